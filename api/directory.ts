@@ -1,0 +1,170 @@
+import type { Answer, Flag, Id } from './common.ts'
+
+/** One person in the directory, the same for every quorl. */
+export interface UserEntry {
+  ID: Id
+  name: string
+  givenName?: string
+  surName?: string
+  image?: string
+  lastChange?: number
+  gender?: 'female' | 'male' | 'diverse' | 'unknown'
+  position?: string
+  department?: string
+  role?: string
+  homequorlID?: Id
+  isBot?: Flag
+  lastLogin?: number
+  passwordsDisabled?: Flag
+  [field: string]: unknown
+}
+
+export interface GroupEntry {
+  ID: Id
+  name: string
+  quorlID: Id
+  isPublic: 0 | 1 | 2 | '0' | '1' | '2'
+  /** `tagList` is a JSON list of words. */
+  meta?: { tagList?: string; color?: string }
+}
+
+/** The membership of one person in one quorl. */
+export interface MembershipRow {
+  userID: Id
+  /** "1" and "4" are active, "2" is listed apart, "0" is inactive. */
+  isActivated: string
+  /** User ids, separated by commas. */
+  managedBy: string
+  /** Words such as "external" and "noTasks", separated by commas. */
+  states: string
+}
+
+/** A task tool that a quorl defines for itself. */
+export interface TmToolRecord {
+  key: string
+  name: string
+  icon?: string
+  /** The product that switches the tool on. */
+  productName: string
+  /** The rights module of the tool. */
+  accessedType?: string
+  v2_tasks_type: string
+  baseCtrl: string
+  titleListing?: string
+  titleDetail?: string
+  trees?: { key: string }[]
+  categoryTreeKey?: string
+  locationTreeKey?: string
+  additionalFields?: { name: string; label: string }[]
+  exportFields?: unknown
+  templates?: unknown
+  hasDispatcher?: Flag
+}
+
+/** A quorl as the server sends it; the session adds members and groups. */
+export interface QuorlEntry {
+  ID: Id
+  name: string
+  logo?: string
+  lastChange?: number
+  language?: string
+  /** Six hexadecimal digits without "#". */
+  mainColor?: string
+  timezone?: string
+  createTime?: number
+  /** Keys of the products and modules that are switched on. */
+  products: string[]
+  tmTools?: TmToolRecord[]
+  domain?: string
+  subDomain?: string
+  customCss?: string
+  timezoneInfo?: { offset_winter: number; offset_summer: number }
+  editorOptions?: unknown
+  repairParkingStates?: unknown
+  checklistTimeLimit?: unknown
+  defaultNewsTemplate?: Id
+  defaultIdeaTemplate?: Id
+  defaultHandoverTemplate?: Id
+  defaultArticleTemplate?: Id
+  welcomeTemplate?: unknown
+  defaultStreamType?: string
+  hideUserPieCharts?: Flag
+  hideGroupMemberPopup?: Flag
+  facebookUser?: Id
+  facebookHotelUser?: Id
+  userProfileRestrictions?: {
+    lockedProfileFields?: Record<string, Flag>
+    actions?: Record<string, Flag>
+  }
+  hideProfileInfos?: Record<string, Flag>
+  resetPassword?: { value: unknown }
+  quorlEmailSettings?: unknown
+}
+
+export type QuorlLock = 'no_request' | 'requested' | 'denied' | 'approved'
+
+/** GET quorl.json */
+export interface QuorlList extends Answer {
+  quorls: QuorlEntry[]
+  names: Record<string, string>
+  lockedQuorls?: Record<string, QuorlLock>
+}
+
+/** GET user.json */
+export interface UserList extends Answer {
+  users: Record<string, UserEntry>
+}
+
+/** GET group.json */
+export interface GroupList extends Answer {
+  groups: Record<string, GroupEntry>
+}
+
+/** GET quorl2user.json */
+export interface MembershipList extends Answer {
+  quorl2user: Record<string, MembershipRow[]>
+}
+
+/** GET group2user.json */
+export interface GroupMembers extends Answer {
+  group2user: Record<string, Id[]>
+  user2group: Record<string, Id[]>
+}
+
+export interface DateFormatSetting {
+  key: string
+  name: string
+  example: string
+  formats: { date: string; time: string; datetime: string; dateonly: string }
+}
+
+export type Wording = Partial<
+  Record<'handover' | 'handovers' | 'handbook' | 'members' | 'housekeeping' | 'user' | 'stavora', string>
+>
+
+/** The settings of the quorl that the app runs for. */
+export interface QuorlGlobalsRecord {
+  ID: Id
+  name: string
+  image?: string
+  lastChange?: number
+  language?: string
+  /** Six hexadecimal digits, with or without "#". */
+  color?: string
+  dateformat?: DateFormatSetting
+  /** The quorl's own words for its modules. */
+  wording?: Wording
+  ssoRedirect?: string
+  ssoOptions?: unknown
+  useTwoStepLogin?: Flag
+  defaultStreamType?: string
+  housekeepingQuorlID?: Id
+  mobilePinExpiration?: number | string
+  mobilePinGroupSetting?: 'all' | 'onlyGroups' | 'notGroups'
+  mobilePinGroupList?: Id[]
+}
+
+/** GET quorl/current.json */
+export interface QuorlGlobalsAnswer extends Answer {
+  quorl?: QuorlGlobalsRecord
+}
