@@ -1,0 +1,102 @@
+import type { FailedReply, Interceptor, Reply } from '@/core/ajax.ts'
+import { appHistory } from '@/core/appHistory.ts'
+import { events } from '@/core/events.ts'
+import { quorls } from '@/core/quorls.ts'
+import { currentUrl, router } from '@/core/router.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal, type DialogButton } from '@/ui/confirmModal.ts'
+import { dismissAllDialogs } from '@/ui/dialogs.ts'
+
+interface Refusal {
+  error?: string
+  reason?: string
+  currentIP?: string
+  globalLock?: boolean
+}
+
+const largeGroup = 1000
+const halfAnHour = 1_800_000
+const stepPages = ['/importantSettings', '/reconfirmPrivacy']
+
+/** The notification poll comes again by itself. */
+const isPoll = (failure: FailedReply) => failure.request.path.includes('notifications.json')
+
+let lockShown = false
+/** Where the person was before the first required step led her away. */
+let interruptedAt: string | undefined
+
+async function askAboutLock(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
+  lockShown = true
+  const back: DialogButton = { id: 'back', text: lang.t('Back', 'admin') }
+  const dialog = confirmModal.open({
+    headline: lang.t('IP lock', 'admin'),
+    description: [
+      {
+        content: lang.t(
+          'This area is only accessible from certain networks (IP addresses)! Please try it again from another access point.',
+          'admin',
+        ),
+        bold: true,
+      },
+      {
+        content: lang.t('You may also ask your admin to unlock your current IP, if it is a static one.', 'admin'),
+      },
+      { content: `${lang.t('Your current IP is', 'admin')}: ${refusal.currentIP ?? ''}` },
+    ],
+    buttons: [
+      ...(refusal.globalLock ? [] : [back]),
+      { id: 'tryAgain', text: lang.t('Try again', 'admin'), kind: 'primary' },
+      { id: 'logout', text: lang.t('Logout', 'admin'), kind: 'danger' },
+    ],
+  })
+  const answer = await dialog.result.catch(() => back)
+  lockShown = false
+  if (answer.id === 'tryAgain' && !isPoll(failure)) return resend()
+  if (answer.id === 'back') appHistory.goBack()
+  if (answer.id === 'logout') void user.setLoggedOut()
+  throw failure
+}
+
+async function waitForStep(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
+  dismissAllDialogs()
+  interruptedAt ??= currentUrl()
+  const taken = new Promise<void>(done => events.once('importantSettingsComplete', () => done()))
+  void router.push(refusal.reason === 'reconfirmPrivacy' ? '/reconfirmPrivacy' : '/importantSettings')
+  await taken
+  if (interruptedAt) void router.replace(interruptedAt)
+  interruptedAt = undefined
+  if (isPoll(failure)) throw failure
+  return resend()
+}
+
+/** What some answers mean for the whole app, whoever asked: an ended session, a locked network, a required step. */
+export const interceptLoggedOut: Interceptor = {
+  reply({ headers }) {
+    const names = headers.get('x-stavora-cache-update')?.split(',')
+    if (!names) return
+    // A large group doesn't ask for everything in the same second.
+    const delay = quorls.getTotalUsers() < largeGroup ? 0 : Math.random() * halfAnHour
+    const tell = () => events.emit('cacheUpdated', { names: names.map(name => name.trim()) })
+    if (delay) setTimeout(tell, delay)
+    else tell()
+  },
+
+  failure(failure, resend) {
+    const refusal = (failure.data ?? {}) as Refusal
+    const error = String(refusal.error ?? '')
+    if (failure.status === 400 && error.startsWith('no user')) {
+      if (user.isLoggedIn()) user.endSession()
+      return undefined
+    }
+    if (failure.status === 403 && error.startsWith('IP not allowed')) {
+      const isQuiet = router.currentRoute.value.path === '/home' || failure.request.path.includes('api/partner')
+      return lockShown || isQuiet ? undefined : askAboutLock(failure, refusal, resend)
+    }
+    const isStep = refusal.reason === 'importantSettings required' || refusal.reason === 'reconfirmPrivacy'
+    if (failure.status === 401 && isStep && router.currentRoute.value.path !== stepPages[0]) {
+      return waitForStep(failure, refusal, resend)
+    }
+    return undefined
+  },
+}

@@ -1,0 +1,205 @@
+import type { Id } from '@api/common.ts'
+import { readonly, ref } from 'vue'
+import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
+import { apiBase, appVersion } from './environment.ts'
+import { localStorageCache, readJson } from './localStorageCache.ts'
+import { setOnline } from './network.ts'
+
+export interface AjaxConfig {
+  params?: Record<string, string | number | boolean | null | undefined>
+  /** Resolves when the request shall be given up. */
+  timeout?: Promise<unknown>
+}
+
+export interface SentRequest {
+  method: string
+  path: string
+  body?: unknown
+  config: AjaxConfig
+}
+
+export interface Reply {
+  /** 0 when no answer came. */
+  status: number
+  /** The body: read from JSON, or the text itself when it is none. */
+  data: unknown
+  /** The body as it came. */
+  text: string
+  headers: Headers
+  request: SentRequest
+}
+
+/** What a failed request is rejected with: the whole reply. */
+export class FailedReply extends Error implements Reply {
+  status: number
+  data: unknown
+  text: string
+  headers: Headers
+  request: SentRequest
+  constructor(reply: Reply) {
+    super(`${reply.request.method} ${reply.request.path}: ${reply.status || 'no connection'}`)
+    this.name = 'FailedReply'
+    this.status = reply.status
+    this.data = reply.data
+    this.text = reply.text
+    this.headers = reply.headers
+    this.request = reply.request
+  }
+}
+
+/** Sees every reply before the caller does. */
+export interface Interceptor {
+  reply?(reply: Reply): void
+  /** May hold the failure back and answer in its place, for example after sending the request again. */
+  failure?(failure: FailedReply, resend: () => Promise<Reply>): Promise<Reply> | undefined
+}
+
+const busy = ref(0)
+const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | undefined, UID: null as Id | null }
+let replies = localStorageCache()
+const interceptors: Interceptor[] = []
+
+function headers(): Record<string, string> {
+  const set: Record<string, string> = { 'X-Stavora-App': String(appVersion) }
+  if (session.SI) set['X-Si'] = session.SI
+  if (session.XSRF) set['X-XSRF-TOKEN'] = session.XSRF
+  if (session.quorl !== undefined) set['X-Quorl'] = String(session.quorl)
+  return set
+}
+
+/** Paths come with and without a slash in front; the base ends with one. */
+export function serverAddress(path: string, params: AjaxConfig['params'] = {}): string {
+  const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
+  const query = new URLSearchParams(given.map(([key, value]) => [key, String(value)])).toString()
+  return apiBase + path.replace(/^\//, '') + (query && (path.includes('?') ? '&' : '?') + query)
+}
+
+async function fetchReply(request: SentRequest): Promise<Reply> {
+  const giveUp = new AbortController()
+  void request.config.timeout?.then(() => giveUp.abort())
+  const json = request.body === undefined ? undefined : JSON.stringify(request.body)
+  try {
+    const response = await fetch(serverAddress(request.path, request.config.params), {
+      method: request.method,
+      headers: json === undefined ? headers() : { ...headers(), 'Content-Type': 'application/json' },
+      body: json,
+      signal: giveUp.signal,
+    })
+    const text = await response.text()
+    setOnline(true)
+    const reply = { status: response.status, data: readJson(text) ?? text, text, headers: response.headers, request }
+    if (response.ok) return reply
+    throw new FailedReply(reply)
+  } catch (error) {
+    if (error instanceof FailedReply) throw error
+    if (!giveUp.signal.aborted) setOnline(false)
+    throw new FailedReply({ status: 0, data: undefined, text: '', headers: new Headers(), request })
+  }
+}
+
+async function send(request: SentRequest): Promise<Reply> {
+  try {
+    const reply = await fetchReply(request)
+    for (const interceptor of interceptors) interceptor.reply?.(reply)
+    return reply
+  } catch (failure) {
+    if (!(failure instanceof FailedReply)) throw failure
+    for (const interceptor of interceptors) {
+      const held = interceptor.failure?.(failure, () => send(request))
+      if (held) return held
+    }
+    throw failure
+  }
+}
+
+const isRefusal = (body: unknown) => (body as { success?: unknown } | null)?.success === false
+
+/** One server path. */
+export class AjaxRequest {
+  private giveUp = DeferredWithUpdate.defer<void>()
+  private config: AjaxConfig
+  private path: string
+
+  constructor(path: string, config: AjaxConfig = {}) {
+    this.path = path
+    this.config = { timeout: this.giveUp.promise, ...config }
+  }
+
+  get = <T>(showSync = true) => this.plain<T>('GET', undefined, showSync)
+  post = <T>(body?: unknown, showSync = true) => this.plain<T>('POST', body, showSync)
+  put = <T>(body?: unknown, showSync = true) => this.plain<T>('PUT', body, showSync)
+  patch = <T>(body?: unknown, showSync = true) => this.plain<T>('PATCH', body, showSync)
+  delete = <T>(body?: unknown, showSync = true) => this.plain<T>('DELETE', body, showSync)
+
+  /** Answers at once with what the device has stored for this path, and again with what the server says. */
+  getc = <T>(showSync = true) => this.cached<T>('GET', undefined, this.path, showSync)
+  /** The same for a request with a body, stored for this body. */
+  postc = <T>(body?: unknown) => this.cached<T>('POST', body, this.path + (JSON.stringify(body) ?? ''), true)
+
+  /** Gives up all requests of this object, those to come included. */
+  abort = () => this.giveUp.resolve()
+
+  private plain<T>(method: string, body: unknown, showSync: boolean): UpdatePromise<T> {
+    const answer = DeferredWithUpdate.defer<T>()
+    this.deliver(answer, { method, path: this.path, body, config: this.config }, showSync, reply => reply.data as T)
+    return answer.promise
+  }
+
+  private cached<T>(method: string, body: unknown, key: string, showSync: boolean): UpdatePromise<T> {
+    const answer = DeferredWithUpdate.defer<T>()
+    // The store of whoever asks: someone else may be signed in when the answer arrives.
+    const store = replies
+    const text = store.getText(key)
+    const stored = readJson<T>(text)
+    if (stored) answer.resolve(stored)
+    this.deliver(answer, { method, path: this.path, body, config: this.config }, showSync, reply => {
+      // The same object again tells the receiver that nothing changed.
+      if (stored && reply.text === text) return stored
+      if (!isRefusal(reply.data)) store.setText(key, reply.text)
+      return reply.data as T
+    })
+    return answer.promise
+  }
+
+  private deliver<T>(answer: Deferred<T>, request: SentRequest, showSync: boolean, read: (reply: Reply) => T) {
+    if (showSync) busy.value++
+    void send(request)
+      .finally(() => {
+        if (showSync) busy.value--
+      })
+      .then(
+        reply => answer.resolve(read(reply)),
+        failure => answer.reject(failure),
+      )
+  }
+}
+
+export const ajax = Object.assign((path: string, config?: AjaxConfig) => new AjaxRequest(path, config), {
+  /** Requests under way that the busy indicator counts. */
+  busy: readonly(busy),
+  interceptors,
+
+  getSI: () => session.SI,
+  setSI: (id: string | null) => void (session.SI = id || null),
+  setXSRF: (token: string) => void (session.XSRF = token),
+  getCurrentQuorl: () => session.quorl,
+  setCurrentQuorl: (quorlID: Id | undefined) => void (session.quorl = quorlID),
+  /** Stored answers belong to this person from now on. */
+  setUID(userID: Id | null) {
+    session.UID = userID
+    replies = localStorageCache(userID ? String(userID) : '')
+  },
+  getUID: () => session.UID,
+
+  /** The address of a picture that the server fits into this size. */
+  fitImage(file: string, width?: number, height?: number, border?: boolean): string {
+    const ratio = window.devicePixelRatio || 1
+    return [
+      `${apiBase}components/default/ressourceServer/fitImage.php?`,
+      width ? `width=${Math.round(width * ratio)}` : '',
+      height ? `&height=${Math.round(height * ratio)}` : '',
+      border === false ? '&border=0' : '',
+      `&cut=1&zoom=1&file=${file.replace('?', '&')}`,
+    ].join('')
+  },
+})

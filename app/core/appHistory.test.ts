@@ -1,0 +1,58 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { appHistory } from './appHistory.ts'
+import { router } from './router.ts'
+
+const nothing = { render: () => null }
+const at = () => router.currentRoute.value.fullPath
+
+router.addRoute({ path: '/:any(.*)*', component: nothing })
+window.location.hash = '#!/news/detail/4'
+appHistory.install()
+await router.push('/news/detail/4')
+
+beforeEach(async () => {
+  while (appHistory.get(2)) appHistory.forgetCurrentPage()
+  await router.push('/home')
+  await router.push('/news/detail/4')
+})
+
+it('leads from a link that was opened to the start page, and no further', async () => {
+  expect(appHistory.getStartupUrl()).toBe('/news/detail/4')
+  appHistory.setStartupUrlIfHome('/tasks')
+  expect(appHistory.getStartupUrl()).toBe('/news/detail/4')
+
+  expect(appHistory.goBack()).toBe(true)
+  await vi.waitFor(() => expect(at()).toBe('/home'))
+  expect(appHistory.goBack()).toBe(false)
+  expect(at()).toBe('/home')
+})
+
+it('closes what is open first, the topmost before the others', () => {
+  const closed: string[] = []
+  const panel = appHistory.takesBack(() => void closed.push('panel'))
+  const dialog = appHistory.takesBack(() => void closed.push('dialog'))
+  expect(appHistory.goBack()).toBeUndefined()
+  dialog()
+  expect(appHistory.goBack()).toBeUndefined()
+  panel()
+  expect(closed).toEqual(['dialog', 'panel'])
+  expect(at()).toBe('/news/detail/4')
+})
+
+it('keeps its pages when a guard refuses the step back', async () => {
+  const remove = router.beforeEach(() => false)
+  appHistory.goBack()
+  await new Promise(done => setTimeout(done))
+  remove()
+  expect(at()).toBe('/news/detail/4')
+  expect(appHistory.get(-1)).toBe('/news/detail/4')
+  expect(appHistory.get(-2)).toBe('/home')
+})
+
+it('takes pages in and out', () => {
+  appHistory.insert('!/handover/detail/1', -2)
+  expect(appHistory.get(-2)).toBe('/handover/detail/1')
+  appHistory.forgetCurrentPage()
+  expect(appHistory.get(-1)).toBe('/handover/detail/1')
+  expect(appHistory.get(99)).toBe(false)
+})

@@ -1,0 +1,48 @@
+type Channels = [red: number, green: number, blue: number]
+
+function channels(colour: string): Channels {
+  if (colour.startsWith('rgb')) {
+    const [red = 0, green = 0, blue = 0] = (colour.match(/[\d.]+/g) ?? []).map(Number)
+    return [red, green, blue]
+  }
+  let digits = colour.replace(/[^\da-f]/gi, '')
+  if (digits.length < 6) digits = digits.slice(0, 3).replace(/./g, '$&$&')
+  const value = Number.parseInt(digits.slice(0, 6).padEnd(6, '0'), 16)
+  return [value >> 16, (value >> 8) & 255, value & 255]
+}
+
+/** Every channel changed by its share: -0.1 is 10 % darker, 0.2 is 20 % lighter. */
+export function ColorLuminance(colour: string, factor = 0): string {
+  const shaded = channels(colour).map(c => Math.round(Math.min(Math.max(0, c + c * factor), 255)))
+  return `#${shaded.map(c => c.toString(16).padStart(2, '0')).join('')}`
+}
+
+export function lightOrDark(colour: string): 'light' | 'dark' {
+  const [red, green, blue] = channels(colour)
+  return Math.sqrt(0.299 * red ** 2 + 0.587 * green ** 2 + 0.114 * blue ** 2) > 135 ? 'light' : 'dark'
+}
+
+/** Relative luminance as WCAG defines it. */
+function luminance(colour: string): number {
+  const [red, green, blue] = channels(colour).map(c =>
+    c / 255 <= 0.04045 ? c / 255 / 12.92 : ((c / 255 + 0.055) / 1.055) ** 2.4,
+  ) as Channels
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+}
+
+/** The contrast ratio of WCAG, from 1 to 21. */
+export function contrast(one: string, other: string): number {
+  const [darker, lighter] = [luminance(one), luminance(other)].sort((a, b) => a - b) as [number, number]
+  return (lighter + 0.05) / (darker + 0.05)
+}
+
+/** White or near-black, whichever reads better on the background. */
+export function readableTextColor(background: string): '#ffffff' | '#17202b' {
+  return contrast(background, '#ffffff') > contrast(background, '#17202b') ? '#ffffff' : '#17202b'
+}
+
+/** "#rrggbb" for six or three hexadecimal digits, so that a text from outside can't bring more than a colour into a style. */
+export function safeColor(text: unknown): string | undefined {
+  const colour = String(text)
+  return /^#?([\da-f]{3}){1,2}$/i.test(colour) ? ColorLuminance(colour) : undefined
+}

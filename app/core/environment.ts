@@ -1,0 +1,43 @@
+import { settings } from '@/settings.ts'
+import type { AppOS, AppType } from '@api/common.ts'
+
+export const appVersion = 62
+export const build = 300095
+/** The time zone of the server's date values. */
+export const databaseTimezone = 'Europe/Paris'
+
+/** Every module that a quorl can switch on, in the order of the menu. */
+export const possibleModules = [
+  'home',
+  'handovers',
+  'news',
+  'ideas',
+  'handbook',
+  'tasks2',
+  'calendar2',
+  'repairTool',
+  'guestRequest',
+  'housekeeping',
+  'assets',
+  'ppm',
+] as const
+export type ModuleKey = (typeof possibleModules)[number]
+
+/** Where the server is, and for which edition the page runs. */
+export function generateAPIBase(
+  page: { host: string; origin: string },
+  appOS: AppOS,
+  appType: AppType,
+): { apiBase: string; appType: AppType } {
+  const own = `${page.origin}/`
+  const name = page.host.replace(/:\d+$/, '')
+  if (settings.developerHosts.includes(name)) return { apiBase: own, appType }
+  if (appOS === 'browserapp') return { apiBase: own, appType: settings.editionHosts[page.host] ?? appType }
+  return { apiBase: settings.apiBases[appOS], appType }
+}
+
+export const appOS = settings.appOS
+export const { apiBase, appType } = generateAPIBase(window.location, appOS, settings.appType)
+
+/** The number in a page address such as "/builds/1234/"; empty where the page has none. */
+export const webAppVersion = /builds\/(\d+)\//.exec(document.querySelector('base')?.href ?? '')?.[1] ?? ''

@@ -1,0 +1,12 @@
+import type { ErrorReport } from '@api/session.ts'
+import { ajax } from './ajax.ts'
+
+/** Tells the server of an error; nobody waits for the answer. */
+export function report(error: Error | string, tag: string, extra?: unknown) {
+  const { stack, message } = error instanceof Error ? error : new Error(error)
+  const info = JSON.stringify(stack) + (extra === undefined ? '' : JSON.stringify(extra))
+  const body: ErrorReport = { text: tag, info, description: message }
+  ajax('error/post')
+    .post(body, false)
+    .catch(() => undefined)
+}

@@ -1,0 +1,77 @@
+import type { Id } from '@api/common.ts'
+import type { QuorlLock } from '@api/directory.ts'
+import type { SessionUser } from '@api/session.ts'
+import { getCurrentScope, onScopeDispose } from 'vue'
+
+/** What happens in the app and concerns more than one folder of it, with what each event tells. */
+export interface AppEvents {
+  /** The session values are set; requests carry them from now on. */
+  authComplete: void
+  loginProgress: { set?: number; add?: number }
+  /** A session is built: from stored lists (`isCache`), or from fresh ones. */
+  loginComplete: { isCache: boolean }
+  /** The login waits for something that the person must do first. */
+  loginInterupt: void
+  loginFailed: { reason?: string }
+  logoutProcess: void
+  logoutComplete: void
+  importantSettingsComplete: void
+  /** Another tab of this browser signed in as someone else. */
+  userChanged: { other: SessionUser }
+  quorlsLocked: { locked: Record<string, QuorlLock> }
+  newUserLoaded: { userID: Id }
+  language_changed: { id: string }
+  /** The server names lists that changed, such as "baseData" and "rights". */
+  cacheUpdated: { names: string[] }
+  /** The app is in front again, or someone asked for fresh data by a tap on the title (`forced`). */
+  resumeApp: { forced: boolean }
+}
+
+export interface AppEvent<Data> {
+  readonly data: Data
+  readonly defaultPrevented: boolean
+  /** Takes the matter over from whoever raised the event, where that is possible. */
+  preventDefault(): void
+}
+
+type Handler<Data> = (event: AppEvent<Data>) => void
+
+const handlers = new Map<keyof AppEvents, Set<Handler<never>>>()
+
+export const events = {
+  /** Ends with the component or effect scope in which it is called; elsewhere it lasts until the returned function is called. */
+  on<Name extends keyof AppEvents>(name: Name, handler: Handler<AppEvents[Name]>): () => void {
+    const list = handlers.get(name) ?? new Set()
+    handlers.set(name, list.add(handler))
+    const off = () => void list.delete(handler)
+    if (getCurrentScope()) onScopeDispose(off)
+    return off
+  },
+
+  once<Name extends keyof AppEvents>(name: Name, handler: Handler<AppEvents[Name]>): () => void {
+    const off = events.on(name, event => {
+      off()
+      handler(event)
+    })
+    return off
+  },
+
+  emit<Name extends keyof AppEvents>(
+    name: Name,
+    ...[data]: AppEvents[Name] extends void ? [] : [AppEvents[Name]]
+  ): AppEvent<AppEvents[Name]> {
+    let defaultPrevented = false
+    const event = {
+      data: data as AppEvents[Name],
+      get defaultPrevented() {
+        return defaultPrevented
+      },
+      preventDefault() {
+        defaultPrevented = true
+      },
+    }
+    // A copy, since a handler may remove itself or others.
+    for (const handler of [...(handlers.get(name) ?? [])] as Handler<AppEvents[Name]>[]) handler(event)
+    return event
+  },
+}

@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { localStorageCache } from './localStorageCache.ts'
+
+const room = 200
+
+beforeEach(() => {
+  localStorage.clear()
+  const write = Storage.prototype.setItem
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
+    let used = 0
+    for (let at = 0; at < this.length; at++) {
+      const other = this.key(at)!
+      if (other !== key) used += other.length + this.getItem(other)!.length
+    }
+    if (used + key.length + value.length > room) throw new DOMException('full', 'QuotaExceededError')
+    write.call(this, key, value)
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+
+it('makes room by dropping what is not protected', () => {
+  const store = localStorageCache('7')
+  store.setItem('draft', 'never lose this', true)
+  store.setItem('news.json', 'n'.repeat(60))
+  store.setItem('user.json', 'u'.repeat(100))
+  expect(store.getItem('draft')).toBe('never lose this')
+  expect(store.getItem('news.json')).toBeNull()
+  expect(store.getItem('user.json')).toHaveLength(100)
+})
+
+it('throws nothing out for an entry that can never fit', () => {
+  const store = localStorageCache('7')
+  store.setItem('news.json', 'n'.repeat(60))
+  store.setItem('user.json', 'u'.repeat(500))
+  expect(store.getItem('news.json')).toHaveLength(60)
+  expect(store.getItem('user.json')).toBeNull()
+})
+
+it('gives null for what is missing or no JSON', () => {
+  localStorage.setItem('7odd', 'not json')
+  expect(localStorageCache('7').getItem('odd')).toBeNull()
+  expect(localStorageCache('7').getItem('missing')).toBeNull()
+})

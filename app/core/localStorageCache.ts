@@ -1,0 +1,116 @@
+import { lang } from '@/i18n/lang.ts'
+
+export interface Store {
+  /** null when there is none, or none that can be read. */
+  getItem<T>(key: string): T | null
+  /** With `protect`, the entry survives when room must be made. */
+  setItem(key: string, value: unknown, protect?: boolean): void
+  removeItem(key: string): void
+  /** The stored JSON text itself, for those who compare before they parse. */
+  getText(key: string): string | null
+  setText(key: string, text: string, protect?: boolean): void
+}
+
+const protectedKey = 'protect'
+const corruption = ['NS_ERROR_FILE_CORRUPTED', 'NS_ERROR_FILE_ACCESS_DENIED', 'NS_ERROR_FAILURE']
+
+let device = reachStorage()
+let toldCorruption = false
+/** Sizes that were refused even with all room made: trying again would only empty and refill the storage each time. */
+const refused = new Map<string, number>()
+
+function reachStorage(): Storage | undefined {
+  try {
+    return window.localStorage
+  } catch {
+    return undefined
+  }
+}
+
+/** Tells once at the start when this browser keeps nothing. */
+export function checkStorage() {
+  device = reachStorage()
+  if (device) return
+  window.alert(
+    lang.t(
+      'It seems you have disabled cookies or local storage in your browser. You might be unable to login.',
+      'mobileApp',
+    ),
+  )
+}
+
+function read(key: string): string | null {
+  try {
+    return device?.getItem(key) || null
+  } catch (error) {
+    if (!toldCorruption && corruption.includes((error as Error).name)) {
+      toldCorruption = true
+      window.alert(
+        lang.t(
+          "Sorry, it looks like your browser storage has been corrupted. Please clear your storage by going to Tools -> Clear Recent History -> Cookies and set time range to 'Everything'. This will remove the corrupted browser storage across all sites.",
+          'mobileApp',
+        ),
+      )
+    }
+    return null
+  }
+}
+
+/** null for a text that is no JSON. */
+export function readJson<T>(text: string | null): T | null {
+  if (!text) return null
+  try {
+    return JSON.parse(text) as T
+  } catch {
+    return null
+  }
+}
+
+const getProtected = () => readJson<string[]>(read(protectedKey)) ?? []
+
+const keysOf = (storage: Storage) => Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
+
+function write(key: string, text: string): boolean {
+  try {
+    device?.setItem(key, text)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Makes room by dropping what the server can give again; puts it all back when the new text doesn't fit even then. */
+function writeWithRoomMade(storage: Storage, key: string, text: string) {
+  const kept = new Set([...getProtected(), protectedKey, key])
+  const dropped: [string, string][] = []
+  for (const other of keysOf(storage)) {
+    if (kept.has(other)) continue
+    dropped.push([other, storage.getItem(other) ?? ''])
+    storage.removeItem(other)
+  }
+  if (write(key, text)) return
+  refused.set(key, text.length)
+  for (const [other, former] of dropped) write(other, former)
+}
+
+/** A small store on the device. Its entries begin with the prefix, so stores with the same prefix share them. */
+export function localStorageCache(prefix = ''): Store {
+  const store: Store = {
+    getItem: key => readJson(store.getText(key)),
+    setItem: (key, value, protect) => store.setText(key, JSON.stringify(value), protect),
+    removeItem: key => device?.removeItem(prefix + key),
+    getText: key => read(prefix + key),
+    setText(key, text, protect = false) {
+      const full = prefix + key
+      if (!device || text.length >= (refused.get(full) ?? Infinity)) return
+      if (protect) setProtected(full)
+      if (!write(full, text)) writeWithRoomMade(device, full, text)
+    },
+  }
+  return store
+}
+
+function setProtected(key: string) {
+  const keys = getProtected()
+  if (!keys.includes(key)) write(protectedKey, JSON.stringify([...keys, key]))
+}

@@ -1,0 +1,90 @@
+import type { Id } from '@api/common.ts'
+
+/** What is known of the entry that is asked for. */
+export interface IntentInfos {
+  quorlID?: Id
+  /** The kind of entry in capitals, such as "REPAIR". */
+  type?: string
+  /** The entry that the new one follows up. */
+  subject?: unknown
+  locationID?: Id
+  categoryID?: Id
+  locExtra?: string
+  catExtra?: string
+  locName?: string
+  useTemplateID?: Id
+  /** Whoever asked goes on with the saved entry, so it is not opened. */
+  preventOpening?: boolean
+  /** The draft to go on with, of the type "editDraft". */
+  draft?: unknown
+}
+
+/** "Make an entry of this kind, and tell me which": travels from the screen that asks to the one that saves. */
+export interface IntentRecord<Answer = unknown> {
+  readonly id: string
+  /** "editDraft", "createRepair", or "create_" and a kind of entry. */
+  readonly type: string
+  readonly infos: IntentInfos
+  /** Gives the save answer, or fails with "cancel" when the form was left. */
+  readonly promise: Promise<Answer>
+  readonly isResolved: boolean
+  resolve(answer: Answer): void
+  reject(reason: unknown): void
+}
+
+export interface IntentListener {
+  match(intent: IntentRecord): boolean
+  handle(intent: IntentRecord): void
+}
+
+const open = new Map<string, IntentRecord>()
+const listeners = new Map<number, IntentListener>()
+let intentCount = 0
+let listenerCount = 0
+
+export const stavoraIntent = {
+  create<Answer = unknown>(type: string, infos: IntentInfos): IntentRecord<Answer> {
+    const id = `i${++intentCount}`
+    let settle!: { resolve: (answer: Answer) => void; reject: (reason: unknown) => void }
+    const promise = new Promise<Answer>((resolve, reject) => (settle = { resolve, reject }))
+    // Most who ask don't care when the form is left.
+    promise.catch(() => {})
+    let isResolved = false
+    const intent: IntentRecord<Answer> = {
+      id,
+      type,
+      infos,
+      promise,
+      get isResolved() {
+        return isResolved
+      },
+      resolve(answer) {
+        if (open.delete(id)) isResolved = true
+        settle.resolve(answer)
+      },
+      reject(reason) {
+        open.delete(id)
+        settle.reject(reason)
+      },
+    }
+    open.set(id, intent as IntentRecord)
+    return intent
+  },
+
+  /** Gives the function that removes the listener. */
+  addListener(listener: IntentListener): () => void {
+    const key = ++listenerCount
+    listeners.set(key, listener)
+    return () => void listeners.delete(key)
+  },
+
+  /** Hands the intent to the first listener that takes it; false when none does. */
+  handle(intent: IntentRecord): boolean {
+    const taker = [...listeners.values()].find(listener => listener.match(intent))
+    taker?.handle(intent)
+    return taker !== undefined
+  },
+
+  /** Nothing once the intent is settled. */
+  get: (id: string): IntentRecord | undefined => open.get(id),
+}

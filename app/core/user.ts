@@ -1,0 +1,252 @@
+import type { Answer, Id } from '@api/common.ts'
+import type { DateFormatSetting } from '@api/directory.ts'
+import type {
+  AvailableLanguages,
+  LoginAnswer,
+  LoginRequest,
+  LogoutAnswer,
+  RequiredStep,
+  SessionUser,
+} from '@api/session.ts'
+import { deviceInformation } from '@/device/information.ts'
+import { openInSystemBrowser } from '@/device/systemBrowser.ts'
+import { shallowRef } from 'vue'
+import { ajax } from './ajax.ts'
+import { appHistory } from './appHistory.ts'
+import { BrowserDetection, getDeviceId, message_broadcast } from './device.ts'
+import { getAreaURL } from './entryTypes.ts'
+import { appOS, appType, appVersion, possibleModules, webAppVersion, type ModuleKey } from './environment.ts'
+import { events } from './events.ts'
+import { language } from './language.ts'
+import { localStorageCache } from './localStorageCache.ts'
+import { currentGlobals } from './quorlGlobals.ts'
+import { quorls, type QuorlMember, type QuorlRecord } from './quorls.ts'
+import { router } from './router.ts'
+import { sameId } from './text.ts'
+
+/** The session as the device keeps it. */
+export interface SessionSettings {
+  stay_logged_in?: boolean
+  user?: SessionUser
+  sessionID?: string
+  xsrf_token?: string
+}
+
+const defaultDateFormat: DateFormatSetting = {
+  key: 'default',
+  name: 'DD.MM.YYYY HH:mm',
+  example: '29.12.2016 18:09',
+  formats: { date: 'DD.MM.YYYY', time: 'HH:mm', datetime: 'DD.MM.YYYY HH:mm', dateonly: 'DD.MM.' },
+}
+
+/** A text of section "user". */
+export const sessionEnded = 'Your session has ended. Please log in again.'
+
+const root = localStorageCache()
+const current = shallowRef<SessionUser | null>()
+const loggedIn = shallowRef(false)
+
+const isMember = (quorl: QuorlRecord) => Boolean(current.value && quorl.users[current.value.ID]?.isActivated)
+
+/** The screen on which a required step is taken. */
+const stepUrl = (info: RequiredStep) => (info === 'reconfirmPrivacy' ? '/reconfirmPrivacy' : '/importantSettings')
+
+/** Replaces the last parameter of this name in an address of the identity provider. */
+export function replaceLastParameter(address: string, name: string, value: string): string {
+  const at = address.lastIndexOf(`${name}=`)
+  if (at < 0) return address
+  const start = at + name.length + 1
+  return address.slice(0, start) + value + address.slice(start).replace(/^[^&|()]*/, '')
+}
+
+/** With a password, or with the token of a single sign-on. Rejects with the reason as a text, or with the failed reply. */
+async function login(name: string, password: string | null, stay: boolean, appToken?: string): Promise<LoginAnswer> {
+  ajax.setCurrentQuorl('')
+  const information = deviceInformation()
+  const request: LoginRequest = {
+    username: name,
+    password,
+    appToken,
+    appType,
+    version: appVersion,
+    appOS,
+    webAppVersion,
+    manufacturer: information?.manufacturer,
+    model: information?.model,
+    deviceID: getDeviceId(information),
+    browser: `${BrowserDetection.name()} ${BrowserDetection.major()}`,
+    browserVersion: BrowserDetection.version(),
+  }
+  const answer = await ajax('user/json-login').post<LoginAnswer>(request)
+  if (!answer) return Promise.reject('Unkown error')
+  if (user.checkIfOutDated(answer)) void router.push(user.newVersionUrl(answer))
+  if (!answer.success || !answer.user) return Promise.reject(answer.error ?? 'Unkown error')
+
+  user.startAt(answer.user)
+  user.setAuth(answer.sessionID ?? '', answer.user, stay, answer.xsrf_token)
+  message_broadcast({ command: 'login', user: answer.user })
+  if (answer.info) await user.takeRequiredStep(answer.info)
+  return answer
+}
+
+/** The session: who is logged in, and what this person may use. */
+export const user = {
+  login,
+
+  get: () => current.value,
+  isLoggedIn: () => loggedIn.value,
+
+  set(record: SessionUser) {
+    user.update(record)
+    loggedIn.value = true
+    language.addLanguage(record.language, 'user', 20)
+  },
+  update(fields: Partial<SessionUser>) {
+    const next = { ...current.value, ...fields } as SessionUser
+    const picture = next.image && `${next.image}?v=${next.lastChange ?? ''}`
+    next.image30px = picture && ajax.fitImage(picture, 30, 30)
+    next.image100px = picture && ajax.fitImage(picture, 100, 100)
+    current.value = next
+  },
+  /** Takes a fresh record of anybody into the directory, and into the session when it is one's own. */
+  updateUser(record: Partial<QuorlMember> & { ID: Id }) {
+    if (sameId(record.ID, current.value?.ID)) {
+      user.set(record as SessionUser)
+      language.resetLanguage()
+      language.initLanguage(current.value!)
+      void language.updateCurrentLanguage()
+    }
+    for (const quorl of quorls.getArray()) {
+      const member = quorl.users[record.ID]
+      if (member) Object.assign(member, record)
+    }
+    events.emit('newUserLoaded', { userID: record.ID })
+  },
+
+  getSettings: () => root.getItem<SessionSettings>('settings') ?? {},
+  setSettings: (settings: SessionSettings) => root.setItem('settings', settings, true),
+
+  /** Stores the session and lets every request carry it. */
+  setAuth(sessionID: string, record: SessionUser, stay: boolean, xsrfToken?: string) {
+    const kept = stay ? { stay_logged_in: true, user: record, sessionID } : { stay_logged_in: false }
+    user.setSettings({ ...kept, xsrf_token: xsrfToken })
+    ajax.setUID(record.ID)
+    ajax.setCurrentQuorl(record.homequorlID)
+    ajax.setSI(sessionID)
+    if (xsrfToken) ajax.setXSRF(xsrfToken)
+    events.emit('authComplete')
+  },
+  clearAuth() {
+    user.setSettings({})
+    ajax.setUID(null)
+    ajax.setCurrentQuorl('')
+    ajax.setSI(null)
+    ajax.setXSRF('')
+    if (document.cookie) document.cookie = 'SI=; expires=Thu, 01 Jan 1970 00:00:01 GMT;'
+  },
+
+  /** The session begins where this person likes to begin, unless a link was opened. */
+  startAt(record: SessionUser) {
+    if (record.startingPage && record.startingPage !== 'home') {
+      appHistory.setStartupUrlIfHome(getAreaURL(record.startingPage))
+    }
+  },
+  /** Leads to the screen of the step, and waits until it is taken. */
+  takeRequiredStep(info: RequiredStep): Promise<void> {
+    return new Promise(done => {
+      events.once('importantSettingsComplete', () => done())
+      void router.push(stepUrl(info))
+    })
+  },
+
+  /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */
+  async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {
+    if (!current.value) return false
+    events.emit('logoutProcess')
+    appHistory.setStartupUrl('/home')
+    const params = { appOS, appVersion, ...parameters }
+    const answering = ajax('user/logout', { params }).get<LogoutAnswer>()
+    quorls.set(null)
+    loggedIn.value = false
+    current.value = null
+    const answer = await answering.catch(() => undefined)
+    const left = user.checkLogoutRedirect(answer)
+    events.emit('logoutComplete')
+    language.resetLanguage()
+    if (!left) user.reload()
+    return true
+  },
+  /** The provider of a single sign-on logs out too, on a page of its own. Tells whether the app was left for it. */
+  checkLogoutRedirect(answer?: LogoutAnswer): boolean {
+    user.clearAuth()
+    const address = answer?.success && answer.logoutRedirect
+    if (!address) return false
+    if (appOS === 'browserapp') window.location.replace(address)
+    else openInSystemBrowser(replaceLastParameter(address, 'returnto', 'stavora://oauth'))
+    return true
+  },
+  /** The server no longer knows the session. A page that shows some of it begins anew. */
+  endSession() {
+    const shown = user.isLoggedIn()
+    user.clearAuth()
+    events.emit('logoutProcess')
+    events.emit('loginFailed', { reason: sessionEnded })
+    if (shown) user.reload(`?error=${encodeURIComponent(sessionEnded)}`)
+  },
+  /** Begins again at the login screen, with an empty page. */
+  reload(query = '') {
+    window.location.hash = `#!/${query}`
+    window.location.reload()
+  },
+
+  /** Whether the server knows a newer app for this system. */
+  checkIfOutDated(answer?: LoginAnswer): boolean {
+    if (!answer?.appVersions || appOS === 'browserapp') return false
+    const newest = /android/i.test(navigator.userAgent) ? answer.appVersions.android : answer.appVersions.ios
+    return newest > appVersion
+  },
+
+  newVersionUrl: (answer: LoginAnswer) => `/newVersion?forceUpdate=${answer.appVersions?.forceUpdate ?? ''}`,
+
+  /** The modules that some quorl of this person offers. */
+  getModules(): ModuleKey[] {
+    const own = quorls.getArray().filter(isMember)
+    return possibleModules.filter(module => own.some(quorl => quorl.products.includes(module)))
+  },
+  hasProduct(product: string, quorlID?: Id): boolean {
+    if (quorlID) return Boolean(quorls.get()?.[quorlID]?.products.includes(product))
+    return quorls.getArray().some(quorl => isMember(quorl) && quorl.products.includes(product))
+  },
+  getGroupByName(name: string, quorl: QuorlRecord) {
+    const isPublic = name === 'Admin' || name === 'MainAdmin' ? 0 : 1
+    return Object.values(quorl.groups).find(one => one.name === name && Number(one.isPublic) === isPublic) ?? false
+  },
+  getUserIsAdmin: (person: { ID: Id }, quorl?: QuorlRecord | Id) => isInGroup('Admin', person, quorl),
+  getUserIsMainAdmin: (person: { ID: Id }, quorl?: QuorlRecord | Id) => isInGroup('MainAdmin', person, quorl),
+
+  /** The quorl that the app runs for first, the others by name. */
+  getSortedQuorls(): QuorlRecord[] {
+    const first = currentGlobals.value?.ID
+    return quorls.getArray().sort((a, b) => {
+      const byPlace = Number(sameId(b.ID, first)) - Number(sameId(a.ID, first))
+      return byPlace || a.name.localeCompare(b.name, language.getLocale() || undefined)
+    })
+  },
+  getDateFormat: () => currentGlobals.value?.dateformat ?? defaultDateFormat,
+
+  async getAvailableLanguages() {
+    const answer = await ajax('gettext/getAvailableLanguages').get<AvailableLanguages>()
+    return answer.languages
+  },
+  /** For external people `externalOptions` names the areas that are locked for them. */
+  updateRole(person: { ID: Id; role: string }, externalOptions: string[] | null = null) {
+    const locks = externalOptions && [...new Set(externalOptions)]
+    return ajax('admin/changeRole').post<Answer>({ userID: person.ID, role: person.role, externalOptions: locks })
+  },
+}
+
+function isInGroup(name: string, person: { ID: Id }, place?: QuorlRecord | Id): boolean {
+  const quorl = typeof place === 'object' ? place : place && quorls.get()?.[place]
+  const group = quorl && user.getGroupByName(name, quorl)
+  return Boolean(group && quorls.getGroup2Users(group.ID).some(id => sameId(id, person.ID)))
+}

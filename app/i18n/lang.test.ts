@@ -1,0 +1,45 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { liveCatalog } from './catalog.ts'
+import { lang } from './lang.ts'
+import { pluralRule } from './plural.ts'
+
+beforeEach(() => {
+  liveCatalog.value = {
+    ...liveCatalog.value,
+    custom: { 'Save-|-': 'Speichern', 'One day-|-%count days': ['Ein Tag', '%count Tage'] },
+    sections: { comments: { 'Save-|-': 'Sichern', 'Empty-|-': '' } },
+  }
+})
+
+it('looks in the section first, then among the common texts, then shows the source', () => {
+  expect(lang.t('Save', 'comments')).toBe('Sichern')
+  expect(lang.t('Save', 'tasks')).toBe('Speichern')
+  expect(lang.t('Unheard of', 'tasks')).toBe('Unheard of')
+  expect(lang.t('Empty', 'comments')).toBe('')
+})
+
+it('counts, also in texts that the catalog lacks', () => {
+  const days = (count: number) => lang.tn('One day', '%count days', count, 'tasks', { '%count': count })
+  const hours = (count: number) => lang.tn('One hour', '%count hours', count, 'tasks', { '%count': count })
+  expect([days(1), days(5), hours(1), hours(0)]).toEqual(['Ein Tag', '5 Tage', 'One hour', '0 hours'])
+})
+
+it('fills placeholders everywhere, the longest first, and never looks into the values', () => {
+  const values = { '%count': 3, '%counted': '%count $& $1' }
+  expect(lang.applyReplaces('%counted: %count and %count', values)).toBe('%count $& $1: 3 and 3')
+  expect(lang.applyReplaces('Edit @{}@', 'Lamp')).toBe('Edit Lamp')
+})
+
+describe('plural forms', () => {
+  it.each([
+    ['de', [1, 0, 1, 1, 1, 1]],
+    ['fr', [0, 0, 1, 1, 1, 1]],
+    ['ja', [1, 1, 1, 1, 1, 1]],
+    ['ru', [2, 0, 1, 2, 2, 0]],
+    ['cs', [2, 0, 1, 2, 2, 2]],
+    ['pl', [2, 0, 1, 2, 2, 2]],
+    ['ro', [1, 0, 1, 1, 1, 2]],
+  ])('%s', (language, forms) => {
+    expect([0, 1, 2, 5, 12, 21].map(pluralRule(language))).toEqual(forms)
+  })
+})

@@ -1,0 +1,61 @@
+import 'quasar/dist/quasar.css'
+import './ui/theme.css'
+
+import { ajax } from '@/core/ajax.ts'
+import { appHistory } from '@/core/appHistory.ts'
+import { events } from '@/core/events.ts'
+import { language } from '@/core/language.ts'
+import { checkStorage } from '@/core/localStorageCache.ts'
+import { currentGlobals, quorlGlobals } from '@/core/quorlGlobals.ts'
+import { router } from '@/core/router.ts'
+import { user } from '@/core/user.ts'
+import { keepSession } from '@/core/sessionUpkeep.ts'
+import { interceptLoggedOut } from '@/account/interceptLoggedOut.ts'
+import { askAboutOtherUser } from '@/account/otherUser.ts'
+import { showLockedQuorls } from '@/account/lockedQuorls.ts'
+import { resumes } from '@/device/lifecycle.ts'
+import { libraryIcon } from '@/ui/libraryIcons.ts'
+import { setQuorlColorCss } from '@/ui/quorlStyle.ts'
+import { Quasar } from 'quasar'
+import { createApp, watch } from 'vue'
+import App from './App.vue'
+import { installRoutes } from './routes.ts'
+import { showUncaughtError, showUncaughtErrors } from './ui/uncaughtErrors.ts'
+import { keepForOffline } from './ui/keepForOffline.ts'
+
+// The whole start of the app, in order.
+showUncaughtErrors()
+checkStorage()
+
+// The language: of the session that the device keeps, or of the device itself.
+language.resetLanguage()
+const stored = user.getSettings().user
+if (stored) language.initLanguage(stored)
+await language.updateCurrentLanguage()
+
+// What answers of the server mean for the whole app.
+ajax.interceptors.push(interceptLoggedOut)
+
+// The quorl's colour, and its words and settings again in every new language.
+watch(currentGlobals, globals => setQuorlColorCss(globals?.color), { immediate: true })
+void quorlGlobals()
+events.once('loginComplete', () => {
+  events.on('language_changed', () => void quorlGlobals().then(holder => holder.refresh()))
+})
+
+// The session: other tabs, changed data, the daily report.
+keepSession()
+events.on('userChanged', askAboutOtherUser)
+events.on('quorlsLocked', showLockedQuorls)
+events.on('loginComplete', keepForOffline)
+resumes(() => events.emit('resumeApp', { forced: false }))
+
+// The screens. The first route restores the session.
+installRoutes()
+appHistory.install()
+const app = createApp(App)
+  .use(Quasar, { config: { lang: { noHtmlAttrs: true } } })
+  .use(router)
+app.config.globalProperties.$q.iconMapFn = libraryIcon
+app.config.errorHandler = error => showUncaughtError(error)
+app.mount('#app')

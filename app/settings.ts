@@ -1,0 +1,43 @@
+import type { AppOS, AppType } from '@api/common.ts'
+
+/**
+ * What a build is made for. The edition and the system come from the environment of the build
+ * (`VITE_APP_TYPE`, `VITE_APP_OS`); the rest is filled in here, with defaults that work on a developer's machine.
+ */
+export const settings = {
+  appType: (import.meta.env.VITE_APP_TYPE ?? 'stavora') as AppType,
+  appOS: (import.meta.env.VITE_APP_OS ?? 'browserapp') as AppOS,
+
+  /** Hosts whose pages talk to their own origin, whatever the system. */
+  developerHosts: ['localhost', '127.0.0.1', '10.0.2.2'],
+  /** Where the phone builds find their server. */
+  apiBases: {
+    android: 'https://app.stavora.example/',
+    ios: 'https://app.plenora.example/',
+  },
+  /** Browser pages of these hosts run as another edition. */
+  editionHosts: {
+    'app.salvora.example': 'salvora',
+    'app.plenora.example': 'plenora',
+  } as Partial<Record<string, AppType>>,
+
+  /** The URL service behind room, article and asset tags. */
+  smartTagHost: 'tag.stavora.example',
+  /** Terms, cooperation and privacy pages lie below this address. */
+  legalSiteBase: 'https://www.stavora.example/legal/',
+  /** The push project of the phone builds. */
+  senderID: '',
+  storePackageId: {
+    stavora: 'example.stavora.app',
+    plenora: 'example.plenora.app',
+    salvora: 'example.salvora.app',
+    vemla: 'example.vemla.app',
+  } as Record<AppType, string>,
+  appStoreId: { stavora: '', plenora: '', salvora: '', vemla: '' } as Record<AppType, string>,
+  /** The domain of a person's home quorl tells which edition's words to use. */
+  editionDomains: {
+    'tendora.example': 'tendora',
+    'corvora.example': 'corvora',
+    'salvora.example': 'salvora',
+  } as Partial<Record<string, string>>,
+}

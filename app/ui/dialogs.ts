@@ -1,0 +1,48 @@
+import { shallowReactive, type Component } from 'vue'
+
+export interface DialogHandle<Result> {
+  /** Settles with the answer; rejected when the dialog ends without one. */
+  result: Promise<Result>
+  dismiss(reason?: string): void
+}
+
+interface OpenDialog {
+  id: number
+  component: Component
+  props: object
+  close(answer: unknown): void
+  dismiss(reason?: string): void
+}
+
+let count = 0
+
+/** The dialogs on the screen, the topmost last. */
+export const openDialogs = shallowReactive<OpenDialog[]>([])
+
+/**
+ * Shows a component as a dialog. It ends it by raising "close" with the answer, or "dismiss"; its frame is DialogFrame.
+ * A caller that has no use for an ending without an answer need not handle it.
+ */
+export function openDialog<Result>(component: Component, props: object = {}): DialogHandle<Result> {
+  const id = ++count
+  const leave = () => {
+    const at = openDialogs.findIndex(dialog => dialog.id === id)
+    if (at >= 0) openDialogs.splice(at, 1)
+  }
+  let dismiss!: DialogHandle<Result>['dismiss']
+  const result = new Promise<Result>((resolve, reject) => {
+    const close = (answer: Result) => {
+      leave()
+      resolve(answer)
+    }
+    dismiss = (reason = 'dialog canceled') => {
+      leave()
+      reject(reason)
+    }
+    openDialogs.push({ id, component, props, close: close as OpenDialog['close'], dismiss })
+  })
+  result.catch(() => undefined)
+  return { result, dismiss }
+}
+
+export const dismissAllDialogs = () => [...openDialogs].forEach(dialog => dialog.dismiss())

@@ -1,0 +1,84 @@
+import type { ModuleKey } from '@/core/environment.ts'
+import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { quorls } from '@/core/quorls.ts'
+import { ucfirst } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Wording } from '@api/directory.ts'
+import { shallowRef } from 'vue'
+
+export interface SideMenuEntry {
+  /** The route without its slash in front. */
+  url: string
+  title: string
+  iconType: string
+}
+
+/** Whether the side menu is open. */
+export const sidenavOpen = shallowRef(false)
+
+const word = (key: keyof Wording, otherwise: string) => ucfirst(currentGlobals.value?.wording?.[key] || otherwise)
+
+/** Written out for each module, so that the texts can be found where they are looked up. */
+const modules: Partial<Record<ModuleKey, () => SideMenuEntry>> = {
+  handovers: () => ({
+    url: 'handovers',
+    title: word('handovers', lang.t('Handovers', 'handover')),
+    iconType: 'handover',
+  }),
+  news: () => ({ url: 'news', title: lang.t('News', 'news'), iconType: 'news' }),
+  ideas: () => ({ url: 'ideas', title: lang.t('Ideas', 'ideas'), iconType: 'idea' }),
+  handbook: () => ({ url: 'handbooks', title: word('handbook', lang.t('Handbook', 'handbook')), iconType: 'article' }),
+  tasks2: () => ({ url: 'tasks', title: lang.t('Tasks', 'tasks'), iconType: 'tasks' }),
+  calendar2: () => ({ url: 'calendar', title: lang.t('Calendar', 'calendar'), iconType: 'calendar' }),
+  repairTool: () => ({ url: 'repair', title: lang.t('Repairs', 'repairs'), iconType: 'repairTool' }),
+  ppm: () => ({ url: 'ppm', title: lang.t('Preventive maintenance', 'repairs'), iconType: 'ppm' }),
+  assets: () => ({ url: 'assets', title: lang.t('Assets', 'assets'), iconType: 'assets' }),
+  guestRequest: () => ({
+    url: 'guest',
+    title: lang.t('Guest requests', 'guestRequests'),
+    iconType: 'guestRequest',
+  }),
+  housekeeping: () => ({
+    url: 'housekeeping',
+    title: word('housekeeping', lang.t('Housekeeping', 'housekeeping')),
+    iconType: 'housekeeping',
+  }),
+}
+
+/** What the person works with: the modules of her quorls in their fixed order, then the quorls' own tools. */
+export function toolEntries(): SideMenuEntry[] {
+  const own = Object.values(quorls.getTmTools() ?? {}).filter(tool => user.hasProduct(tool.productName))
+  return [
+    ...user.getModules().flatMap(key => modules[key]?.() ?? []),
+    ...own.map(tool => ({ url: `tmTool/${tool.key}`, title: tool.name, iconType: tool.icon ?? '' })),
+  ]
+}
+
+export function otherEntries(): SideMenuEntry[] {
+  const home = quorls.get()?.[user.get()?.homequorlID ?? '']
+  const members = { url: 'user', title: word('members', lang.t('Members', 'members')), iconType: 'projectUser' }
+  return [
+    { url: 'settings', title: lang.t('Settings', 'mobileApp'), iconType: 'settings' },
+    ...(home?.products.includes('memberlist') ? [members] : []),
+    { url: 'feedback', title: lang.t('Feedback', 'feedback'), iconType: 'feedback' },
+  ]
+}
+
+export function firstEntries(): SideMenuEntry[] {
+  const products = quorls.get()?.[currentGlobals.value?.ID ?? '']?.products ?? []
+  const dashboard = { url: 'dashboard', title: lang.t('Dashboard', 'mobileApp'), iconType: 'dashboard' }
+  return [
+    { url: 'home', title: lang.t('Home', 'mobileApp'), iconType: 'home' },
+    ...(products.includes('dashboard') && products.includes('dashboardMobile') ? [dashboard] : []),
+    { url: 'memorized', title: lang.t('Memorized', 'mobileApp'), iconType: 'memorized' },
+    { url: 'memorized?listType=favList', title: lang.t('Bookmarks', 'mobileApp'), iconType: 'favored' },
+  ]
+}
+
+/** The entry that a route belongs to. */
+export function activeEntry(path: string, query: Record<string, unknown>): string {
+  const [area = '', tool] = path.split('/').filter(Boolean)
+  if (area === 'memorized' && query.listType === 'favList') return 'memorized?listType=favList'
+  return area === 'tmTool' ? `tmTool/${tool}` : area
+}

@@ -1,0 +1,24 @@
+import { FailedReply } from '@/core/ajax.ts'
+import { report } from '@/core/errorReport.ts'
+
+/** Browsers raise this one when an element changes its size while they measure; nothing is wrong. */
+const harmless = /ResizeObserver loop|OpenUrlExt/
+
+/** Tells of an error that nobody caught. A plain alert, since the app itself may be what is broken. */
+export function showUncaughtError(error: unknown, source = '', line: number | string = '') {
+  const message = error instanceof Error ? error.message : String(error)
+  if (harmless.test(message)) return
+  console.error(error)
+  report(error instanceof Error ? error : message, 'uncaught')
+  window.alert(['Fehlermeldung:', message, source, line].join('\n'))
+}
+
+export function showUncaughtErrors() {
+  window.addEventListener('error', event =>
+    showUncaughtError(event.error ?? event.message, event.filename, event.lineno),
+  )
+  window.addEventListener('unhandledrejection', ({ reason }) => {
+    // Screens tell of failed requests themselves.
+    if (reason instanceof Error && !(reason instanceof FailedReply)) showUncaughtError(reason)
+  })
+}

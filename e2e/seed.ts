@@ -1,0 +1,13 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startServer } from './server.ts'
+
+/** Fills one data folder with the demo hotels; each test begins with a copy of it. */
+export default async function seed() {
+  const folder = mkdtempSync(join(tmpdir(), 'hotel-seed-'))
+  const server = await startServer(folder)
+  await server.stop()
+  process.env.SEED = folder
+  return () => rmSync(folder, { recursive: true, force: true })
+}

@@ -1,0 +1,130 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, password, test } from './test.ts'
+
+test('a wrong password says so and keeps the name; a reload keeps the session; a logout leaves nothing', async ({
+  page,
+  signIn,
+}) => {
+  await page.goto('/')
+  await page.getByLabel('Name', { exact: true }).fill('technician')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Password', { exact: true }).fill('wrong')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('alert')).toHaveText('Wrong name or password')
+  await expect(page.getByLabel('Name', { exact: true })).toHaveValue('technician')
+
+  await signIn('technician')
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await expect(page.getByText('Technical service')).toBeVisible()
+  await page.getByRole('button', { name: 'Logout' }).click()
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
+  await expect(page.getByText('Technical service')).toHaveCount(0)
+  await page.goBack()
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
+})
+
+test('without a network the app opens with what it knows, and says so', async ({ page, hotel, signIn }) => {
+  await signIn('housekeeping')
+  await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
+  await hotel.stop()
+  await page.reload()
+  await expect(page.getByText('You are offline')).toBeVisible()
+  await page.getByRole('link', { name: 'Housekeeping' }).click()
+  await expect(page.getByRole('heading', { name: 'Housekeeping' })).toBeVisible()
+
+  await hotel.restart()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Housekeeping' })).toBeVisible()
+  await expect(page.getByText('You are offline')).toBeHidden()
+})
+
+test('a link that was opened while signed out is where one lands; back from there is the start page', async ({
+  page,
+}) => {
+  await page.goto('/#!/news/detail/17?from=mail')
+  await page.getByLabel('Name', { exact: true }).fill('reception')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/#!\/news\/detail\/17\?from=mail$/)
+  await page.goto('/#!/nowhere/at/all')
+  await expect(page).toHaveURL(/#!\/home$/)
+})
+
+test('a session that the server ended leads back to the login screen and says why', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.evaluate(() => {
+    const settings = JSON.parse(localStorage.getItem('settings')!)
+    localStorage.setItem('settings', JSON.stringify({ ...settings, sessionID: 'gone' }))
+  })
+  await page.reload()
+  await expect(page.getByRole('alert')).toHaveText('Your session has ended. Please log in again.')
+  await signIn('manager')
+})
+
+test('another person in a second tab: the first one says so', async ({ page, context, signIn }) => {
+  await signIn('reception')
+  const second = await context.newPage()
+  await second.goto('/')
+  await second.getByRole('button', { name: 'Menu' }).click()
+  await second.getByRole('button', { name: 'Logout' }).click()
+  await second.getByRole('button', { name: 'Continue' }).waitFor()
+  await signIn('housekeeping', second)
+  const dialog = page.getByRole('dialog', { name: 'User change' })
+  await expect(dialog).toContainText('logged in while this page from Front desk was still opened')
+  await dialog.getByRole('button', { name: 'Ok' }).click()
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await expect(page.getByRole('link', { name: /Floor supervisor/ })).toBeVisible()
+})
+
+test('every text follows a change of the language, without a reload', async ({ page, signIn }) => {
+  await signIn('admin')
+  await page.goto('/#!/settings')
+  await page.getByLabel('Language').click()
+  await page.getByRole('option', { name: 'Deutsch' }).click()
+  await expect(page.getByRole('heading', { name: 'Einstellungen' })).toBeVisible()
+  await page.getByRole('button', { name: 'Menü' }).click()
+  await expect(page.getByRole('link', { name: 'Gästewünsche' })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Einstellungen' })).toBeVisible()
+})
+
+test('single sign-on logs in through the identity provider, and a token from a link logs nobody in', async ({
+  page,
+}) => {
+  const logins: string[] = []
+  page.on('request', request => request.url().endsWith('json-login') && logins.push(request.url()))
+  await page.goto('/#!/?appToken=abc')
+  await page.getByLabel('Name', { exact: true }).fill('headoffice')
+  expect(logins).toEqual([])
+
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/identity/)
+  await page.getByLabel('Password').fill(password)
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+})
+
+test('who forgot the password chooses a new one by a link in a mail', async ({ page, hotel }) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Forgot password?' }).click()
+  await page.getByLabel('Name', { exact: true }).fill('external')
+  await page.getByRole('button', { name: 'Request new password' }).click()
+  await expect(page.getByRole('status')).toContainText('on its way')
+
+  const mails = join(hotel.folder, 'mail')
+  const mail = readFileSync(join(mails, readdirSync(mails)[0]!), 'utf8')
+  await page.goto(/http\S+newPassword\S+/.exec(mail)![0])
+  for (const field of await page.locator('input[type=password]').all()) await field.fill('a new one for me')
+  await page.keyboard.press('Enter')
+  await page.getByRole('link', { name: 'To the app' }).click()
+  await page.getByLabel('Name', { exact: true }).fill('external')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Password', { exact: true }).fill('a new one for me')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+})

@@ -1,0 +1,50 @@
+import { test as base, type Page } from '@playwright/test'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { password, startServer } from './server.ts'
+
+export { expect } from '@playwright/test'
+export { password }
+
+interface Hotel {
+  address: string
+  /** Its data folder. */
+  folder: string
+  /** Starts again on the same port and the same data. */
+  restart(): Promise<void>
+  stop(): Promise<void>
+}
+
+/** Every test has a hotel of its own, which it may turn upside down. */
+export const test = base.extend<{ hotel: Hotel; signIn: (name: string, page?: Page) => Promise<void> }>({
+  // eslint-disable-next-line no-empty-pattern
+  hotel: async ({}, use) => {
+    const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
+    cpSync(process.env.SEED!, folder, { recursive: true })
+    let server = await startServer(folder)
+    const { address } = server
+    await use({
+      address,
+      folder,
+      stop: () => server.stop(),
+      restart: async () => {
+        server = await startServer(folder, { PORT: new URL(address).port })
+      },
+    })
+    await server.stop()
+    rmSync(folder, { recursive: true, force: true })
+  },
+  baseURL: async ({ hotel }, use) => use(hotel.address),
+
+  signIn: async ({ page: own }, use) => {
+    await use(async (name, page = own) => {
+      await page.goto('/')
+      await page.getByLabel('Name', { exact: true }).fill(name)
+      await page.getByRole('button', { name: 'Continue' }).click()
+      await page.getByLabel('Password', { exact: true }).fill(password)
+      await page.getByRole('button', { name: 'Login' }).click()
+      await page.getByRole('heading', { name: 'Home' }).waitFor()
+    })
+  },
+})

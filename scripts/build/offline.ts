@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { brotliCompressSync, constants } from 'node:zlib'
+import type { Plugin } from 'vite'
+
+const worthCompressing = /\.(html|js|css|svg|json|webmanifest)$/
+const smallest = { params: { [constants.BROTLI_PARAM_QUALITY]: constants.BROTLI_MAX_QUALITY } }
+
+function filesBelow(folder: string): string[] {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile())
+    .map(entry => join(entry.parentPath, entry.name))
+}
+
+/** Writes the service worker with the list of all built files, and a compressed copy beside each file. */
+export function offline(): Plugin {
+  let folder = ''
+  return {
+    name: 'offline',
+    apply: 'build',
+    configResolved(config) {
+      folder = join(config.root, config.build.outDir)
+    },
+    closeBundle() {
+      const files = filesBelow(folder)
+      const version = createHash('sha256')
+      for (const file of files) version.update(file).update(readFileSync(file))
+      const template = readFileSync(new URL('./serviceWorker.js', import.meta.url), 'utf8')
+      const paths = files.map(file => file.slice(folder.length).replaceAll('\\', '/'))
+      const worker = template
+        .replace('__VERSION__', version.digest('hex').slice(0, 12))
+        .replace('__FILES__', JSON.stringify(paths))
+      writeFileSync(join(folder, 'sw.js'), worker)
+
+      for (const file of filesBelow(folder).filter(name => worthCompressing.test(name))) {
+        writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file), smallest))
+      }
+    },
+  }
+}

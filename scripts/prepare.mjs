@@ -1,0 +1,78 @@
+// What the other scripts need in place. Runs with the machine's own Node.js, before anything is installed.
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('..', import.meta.url))
+const inRoot = (...path) => join(root, ...path)
+const isWindows = process.platform === 'win32'
+
+/** The Node.js that the project brings along. */
+export const node = inRoot('node_modules', 'node', 'bin', isWindows ? 'node.exe' : 'node')
+
+const env = { ...process.env, PATH: inRoot('node_modules', '.bin') + delimiter + process.env.PATH }
+
+/** Runs a command to its end; gives its exit code and, when it isn't shown, what it printed. */
+export function run(command, args, { show = true, more = {} } = {}) {
+  return new Promise(done => {
+    const stdio = show ? 'inherit' : ['ignore', 'pipe', 'pipe']
+    const child = spawn(command, args, { cwd: root, env: { ...env, ...more }, stdio, shell: isWindows })
+    let output = ''
+    child.stdout?.on('data', data => (output += data))
+    child.stderr?.on('data', data => (output += data))
+    child.on('error', error => done({ code: 1, output: String(error) }))
+    child.on('close', code => done({ code: code ?? 1, output }))
+    for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => child.kill(signal))
+  })
+}
+
+async function must(title, command, args) {
+  console.log(title)
+  const { code, output } = await run(command, args, { show: false })
+  if (code === 0) return
+  console.error(output)
+  process.exit(code)
+}
+
+const changed = path => (existsSync(path) ? statSync(path).mtimeMs : 0)
+
+function newest(path) {
+  if (!existsSync(path) || !statSync(path).isDirectory()) return changed(path)
+  return Math.max(changed(path), ...readdirSync(path).map(name => newest(join(path, name))))
+}
+
+export async function install() {
+  const isCurrent = changed(inRoot('node_modules', '.package-lock.json')) >= changed(inRoot('package-lock.json'))
+  if (!isCurrent || !existsSync(node)) await must('Installing what the app is made of ...', 'npm', ['ci'])
+}
+
+export async function build() {
+  const sources = ['app', 'api', 'index.html', 'vite.config.ts', 'scripts/build', 'package-lock.json']
+  const isCurrent = changed(inRoot('dist', 'sw.js')) > Math.max(...sources.map(path => newest(inRoot(path))))
+  if (!isCurrent) await must('Building the app ...', 'vite', ['build'])
+}
+
+const browserNames = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
+
+function findOnPath() {
+  const folders = process.env.PATH.split(delimiter)
+  return browserNames.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync)
+}
+
+/** The path of a Chromium: that of `CHROMIUM`, the machine's own, or one that is installed now. */
+export async function browser() {
+  if (process.env.CHROMIUM) return process.env.CHROMIUM
+  const { chromium } = await import('@playwright/test')
+  const find = () => findOnPath() ?? (existsSync(chromium.executablePath()) ? chromium.executablePath() : undefined)
+  const found = find()
+  if (found) return found
+  const isDebianRoot = process.getuid?.() === 0 && spawnSync('apt-get', ['--version']).status === 0
+  if (isDebianRoot) {
+    await must('Installing a browser for the tests ...', 'sh', [
+      '-c',
+      'apt-get update -qq && DEBIAN_FRONTEND=noninteractive apt-get install -y -qq chromium',
+    ])
+  } else await must('Installing a browser for the tests ...', 'playwright', ['install', 'chromium'])
+  return find()
+}

@@ -1,0 +1,45 @@
+import serveFiles from '@fastify/static'
+import type { FastifyInstance } from 'fastify'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { html, sendPage } from './core/pages.ts'
+import { isPicture, pictureAge } from './core/pictures.ts'
+
+const anybody = { config: { isPublic: true } } as const
+
+type File = { Params: { '*': string } }
+
+/** The built client, and the pictures that its pages show. */
+export function client(app: FastifyInstance) {
+  const { clientDir, dataDir } = app.settings
+  app.register(serveFiles, { serve: false, preCompressed: true })
+
+  for (const path of ['/', '/index.html']) {
+    app.get(path, anybody, (_request, reply) =>
+      existsSync(join(clientDir, 'index.html'))
+        ? reply.sendFile('index.html', clientDir, { cacheControl: false })
+        : sendPage(
+            reply,
+            'The app is not built yet',
+            html`
+              <p>
+                Run
+                <code>npm run build</code>
+                , then load this page again.
+              </p>
+            `,
+            503,
+          ),
+    )
+  }
+  // The build names these files after their content.
+  app.get<File>('/static/*', anybody, ({ params }, reply) =>
+    reply.sendFile(`static/${params['*']}`, clientDir, { maxAge: '365d', immutable: true }),
+  )
+  app.get<File>('/*', anybody, ({ params }, reply) => reply.sendFile(params['*'], clientDir, { maxAge: 0 }))
+
+  app.get<File>('/images/*', anybody, ({ params }, reply) => {
+    const picture = `images/${params['*']}`
+    return isPicture(picture) ? reply.sendFile(picture, dataDir, { maxAge: pictureAge * 1000 }) : reply.callNotFound()
+  })
+}

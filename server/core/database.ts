@@ -1,0 +1,56 @@
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { steps } from './schema.ts'
+
+/**
+ * Opens the one file that holds all data, and brings it up to the newest version.
+ * Each SQL text is prepared once and kept: keep texts fixed, and hand lists over as JSON to `json_each`.
+ */
+export function openDatabase(file: string) {
+  const sqlite = new DatabaseSync(file, { timeout: 5000 })
+  // FULL writes every change through to the disk: what was answered with success outlives a power cut.
+  sqlite.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
+
+  const statements = new Map<string, StatementSync>()
+  function prepared(sql: string): StatementSync {
+    let statement = statements.get(sql)
+    if (!statement) statements.set(sql, (statement = sqlite.prepare(sql)))
+    return statement
+  }
+
+  const db = {
+    get: <Row>(sql: string, ...values: SQLInputValue[]) => prepared(sql).get(...values) as Row | undefined,
+    all: <Row>(sql: string, ...values: SQLInputValue[]) => prepared(sql).all(...values) as Row[],
+    run: (sql: string, ...values: SQLInputValue[]) => prepared(sql).run(...values),
+
+    /** All changes of `work` are kept, or none. Inside another transaction it is a part of that one. */
+    transaction<T>(work: () => T): T {
+      if (sqlite.isTransaction) return work()
+      sqlite.exec('BEGIN IMMEDIATE')
+      try {
+        const result = work()
+        sqlite.exec('COMMIT')
+        return result
+      } catch (error) {
+        if (sqlite.isTransaction) sqlite.exec('ROLLBACK')
+        throw error
+      }
+    },
+    close: () => sqlite.close(),
+  }
+
+  const { user_version: version } = db.get<{ user_version: number }>('PRAGMA user_version')!
+  if (version > steps.length) throw new Error(`${file} was written by a newer version of this server.`)
+  steps.slice(version).forEach((step, at) =>
+    db.transaction(() => {
+      sqlite.exec(step)
+      sqlite.exec(`PRAGMA user_version = ${version + at + 1}`)
+    }),
+  )
+  return db
+}
+
+export type Database = ReturnType<typeof openDatabase>
+
+/** A row without its empty columns: what travels leaves out what it does not know. */
+export const known = <Row extends object>(row: Row) =>
+  Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as Row

@@ -1,0 +1,58 @@
+import type { QuorlLock } from '../../api/directory.ts'
+import type { FastifyInstance } from 'fastify'
+import type { Database } from './database.ts'
+import type { Session } from './sessions.ts'
+
+/** What a session may see; every answer keeps to it. */
+export interface VisibleQuorls {
+  open: number[]
+  /** Quorls of this person that wait until their administrators admit the device. */
+  locked: Record<string, QuorlLock>
+}
+
+export function visibleQuorls(db: Database, session: Pick<Session, 'userID' | 'deviceID'>): VisibleQuorls {
+  const quorls = db.all<{ ID: number; approvedDevicesOnly: number; state: QuorlLock | null }>(
+    `SELECT quorls.ID, approvedDevicesOnly, state
+     FROM memberships
+       JOIN quorls ON quorls.ID = memberships.quorlID
+       LEFT JOIN devices ON devices.quorlID = quorls.ID AND devices.deviceID = ?
+     WHERE memberships.userID = ? AND isActivated != '0'
+     ORDER BY quorls.ID`,
+    session.deviceID,
+    session.userID,
+  )
+  const isLocked = (quorl: (typeof quorls)[number]) => quorl.approvedDevicesOnly && quorl.state !== 'approved'
+  return {
+    open: quorls.filter(quorl => !isLocked(quorl)).map(quorl => quorl.ID),
+    locked: Object.fromEntries(quorls.filter(isLocked).map(quorl => [quorl.ID, quorl.state ?? 'no_request'])),
+  }
+}
+
+/** To be called with every change of quorls, people, groups or memberships. */
+export function directoryChanged(app: FastifyInstance, quorlIDs: number[]) {
+  app.readyAnswers.clear()
+  nameStale(app.db, ['baseData'], quorlIDs)
+}
+
+/** Everybody in these quorls hears with the next answer that what the app keeps under these names is out of date. */
+export function nameStale(db: Database, names: string[], quorlIDs: number[]) {
+  db.run(
+    `INSERT OR IGNORE INTO staleNames (session, name)
+     SELECT sessions.hash, names.value
+     FROM json_each(?) AS names, sessions JOIN memberships ON memberships.userID = sessions.userID
+     WHERE memberships.quorlID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(names),
+    JSON.stringify(quorlIDs),
+  )
+}
+
+export function tellStaleNames(app: FastifyInstance) {
+  app.addHook('onSend', async (request, reply) => {
+    // The app reads the header of good answers only.
+    if (!request.session || reply.statusCode !== 200) return
+    const stale = app.db.all<{ name: string }>('SELECT name FROM staleNames WHERE session = ?', request.session.hash)
+    if (!stale.length) return
+    app.db.run('DELETE FROM staleNames WHERE session = ?', request.session.hash)
+    reply.header('x-stavora-cache-update', stale.map(({ name }) => name).join(','))
+  })
+}

@@ -1,0 +1,27 @@
+import type { FastifyInstance } from 'fastify'
+
+const contentSecurityPolicy = [
+  "default-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: https:",
+  "font-src 'self' data:",
+  "frame-src 'self' https:",
+  'media-src * data: blob:',
+  "object-src 'none'",
+  "base-uri 'self'",
+  // The identity provider's form ends in the phone app.
+  "form-action 'self' stavora:",
+  "frame-ancestors 'self'",
+].join('; ')
+
+/** Answers stay out of every cache, unless a route says how long they keep. */
+export function setHeaders(app: FastifyInstance) {
+  app.addHook('onRequest', async (_request, reply) => {
+    reply.headers({
+      'cache-control': 'no-store',
+      'content-security-policy': contentSecurityPolicy,
+      'referrer-policy': 'same-origin',
+      'x-content-type-options': 'nosniff',
+    })
+  })
+}

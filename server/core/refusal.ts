@@ -1,0 +1,24 @@
+import type { FastifyError, FastifyInstance } from 'fastify'
+import { randomBytes } from 'node:crypto'
+
+/** Thrown anywhere in a route, it becomes the answer {success: false, error} with this status. */
+export class Refusal extends Error {
+  statusCode: number
+  constructor(statusCode: number, error: string) {
+    super(error)
+    this.statusCode = statusCode
+  }
+}
+
+export function answerFailures(app: FastifyInstance) {
+  app.setNotFoundHandler((_request, reply) => reply.code(404).send({ success: false, error: 'Not Found' }))
+
+  app.setErrorHandler<FastifyError>((error, request, reply) => {
+    const { statusCode = 500 } = error
+    if (statusCode < 500) return reply.code(statusCode).send({ success: false, error: error.message })
+    // People read this id out to whoever looks into the log.
+    const hash = randomBytes(4).toString('hex')
+    request.log.error({ err: error }, `${request.method} ${request.routeOptions.url} failed, error id ${hash}`)
+    return reply.code(500).send({ success: false, error: 'Internal Server Error', hash })
+  })
+}

@@ -1,0 +1,7 @@
+import { createHash, randomBytes } from 'node:crypto'
+
+/** Long enough that nobody guesses it. */
+export const randomSecret = () => randomBytes(32).toString('base64url')
+
+/** What the database keeps of a random secret, so that a stolen copy opens nothing. Passwords need `hashPassword`. */
+export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url')

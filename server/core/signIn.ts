@@ -1,0 +1,47 @@
+import { createAttempts, type Wait } from './attempts.ts'
+import type { Database } from './database.ts'
+import { nobodysHash, passwordMatches } from './passwords.ts'
+
+export interface Credentials {
+  name: string
+  password: string
+  /** Where the request comes from. */
+  address: string
+}
+
+/** People write their name as they like: "Anna  Berg" is "anna berg". */
+export const loginKey = (name: string) => name.normalize('NFKC').trim().replace(/\s+/g, ' ').toLowerCase()
+
+/** Checks names and passwords, and slows down whoever guesses them. */
+export function createSignIn(db: Database, wait: Wait) {
+  // The first rule protects one person and holds up only those who try her name from there. The second one meets
+  // whoever tries many names; a whole hotel can share an address, so it is patient, and short.
+  const atName = createAttempts({ free: 3, longest: 5000, waiting: 5 }, wait)
+  const atAddress = createAttempts({ free: 50, longest: 1000, waiting: 50 }, wait)
+
+  /** Gives the person's id. `signsOn`: the password is given to the identity provider, not to the app. */
+  return async function signIn({ name, password, address }: Credentials, signsOn = false): Promise<number | undefined> {
+    const login = loginKey(name)
+    const source = `${address} ${login}`
+    let userID: number | undefined
+
+    async function check() {
+      const person = db.get<{ ID: number; password: string | null }>(
+        `SELECT ID, password FROM users
+         WHERE login = ? AND signsOn = ?
+           AND EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0')`,
+        login,
+        Number(signsOn),
+      )
+      const matches = await passwordMatches(password, person?.password ?? nobodysHash)
+      if (matches) userID = person?.ID
+      return matches
+    }
+
+    const matches = await atName.attempt(source, () => atAddress.attempt(address, check))
+    if (matches) atName.forget(source)
+    return userID
+  }
+}
+
+export type SignIn = ReturnType<typeof createSignIn>

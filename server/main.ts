@@ -1,0 +1,26 @@
+import { createApp } from './app.ts'
+import { ownAddress } from './core/address.ts'
+import { prepareDemo } from './demo/index.ts'
+import { readSettings, WrongSettings } from './settings.ts'
+
+function explain(error: NodeJS.ErrnoException & { port?: number }): string {
+  if (error instanceof WrongSettings) return error.message
+  if (error.code === 'EADDRINUSE')
+    return `Port ${error.port} is taken. Choose another one, such as PORT=${error.port! + 1}.`
+  if (error.code === 'EACCES' && error.port) return `Port ${error.port} is not allowed here. Choose one above 1023.`
+  return error.stack ?? String(error)
+}
+
+try {
+  const settings = readSettings(process.env)
+  const app = await createApp(settings)
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void app.close())
+  await app.listen({ port: settings.port, host: settings.host })
+  // Only now: a drawn password is shown once, and must not be lost to a port that is taken.
+  const signIn = await prepareDemo(app.db, settings)
+  // Scripts read the address from its line.
+  console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${signIn}\n`)
+} catch (error) {
+  console.error(explain(error as NodeJS.ErrnoException))
+  process.exit(1)
+}

@@ -1,0 +1,63 @@
+import { fileURLToPath } from 'node:url'
+import { resolve } from 'node:path'
+
+export interface Settings {
+  /** 0 takes any free port. */
+  port: number
+  host: string
+  /** Holds the database, the pictures and the mails. */
+  dataDir: string
+  /** What an empty data folder is filled with. */
+  demo: 'small' | 'large' | 'none'
+  demoPassword?: string
+  /** Links in mails begin with it; without it, with the address that the server listens on. */
+  publicUrl?: string
+  logLevel: string
+  /** Where the built client lies. */
+  clientDir: string
+}
+
+export class WrongSettings extends Error {}
+
+const demos = ['small', 'large', 'none'] as const
+const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
+
+/** An empty variable counts as one that is not set. */
+export function readSettings(environment: Record<string, string | undefined>): Settings {
+  const complaints: string[] = []
+  function read<T>(name: string, fallback: T, parse: (value: string) => T | undefined, expected: string): T {
+    const value = environment[name]
+    if (!value) return fallback
+    const parsed = parse(value)
+    if (parsed === undefined) complaints.push(`${name} must be ${expected}.`)
+    return parsed ?? fallback
+  }
+
+  const settings: Settings = {
+    port: read(
+      'PORT',
+      8080,
+      value => (/^\d{1,5}$/.test(value) && Number(value) < 65536 ? Number(value) : undefined),
+      'a number from 0 to 65535',
+    ),
+    host: environment.HOST || '127.0.0.1',
+    dataDir: resolve(environment.DATA_DIR || 'data'),
+    demo: read('DEMO', 'small', value => demos.find(one => one === value), demos.join(', ')),
+    demoPassword: read<string | undefined>(
+      'DEMO_PASSWORD',
+      undefined,
+      value => (value.length >= 8 ? value : undefined),
+      'at least 8 characters long',
+    ),
+    publicUrl: read<string | undefined>(
+      'PUBLIC_URL',
+      undefined,
+      value => (/^https?:\/\//.test(value) && URL.canParse(value) ? new URL('/', value).href : undefined),
+      'an address such as https://hotel.example/',
+    ),
+    logLevel: read('LOG_LEVEL', 'warn', value => logLevels.find(one => one === value), logLevels.join(', ')),
+    clientDir: fileURLToPath(new URL('../dist', import.meta.url)),
+  }
+  if (complaints.length) throw new WrongSettings(complaints.join('\n'))
+  return settings
+}

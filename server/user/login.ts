@@ -1,0 +1,76 @@
+import type { LoginAnswer, LoginNameAnswer, LoginNameRequest, LoginRequest } from '../../api/session.ts'
+import type { FastifyInstance } from 'fastify'
+import { ownOrigin, signOnAddress } from '../identity.ts'
+import type { Database } from '../core/database.ts'
+import { record, text, textOrNull } from '../core/schemas.ts'
+import { openSession, xsrfToken } from '../core/sessions.ts'
+import { loginKey } from '../core/signIn.ts'
+import { redeemTicket } from '../core/tickets.ts'
+import { unixNow } from '../core/time.ts'
+import { appVersions, sessionUser } from './sessionUser.ts'
+
+const loginName = record({ name: text(200) }, { appType: text(20), appOS: text(20) })
+
+const jsonLogin = record(
+  { username: text(200), password: textOrNull(200) },
+  { appToken: text(100), appType: text(20), appOS: text(20), webAppVersion: text(20), deviceID: text(200) },
+)
+
+/** Every edition's app opens the quorls of its own edition; the main one opens all. */
+function isOpenTo(db: Database, appType: string, userID: number): boolean {
+  if (appType === '' || appType === 'stavora') return true
+  const home = db.get<{ edition: string }>(
+    'SELECT edition FROM quorls WHERE ID = (SELECT homequorlID FROM users WHERE ID = ?)',
+    userID,
+  )
+  return home?.edition === appType
+}
+
+export function login(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: LoginNameRequest }>(
+    '/user/loginName',
+    { config: { isPublic: true }, schema: { body: loginName } },
+    (request): LoginNameAnswer => {
+      const { name, appOS } = request.body
+      // Unknown names get the same answer as those with a password: it must not tell who exists.
+      if (!db.get('SELECT 1 FROM users WHERE login = ? AND signsOn = 1', loginKey(name))) {
+        return { error: '', loginType: 'password' }
+      }
+      const loginRedirect = signOnAddress(name, ownOrigin(request), appOS)
+      return { error: '', loginType: 'singleSignOn', authType: 'oauth', loginRedirect }
+    },
+  )
+
+  app.post<{ Body: LoginRequest }>(
+    '/user/json-login',
+    { config: { isPublic: true }, schema: { body: jsonLogin } },
+    async (request): Promise<LoginAnswer> => {
+      const { username, password, appToken = '', appType = '' } = request.body
+      const userID =
+        password === null
+          ? signedOnUser(db, username, appToken)
+          : await app.signIn({ name: username, password, address: request.ip })
+      if (!userID) return { success: false, error: 'Wrong name or password', appVersions }
+      if (!isOpenTo(db, appType, userID)) return { success: false, error: 'wrongAppType', appVersions }
+
+      const { deviceID = '', appOS = '', webAppVersion = '' } = request.body
+      const sessionID = openSession(db, userID, { deviceID, appOS, webAppVersion })
+      db.run('UPDATE users SET lastLogin = ? WHERE ID = ?', unixNow(), userID)
+      return {
+        success: true,
+        sessionID,
+        xsrf_token: xsrfToken(sessionID),
+        user: sessionUser(db, userID),
+        appVersions,
+      }
+    },
+  )
+}
+
+/** Whoever gave her password to the identity provider comes back with the token that the app sent her there with. */
+function signedOnUser(db: Database, username: string, appToken: string): number | undefined {
+  const user = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', loginKey(username))
+  return user && redeemTicket(db, 'signOn', user.ID, appToken) ? user.ID : undefined
+}
