@@ -1,0 +1,43 @@
+import { getCurrentScope, onScopeDispose, shallowRef, watch, type WatchSource } from 'vue'
+import type { UpdatePromise } from './DeferredWithUpdate.ts'
+
+/**
+ * What a screen reads: `data` from the device, then fresh; `busy` until the first answer; `failed` with what the
+ * request was rejected with. A newer reading makes an older one's answer worthless.
+ * It reads again whenever `follows` changes. An answer that says `success: false` counts as a failure.
+ */
+export function useReading<T>(ask: () => UpdatePromise<T>, follows?: WatchSource) {
+  const data = shallowRef<T>()
+  const busy = shallowRef(true)
+  const failed = shallowRef<unknown>()
+  let latest = 0
+
+  async function reload(): Promise<void> {
+    const own = ++latest
+    const isLatest = () => own === latest
+    const take = (answer: T) => {
+      if (!isLatest()) return
+      const refused = (answer as { success?: unknown } | null)?.success === false
+      failed.value = refused ? answer : undefined
+      if (!refused) data.value = answer
+      busy.value = false
+    }
+    const fail = (reason: unknown) => {
+      if (!isLatest()) return
+      failed.value = reason
+      busy.value = false
+    }
+    busy.value = data.value === undefined
+    await ask().update(take, false).mistake(fail, false).then(take, fail)
+  }
+
+  if (follows) {
+    watch(follows, () => {
+      data.value = undefined
+      void reload()
+    })
+  }
+  if (getCurrentScope()) onScopeDispose(() => latest++)
+  void reload()
+  return { data, busy, failed, reload }
+}

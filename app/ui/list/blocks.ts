@@ -1,0 +1,31 @@
+export interface Block<Item> {
+  id: string
+  items: Item[]
+}
+
+export interface Section<Item> {
+  name: string
+  blocks: Block<Item>[]
+  count: number
+}
+
+/** Rows are drawn and put away by the block: enough of them to be worth it, few enough to be drawn in one go. */
+const blockSize = 15
+
+/** Runs of the same section, each cut into blocks. A section's name may come again further down. */
+export function intoSections<Item>(items: Item[], sectionOf: (item: Item) => string): Section<Item>[] {
+  const sections: Section<Item>[] = []
+  for (const item of items) {
+    const name = sectionOf(item)
+    let section = sections.at(-1)
+    if (section?.name !== name) sections.push((section = { name, blocks: [], count: 0 }))
+    let block = section.blocks.at(-1)
+    if (!block || block.items.length === blockSize) {
+      block = { id: `${sections.length}/${section.blocks.length}`, items: [] }
+      section.blocks.push(block)
+    }
+    block.items.push(item)
+    section.count++
+  }
+  return sections
+}

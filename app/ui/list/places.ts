@@ -1,0 +1,19 @@
+type Watcher = (isNear: boolean) => void
+
+const watchers = new WeakMap<Element, Watcher>()
+
+/** One observer for all: near is what a quick flick of the thumb could bring into the window. */
+const observer = new IntersectionObserver(
+  entries => entries.forEach(entry => watchers.get(entry.target)?.(entry.isIntersecting)),
+  { rootMargin: '1000px 0px' },
+)
+
+export function watchPlace(element: Element, watcher: Watcher) {
+  watchers.set(element, watcher)
+  observer.observe(element)
+}
+
+export function unwatchPlace(element: Element) {
+  observer.unobserve(element)
+  watchers.delete(element)
+}
