@@ -1,39 +1,288 @@
+import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
+import type { Wording } from '@api/directory.ts'
+import type { ItemRef } from '@api/notifications.ts'
+import type { ModuleKey } from './environment.ts'
+import { currentGlobals } from './quorlGlobals.ts'
 import { quorls, type TmTool } from './quorls.ts'
 
-/** The lists of the app, with every word under which the server, stored settings and links name them. */
-const areas: { route: string; words: string[] }[] = [
-  { route: '/home', words: ['home'] },
-  { route: '/handovers', words: ['handover', 'handovers'] },
-  { route: '/news', words: ['news'] },
-  {
-    route: '/tasks',
-    words: [
-      ...['task', 'task2', 'tasks', 'tasks2', 'TASK', 'taskEvent', 'todo', 'TODO', 'todoEvent'],
-      ...['WALK', 'walk', 'walkthrough', 'INSPECTION', 'inspection'],
-    ],
-  },
-  { route: '/repair', words: ['repair', 'repairs', 'REPAIR', 'repairTool', 'repairEvent'] },
-  { route: '/guest', words: ['GUEST', 'guestEvent', 'guest', 'guests', 'guestRequest', 'guestRequests'] },
-  { route: '/ideas', words: ['idea', 'ideas'] },
-  { route: '/handbooks', words: ['handbook', 'handbooks', 'article', 'articles'] },
-  {
-    route: '/calendar',
-    words: [
-      ...['calendar', 'calendars', 'calendar2', 'calendarItem', 'calendarEntry', 'calendarEvent'],
-      ...['CALENDAR', 'event'],
-    ],
-  },
-  { route: '/housekeeping', words: ['housekeeping'] },
-]
-
-function findTool(matches: (tool: TmTool) => boolean): TmTool | undefined {
-  return Object.values(quorls.getTmTools() ?? {}).findLast(matches)
+/** What names one entry, read from whichever fields a record has. */
+interface Place {
+  id: Id
+  taskID: Id
+  dayID: Id
+  ref: ItemRef
 }
 
+export interface EntryType {
+  /** Every word under which the server, stored settings and links name the type or its list. */
+  words: string[]
+  /** The route of its list. */
+  list: string
+  /** The route of one entry; '' where there is none. */
+  detail: (place: Place) => string
+  /** For getIcon. */
+  icon: string
+  name: (count: number) => string
+  module?: ModuleKey
+  /** Its module in the table of rights. */
+  rights?: string
+  /** The state of external people who are kept out. */
+  exclusion?: string
+  /** Its number in requests of the search. */
+  searchType?: number
+  /** Its entries are named by a task and a day. */
+  byDay?: true
+}
+
+const word = (key: keyof Wording, otherwise: string) => currentGlobals.value?.wording?.[key] || otherwise
+
+const workBase = (ref: ItemRef) => (ref.basicSettingsType === 'ppm' ? '/ppm' : '/housekeeping')
+
+/** A notice to administrators opens on the quorl's own web address. */
+function adminPage({ ref }: Place): string {
+  const quorl = quorls.get()?.[ref.quorlID ?? '']
+  const page =
+    (ref.actionTypes?.includes('deviceApproval') && 'devices') ||
+    (ref.actionTypes?.includes('reject') && 'user') ||
+    (/backup/i.test(ref.headline ?? '') && 'backup')
+  return quorl && page ? `//${quorl.subDomain}.${quorl.domain}/#!/admin/${page}` : ''
+}
+
+function moment({ id, ref }: Place): string {
+  const isInvitation = ref.actionTypes?.some(one => one === 'addMoment' || one === 'addMomentLoginSummary')
+  return `/home?type=Moments${id && !isInvitation ? `&momentID=${id}` : ''}`
+}
+
+const task = {
+  list: '/tasks',
+  detail: ({ taskID, dayID }: Place) => `/tasks/detail/${taskID}/${dayID}`,
+  name: (count: number) => (count === 1 ? lang.t('Task', 'home') : lang.t('Tasks', 'home')),
+  module: 'tasks2',
+  exclusion: 'noTasks',
+  searchType: 9,
+  byDay: true,
+} as const
+
+const article = {
+  list: '/handbooks',
+  icon: 'article',
+  name: (count: number) => (count === 1 ? lang.t('Article', 'home') : lang.t('Articles', 'home')),
+  module: 'handbook',
+  rights: 'handbook',
+  exclusion: 'noHandbook',
+  searchType: 4,
+} as const
+
+const calendar = {
+  list: '/calendar',
+  icon: 'calendar',
+  module: 'calendar2',
+  rights: 'calendar',
+  exclusion: 'noCalendar',
+  searchType: 11,
+} as const
+
+const work = {
+  list: '/housekeeping',
+  icon: 'housekeeping',
+  name: () => word('housekeeping', lang.t('Housekeeping', 'housekeeping')),
+  module: 'housekeeping',
+  rights: 'housekeeping',
+} as const
+
+const entryTypes: EntryType[] = [
+  {
+    words: ['handover', 'handovers'],
+    list: '/handovers',
+    detail: ({ id, ref }) => `/handover/detail/${id}${ref.info?.guestComm ? '/chat' : ''}`,
+    icon: 'handover',
+    name: count =>
+      count === 1
+        ? word('handover', lang.t('Handover', 'handover'))
+        : word('handovers', lang.t('Handovers', 'handover')),
+    module: 'handovers',
+    rights: 'handover',
+    exclusion: 'noHandovers',
+    searchType: 1,
+  },
+  {
+    words: ['news'],
+    list: '/news',
+    detail: ({ id }) => `/news/detail/${id}`,
+    icon: 'news',
+    name: () => lang.t('News', 'home'),
+    module: 'news',
+    rights: 'news',
+    exclusion: 'noNews',
+    searchType: 3,
+  },
+  {
+    words: ['idea', 'ideas'],
+    list: '/ideas',
+    detail: ({ id }) => `/ideas/detail/${id}`,
+    icon: 'idea',
+    name: count => (count === 1 ? lang.t('Idea', 'home') : lang.t('Ideas', 'home')),
+    module: 'ideas',
+    rights: 'idea',
+    exclusion: 'noIdeas',
+    searchType: 2,
+  },
+  {
+    ...article,
+    words: ['article', 'articles', 'handbook', 'handbooks'],
+    detail: ({ id }) => `/handbooks/detail/${id}`,
+  },
+  { ...article, words: ['category'], detail: ({ id }) => `/handbooks?categoryID=${id}` },
+  {
+    ...task,
+    words: ['task', 'task2', 'tasks', 'tasks2', 'TASK', 'taskEvent', 'todo', 'TODO', 'todoEvent'],
+    icon: 'tasks',
+    rights: 'tasks',
+  },
+  { ...task, words: ['walk', 'WALK', 'walkthrough'], icon: 'walk', rights: 'walkthrough' },
+  { ...task, words: ['inspection', 'INSPECTION'], icon: 'inspection', rights: 'inspection' },
+  {
+    words: ['repair', 'repairs', 'REPAIR', 'repairTool', 'repairEvent'],
+    list: '/repair',
+    detail: ({ taskID }) => `/repair/detail/${taskID}/0`,
+    icon: 'repairTool',
+    name: count => (count === 1 ? lang.t('Repair order', 'home') : lang.t('Repair orders', 'home')),
+    module: 'repairTool',
+    rights: 'repair',
+    exclusion: 'noRepair',
+    searchType: 10,
+    byDay: true,
+  },
+  {
+    words: ['guest', 'guests', 'GUEST', 'guestRequest', 'guestRequests', 'guestEvent'],
+    list: '/guest',
+    detail: ({ taskID }) => `/guest/detail/${taskID}/0`,
+    icon: 'guestRequest',
+    name: count => (count === 1 ? lang.t('Guest Request', 'home') : lang.t('Guest Requests', 'home')),
+    module: 'guestRequest',
+    rights: 'guest',
+    exclusion: 'noGuestRequest',
+    searchType: 12,
+    byDay: true,
+  },
+  {
+    ...calendar,
+    words: ['calendar', 'calendars'],
+    detail: () => '/calendar',
+    name: count => (count === 1 ? lang.t('Calendar', 'home') : lang.t('Calendars', 'home')),
+  },
+  {
+    ...calendar,
+    words: [
+      ...['calendar2', 'calendarItem', 'calendarEntry', 'calendarEvent', 'CALENDAR', 'event'],
+      // A pool has no day of its own, and its id stands where others have that of the task.
+      'appointmentPool',
+    ],
+    detail: ({ id, taskID, dayID }) => `/calendar/detail/${taskID || id}/${dayID}`,
+    name: count => (count === 1 ? lang.t('Appointment', 'home') : lang.t('Appointments', 'home')),
+    byDay: true,
+  },
+  { ...work, words: ['housekeeping', 'qvRoutine'], detail: ({ ref }) => `${workBase(ref)}/` },
+  { ...work, words: ['qvWork', 'qvWorkGroup'], detail: ({ id, ref }) => `${workBase(ref)}/detail/${id}` },
+  { ...work, words: ['workSetting', 'label'], detail: ({ ref }) => `${workBase(ref)}/detail/${ref.workGroupID}` },
+  {
+    words: ['moment', 'moments'],
+    list: '/moments',
+    detail: moment,
+    icon: 'moment',
+    name: count => (count === 1 ? lang.t('Moment', 'home') : lang.t('Moments', 'home')),
+    rights: 'moment',
+    exclusion: 'noMoments',
+  },
+  {
+    words: ['user', 'projectUser', 'member', 'members'],
+    list: '/user',
+    detail: ({ id, ref }) => `/user/detail/${ref.userID ?? id}`,
+    icon: 'projectUser',
+    name: count =>
+      count === 1 ? word('user', lang.t('Member', 'home')) : word('members', lang.t('Members', 'members')),
+    rights: 'profile',
+    exclusion: 'noMembers',
+    searchType: 5,
+  },
+  { words: ['quorl', 'backup'], list: '/home', detail: adminPage, icon: 'activity', name: () => '' },
+]
+
+const byWord = new Map(entryTypes.flatMap(type => type.words.map(one => [one, type] as const)))
+
+const findTool = (matches: (tool: TmTool) => boolean) => Object.values(quorls.getTmTools() ?? {}).findLast(matches)
+
+/** A task tool that quorls define for themselves, as a type like the others. */
+const toolType = (tool: TmTool): EntryType => ({
+  words: [tool.key, tool.v2_tasks_type],
+  list: `/tmTool/${tool.key}`,
+  detail: ({ taskID, dayID }) => `/tmTool/${tool.key}/detail/${taskID}/${dayID}`,
+  icon: tool.icon ?? '',
+  name: count => (count === 1 ? tool.titleDetail : tool.titleListing) ?? tool.name,
+  rights: tool.accessedType,
+  exclusion: 'noGlitch',
+  searchType: tool.v2_tasks_type === 'TOOL1' ? 14 : undefined,
+  byDay: true,
+})
+
+/**
+ * All that is known of a type, by any of its words or by a quorl's task tool. The content of a template has the word of
+ * its type with "_TEMPLATE" behind it. A record of type "taskIDMatchDbObject" names its tool in `info`.
+ */
+export function entryType(itemType = '', info?: ItemRef['info']): EntryType | undefined {
+  const plain = itemType.replace('_TEMPLATE', '')
+  const known = byWord.get(plain)
+  if (known) return known
+  const tool = findTool(one =>
+    plain === 'taskIDMatchDbObject' ? one.key === info?.type : one.v2_tasks_type === plain || one.key === plain,
+  )
+  return tool && toolType(tool)
+}
+
+/** The display name: for one, or for any other number. */
+export const getTypeName = (itemType: string, count = 1): string => entryType(itemType)?.name(count || 1) ?? ''
+
 /** The list screen of an area, named by any of its words or by a task tool; the home screen for an unknown word. */
-export function getAreaURL(word: string): string {
-  const area = areas.find(one => one.words.includes(word))
-  if (area) return area.route
-  const tool = findTool(one => one.v2_tasks_type === word || one.key === word)
-  return tool ? `/tmTool/${tool.key}` : '/home'
+export const getAreaURL = (area: string): string => entryType(area)?.list ?? '/home'
+
+/** The route of an entry; '' when it has none. One that begins with "//" is a page of its own outside the app. */
+export function getItemURL(ref: ItemRef): string {
+  const type = entryType(ref.itemType ?? ref.type, ref.info)
+  if (!type) return ref.userID ? `/user/detail/${ref.userID}` : ''
+  return type.detail({
+    id: ref.itemID ?? ref.ID ?? ref.id ?? '',
+    taskID: ref.taskID || ref.info?.taskID || 0,
+    dayID: ref.dayID || ref.info?.dayID || 0,
+    ref,
+  })
+}
+
+/**
+ * The route that a link in a text, a scanned code or an address of former versions leads to; false when it is none of
+ * the app. Whether the link's host is one of the app's is for the caller to know.
+ */
+export function urlToAppLocation(link: string): string | false {
+  const inApp = link.indexOf('#!/')
+  const path = (inApp < 0 ? link : link.slice(inApp + 2)).replace(/#currentItem$/, '')
+
+  const [, area, id] = /\/(handover|news|ideas|user)\/show\/(\d+)/.exec(path) ?? []
+  if (area) return `/${area}/detail/${id}`
+  const [, kind, number] = /\/handbook\/show\/(article-|category-)(\d+)/.exec(path) ?? []
+  if (kind) return kind === 'article-' ? `/handbooks/detail/${number}` : `/handbooks?categoryID=${number}`
+
+  const [list] = /^\/(news|ideas|handovers|handbooks)/.exec(path) ?? []
+  if (list) {
+    const [, single] = /\WID=(\d+)/.exec(path) ?? []
+    return single ? `${list.replace('handovers', 'handover')}/detail/${single}` : path
+  }
+  const [tasks] = /^\/(tasks|guest|repair|calendar|tmTool\/[\w-]+)/.exec(path) ?? []
+  if (tasks) {
+    const [, taskID] = /taskID=(\d+)/.exec(path) ?? []
+    const [, dayID = 0] = /dayID=(\d+)/.exec(path) ?? []
+    return taskID ? `${tasks}/detail/${taskID}/${dayID}` : path
+  }
+  const [, works, workID] = /^\/(housekeeping|ppm)\?workid=(\d+)/.exec(path) ?? []
+  if (works) return `/${works}/detail/${workID}`
+  return /^\/((housekeeping|ppm|handover)\/detail\/\d|user\b)/.test(path) && path
 }

@@ -22,6 +22,16 @@ export function escapehtml(text: string): string {
   return text.replace(/[<>"']/g, character => entities[character]!)
 }
 
+/** For comparing what people type: without case, accents and more than one blank. */
+export function normalized(text: string): string {
+  return text.normalize('NFD').replace(/\p{M}/gu, '').replace(/ß/g, 'ss').toLowerCase().replace(/\s+/g, ' ').trim()
+}
+
+/** What markup says, without the markup. */
+export function plainText(markup: string): string {
+  return new DOMParser().parseFromString(markup, 'text/html').body.textContent ?? ''
+}
+
 /** The server also writes "no" as the texts "0" and "false". */
 export function hasValue(value: unknown): boolean {
   return Boolean(value) && value !== '0' && value !== 'false'

@@ -1,0 +1,50 @@
+import { lang } from '@/i18n/lang.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type { AbsenceList, AbsenceRecord } from '@api/settings.ts'
+import { ajax } from './ajax.ts'
+import { cachedResource } from './cachedResource.ts'
+import { getDateText } from './dateTexts.ts'
+
+const current = cachedResource('user/absence.json', 'absence', (answer: AbsenceList) => answer.absence)
+
+const goodFor = 300_000
+let lastRefresh = Date.now()
+
+/** Sets the time before it asks, so that a failed attempt counts too. */
+async function refresh() {
+  lastRefresh = Date.now()
+  await current.refresh()
+}
+
+function dates({ startTime, endTime }: AbsenceRecord) {
+  return { from: getDateText(startTime), to: getDateText(endTime) }
+}
+
+/** Who is absent now. Whoever asks while drawing is drawn again, and what is older than five minutes is read again. */
+export const absenceInfo = {
+  refresh,
+  isAbsent(userID: Id): AbsenceRecord | false {
+    if (Date.now() - lastRefresh > goodFor) void refresh()
+    return current.value?.[userID] ?? false
+  },
+  getTooltip(userID: Id): string {
+    const absence = absenceInfo.isAbsent(userID)
+    if (!absence) return ''
+    const { from, to } = dates(absence)
+    return lang.t('Absent from [from_date] to [to_date]', 'user', { '[from_date]': from, '[to_date]': to })
+  },
+  /** The same with the name in it, for a choice of several people. */
+  getInfo(userID: Id, name: string): string {
+    const absence = absenceInfo.isAbsent(userID)
+    if (!absence) return ''
+    const { from, to } = dates(absence)
+    const values = { '%user_name': name, '%from_date': from, '%to_date': to }
+    return lang.t('%user_name: Absent from %from_date to %to_date', 'user', values)
+  },
+  /** Ends the own one; rejected with the answer or the failed reply when it could not be ended. */
+  async endAbsence() {
+    const answer = await ajax('user/endAbsence').get<Answer>()
+    if (!answer.success) throw answer
+    await refresh()
+  },
+}

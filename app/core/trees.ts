@@ -1,0 +1,124 @@
+import type { Answer, Id } from '@api/common.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+import { cachedResource } from './cachedResource.ts'
+import { sameId } from './text.ts'
+
+/** Quorl id to the root node that the quorl has in the tree. */
+export type Tree = Record<string, CategoryTreeNode>
+
+/** A chosen node, as inputs hold it: the names on its way joined, and the node's own. */
+export interface ChosenNode {
+  type: 'category'
+  ID: Id
+  name: string
+  shortName: string
+}
+
+type Paths = Map<string, CategoryTreeNode[]>
+
+const knownPaths = new WeakMap<Tree, Paths>()
+
+/** Every node's way from the top, by its id. Made once for each tree, since lists ask for every row. */
+function pathsOf(tree: Tree): Paths {
+  const known = knownPaths.get(tree)
+  if (known) return known
+  const paths: Paths = new Map()
+  function walk(node: CategoryTreeNode, above: CategoryTreeNode[]) {
+    const path = [...above, node]
+    if (!paths.has(String(node.ID))) paths.set(String(node.ID), path)
+    node.children?.forEach(child => walk(child, path))
+  }
+  Object.values(tree).forEach(root => walk(root, []))
+  knownPaths.set(tree, paths)
+  return paths
+}
+
+export function filterTree(node: CategoryTreeNode, keeps: (node: CategoryTreeNode) => boolean): CategoryTreeNode {
+  const children = (node.children ?? []).filter(keeps).map(child => filterTree(child, keeps))
+  return { ...node, children }
+}
+
+/** What every tree can be asked. `read` gives the tree as it is known now. */
+export function treeQuestions(read: () => Tree | undefined) {
+  const roots = () => Object.values(read() ?? {})
+  const tree = {
+    /** The root node of a quorl. */
+    get: (quorlID: Id) => read()?.[parseInt(String(quorlID), 10)],
+    getAll: roots,
+    find: (id: Id) => tree.getPath(id)?.at(-1),
+    getPath(id: Id) {
+      const known = read()
+      return known && pathsOf(known).get(String(id))
+    },
+    /** "Sanitary > Taps": the way to a node without the quorl's root. */
+    getPathText: (id: Id) =>
+      (tree.getPath(id) ?? [])
+        .filter(node => Number(node.level) !== 1)
+        .map(node => node.name)
+        .join(' > '),
+    getSearchInputValue(id: Id): ChosenNode | undefined {
+      const name = tree.getPathText(id)
+      const node = tree.find(id)
+      return name && node ? { type: 'category', ID: node.ID, name, shortName: node.name } : undefined
+    },
+  }
+  return tree
+}
+
+export type TreeQuestions = ReturnType<typeof treeQuestions>
+
+function sharedTree<Field extends string>(path: string, staleName: string, field: Field) {
+  const resource = cachedResource(path, staleName, (answer: Answer & { [key in Field]?: Tree }) => answer[field] ?? {})
+  return { ...treeQuestions(() => resource.value), ready: resource.ready, refresh: resource.refresh }
+}
+
+export const repairType = sharedTree('repairTypes/get', 'repairTypes', 'types')
+export const guestRequestTypes = sharedTree('guestRequestTypes/get', 'guestTypes', 'types')
+export const roomLocations = sharedTree('roomLocation/get', 'locations', 'locations')
+
+interface TaskCategoriesAnswer extends Answer {
+  categories: Tree
+  defaultCategories?: Record<string, Id>
+}
+const taskTree = cachedResource('tasks2/categories', 'taskCategories', (answer: TaskCategoriesAnswer) => answer)
+
+export const taskCategories = {
+  ...treeQuestions(() => taskTree.value?.categories),
+  ready: taskTree.ready,
+  refresh: taskTree.refresh,
+  getDefaultCategory: (quorlID: Id) => taskTree.value?.defaultCategories?.[parseInt(String(quorlID), 10)],
+}
+
+const handbookTree = sharedTree('handbook/categories', 'handbookCats', 'categories')
+
+export const handbookCategories = {
+  ...handbookTree,
+  /** The template of the category or of the nearest one above it that has one. */
+  findDefaultTemplateID: (id: Id): Id | false =>
+    (handbookTree.getPath(id)?.findLast(node => node.defaultTemplateID)?.defaultTemplateID as Id) ?? false,
+  findByDefaultTemplate(templateID: Id): CategoryTreeNode[] {
+    const all = (node: CategoryTreeNode): CategoryTreeNode[] => [node, ...(node.children ?? []).flatMap(all)]
+    return handbookTree
+      .getAll()
+      .flatMap(all)
+      .filter(node => sameId(node.defaultTemplateID as Id, templateID))
+  },
+}
+
+export type TemplateKind = 'handover' | 'news' | 'idea' | 'article' | 'task' | 'walk' | 'inspection' | 'calendar'
+type TemplateTrees = Answer & { [kind in TemplateKind]?: Tree } & { readOnly?: Id[] }
+const templateTrees = cachedResource('templateCategories/get', 'templateCategories', (answer: TemplateTrees) => answer)
+
+/** One tree for each kind of entry; those who only read them don't see the categories they may not post in. */
+export const templateCategories = {
+  of: (kind: TemplateKind) => treeQuestions(() => templateTrees.value?.[kind]),
+  get(quorlID: Id, kind: TemplateKind, hideReadOnly = false): CategoryTreeNode | undefined {
+    const root = templateCategories.of(kind).get(quorlID)
+    const readOnly = templateTrees.value?.readOnly ?? []
+    const isOpen = (node: CategoryTreeNode) => !readOnly.some(id => sameId(id, node.ID))
+    if (!root || !hideReadOnly) return root
+    return isOpen(root) ? filterTree(root, isOpen) : undefined
+  },
+  ready: templateTrees.ready,
+  refresh: templateTrees.refresh,
+}
