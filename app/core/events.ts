@@ -1,5 +1,6 @@
 import type { Id } from '@api/common.ts'
 import type { QuorlLock } from '@api/directory.ts'
+import type { ItemRef, NotificationRecord } from '@api/notifications.ts'
 import type { SessionUser } from '@api/session.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
 
@@ -16,6 +17,8 @@ export interface AppEvents {
   logoutProcess: void
   logoutComplete: void
   importantSettingsComplete: void
+  /** The session of the last start goes on; nobody has signed in for it. */
+  sessionRestored: void
   /** Another tab of this browser signed in as someone else. */
   userChanged: { other: SessionUser }
   quorlsLocked: { locked: Record<string, QuorlLock> }
@@ -25,6 +28,14 @@ export interface AppEvents {
   cacheUpdated: { names: string[] }
   /** The app is in front again, or someone asked for fresh data by a tap on the title (`forced`). */
   resumeApp: { forced: boolean }
+  /** An entry is about to be opened; a screen that shows it already takes it over. */
+  openingActivity: { ref: ItemRef }
+  /** Someone has seen an entry: its notifications are done with. */
+  itemRead: { itemType: string; itemID: Id | { taskID: Id; dayID: Id; eventID?: Id } }
+  /** An entry has changed, or is gone: lists that hold it follow. */
+  itemUpdated: { item: object }
+  itemRemoved: { item: object }
+  notificationChange: { notifications: NotificationRecord[]; change: 'load' | 'hide' | 'read' }
 }
 
 export interface AppEvent<Data> {

@@ -1,4 +1,5 @@
 import type { ModuleKey } from '@/core/environment.ts'
+import { memorized } from '@/core/memorized.ts'
 import { currentGlobals } from '@/core/quorlGlobals.ts'
 import { quorls } from '@/core/quorls.ts'
 import { ucfirst } from '@/core/text.ts'
@@ -12,6 +13,8 @@ export interface SideMenuEntry {
   url: string
   title: string
   iconType: string
+  /** How many entries wait there. */
+  count?: number
 }
 
 /** Whether the side menu is open. */
@@ -46,6 +49,9 @@ const modules: Partial<Record<ModuleKey, () => SideMenuEntry>> = {
   }),
 }
 
+/** What a module is called here. */
+export const moduleName = (key: ModuleKey): string => modules[key]?.().title ?? ''
+
 /** What the person works with: the modules of her quorls in their fixed order, then the quorls' own tools. */
 export function toolEntries(): SideMenuEntry[] {
   const own = Object.values(quorls.getTmTools() ?? {}).filter(tool => user.hasProduct(tool.productName))
@@ -71,8 +77,18 @@ export function firstEntries(): SideMenuEntry[] {
   return [
     { url: 'home', title: lang.t('Home', 'mobileApp'), iconType: 'home' },
     ...(products.includes('dashboard') && products.includes('dashboardMobile') ? [dashboard] : []),
-    { url: 'memorized', title: lang.t('Memorized', 'mobileApp'), iconType: 'memorized' },
-    { url: 'memorized?listType=favList', title: lang.t('Bookmarks', 'mobileApp'), iconType: 'favored' },
+    {
+      url: 'memorized',
+      title: lang.t('Memorized', 'mobileApp'),
+      iconType: 'memorized',
+      count: memorized.get().length,
+    },
+    {
+      url: 'memorized?listType=favList',
+      title: lang.t('Bookmarks', 'mobileApp'),
+      iconType: 'favored',
+      count: memorized.get('favList').length,
+    },
   ]
 }
 

@@ -1,0 +1,63 @@
+import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/quorls.ts'
+import { normalized, sameId } from '@/core/text.ts'
+
+/** Active, or listed apart. */
+const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))
+const isOther = (member: QuorlMember) => String(member.isActivated) === '2'
+
+export type MemberSort = 'surname' | 'name' | 'position' | 'department' | 'lastLogin'
+
+export interface MemberFilter {
+  quorl?: QuorlRecord
+  group?: GroupRecord
+  /** The beginning of any word of the name, the position or the department. */
+  search?: string
+}
+
+function collect(places: QuorlRecord[], { quorl, group }: MemberFilter): QuorlMember[] {
+  if (group) {
+    return quorls.getGroup2Users(group.ID).flatMap(id => quorls.getUser(id, group.quorlID) ?? [])
+  }
+  const members = new Map<string, QuorlMember>()
+  for (const place of quorl ? [quorl] : places) {
+    for (const member of Object.values(place.users)) if (isListed(member)) members.set(String(member.ID), member)
+  }
+  return [...members.values()]
+}
+
+const collator = new Intl.Collator(undefined, { sensitivity: 'base' })
+
+/** Those without the text stand last. */
+const byText = (a = '', b = '') => (a && b ? collator.compare(a, b) : Number(!a) - Number(!b))
+
+const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
+  surname: (a, b) => byText(a.surName, b.surName) || byText(a.givenName, b.givenName),
+  name: (a, b) => byText(a.name, b.name),
+  position: (a, b) => byText(a.position, b.position),
+  department: (a, b) => byText(a.department, b.department),
+  lastLogin: (a, b) => Number(b.lastLogin ?? 0) - Number(a.lastLogin ?? 0),
+}
+
+function matches(member: QuorlMember, words: string[]) {
+  const own = normalized([member.name, member.givenName, member.surName, member.position, member.department].join(' '))
+  return words.every(word => ` ${own}`.includes(` ${word}`))
+}
+
+/** The colleagues of these quorls as the list shows them. */
+export function memberList(places: QuorlRecord[], filter: MemberFilter, sort: MemberSort): QuorlMember[] {
+  const words = normalized(filter.search ?? '')
+    .split(' ')
+    .filter(Boolean)
+  return collect(places, filter)
+    .filter(member => isListed(member) && matches(member, words))
+    .sort((a, b) => Number(isOther(a)) - Number(isOther(b)) || orders[sort](a, b))
+}
+
+export const memberSection = (member: QuorlMember): 'Users' | 'Others' => (isOther(member) ? 'Others' : 'Users')
+
+/** The public groups of a quorl that a person belongs to. */
+export const groupsIn = (quorl: QuorlRecord, userID: unknown): GroupRecord[] =>
+  quorls
+    .getUser2Groups(userID as number)
+    .flatMap(id => quorl.groups[id] ?? [])
+    .filter(group => sameId(group.isPublic, 1))

@@ -1,0 +1,98 @@
+import { inBackground } from '@/device/lifecycle.ts'
+import type { Id } from '@api/common.ts'
+import type { NotificationRecord, NotificationsAnswer, NotificationsRequest } from '@api/notifications.ts'
+import { shallowRef } from 'vue'
+import { ajax } from './ajax.ts'
+import { events, type AppEvents } from './events.ts'
+import { openActivity } from './openActivity.ts'
+import { sameId } from './text.ts'
+import { user } from './user.ts'
+
+const everyMinute = 60_000
+const apart = 5_000
+const taskFamily = ['taskEvent', 'todoEvent', 'repairEvent', 'guestEvent', 'tmEvent']
+
+const list = shallowRef<NotificationRecord[]>([])
+let lastNotificationID: Id = 0
+let started = -apart
+let isLoading = false
+let timer: ReturnType<typeof setTimeout> | undefined
+
+function change(notifications: NotificationRecord[], what: AppEvents['notificationChange']['change']) {
+  list.value = notifications
+  events.emit('notificationChange', { notifications, change: what })
+}
+
+/** Forgets the list, and with it what the server need not send again. */
+function empty() {
+  list.value = []
+  lastNotificationID = 0
+}
+
+/** Asks what is new, or with `full` for everything. Failures are silent: the next minute asks again. */
+async function load(full = false) {
+  const now = performance.now()
+  if (inBackground.value || isLoading || now - started < apart) return
+  started = now
+  isLoading = true
+  const request: NotificationsRequest = full || !lastNotificationID ? {} : { lastNotificationID }
+  const answer = await ajax('notifications.json')
+    .post<NotificationsAnswer>(request, false)
+    .catch(() => undefined)
+  isLoading = false
+  if (answer?.success === false) empty()
+  if (!answer?.success || !answer.notifications) return
+  lastNotificationID = answer.lastNotificationID ?? 0
+  change(answer.notifications, 'load')
+}
+
+/** Whether a notification is about the entry that was just read. */
+export function isAbout(one: NotificationRecord, read: AppEvents['itemRead']): boolean {
+  if (typeof read.itemID !== 'object') return one.itemType === read.itemType && sameId(one.itemID, read.itemID)
+  const { taskID, dayID, eventID } = read.itemID
+  const sameTask = sameId(one.itemID, eventID) || sameId(one.info?.taskID, taskID)
+  return taskFamily.includes(read.itemType) && sameTask && sameId(one.info?.dayID, dayID)
+}
+
+/** What happened on the entries that the person takes part in; fresh every minute while the app is in front. */
+export const notifications = {
+  get: () => list.value,
+  load,
+  reload() {
+    clearTimeout(timer)
+    if (!user.isLoggedIn()) return
+    void load()
+    timer = setTimeout(notifications.reload, everyMinute)
+  },
+  hideNotification(one: NotificationRecord) {
+    if (!list.value.includes(one)) return
+    change(
+      list.value.filter(other => other !== one),
+      'hide',
+    )
+    const params = { notificationIDString: one.notificationIDs.join('|') }
+    // Whether it worked shows with the next load, which brings back what is still there.
+    ajax('notification/delete', { params })
+      .get(false)
+      .catch(() => (lastNotificationID = 0))
+  },
+  openNotification(one: NotificationRecord) {
+    openActivity(one)
+    if (one.info?.deactivateOnClick === true) notifications.hideNotification(one)
+  },
+}
+
+export function followNotifications() {
+  events.on('loginComplete', () => notifications.reload())
+  events.on('resumeApp', () => notifications.reload())
+  events.on('logoutComplete', () => {
+    clearTimeout(timer)
+    empty()
+  })
+  events.on('itemRead', ({ data }) =>
+    change(
+      list.value.filter(one => !isAbout(one, data)),
+      'read',
+    ),
+  )
+}
