@@ -1,0 +1,17 @@
+import { onScopeDispose, readonly, shallowRef } from 'vue'
+
+const now = shallowRef(Date.now())
+let watching = 0
+let timer: ReturnType<typeof setInterval> | undefined
+
+/** The time, told anew each minute to all who show something that depends on it. */
+export function useClock() {
+  if (!watching++) {
+    now.value = Date.now()
+    timer = setInterval(() => (now.value = Date.now()), 60_000)
+  }
+  onScopeDispose(() => {
+    if (!--watching) clearInterval(timer)
+  })
+  return readonly(now)
+}

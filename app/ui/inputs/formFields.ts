@@ -1,0 +1,93 @@
+import type { TagInputItem } from '@/core/recipients.ts'
+import type { TreeQuestions } from '@/core/trees.ts'
+import type { Id } from '@api/common.ts'
+import type { Component } from 'vue'
+import type { RecipientsOptions } from '../search/recipientsSearch.ts'
+import type { ChosenPeriod } from './PeriodInput.vue'
+
+export interface Choice<Value = string | number | boolean | null> {
+  value: Value
+  label: string
+}
+
+interface Common<Value> {
+  label: string
+  hint?: string
+  required?: boolean
+  disable?: boolean
+  /** Says what is wrong with a value, beyond an empty one. */
+  check?: (value: Value) => string | false | undefined
+  /** The server's words for what is wrong with this field, each with the text to show at it. */
+  reasons?: Record<string, string>
+}
+
+/** The names under which the form's record holds values of a kind. */
+type NameOf<Values, Value> = { [Name in keyof Values]-?: Values[Name] extends Value ? Name : never }[keyof Values] &
+  string
+
+type Field<Values, Value, Type extends string, Settings = unknown> = Common<Value> &
+  Settings & { name: NameOf<Values, Value>; type: Type }
+
+interface Picking {
+  /** The most that can be chosen; one for a tree, else any number. */
+  max?: number
+  freetext?: boolean
+  /** The title of the list of all. */
+  headline?: string
+}
+
+/** A record of whose values nothing is known here. */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type AnyValues = Record<string, any>
+
+/** One input of a form: where its value stands in the form's record, and what it looks like. */
+export type FormField<Values = AnyValues> =
+  | Field<Values, string, 'text' | 'longText' | 'email' | 'tel', { maxlength?: number; autocomplete?: string }>
+  | Field<Values, string, 'password', { autocomplete?: string }>
+  | Field<Values, number | null, 'number', { min?: number; max?: number; step?: number; slider?: boolean }>
+  | Field<Values, number, 'counter', { min: number; max: number }>
+  | Field<Values, boolean, 'flag'>
+  | Field<Values, string | number | boolean | null, 'choice' | 'radio', { options: Choice[] }>
+  | Field<Values, (string | number)[], 'choices', { options: Choice<string | number>[] }>
+  | Field<Values, number | null, 'date' | 'time' | 'datetime'>
+  | Field<Values, ChosenPeriod, 'period', { names?: string[] }>
+  | Field<Values, TagInputItem[], 'people', Picking & RecipientsOptions & { hideExternalUserHint?: boolean }>
+  | Field<
+      Values,
+      TagInputItem[],
+      'tree',
+      Picking & { tree: Pick<TreeQuestions, 'get' | 'getAll'>; quorlID?: Id | null }
+    >
+  | Field<
+      Values,
+      TagInputItem[],
+      'rooms' | 'quorls' | 'labels',
+      Picking & { list: { ID: Id; name: string; color?: string }[] }
+    >
+  | Field<Values, TagInputItem[], 'tags', Picking & { known?: string[] }>
+  /** A component from elsewhere, such as a rich text or files. It takes label, error, hint, disable and v-model. */
+  | Field<Values, unknown, 'own', { component: Component; settings?: object }>
+  /** Drawn by the page, in the slot of this name. */
+  | Field<Values, unknown, 'slot'>
+
+/** Fields under a title of their own, which fold away unless something in them is wrong. */
+export interface FormSection<Values = AnyValues> {
+  section: string
+  fields: (FormField<Values> | false)[]
+  open?: boolean
+}
+
+/** What a form shows, from top to bottom. What is `false` is left out. */
+export type FormEntry<Values = AnyValues> = FormField<Values> | FormSection<Values> | false
+
+/** Paragraphs and line breaks alone are no text. */
+const withoutParagraphs = (text: string) => text.replace(/<\/?p(\s[^>]*)?>|<br\s*\/?>|&nbsp;/gi, '').trim()
+
+export function isEmpty(value: unknown): boolean {
+  if (typeof value === 'string') return !withoutParagraphs(value)
+  if (Array.isArray(value)) return !value.length
+  return value === null || value === undefined || value === false
+}
+
+/** Whether something stands there that can't be read as what it should be; the input itself says so. */
+export const isUnreadable = (value: unknown) => Number.isNaN(value)

@@ -1,0 +1,57 @@
+import { sameId } from '@/core/text.ts'
+import type { Id } from '@api/common.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+
+export interface TreeRow {
+  node: CategoryTreeNode
+  /** 1 at the top. */
+  level: number
+  /** Among its siblings, from 1. */
+  position: number
+  siblings: number
+  hasChildren: boolean
+  isOpen: boolean
+}
+
+/** What is in sight of a tree, from top to bottom. */
+export function treeRows(nodes: CategoryTreeNode[], isOpen: (node: CategoryTreeNode) => boolean, level = 1): TreeRow[] {
+  return nodes.flatMap((node, at) => {
+    const children = node.children ?? []
+    const open = children.length > 0 && isOpen(node)
+    const row = {
+      node,
+      level,
+      position: at + 1,
+      siblings: nodes.length,
+      hasChildren: children.length > 0,
+      isOpen: open,
+    }
+    return [row, ...(open ? treeRows(children, isOpen, level + 1) : [])]
+  })
+}
+
+/** The nodes from the top down to this one. */
+export function wayTo(nodes: CategoryTreeNode[], id: Id): CategoryTreeNode[] {
+  for (const node of nodes) {
+    if (sameId(node.ID, id)) return [node]
+    const rest = wayTo(node.children ?? [], id)
+    if (rest.length) return [node, ...rest]
+  }
+  return []
+}
+
+/** Where the keys of a tree lead: to a row, or to opening and closing the one that they start from. */
+export function treeKey(key: string, rows: TreeRow[], at: number): { to?: number; toggle?: true } | undefined {
+  const row = rows[at]
+  const last = rows.length - 1
+  if (key === 'ArrowDown') return { to: Math.min(at + 1, last) }
+  if (key === 'ArrowUp') return { to: Math.max(at - 1, 0) }
+  if (key === 'Home') return { to: 0 }
+  if (key === 'End') return { to: last }
+  if (key === 'ArrowRight' && row?.hasChildren) return row.isOpen ? { to: at + 1 } : { toggle: true }
+  if (key === 'ArrowLeft' && row) {
+    if (row.isOpen) return { toggle: true }
+    const parent = rows.slice(0, at).findLastIndex(one => one.level < row.level)
+    return { to: Math.max(parent, 0) }
+  }
+}

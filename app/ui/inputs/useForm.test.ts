@@ -1,0 +1,88 @@
+import { createApp } from 'vue'
+import { expect, test } from 'vitest'
+import { refusedAt, useForm, wrongWith } from './useForm.ts'
+
+/** A form belongs to a component. */
+function inComponent<T>(setup: () => T): T {
+  let made!: T
+  createApp({ setup: () => ((made = setup()), () => null) }).mount(document.createElement('div'))
+  return made
+}
+
+const newForm = () =>
+  inComponent(() =>
+    useForm({ title: '', cost: null as number | null, agreed: false }, values => [
+      { name: 'title', type: 'text', label: 'Title', required: true, reasons: { TOO_LONG: 'This is too long.' } },
+      { section: 'More', fields: [{ name: 'cost', type: 'number', label: 'Cost' }] },
+      Boolean(values.cost) && { name: 'agreed', type: 'flag', label: 'Agreed', required: true },
+    ]),
+  )
+
+test('what arrives later never overwrites what somebody typed, and only her words are unsaved', () => {
+  const form = newForm()
+  form.fill({ title: 'From the template', cost: 3 })
+  expect(form.changed).toBe(false)
+  form.values.title = 'Typed'
+  form.fill({ title: 'Fresh', cost: 4 })
+  expect({ ...form.values }).toMatchObject({ title: 'Typed', cost: 4 })
+  expect(form.changed).toBe(true)
+  form.settle()
+  expect(form.changed).toBe(false)
+})
+
+test('tells what is wrong from the first attempt on, also of fields that appear later', async () => {
+  const form = newForm()
+  expect(form.errors.value).toEqual({})
+  expect(await form.submit(() => Promise.reject('must not be sent'))).toBeUndefined()
+  expect(Object.keys(form.errors.value)).toEqual(['title'])
+  Object.assign(form.values, { title: 'Tap drips', cost: 20 })
+  expect(Object.keys(form.errors.value)).toEqual(['agreed'])
+  form.values.cost = Number.NaN
+  expect(form.check()).toBe(false)
+})
+
+test('a refusal stands at its field until the value is another one; a double tap sends once', async () => {
+  const form = newForm()
+  form.values.title = 'A very long title'
+  let sent = 0
+  const send = async () => ({ success: ++sent > 1, error: 'TOO_LONG' })
+  const first = form.submit(send)
+  expect(await form.submit(send)).toBeUndefined()
+  expect(await first).toBeUndefined()
+  expect(sent).toBe(1)
+  expect(form.errors.value).toEqual({ title: 'This is too long.' })
+  expect(form.changed).toBe(true)
+  form.values.title = 'Short'
+  expect(form.errors.value).toEqual({})
+  expect(await form.submit(send)).toMatchObject({ success: true })
+  expect(form.changed).toBe(false)
+})
+
+test('a refusal of the whole form is told as it came', async () => {
+  const form = newForm()
+  form.values.title = 'Tap drips'
+  await form.submit(async () => ({ success: false, errors: ['The end date must be in the future.'] }))
+  expect(form.refusal.value).toBe('The end date must be in the future.')
+})
+
+test.each<[answer: object, isRefused: boolean]>([
+  [{ error: 'validationFailure', dataValidation: { fields: [{ name: 'title', valid: false }] } }, true],
+  [{ error: 'validationFailure', dataValidation: { fields: [{ name: 'title', valid: true }] } }, false],
+  [{ error: 'body/title must NOT have more than 100 characters' }, true],
+  [{ errors: [{ key: 'TOO_LONG' }] }, true],
+  [{ error: 'Forbidden' }, false],
+])('%j is about the title: %s', (answer, isRefused) => {
+  expect(Boolean(refusedAt(answer, { name: 'title', reasons: { TOO_LONG: 'Too long' } }))).toBe(isRefused)
+})
+
+test.each<[value: unknown, isWrong: boolean]>([
+  ['  ', true],
+  ['<p><br></p>', true],
+  [0, false],
+  [false, true],
+  [[], true],
+  [null, true],
+  [Number.NaN, true],
+])('the required value %j', (value, isWrong) => {
+  expect(wrongWith({ required: true }, value) !== undefined).toBe(isWrong)
+})

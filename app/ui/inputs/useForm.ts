@@ -1,0 +1,168 @@
+import { FailedReply } from '@/core/ajax.ts'
+import { refusalText } from '@/core/refusal.ts'
+import type { Section } from '@/i18n/catalog.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Answer } from '@api/common.ts'
+import { computed, nextTick, reactive, ref, shallowRef, useId } from 'vue'
+import { errorHandler } from '../errorHandler.ts'
+import {
+  isEmpty,
+  isUnreadable,
+  type AnyValues,
+  type FormEntry,
+  type FormField,
+  type FormSection,
+} from './formFields.ts'
+
+/** A reply that names the fields it can't take, in one of the server's ways. */
+interface FieldRefusal extends Answer {
+  dataValidation?: { fields?: { name: string; valid: boolean }[] }
+}
+
+const wordsOf = ({ error, errors }: Answer): string[] =>
+  [error ?? [], errors ?? []].flat().map(one => (typeof one === 'string' ? one : one.key))
+
+/** What an answer says against one field; undefined when it has nothing against it. */
+export function refusedAt(answer: FieldRefusal, { name, reasons = {} }: Pick<FormField, 'name' | 'reasons'>) {
+  const words = wordsOf(answer)
+  const known = words.find(word => word in reasons)
+  if (known) return reasons[known]
+  const isNamed =
+    answer.dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
+    words.some(word => word.startsWith(`body/${name} `))
+  return isNamed ? lang.t('The server did not accept this.', 'errorHandler') : undefined
+}
+
+/** What is wrong with a value: an empty text when its input says so itself, undefined when all is well. */
+export function wrongWith({ required, check }: Pick<FormField, 'required' | 'check'>, value: unknown) {
+  if (isUnreadable(value)) return ''
+  if (isEmpty(value)) return required ? lang.t('This field is required!', 'tasks') : undefined
+  return (check as ((value: unknown) => string | false | undefined) | undefined)?.(value) || undefined
+}
+
+/**
+ * The state of a form: its values, what is wrong with them, and whether something would be lost. `fields` tells what
+ * the form shows; it is asked again whenever something that it reads has changed, the values included.
+ */
+export function useForm<Values extends object>(
+  initial: Values,
+  fields: (values: Values) => FormEntry<Values>[],
+  section: Section = 'errorHandler',
+) {
+  const id = useId()
+  const values = reactive({ ...initial }) as Values
+  const record = values as AnyValues
+  const snapshot = (from: object) =>
+    Object.fromEntries(Object.entries(from).map(([name, value]) => [name, JSON.stringify(value)]))
+  /** The values as they were when nobody had touched them. */
+  const untouched = shallowRef(snapshot(initial))
+  const isTouched = (name: string) => JSON.stringify(record[name]) !== untouched.value[name]
+
+  const entries = computed(() => fields(values).filter(entry => entry !== false) as (FormField | FormSection)[])
+  const list = computed(() =>
+    entries.value.flatMap(entry => ('section' in entry ? entry.fields : entry)).filter(field => field !== false),
+  )
+
+  /** Nobody is told about a field before she has tried to save. */
+  const attempted = ref(false)
+  /** What the server said against a value holds until it is another one. */
+  const refused = shallowRef<Record<string, { text: string; value: string }>>({})
+  const errors = computed(() => {
+    const found: Record<string, string> = {}
+    for (const field of list.value) {
+      const value = record[field.name]
+      const refusal = refused.value[field.name]
+      const wrong = attempted.value ? wrongWith(field, value) : undefined
+      const text = wrong ?? (refusal?.value === JSON.stringify(value) ? refusal?.text : undefined)
+      if (text !== undefined) found[field.name] = text
+    }
+    return found
+  })
+  const refusal = ref('')
+  const busy = ref(false)
+
+  async function showFirstError() {
+    await nextTick()
+    const placeOf = (name: string) => document.getElementById(`${id}-${name}`)
+    const places = list.value.filter(({ name }) => name in errors.value).map(({ name }) => placeOf(name))
+    for (const place of places) place?.closest('details')?.setAttribute('open', '')
+    const [first = placeOf('refusal')] = places
+    const control = first?.querySelector<HTMLElement>(
+      '[aria-invalid=true], input, select, textarea, button, [contenteditable], [tabindex="0"]',
+    )
+    first?.scrollIntoView({ block: 'center' })
+    ;(control ?? first)?.focus({ preventScroll: true })
+  }
+
+  function takeRefusal(reason: unknown) {
+    const answer = reason instanceof FailedReply ? reason.data : reason
+    const isAnswer = typeof answer === 'object' && answer !== null && !(answer instanceof Error)
+    const isRefused = isAnswer && !(reason instanceof FailedReply && reason.status >= 500)
+    const found = isRefused
+      ? list.value.flatMap(field => {
+          const text = refusedAt(answer, field)
+          return text ? [[field.name, { text, value: JSON.stringify(record[field.name]) }]] : []
+        })
+      : []
+    refused.value = Object.fromEntries(found)
+    refusal.value = isRefused && !found.length ? refusalText(reason, section) : ''
+    if (found.length || refusal.value) void showFirstError()
+    else void errorHandler.errorMessage(reason)
+  }
+
+  const form = {
+    id,
+    values,
+    entries,
+    errors,
+    /** Why the whole form was refused. */
+    refusal,
+    /** It is being saved. */
+    busy,
+    /** Whether leaving now would lose something. */
+    get changed() {
+      return Object.keys(record).some(isTouched)
+    },
+
+    /** Takes over what arrived, but never what somebody has typed meanwhile. */
+    fill(next: Partial<Values>) {
+      const fresh = Object.entries(next).filter(([name]) => !isTouched(name))
+      untouched.value = { ...untouched.value, ...snapshot(next) }
+      Object.assign(record, Object.fromEntries(fresh))
+    },
+    /** What stands there now is safe elsewhere. */
+    settle: () => void (untouched.value = snapshot(record)),
+
+    /** Shows what is wrong from now on, and leads to the first of it. */
+    check(): boolean {
+      attempted.value = true
+      const isRight = list.value.every(field => wrongWith(field, record[field.name]) === undefined)
+      if (!isRight) void showFirstError()
+      return isRight
+    },
+    /**
+     * Checks, sends once, and gives the answer; nothing when something was wrong or refused, which the form shows then.
+     * An answer with `success: false` counts as refused.
+     */
+    async submit<Reply>(send: (values: Values) => Promise<Reply>): Promise<Reply | undefined> {
+      if (busy.value || !form.check()) return undefined
+      busy.value = true
+      refusal.value = ''
+      const sent = snapshot(record)
+      try {
+        const answer = await send(values)
+        if ((answer as Answer | undefined)?.success === false) throw answer
+        untouched.value = sent
+        return answer
+      } catch (reason) {
+        takeRefusal(reason)
+        return undefined
+      } finally {
+        busy.value = false
+      }
+    },
+  }
+  return form
+}
+
+export type Form = Omit<ReturnType<typeof useForm<AnyValues>>, 'values' | 'fill' | 'submit'> & { values: object }

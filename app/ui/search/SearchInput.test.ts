@@ -1,0 +1,88 @@
+import { freeTag, type TagInputItem } from '@/core/recipients.ts'
+import { Quasar } from 'quasar'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createApp, h, nextTick, shallowRef, type App } from 'vue'
+import { labelSearch, tagSearch } from './searches.ts'
+import SearchInput from './SearchInput.vue'
+
+const rooms = ['Room 10', 'Room 101', 'Suite 1'].map((name, at) => ({ ID: at + 1, name }))
+let app: App | undefined
+afterEach(() => app?.unmount())
+
+function open(settings: object = {}, first: TagInputItem[] = []) {
+  const items = shallowRef(first)
+  const place = document.body.appendChild(document.createElement('div'))
+  app = createApp(() =>
+    h(SearchInput, {
+      ...{ label: 'Place', api: labelSearch.get(rooms), ...settings },
+      ...{ modelValue: items.value, 'onUpdate:modelValue': (next: TagInputItem[]) => (items.value = next) },
+    }),
+  )
+  app.use(Quasar).mount(place)
+  const input = place.querySelector('input')!
+  return {
+    names: () => items.value.map(({ name }) => name),
+    text: () => input.value,
+    async type(text: string) {
+      input.value = text
+      input.dispatchEvent(new Event('input', { bubbles: true }))
+      await nextTick()
+    },
+    async press(...keys: string[]) {
+      for (const key of keys) {
+        input.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+        await nextTick()
+      }
+    },
+    async leave() {
+      input.focus()
+      input.blur()
+      await vi.waitFor(() => expect(input.value).toBe(''))
+    },
+  }
+}
+
+test('arrow keys go round, Enter takes the marked one, Backspace takes the last one out', async () => {
+  const field = open()
+  await field.type('room')
+  await field.press('ArrowUp', 'Enter')
+  expect([field.names(), field.text()]).toEqual([['Room 101'], ''])
+  await field.type('1')
+  await field.press('ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter')
+  expect(field.names()).toEqual(['Room 101', 'Suite 1'])
+  await field.press('Backspace')
+  expect(field.names()).toEqual(['Room 101'])
+})
+
+test('one more than may be chosen takes the place of the oldest; Escape chooses nothing', async () => {
+  const field = open({ max: 1 })
+  await field.type('suite')
+  await field.press('Enter')
+  await field.type('room 10')
+  await field.press('Enter')
+  expect(field.names()).toEqual(['Room 10'])
+  await field.type('suite')
+  await field.press('Escape', 'Enter')
+  expect([field.names(), field.text()]).toEqual([['Room 10'], ''])
+})
+
+test('what stands in the field when it is left counts, if it names something', async () => {
+  const field = open()
+  await field.type('suite 1')
+  await field.leave()
+  await field.type('suite')
+  await field.leave()
+  expect(field.names()).toEqual(['Suite 1'])
+})
+
+test('typed words: by Enter, by comma and by leaving; the last one comes back to be mended', async () => {
+  const field = open({ api: tagSearch.get(['breakfast']) }, [freeTag('late')])
+  await field.type('break')
+  await field.press('Enter')
+  await field.type('noise, leak,')
+  await field.type('<b>')
+  await field.leave()
+  expect(field.names()).toEqual(['late', 'break', 'noise', 'leak', '<b>'])
+  await field.press('Backspace')
+  expect(field.text()).toBe('<b>')
+})

@@ -1,0 +1,15 @@
+import { itemKey, type TagInputItem } from '@/core/recipients.ts'
+
+export const isChosen = (items: TagInputItem[], item: TagInputItem) => items.some(one => itemKey(one) === itemKey(item))
+
+/** With one more; where only so many may be chosen, the oldest make way. */
+export function choose(items: TagInputItem[], item: TagInputItem, max = 0): TagInputItem[] {
+  if (isChosen(items, item)) return items
+  return max > 0 ? [...items, item].slice(-max) : [...items, item]
+}
+
+export const leaveOut = (items: TagInputItem[], item: TagInputItem) =>
+  items.filter(one => itemKey(one) !== itemKey(item))
+
+export const toggle = (items: TagInputItem[], item: TagInputItem, max?: number) =>
+  isChosen(items, item) ? leaveOut(items, item) : choose(items, item, max)

@@ -1,0 +1,40 @@
+import type { TagInputItem } from '@/core/recipients.ts'
+import type { Id } from '@api/common.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+import { computed } from 'vue'
+import type { SearchEntry } from './searchIndex.ts'
+import { findWords } from './words.ts'
+
+/** What a picker asks for its hits. It never asks the server. */
+export interface SearchApi {
+  /** The best first; for an empty text everything, in its own order. Whoever asks while drawing follows the data. */
+  search(text: string): TagInputItem[]
+  /** Whether there is something to search in yet. */
+  readonly isReady: boolean
+  /** The title of the list of all. */
+  headline: () => string
+  /** Trees to browse while nothing is typed, one for each quorl. */
+  roots?: () => CategoryTreeNode[]
+  /** People and groups can be looked at apart. */
+  hasGroups?: boolean
+  /** The same search in one of its quorls, for those that look into several. */
+  within?: (quorlID: Id) => SearchApi
+  /** Words that are made up while typing: the typed one stands first. */
+  takesWords?: boolean
+}
+
+export function searchApi(
+  read: () => SearchEntry[] | undefined,
+  headline: () => string,
+  more: Partial<SearchApi> = {},
+): SearchApi {
+  const entries = computed(read)
+  return {
+    search: text => findWords(entries.value ?? [], text).map(({ item }) => item),
+    get isReady() {
+      return entries.value !== undefined
+    },
+    headline,
+    ...more,
+  }
+}

@@ -1,0 +1,38 @@
+import { freeTag, itemKey, type TagInputItem } from '@/core/recipients.ts'
+import { computed, ref, useId, watch } from 'vue'
+import type { SearchApi } from './searchApi.ts'
+
+interface Searching {
+  api: () => SearchApi
+  /** Whether a typed word may be chosen, too. */
+  freetext: () => boolean
+  limit: () => number
+  admits?: (item: TagInputItem) => boolean
+}
+
+/** The hits for a typed text, with the typed word among them where it may be chosen. */
+export function hitsFor(api: SearchApi, text: string, freetext: boolean, admits?: Searching['admits']): TagInputItem[] {
+  const found = api.search(text)
+  const hits = admits ? found.filter(admits) : found
+  const typed = text.trim()
+  if (!freetext || !typed) return hits
+  const word = freeTag(typed)
+  const others = hits.filter(hit => itemKey(hit) !== itemKey(word))
+  return api.takesWords ? [word, ...others] : [...others, word]
+}
+
+/** A text field with hits below it, which arrow keys go through. */
+export function useSearch({ api, freetext, limit, admits }: Searching) {
+  const id = useId()
+  const text = ref('')
+  const active = ref(0)
+  const all = computed(() => hitsFor(api(), text.value, freetext(), admits))
+  const hits = computed(() => all.value.slice(0, limit()))
+  watch(text, () => (active.value = 0))
+
+  function move(step: number) {
+    const count = hits.value.length
+    if (count) active.value = (active.value + step + count) % count
+  }
+  return { id, text, active, all, hits, move, current: computed(() => hits.value[active.value]) }
+}

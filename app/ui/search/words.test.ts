@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { findWords, foldWords, otherSpelling } from './words.ts'
+
+const entries = [
+  ['Jürgen Müller', 'Caretaker Technical service'],
+  ['Anna-Lena Öztürk', 'Kitchen'],
+  ['Ben O’Brien', 'Night porter Müller Hotel'],
+  ['Front Office', ''],
+  ['Jürgen Großschädl', ''],
+  ['Room 10', 'Floor 1'],
+  ['Room 101', 'Floor 1'],
+  ['Room 210', 'Floor 2'],
+].map(([name = '', more = '']) => ({ name, title: foldWords(name), more: foldWords(`${more} ${otherSpelling(name)}`) }))
+
+test.each<[typed: string, found: string[]]>([
+  ['muller', ['Jürgen Müller', 'Ben O’Brien']],
+  ['Mueller', ['Jürgen Müller']],
+  ['MÜLL jür', ['Jürgen Müller']],
+  ['lena oz', ['Anna-Lena Öztürk']],
+  ["o'brien", ['Ben O’Brien']],
+  ['brien', ['Ben O’Brien']],
+  ['grosssch', ['Jürgen Großschädl']],
+  ['fic', ['Front Office']],
+  ['10', ['Room 10', 'Room 101', 'Room 210']],
+  ['floor 1 room 101', ['Room 101']],
+  ['porter kitchen', []],
+  [' - ', entries.map(({ name }) => name)],
+])('"%s" finds %j', (typed, found) => {
+  expect(findWords(entries, typed).map(({ name }) => name)).toEqual(found)
+})

@@ -1,0 +1,54 @@
+/** Letters that don't come apart into a plain one and its accent. */
+const ligatures: Record<string, string> = { ß: 'ss', æ: 'ae', œ: 'oe', ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i' }
+const spelledOut: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue' }
+
+/** Small letters without accents, the words apart by single blanks, with one at each end. */
+export function foldWords(text: string): string {
+  const small = text.toLowerCase().replace(/['’`]/g, '')
+  const plain = /^[\0-\x7f]*$/.test(small)
+    ? small
+    : small
+        .normalize('NFD')
+        .replace(/\p{M}/gu, '')
+        .replace(/[ßæœøłđðþı]/g, letter => ligatures[letter]!)
+  return ` ${plain.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()} `
+}
+
+/** "Müller" is also typed as "Mueller". */
+export function otherSpelling(text: string): string {
+  return /[äöü]/i.test(text) ? text.replace(/[äöü]/gi, letter => spelledOut[letter.toLowerCase()]!) : ''
+}
+
+/** Something that can be found by its title, and by more that is known of it. Both are folded. */
+export interface Findable {
+  title: string
+  more: string
+}
+
+/** How well one word fits: the whole word, a word's beginning, within a word, elsewhere; 0 when it is nowhere. */
+function rate(word: string, { title, more }: Findable): number {
+  const at = title.indexOf(word)
+  if (at < 0) return more.includes(` ${word}`) ? 1 : 0
+  if (title.includes(` ${word} `)) return 12
+  return title[at - 1] === ' ' || title.includes(` ${word}`) ? 10 : 2
+}
+
+/**
+ * What every word of the text fits, the best first, equals in their own order. It looks at each entry: for some
+ * thousand that takes less time than to draw the first of them.
+ */
+export function findWords<T extends Findable>(entries: T[], text: string): T[] {
+  const words = foldWords(text).split(' ').filter(Boolean)
+  if (!words.length) return entries
+  const hits: { entry: T; score: number }[] = []
+  for (const entry of entries) {
+    let score = 0
+    for (const word of words) {
+      const points = rate(word, entry)
+      score = points && score + points
+      if (!points) break
+    }
+    if (score) hits.push({ entry, score })
+  }
+  return hits.sort((a, b) => b.score - a.score).map(({ entry }) => entry)
+}
