@@ -1,0 +1,82 @@
+import { serverAddress } from '@/core/ajax.ts'
+import { readableTextColor } from '@/core/colors.ts'
+import { addBaseUrl, fileToken, openAddress, removeBaseUrl } from '@/core/files.ts'
+import { linkAddresses } from './linkAddresses.ts'
+import type { AttachmentRecord } from '@api/attachments.ts'
+
+export interface TextSurroundings {
+  /** The files of the entry or comment whose text it is. */
+  files: AttachmentRecord[]
+  /** Pictures of unencrypted pages come through the server. */
+  proxiesPictures: boolean
+  /** What a screen reader says of a picture that opens, and of a video. */
+  words: { picture: string; video: string }
+}
+
+const madeByServer = ['fitImage.php', '/placeholder.php', '/proxy.php']
+
+/** A picture with a size is fetched in that size, so that a phone doesn't load the camera's twelve megapixels. */
+export function fittedAddress(image: Element, open = (address: string) => address): string {
+  const address = addBaseUrl(open(image.getAttribute('src') ?? ''))
+  const path = removeBaseUrl(address)
+  const pixels = (side: 'width' | 'height') =>
+    Math.round(Number(image.getAttribute(side)) * (window.devicePixelRatio || 1)) || undefined
+  const size = { width: pixels('width'), height: pixels('height') }
+  const isStored = path.startsWith('/') && !madeByServer.some(name => path.includes(name))
+  if (!isStored || !(size.width || size.height)) return address
+  const fit = serverAddress('components/default/ressourceServer/fitImage.php', { ...size, stretch: 1 })
+  return `${fit}&file=${path.replace('?', '&')}`
+}
+
+function wrap(element: Element, name: string, attributes: Record<string, string>) {
+  const around = element.ownerDocument.createElement(name)
+  for (const [key, value] of Object.entries(attributes)) around.setAttribute(key, value)
+  element.replaceWith(around)
+  around.append(element)
+}
+
+function arrangeImage(image: Element, { words, proxiesPictures }: TextSurroundings) {
+  const address = image.getAttribute('src') ?? ''
+  const isPlaceholder = image.matches('.datatable') || address.includes('/placeholder.php')
+  image.setAttribute('loading', 'lazy')
+
+  const [, youtube] = /\/\/(?:img\.youtube|i\.ytimg)\.com\/vi\/([\w-]+)\/0\.jpg/.exec(address) ?? []
+  if (image.matches('.video')) {
+    const full = addBaseUrl(address)
+    image.setAttribute('src', full)
+    wrap(image, 'a', { class: 'video-tile', href: full.replace(/\.jpe?g(?=\?|$)/i, '.mp4'), 'aria-label': words.video })
+  } else if (youtube && !image.closest('a')) {
+    wrap(image, 'a', {
+      class: 'video-page',
+      href: `https://www.youtube.com/watch?v=${youtube}`,
+      'aria-label': words.video,
+    })
+  } else if (!isPlaceholder) {
+    if (proxiesPictures && address.startsWith('http://')) {
+      image.setAttribute('src', serverAddress(`proxy.php?SI=${fileToken()}&q=${encodeURI(address)}`))
+    }
+    if (!image.closest('a') && !address.includes('emoticons/')) {
+      image.setAttribute('data-slide', addBaseUrl(image.getAttribute('src') ?? ''))
+      image.setAttribute('role', 'button')
+      image.setAttribute('tabindex', '0')
+      image.setAttribute('aria-label', image.getAttribute('alt') || words.picture)
+    }
+    image.setAttribute('src', fittedAddress(image))
+  }
+}
+
+/** Prepares a stored text for reading, in a document where nothing loads and nothing runs. */
+export function arrangeText(body: HTMLElement, surroundings: TextSurroundings) {
+  for (const name of ['src', 'href']) {
+    for (const element of body.querySelectorAll(`[${name}]`)) {
+      element.setAttribute(name, openAddress(element.getAttribute(name) ?? '', surroundings.files))
+    }
+  }
+  for (const group of body.querySelectorAll<HTMLElement>('a.group[style]')) {
+    const { backgroundColor } = group.style
+    if (backgroundColor) group.style.color = readableTextColor(backgroundColor)
+  }
+  for (const image of body.querySelectorAll('img[src]')) arrangeImage(image, surroundings)
+  for (const table of body.querySelectorAll('table')) wrap(table, 'div', { class: 'table-scroll' })
+  linkAddresses(body)
+}

@@ -1,0 +1,62 @@
+import { getItemURL } from '@/core/entryTypes.ts'
+import type { ItemRef } from '@api/notifications.ts'
+
+/** What a placeholder picture in a text asks for: entries that carry certain values, as a table or a list. */
+export interface DataTableSpec {
+  type: 'table' | 'list'
+  cols: string[]
+  headers: string[]
+  filter: string[]
+  limit?: number
+}
+
+export interface DataTableCell {
+  content: string
+  link?: string
+  img?: string
+}
+
+type ListedObject = ItemRef & { curentVersion?: { title?: string } }
+
+/** POST meta/getListObjects.json */
+export interface ListedObjects {
+  objects?: ListedObject[]
+  /** By object type, object ID and meta type. */
+  metaData?: Record<string, Record<string, Record<string, string[]>>>
+}
+
+export function readDataTable(placeholder: string): DataTableSpec {
+  const query = placeholder.slice(placeholder.indexOf('?') + 1)
+  const lists: Record<string, string[]> = {}
+  const parts = decodeURIComponent(query).split('&')
+  for (const part of parts) {
+    const [key = '', values] = part.split('|')
+    if (key && values !== undefined) lists[key] = values.split(',')
+  }
+  return {
+    type: parts.includes('l') ? 'list' : 'table',
+    cols: lists.c ?? [],
+    headers: lists.h ?? [],
+    filter: lists.f ?? [],
+    limit: Number(lists.m?.[0]) || undefined,
+  }
+}
+
+/** Stored files stand in the values as their address, a picture as its whole tag. */
+function valueCell(value: string): DataTableCell {
+  const [, picture] = /^<img [^>]*src="(\/uploads\/[^"]*)"/.exec(value) ?? []
+  if (picture) return { content: '', img: picture }
+  if (!value.startsWith('/uploads/')) return { content: value }
+  const [path = '', query = ''] = value.split('?')
+  return { content: query.replace('title=', '') || path.slice(path.lastIndexOf('/') + 1), link: value }
+}
+
+export function dataTableRows(spec: DataTableSpec, { objects = [], metaData = {} }: ListedObjects): DataTableCell[][] {
+  return objects.slice(0, spec.limit).map(object => {
+    const values = metaData[object.type ?? '']?.[object.ID ?? ''] ?? {}
+    return spec.cols.map(column => {
+      if (column !== '%title') return valueCell([values[column] ?? []].flat().join(', '))
+      return { content: object.curentVersion?.title ?? '', link: `#!${getItemURL(object)}` }
+    })
+  })
+}

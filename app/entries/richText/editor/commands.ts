@@ -1,0 +1,127 @@
+import { chainCommands, exitCode, setBlockType, toggleMark, wrapIn } from 'prosemirror-commands'
+import type { Attrs, MarkType, NodeType } from 'prosemirror-model'
+import { liftListItem, sinkListItem, wrapInList } from 'prosemirror-schema-list'
+import { TextSelection, type Command, type EditorState } from 'prosemirror-state'
+import { isInTable } from 'prosemirror-tables'
+import { schema } from './schema.ts'
+
+const { nodes, marks } = schema
+
+export function hasMark({ selection, storedMarks, doc }: EditorState, type: MarkType): boolean {
+  const { from, to, empty, $from } = selection
+  return empty ? Boolean(type.isInSet(storedMarks ?? $from.marks())) : doc.rangeHasMark(from, to, type)
+}
+
+/** The nearest block of one of these types around the caret, with its place. */
+function around({ selection: { $from } }: EditorState, ...types: NodeType[]) {
+  for (let depth = $from.depth; depth > 0; depth--) {
+    const node = $from.node(depth)
+    if (types.includes(node.type)) return { node, position: $from.before(depth) }
+  }
+  return undefined
+}
+
+export const isIn = (state: EditorState, type: NodeType, attrs: Attrs = {}) => {
+  const found = around(state, type)
+  return Boolean(found && Object.entries(attrs).every(([key, value]) => found.node.attrs[key] === value))
+}
+
+/** Makes a list, turns it into the other kind, or takes it away. */
+export const toggleList =
+  (type: NodeType): Command =>
+  (state, dispatch, view) => {
+    const list = around(state, nodes.bullet_list!, nodes.ordered_list!)
+    if (!list) return wrapInList(type)(state, dispatch, view)
+    if (list.node.type === type) return liftListItem(nodes.list_item!)(state, dispatch, view)
+    dispatch?.(state.tr.setNodeMarkup(list.position, type, { tag: type === nodes.bullet_list ? 'ul' : 'ol' }))
+    return true
+  }
+
+export const toggleHeading =
+  (tag: string): Command =>
+  (state, dispatch, view) =>
+    setBlockType(isIn(state, nodes.heading!, { tag }) ? nodes.paragraph! : nodes.heading!, { tag })(
+      state,
+      dispatch,
+      view,
+    )
+
+export const toggleQuote: Command = (state, dispatch, view) => {
+  const quote = around(state, nodes.quote!)
+  if (!quote) return wrapIn(nodes.quote!)(state, dispatch, view)
+  dispatch?.(state.tr.replaceWith(quote.position, quote.position + quote.node.nodeSize, quote.node.content))
+  return true
+}
+
+export const indent = sinkListItem(nodes.list_item!)
+export const outdent = liftListItem(nodes.list_item!)
+
+export const insertTable: Command = (state, dispatch) => {
+  if (isInTable(state)) return false
+  const row = (cell: NodeType) =>
+    nodes.table_row!.create(
+      null,
+      [1, 2, 3].map(() => cell.createAndFill()!),
+    )
+  const table = nodes.table!.create({ tag: 'table', attributes: { class: 'frames' } }, [
+    row(nodes.table_header!),
+    row(nodes.table_cell!),
+    row(nodes.table_cell!),
+  ])
+  const change = state.tr.replaceSelectionWith(table)
+  // On into its first cell.
+  const start = change.doc.resolve(state.selection.from)
+  dispatch?.(change.setSelection(TextSelection.near(start, 1)).scrollIntoView())
+  return true
+}
+
+export const breakLine: Command = chainCommands(exitCode, (state, dispatch) => {
+  dispatch?.(state.tr.replaceSelectionWith(nodes.hard_break!.create()).scrollIntoView())
+  return true
+})
+
+/** The link that the caret stands in, or that the selection has. */
+export function currentLink({ selection: { $from, from, to }, doc }: EditorState): string {
+  let found = marks.link!.isInSet($from.marks())
+  doc.nodesBetween(from, to, node => void (found ??= marks.link!.isInSet(node.marks)))
+  return found?.attrs.attributes.href ?? ''
+}
+
+/** An address as people write it: with or without its beginning. */
+export function completeAddress(typed: string): string {
+  const text = typed.trim()
+  if (!text || /^(https?:|mailto:|tel:|\/|#)/i.test(text)) return text
+  if (/^[^\s/@]+@[^\s/@]+$/.test(text)) return `mailto:${text}`
+  return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text) ? '' : `https://${text}`
+}
+
+/** What is selected, or else the whole link around the caret. */
+function linkedRange({ selection: { $from, from, to, empty } }: EditorState) {
+  const range = { from, to }
+  if (!empty) return range
+  let start: number | undefined
+  $from.parent.forEach((node, offset) => {
+    const place = $from.start() + offset
+    start = marks.link!.isInSet(node.marks) ? (start ?? place) : undefined
+    if (start !== undefined && start <= from && place + node.nodeSize >= from) {
+      Object.assign(range, { from: start, to: place + node.nodeSize })
+    }
+  })
+  return range
+}
+
+/** An empty address takes the link away. Where there is nothing to link, the address itself becomes the text. */
+export const setLink =
+  (typed: string): Command =>
+  (state, dispatch) => {
+    const href = completeAddress(typed)
+    const { from, to } = linkedRange(state)
+    const change = state.tr.removeMark(from, to, marks.link)
+    const link = marks.link!.create({ tag: 'a', attributes: { href } })
+    if (href && from === to) change.insert(from, schema.text(typed.trim(), [link]))
+    else if (href) change.addMark(from, to, link)
+    dispatch?.(change)
+    return true
+  }
+
+export const toggle = toggleMark

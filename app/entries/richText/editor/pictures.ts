@@ -1,0 +1,54 @@
+import type { EditorView } from 'prosemirror-view'
+import type { StoredPicture, TextFieldProps } from './field.ts'
+import { schema } from './schema.ts'
+
+const widest = 500
+
+const attributesOf = ({ fileName, title = '', width }: StoredPicture) => ({
+  src: `/${fileName.replace(/^\//, '')}`,
+  alt: title,
+  ...(width && { width: String(Math.min(width, widest)) }),
+})
+
+export const isPicture = (file: File) => file.type.startsWith('image/')
+
+/**
+ * Pictures on their way to the server. They stand in the field at once, named by the address of their preview, and come
+ * into the text when the server has given them an address of its own.
+ */
+export function pendingPictures(view: () => EditorView, save: () => TextFieldProps['savePictures']) {
+  /** The picture may have moved by now, or be gone. */
+  function settle(pending: string, saved?: StoredPicture) {
+    const { state } = view()
+    const change = state.tr.setMeta('addToHistory', false)
+    state.doc.descendants((node, position) => {
+      if (node.attrs.pending !== pending) return
+      if (saved) change.setNodeMarkup(position, null, { pending: '', attributes: attributesOf(saved) })
+      else change.delete(position, position + node.nodeSize)
+    })
+    if (change.docChanged) view().dispatch(change)
+  }
+
+  async function upload(pending: string, file: File) {
+    const [saved] = (await save()?.([file]).catch(() => undefined)) ?? []
+    if (!view().isDestroyed) settle(pending, saved)
+    URL.revokeObjectURL(pending)
+  }
+
+  /** Takes a picture over, and gives back what its place in the text is to be marked with. */
+  function take(file: File): string {
+    const pending = URL.createObjectURL(file)
+    // Not before it stands there.
+    setTimeout(() => upload(pending, file))
+    return pending
+  }
+
+  return {
+    take,
+    insert(files: File[]) {
+      const pictures = files.filter(isPicture).map(file => schema.nodes.image!.create({ pending: take(file) }))
+      const { from, to } = view().state.selection
+      view().dispatch(view().state.tr.replaceWith(from, to, pictures).scrollIntoView())
+    },
+  }
+}

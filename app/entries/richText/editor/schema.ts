@@ -1,0 +1,127 @@
+import { Schema, type DOMOutputSpec, type MarkSpec, type NodeSpec } from 'prosemirror-model'
+import { tableNodes } from 'prosemirror-tables'
+
+type Attributes = Record<string, string>
+
+/**
+ * Every element keeps its tag and its attributes, so that a text goes through the editor without losing what the
+ * editor has no button for.
+ */
+const keep = (element: HTMLElement) => ({
+  tag: element.localName,
+  attributes: Object.fromEntries([...element.attributes].map(({ name, value }) => [name, value])),
+})
+
+const attrs = (tag: string) => ({ tag: { default: tag }, attributes: { default: {} as Attributes } })
+const write = ({ attrs }: { attrs: { tag?: string; attributes?: Attributes } }): DOMOutputSpec => [
+  attrs.tag!,
+  attrs.attributes!,
+  0,
+]
+
+/** The first tag is the one that the editor itself writes. */
+const block = (tags: string, content: string, more: Partial<NodeSpec> = {}): NodeSpec => ({
+  group: 'block',
+  content,
+  attrs: attrs(tags.split(',')[0]!),
+  parseDOM: [{ tag: tags, getAttrs: keep }],
+  toDOM: write,
+  ...more,
+})
+const mark = (tags: string, more: Partial<MarkSpec> = {}): MarkSpec => ({
+  attrs: attrs(tags.split(',')[0]!),
+  parseDOM: [{ tag: tags, getAttrs: keep }],
+  toDOM: write,
+  ...more,
+})
+
+const cells = tableNodes({
+  tableGroup: 'block',
+  cellContent: 'block+',
+  cellAttributes: {
+    attributes: {
+      default: {},
+      // How far a cell spans is the table's own affair.
+      getFromDOM: element => {
+        const { attributes } = keep(element)
+        for (const name of ['colspan', 'rowspan']) delete attributes[name]
+        return attributes
+      },
+      setDOMAttr: (value, attributes) => void Object.assign(attributes, value),
+    },
+  },
+})
+
+export const schema = new Schema({
+  nodes: {
+    doc: { content: 'block+' },
+    /** Words that stand in a cell or a list item without a paragraph of their own are `bare`, and stay so. */
+    paragraph: {
+      group: 'block',
+      content: 'inline*',
+      attrs: { bare: { default: true }, attributes: { default: {} as Attributes } },
+      parseDOM: [
+        {
+          tag: 'p',
+          getAttrs(element) {
+            const { attributes } = keep(element)
+            // At the top of a text it makes no difference, until the paragraph becomes an item of a list.
+            const isOnTop = !element.parentElement?.parentElement
+            return { attributes, bare: isOnTop && !Object.keys(attributes).length }
+          },
+        },
+      ],
+      toDOM: ({ attrs }) => ['p', attrs.bare ? { 'data-bare': '' } : attrs.attributes, 0],
+    },
+    heading: block('h2,h1,h3,h4,h5,h6', 'inline*', { defining: true }),
+    preformatted: block('pre', 'inline*', {
+      whitespace: 'pre',
+      code: true,
+      parseDOM: [{ tag: 'pre', preserveWhitespace: 'full', getAttrs: keep }],
+    }),
+    quote: block('blockquote', 'block+', { defining: true }),
+    container: block(
+      'div,section,article,aside,center,header,footer,main,nav,address,figure,figcaption,details,summary,dl,dt,dd',
+      'block+',
+    ),
+    bullet_list: block('ul', 'list_item+'),
+    ordered_list: block('ol', 'list_item+'),
+    list_item: block('li', 'block+', { group: undefined, defining: true }),
+    table: block('table', 'table_row+', { tableRole: 'table', isolating: true }),
+    table_row: block('tr', '(table_cell | table_header)*', { group: undefined, tableRole: 'row' }),
+    table_cell: cells.table_cell,
+    table_header: cells.table_header,
+    horizontal_rule: block('hr', '', { toDOM: ({ attrs }) => ['hr', attrs.attributes] }),
+    text: { group: 'inline' },
+    hard_break: {
+      group: 'inline',
+      inline: true,
+      selectable: false,
+      linebreakReplacement: true,
+      parseDOM: [{ tag: 'br' }],
+      toDOM: () => ['br'],
+    },
+    /** `pending` marks a picture that isn't on the server yet: it stands in the field, but not in the text. */
+    image: {
+      group: 'inline',
+      inline: true,
+      draggable: true,
+      attrs: { attributes: { default: {} as Attributes }, pending: { default: '' } },
+      parseDOM: [
+        { tag: 'img[data-pending^="blob:"]', getAttrs: element => ({ pending: element.dataset.pending }) },
+        { tag: 'img[src]', getAttrs: element => ({ attributes: keep(element).attributes }) },
+      ],
+      toDOM: ({ attrs }) => ['img', attrs.pending ? { 'data-pending': attrs.pending } : attrs.attributes],
+    },
+  },
+  // The first stand outermost.
+  marks: {
+    link: mark('a[href]', { inclusive: false, attrs: attrs('a') }),
+    strong: mark('strong,b'),
+    em: mark('em,i'),
+    underline: mark('u,ins'),
+    other: mark('span,font,a,small,big,sub,sup,mark,code,s,strike,del,abbr,cite,q,tt,kbd,samp,var,time,label', {
+      excludes: '',
+    }),
+  },
+})

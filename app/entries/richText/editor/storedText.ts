@@ -1,0 +1,111 @@
+import { storedAddress } from '@/core/files.ts'
+import { DOMParser as MarkupReader, DOMSerializer, type Node as TextNode } from 'prosemirror-model'
+import { sanitize } from '../sanitize.ts'
+import { schema } from './schema.ts'
+
+const reader = MarkupReader.fromSchema(schema)
+const writer = DOMSerializer.fromSchema(schema)
+const blocks = (reader.rules.filter(rule => 'tag' in rule) as { tag: string; node?: string }[])
+  .filter(({ node }) => node && schema.nodes[node]!.isBlock)
+  .map(({ tag }) => tag)
+  .join()
+
+/**
+ * The markup of blocks. A block stays the same object until it changes, so what nobody touched is written as it was
+ * read, and a key press costs one paragraph, however long the text is.
+ */
+const markupOf = new WeakMap<TextNode, string>()
+
+/** Each block by itself, and the words between blocks. */
+function pieces(page: ParentNode): HTMLElement[] {
+  const found: HTMLElement[] = []
+  let words: HTMLElement | undefined
+  for (const node of [...page.childNodes]) {
+    const isBlock = node instanceof Element && node.matches(blocks)
+    if (isBlock || !words) found.push((words = document.createElement('div')))
+    words.append(node)
+    if (isBlock) words = undefined
+  }
+  return found
+}
+
+/** What the editor's own form of a text has no place for waits in attributes of the elements beside it. */
+function fold(piece: HTMLElement) {
+  for (const table of piece.querySelectorAll('table')) {
+    const head = [...table.querySelectorAll(':scope > :is(caption, colgroup)')]
+    table.dataset.head = head.map(one => one.outerHTML).join('')
+    for (const one of head) one.remove()
+    for (const row of table.rows) row.dataset.section = row.parentElement!.localName
+  }
+  // A break at the end of a block only keeps an empty one from collapsing.
+  for (const end of piece.querySelectorAll(':is(p, h1, h2, h3, h4, h5, h6, li, td, th, div) > br:last-child')) {
+    if (!end.nextSibling) end.remove()
+  }
+}
+
+function unfold(piece: HTMLElement) {
+  for (const picture of piece.querySelectorAll('[data-pending]')) picture.remove()
+  const bare = [...piece.querySelectorAll('[data-bare]')]
+  for (const words of bare.filter(one => one.parentElement !== piece)) {
+    // Two of them side by side would run into each other.
+    const isAlone = ![words.previousElementSibling, words.nextElementSibling].some(one => one && bare.includes(one))
+    if (isAlone) words.replaceWith(...words.childNodes)
+  }
+  for (const words of bare) words.removeAttribute('data-bare')
+  for (const block of piece.querySelectorAll(':is(p, h1, h2, h3, h4, h5, h6):empty'))
+    block.append(workshop.createElement('br'))
+  for (const table of piece.querySelectorAll('table')) {
+    const sections: HTMLElement[] = []
+    for (const row of table.querySelectorAll<HTMLElement>(':scope > tr')) {
+      const { section = 'tbody' } = row.dataset
+      delete row.dataset.section
+      if (sections.at(-1)?.localName !== section) sections.push(piece.ownerDocument.createElement(section))
+      sections.at(-1)!.append(row)
+    }
+    table.innerHTML = table.dataset.head ?? ''
+    delete table.dataset.head
+    table.append(...sections)
+  }
+}
+
+export function readText(markup: string): TextNode {
+  const page = sanitize(markup)
+  for (const name of ['src', 'href']) {
+    for (const element of page.querySelectorAll(`[${name}]`)) {
+      element.setAttribute(name, storedAddress(element.getAttribute(name)!))
+    }
+  }
+  const found: TextNode[] = []
+  for (const piece of pieces(page)) {
+    const source = piece.innerHTML
+    fold(piece)
+    const read = piece.hasChildNodes() && source.trim() ? reader.parse(piece).children : []
+    const [only] = read
+    if (only && read.length === 1) markupOf.set(only, source)
+    // Blank lines between blocks stay with the one before.
+    else if (!only && found.length) markupOf.set(found.at(-1)!, (markupOf.get(found.at(-1)!) ?? '') + source)
+    found.push(...read)
+  }
+  return schema.node('doc', null, found.length ? found : schema.node('paragraph'))
+}
+
+const workshop = document.implementation.createHTMLDocument()
+
+function writeBlock(block: TextNode): string {
+  const piece = workshop.createElement('div')
+  piece.append(writer.serializeNode(block, { document: workshop }))
+  unfold(piece)
+  return piece.innerHTML
+}
+
+function markup(block: TextNode): string {
+  const known = markupOf.get(block) ?? writeBlock(block)
+  markupOf.set(block, known)
+  return known
+}
+
+/** A text without a word or a picture is no text. */
+const hasContent = (block: TextNode) => block.textContent.trim() !== '' || /<(img|hr)\b/.test(markup(block))
+
+export const writeText = (text: TextNode): string =>
+  text.children.some(hasContent) ? text.children.map(markup).join('') : ''

@@ -1,0 +1,92 @@
+import { apiBase } from '@/core/environment.ts'
+import { urlToAppLocation } from '@/core/entryTypes.ts'
+import { download, readWebAddress } from '@/core/files.ts'
+import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { quorls } from '@/core/quorls.ts'
+import { router } from '@/core/router.ts'
+import { user } from '@/core/user.ts'
+import { openInSystemBrowser } from '@/device/systemBrowser.ts'
+import { lang } from '@/i18n/lang.ts'
+import { settings } from '@/settings.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import { rememberAllowed } from './rememberAllowed.ts'
+
+type Warning = 'always' | 'once'
+
+export type LinkTarget =
+  | { kind: 'screen'; route: string }
+  | { kind: 'file'; address: string }
+  | { kind: 'page'; address: string; warning?: Warning }
+
+export interface LinkRules {
+  /** Where the app and the quorls live. */
+  hosts: string[]
+  serviceDomain: string
+  /** What the quorl wants for pages of others. */
+  warning?: Warning
+  /** Addresses that the person no longer wants to be warned about. */
+  allowed: string[]
+}
+
+/** Where a link of a text leads; nothing for what the browser does by itself, such as dialling a number. */
+export function linkTarget(
+  href: string,
+  { hosts, serviceDomain, warning, allowed }: LinkRules,
+): LinkTarget | undefined {
+  const url = readWebAddress(href, apiBase)
+  if (!url) return undefined
+  const address = url.href
+  if (hosts.includes(url.host)) {
+    const route = urlToAppLocation(url.pathname + url.search + url.hash)
+    if (route) return { kind: 'screen', route }
+    return { kind: url.pathname.startsWith('/uploads/') ? 'file' : 'page', address }
+  }
+  const isKnown =
+    `.${url.hostname}`.endsWith(`.${serviceDomain}`) ||
+    (warning === 'once' && allowed.some(one => href.startsWith(one)))
+  return { kind: 'page', address, warning: isKnown ? undefined : warning }
+}
+
+/** The rules of the quorl that the app runs for, and of the person. */
+function currentRules(): LinkRules {
+  const quorl = quorls.get()?.[currentGlobals.value?.ID ?? '']
+  const permission = quorl?.externalLinkClickPermission || 'always-alert'
+  const warnings: Record<string, Warning> = { 'always-alert': 'always', 'alert-once': 'once' }
+  return {
+    hosts: [location.host, new URL(apiBase).host, ...quorls.getArray().map(one => `${one.subDomain}.${one.domain}`)],
+    serviceDomain: settings.serviceDomain,
+    warning: quorl?.hasExternalLinkFeature ? warnings[permission] : undefined,
+    allowed: user.get()?.externalLinkClickAllowedList ?? [],
+  }
+}
+
+async function warnThenOpen(address: string, warning: Warning) {
+  const dialog = confirmModal.open({
+    headline: lang.t('Warning!', 'linkedText'),
+    text: lang.t('You are about to leave the pages of %domain. Do you want to continue?', 'linkedText', {
+      '%domain': settings.serviceDomain,
+    }),
+    checkbox:
+      warning === 'once' ? lang.t('Do not show again for %address', 'linkedText', { '%address': address }) : undefined,
+    buttons: [
+      { id: 'cancel', text: lang.t('Cancel', 'linkedText') },
+      { id: 'continue', text: lang.t('Continue', 'linkedText'), kind: 'primary', linked: 'checkbox' },
+    ],
+  })
+  const answer = await dialog.result.catch(() => undefined)
+  if (answer?.id !== 'continue') return
+  // At once: browsers hold back a window that opens long after the tap.
+  openInSystemBrowser(address)
+  if (answer.checkbox) void rememberAllowed('externalLinkClickAllowedList', address)
+}
+
+/** Opens the right screen, file or page for a link in a text; false leaves it to the browser. */
+export function followLink(href: string): boolean {
+  const target = linkTarget(href, currentRules())
+  if (!target) return false
+  if (target.kind === 'screen') void router.push(target.route)
+  else if (target.kind === 'file') download(target.address)
+  else if (target.warning) void warnThenOpen(target.address, target.warning)
+  else openInSystemBrowser(target.address)
+  return true
+}

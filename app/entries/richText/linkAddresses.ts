@@ -1,0 +1,36 @@
+/** Web addresses up to the next blank, and telephone numbers: eight digits and more, however they are grouped. */
+const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>]+|(?<!\S)\+?[\d()\-/\s]{8,}/gi
+const sentenceEnd = /[.,;:!?"')\]]+$/
+
+function addressOf(found: string): string | undefined {
+  if (/^(https?:|www)/i.test(found)) return found.replace(/^www/i, 'http://$&')
+  const number = found.replace(/[^\d+]/g, '')
+  return number.length >= 8 ? `tel:${number}` : undefined
+}
+
+function linkText(node: Text) {
+  const text = node.data
+  const pieces: (string | Element)[] = []
+  let done = 0
+  for (const match of text.matchAll(pattern)) {
+    const isWeb = !/^[+\d(\s]/.test(match[0])
+    const found = isWeb ? match[0].replace(sentenceEnd, '') : match[0].trim()
+    const address = addressOf(found)
+    if (!address) continue
+    const start = match.index + match[0].indexOf(found)
+    const link = node.ownerDocument.createElement('a')
+    link.setAttribute('href', address)
+    link.textContent = found
+    pieces.push(text.slice(done, start), link)
+    done = start + found.length
+  }
+  if (pieces.length) node.replaceWith(...pieces, text.slice(done))
+}
+
+/** Makes links of the addresses and numbers that stand in a text as words. */
+export function linkAddresses(body: HTMLElement) {
+  const walker = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
+  const texts: Text[] = []
+  while (walker.nextNode()) texts.push(walker.currentNode as Text)
+  for (const text of texts) if (!text.parentElement?.closest('a')) linkText(text)
+}

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { arrangeText } from './arrangeText.ts'
+import { linkTarget } from './followLink.ts'
+import { decideFrame, framePlace } from './frames.ts'
+import { readMarkup } from './sanitize.ts'
+import { sortKey } from './sortTable.ts'
+
+function arranged(markup: string) {
+  const body = readMarkup(markup)
+  arrangeText(body, { files: [], proxiesPictures: false, words: { picture: 'Open picture', video: 'Play video' } })
+  return body
+}
+const linksIn = (markup: string) =>
+  [...arranged(markup).querySelectorAll('a')].map(link => [link.textContent, link.getAttribute('href')])
+
+test.each([
+  ['Call +49 (89) 123 456-78 now', [['+49 (89) 123 456-78', 'tel:+498912345678']]],
+  ['Room 214, 3 guests', []],
+  ['See www.a.example/b?c=d.', [['www.a.example/b?c=d', 'http://www.a.example/b?c=d']]],
+  [
+    'HTTPS://a.example and (http://b.example)',
+    [
+      ['HTTPS://a.example', 'HTTPS://a.example'],
+      ['http://b.example', 'http://b.example'],
+    ],
+  ],
+  ['<a href="/x">www.a.example 12345678</a>', [['www.a.example 12345678', '/x']]],
+])('%s has its links', (text, links) => expect(linksIn(text)).toEqual(links))
+
+test('pictures come in the size in which they are shown, and a video as its picture', () => {
+  const page = arranged(
+    '<img src="/uploads/f/a.jpg?x=1" width="80"><img class="video" src="/uploads/f/b.jpg?x=1" width="80">',
+  )
+  const [picture, video] = page.querySelectorAll('img')
+  expect(picture!.getAttribute('src')).toMatch(/fitImage\.php\?width=80&stretch=1&file=\/uploads\/f\/a\.jpg&x=1$/)
+  expect(picture!.dataset.slide).toMatch(/\/uploads\/f\/a\.jpg\?x=1$/)
+  expect(video!.parentElement!.getAttribute('href')).toMatch(/\/uploads\/f\/b\.mp4\?x=1$/)
+})
+
+const rules = {
+  hosts: ['app.example', 'sea.hotels.example'],
+  serviceDomain: 'service.example',
+  allowed: ['https://known.example'],
+}
+test.each([
+  ['/news/show/5', { kind: 'screen', route: '/news/detail/5' }],
+  ['https://sea.hotels.example/#!/news/detail/5', { kind: 'screen', route: '/news/detail/5' }],
+  ['https://app.example/uploads/f/a.pdf', { kind: 'file', address: 'https://app.example/uploads/f/a.pdf' }],
+  [
+    'https://evil.example/?app.example/news/show/5',
+    { kind: 'page', address: 'https://evil.example/?app.example/news/show/5', warning: 'once' },
+  ],
+  ['https://known.example/a', { kind: 'page', address: 'https://known.example/a' }],
+  ['https://www.service.example/', { kind: 'page', address: 'https://www.service.example/' }],
+  ['https://notservice.example/', { kind: 'page', address: 'https://notservice.example/', warning: 'once' }],
+  ['tel:12345678', undefined],
+  ['javascript:alert(1)', undefined],
+])('the link %s leads to %j', (href, target) => {
+  const hosts = [...rules.hosts, location.host]
+  expect(linkTarget(href, { ...rules, hosts, warning: 'once' })).toEqual(target)
+})
+
+const shown = { hasIframePermissionFeature: 1 } as const
+test.each([
+  [{}, undefined],
+  [shown, 'block'],
+  [{ ...shown, iframeEmbedPermission: 'always-allow' }, 'show'],
+  [{ ...shown, iframeEmbedPermission: 'user-confirmation' }, 'ask'],
+  [{ ...shown, iframeEmbedPermissionType: 'selected-domain', iframeEmbedPermission: 'always-allow' }, 'block'],
+  [{ ...shown, iframeEmbedPermissionType: 'selected-domain', iframeEmbedWhiteList: ['https://map.example'] }, 'show'],
+])('with %j a page of others: %s', (quorl, decision) => {
+  const place = framePlace('/placeholder.php?src=//map.example/here?a=b')!
+  expect(place).toEqual({ address: 'https://map.example/here?a=b', origin: 'https://map.example' })
+  expect(decideFrame(place, quorl, [])).toBe(decision)
+  expect(decideFrame(place, { ...shown, iframeEmbedPermission: 'user-confirmation' }, [place.origin])).toBe('show')
+})
+
+test.each(['javascript:alert(1)', 'data:text/html,x', '/own/page'])('%s is no page to show', address =>
+  expect(framePlace(`/placeholder.php?src=${address}`)).toBeUndefined(),
+)
+
+test.each([
+  [
+    ['1.200,50 €', '90 €', '9,5 €'],
+    ['9,5 €', '90 €', '1.200,50 €'],
+  ],
+  [
+    ['24.12.2025', '1.3.2026', '2.2.2024'],
+    ['2.2.2024', '24.12.2025', '1.3.2026'],
+  ],
+])('%j sorts as %j', (texts, sorted) => {
+  const less = (a: string, b: string) => (sortKey(a) < sortKey(b) ? -1 : 1)
+  expect(texts.toSorted(less)).toEqual(sorted)
+})

@@ -1,0 +1,47 @@
+import { lang } from '@/i18n/lang.ts'
+
+/** Days as "24.12.2026" sort by year first, and numbers by their value, however their thousands are grouped. */
+export function sortKey(text: string): string | number {
+  const plain = text.trim()
+  const day = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(.*)/.exec(plain)
+  if (day) return `${day[3]}-${day[2]!.padStart(2, '0')}-${day[1]!.padStart(2, '0')}${day[4]}`
+  const number = /^[^\d-]{0,3}(-?\d[\d.,' ]*?)(?:[.,](\d{1,2}))?\D{0,3}$/.exec(plain)
+  return number ? Number(`${number[1]!.replace(/[^\d-]/g, '')}.${number[2] ?? 0}`) : plain
+}
+
+function compare(a: string | number, b: string | number): number {
+  if (typeof a === 'number' && typeof b === 'number') return a - b
+  return String(a).localeCompare(String(b), undefined, { numeric: true, sensitivity: 'base' })
+}
+
+function sort(rows: HTMLTableRowElement[], column: number, isDown: boolean) {
+  const keyed = rows.map(row => ({ row, key: sortKey(row.cells[column]?.textContent ?? '') }))
+  keyed.sort((a, b) => compare(a.key, b.key) * (isDown ? -1 : 1))
+  const place = document.createComment('')
+  rows[0]?.before(place)
+  place.replaceWith(...keyed.map(({ row }) => row))
+}
+
+/** Lets people sort a table by its first row's cells. Tables with cells that span several rows keep their order. */
+export function makeSortable(table: HTMLTableElement) {
+  // Sums stay at the foot.
+  const [head, ...rows] = [...table.rows].filter(row => !row.closest('tfoot'))
+  if (table.matches('.no-sort') || rows.length < 2 || table.querySelector('[rowspan], [colspan], table')) return
+  for (const [column, cell] of [...head!.cells].entries()) {
+    const title = cell.textContent?.trim()
+    if (!title) continue
+    const button = document.createElement('button')
+    button.type = 'button'
+    button.className = 'sort-button'
+    button.title = lang.t('Sort by %column', 'editor', { '%column': title })
+    button.append(...cell.childNodes)
+    button.addEventListener('click', () => {
+      const isDown = cell.getAttribute('aria-sort') === 'ascending'
+      for (const other of head!.cells) other.removeAttribute('aria-sort')
+      cell.setAttribute('aria-sort', isDown ? 'descending' : 'ascending')
+      sort(rows, column, isDown)
+    })
+    cell.setAttribute('role', 'columnheader')
+    cell.append(button)
+  }
+}

@@ -1,0 +1,11 @@
+import { addBaseUrl } from '@/core/files.ts'
+import { openDialog } from '@/ui/dialogs.ts'
+import { defineAsyncComponent } from 'vue'
+
+const VideoPlayerModal = defineAsyncComponent(() => import('./VideoPlayerModal.vue'))
+
+/** Plays a video; `address` is that of a stored file, with what opens it. */
+export const videoPlayerModal = {
+  open: (address: string) =>
+    address ? openDialog(VideoPlayerModal, { address: addBaseUrl(address.replace(/^(?!https?:|\/)/i, '/')) }) : false,
+}
