@@ -1,14 +1,18 @@
 import type { Id } from '@api/common.ts'
 import { readonly, ref } from 'vue'
+import { answeredFile } from './answeredFile.ts'
 import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
 import { apiBase, appVersion } from './environment.ts'
 import { localStorageCache, readJson } from './localStorageCache.ts'
 import { setOnline } from './network.ts'
+import { sendForm } from './sendForm.ts'
 
 export interface AjaxConfig {
   params?: Record<string, string | number | boolean | null | undefined>
   /** Resolves when the request shall be given up. */
   timeout?: Promise<unknown>
+  /** Hears how far a form with files has come, in bytes. */
+  progress?: (sent: number, total: number) => void
 }
 
 export interface SentRequest {
@@ -77,17 +81,25 @@ export function serverAddress(path: string, params: AjaxConfig['params'] = {}): 
 async function fetchReply(request: SentRequest): Promise<Reply> {
   const giveUp = new AbortController()
   void request.config.timeout?.then(() => giveUp.abort())
-  const json = request.body === undefined ? undefined : JSON.stringify(request.body)
+  const { body, config } = request
+  const address = serverAddress(request.path, config.params)
+  const { signal } = giveUp
+  const json = body === undefined ? undefined : JSON.stringify(body)
   try {
-    const response = await fetch(serverAddress(request.path, request.config.params), {
-      method: request.method,
-      headers: json === undefined ? headers() : { ...headers(), 'Content-Type': 'application/json' },
-      body: json,
-      signal: giveUp.signal,
-    })
-    const text = await response.text()
+    const response =
+      body instanceof FormData
+        ? await sendForm(address, { headers: headers(), body, signal, progress: config.progress })
+        : await fetch(address, {
+            method: request.method,
+            headers: json === undefined ? headers() : { ...headers(), 'Content-Type': 'application/json' },
+            body: json,
+            signal,
+          })
+    const file = await answeredFile(response)
+    const text = file ? '' : await response.text()
     setOnline(true)
-    const reply = { status: response.status, data: readJson(text) ?? text, text, headers: response.headers, request }
+    const { status, headers: answered } = response
+    const reply = { status, data: file ?? readJson(text) ?? text, text, headers: answered, request }
     if (response.ok) return reply
     throw new FailedReply(reply)
   } catch (error) {
@@ -135,6 +147,14 @@ export class AjaxRequest {
   getc = <T>(showSync = true) => this.cached<T>('GET', undefined, this.path, showSync)
   /** The same for a request with a body, stored for this body. */
   postc = <T>(body?: unknown) => this.cached<T>('POST', body, this.path + (JSON.stringify(body) ?? ''), true)
+
+  /** What `postc` would answer at once for this body. */
+  getStored = <T>(body?: unknown) => replies.getItem<T>(this.path + (JSON.stringify(body) ?? ''))
+  /** Puts what is known by now in its place; nothing, for what is gone. */
+  setStored = (body: unknown, answer: unknown) =>
+    answer === undefined
+      ? replies.removeItem(this.path + JSON.stringify(body))
+      : replies.setItem(this.path + JSON.stringify(body), answer)
 
   /** Gives up all requests of this object, those to come included. */
   abort = () => this.giveUp.resolve()

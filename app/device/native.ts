@@ -5,6 +5,13 @@ export interface DeviceInformation {
   model?: string
 }
 
+export interface ScannedTag {
+  /** The number that the tag was made with. */
+  nfcID?: string
+  /** What is written on it, when it is one of the hotel's own. */
+  smartTagID?: string
+}
+
 /**
  * What the shell of a phone build puts on the page, as `window.nativeDevice`, before the app starts. Only the files of
  * this folder look at it, each for the one thing that it offers to the rest of the app; where it lacks something, the
@@ -14,6 +21,20 @@ export interface NativeDevice {
   information?: DeviceInformation
   /** Opens an address outside the app. */
   openAddress?(address: string): void
+  /** Takes a picture, or lets the person choose files; empty when she cancels. */
+  pickFiles?(source: 'camera' | 'photos' | 'files'): Promise<File[]>
+  /** Reads a QR code or a barcode with the camera; empty when she cancels. */
+  readCode?(): Promise<string>
+  /** Tells of every NFC tag that is held to the device. */
+  onTag?(listener: (tag: ScannedTag) => void): void
+  /** Switches the reading of tags on, where that is needed. */
+  beginTagReading?(): Promise<void>
+  /** Keeps a file under its name, and opens it. */
+  saveFile?(file: File): Promise<void>
+  /** Whether the phone lets the app show notifications. */
+  mayNotify?(): Promise<boolean>
+  /** What stands in the bundle of the app under this key. */
+  readBundleSetting?(key: string): Promise<string>
   /** Leaves the app. */
   exit?(): void
 }

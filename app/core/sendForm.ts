@@ -1,0 +1,21 @@
+export interface FormTransfer {
+  headers: Record<string, string>
+  body: FormData
+  signal: AbortSignal
+  /** Bytes that have left, of all. */
+  progress?: (sent: number, total: number) => void
+}
+
+/** Posts a form with files. `fetch` can't tell how far it has come. */
+export function sendForm(address: string, { headers, body, signal, progress }: FormTransfer): Promise<Response> {
+  return new Promise((done, failed) => {
+    const request = new XMLHttpRequest()
+    request.open('POST', address)
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+    request.upload.onprogress = ({ loaded, total }) => progress?.(loaded, total)
+    request.onload = () => done(new Response(request.responseText || null, { status: request.status }))
+    request.onerror = request.onabort = () => failed(new TypeError('The transfer broke off'))
+    signal.addEventListener('abort', () => request.abort())
+    request.send(body)
+  })
+}

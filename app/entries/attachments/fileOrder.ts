@@ -1,0 +1,23 @@
+import { hasValue } from '@/core/text.ts'
+import type { AttachmentRecord, AttachmentSort } from '@api/attachments.ts'
+
+const natural = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+
+const orders: Record<AttachmentSort, (a: AttachmentRecord, b: AttachmentRecord) => number> = {
+  ID: (a, b) => Number(a.ID) - Number(b.ID),
+  ID_desc: (a, b) => Number(b.ID) - Number(a.ID),
+  natural: (a, b) => natural.compare(a.title, b.title),
+  natural_desc: (a, b) => natural.compare(b.title, a.title),
+}
+
+/** What a list shows, in the order that its pool is kept in; the oldest first where it says nothing. */
+export const shownFiles = (list: AttachmentRecord[], sort?: string) =>
+  list
+    .filter(file => !hasValue(file.hidden) && !hasValue(file.doNotShow))
+    .sort(orders[sort as AttachmentSort] ?? orders.ID)
+
+/** A title without a point is all name. */
+export function splitTitle(title: string): { name: string; ending: string } {
+  const at = title.lastIndexOf('.')
+  return at < 0 ? { name: title, ending: '' } : { name: title.slice(0, at), ending: title.slice(at) }
+}

@@ -1,0 +1,45 @@
+import { ajax } from '@/core/ajax.ts'
+import { localStorageCache } from '@/core/localStorageCache.ts'
+import type { AttachmentRecord, UploadTicket } from '@api/attachments.ts'
+import type { Id } from '@api/common.ts'
+
+/** What belongs to a text that was not sent, besides the text. */
+export interface DraftState {
+  /** The session with its files, which wait on the server. */
+  ticket?: UploadTicket | null
+  uploaded?: AttachmentRecord[]
+  /**
+   * The newest comment when this one was sent and no answer came. With it the server, and this device, can tell whether
+   * it has arrived all the same.
+   */
+  sentAfter?: Id
+  time: number
+}
+
+/** The server keeps files that wait for a save for a week. */
+const longestWait = 6 * 86_400_000
+
+/** A comment that was written and not sent, kept on this device for whoever wrote it until it is sent or given up. */
+export function commentDraft(key: string) {
+  const store = localStorageCache(String(ajax.getUID() ?? ''))
+  const stateKey = `${key}_state`
+  return {
+    getText: () => store.getItem<string>(key) ?? '',
+    getState(): DraftState | undefined {
+      const state = store.getItem<DraftState>(stateKey)
+      return state && Date.now() - state.time < longestWait ? state : undefined
+    },
+    set(text: string, state: Omit<DraftState, 'time'>) {
+      if (text) store.setItem(key, text, true)
+      else store.removeItem(key)
+      if (state.ticket || state.sentAfter !== undefined) store.setItem(stateKey, { ...state, time: Date.now() }, true)
+      else store.removeItem(stateKey)
+    },
+    remove() {
+      store.removeItem(key)
+      store.removeItem(stateKey)
+    },
+  }
+}
+
+export type CommentDraft = ReturnType<typeof commentDraft>

@@ -1,0 +1,60 @@
+import type { CommentPool, CommentRecord } from '@api/comments.ts'
+import { expect, it } from 'vitest'
+import { commentRows, hiddenCount, newAfter, threadOf, withSent } from './commentRows.ts'
+
+const comment = (ID: number, createTime = ID, isReplyTo?: number) =>
+  ({ ID, createTime, isReplyTo, createrID: 1, threadID: 1 }) as CommentRecord
+const times = (...list: number[]) => list.map((time, index) => comment(index + 1, time))
+
+it('keeps the place of a deleted comment that was answered, dated like the first answer', () => {
+  const rows = commentRows([comment(9, 9, 4), comment(12), comment(7, 7, 4), comment(2), comment(13, 13, 2)])
+  expect(rows.map(row => [row.comment.ID, row.replies.map(reply => reply.ID)])).toEqual([
+    [2, [13]],
+    [4, [7, 9]],
+    [12, []],
+  ])
+  expect(rows[1]!.comment).toMatchObject({ createrID: false, createTime: 7 })
+})
+
+it.each([
+  ['few', times(1, 2, 3), false, 0],
+  ['never read', times(1, 2, 3, 4, 5, 6), false, 2],
+  ['answers are not counted', [...times(1, 2, 3, 4), comment(5, 5, 1), comment(6, 6, 1)], false, 0],
+  ['a newer one ends the walk', times(1, 2, 3, 60, 5, 6, 7, 8, 9, 10), 50, 3],
+  ['all read', times(1, 2, 3, 4, 5, 6, 7, 8, 9, 10), 50, 6],
+  ['an old one with a new answer', [...times(1, 2, 3, 4, 5, 6), comment(7, 60, 2)], 50, 1],
+] as const)('%s', (_, comments, previousReadTime, hidden) => {
+  expect(hiddenCount(commentRows([...comments]), previousReadTime)).toBe(hidden)
+})
+
+it.each([
+  ['a first visit', false, 30],
+  ['a later one', 20, 20],
+  ['all came since', 5, undefined],
+] as const)('%s tells from when on comments are new', (_, previousReadTime, time) => {
+  expect(newAfter(times(10, 20, 30), previousReadTime)).toBe(time)
+})
+
+it('shows the last thread of a type', () => {
+  const threads = [
+    { ID: 1, type: 'STANDARD' },
+    { ID: 2, type: 'STANDARD' },
+    { ID: 3, type: 'BOT' },
+  ]
+  const pool = { ID: 1, threads } as CommentPool
+  expect(threadOf(pool, 'STANDARD')?.ID).toBe(2)
+  expect(threadOf(undefined, 'STANDARD')).toBeUndefined()
+})
+
+it('shows what was sent until the entry brings it', () => {
+  const stored = times(1, 2)
+  const sent = comment(2.5)
+  expect(withSent(stored, sent)).toEqual([...stored, sent])
+  const come = [...stored, comment(7)]
+  expect(withSent(come, sent)).toBe(come)
+
+  const changed = { ...stored[1]!, text: 'new', attachements: [] }
+  expect(withSent(stored, changed)[1]).toMatchObject({ ID: 2, text: 'new' })
+  const newer = [stored[0]!, { ...stored[1]!, updateTime: 9 }]
+  expect(withSent(newer, changed)).toBe(newer)
+})

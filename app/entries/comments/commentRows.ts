@@ -1,0 +1,86 @@
+import { hasValue, sameId } from '@/core/text.ts'
+import type { CommentPool, CommentRecord, CommentThread } from '@api/comments.ts'
+import type { Id } from '@api/common.ts'
+
+/** A comment with its replies. */
+export interface CommentRow {
+  comment: CommentRecord
+  replies: CommentRecord[]
+}
+
+/** As many of the newest comments are shown at first. */
+const visibleAtFirst = 4
+
+const byId = (a: CommentRecord, b: CommentRecord) => Number(a.ID) - Number(b.ID)
+
+/** The last of its type: entries may carry older ones. */
+export const threadOf = (pool: CommentPool | undefined, type: CommentThread['type']) =>
+  pool?.threads.findLast(thread => thread.type === type)
+
+/** Stands for a comment that was deleted while others had answered it. */
+const placeholder = (ID: Id, { threadID, createTime }: CommentRecord): CommentRecord => ({
+  ...{ ID, threadID, createTime, createrID: false },
+  ...{ text: '', headline: '', contentType: 'text/html', attachementPoolID: '0', attachements: [] },
+})
+
+/** The oldest first, each with what was answered to it. */
+export function commentRows(comments: CommentRecord[]): CommentRow[] {
+  const sorted = [...comments].sort(byId)
+  const rows = new Map<string, CommentRow>()
+  for (const comment of sorted) if (!comment.isReplyTo) rows.set(String(comment.ID), { comment, replies: [] })
+  for (const reply of sorted) {
+    if (!reply.isReplyTo) continue
+    const parent = String(reply.isReplyTo)
+    if (!rows.has(parent)) rows.set(parent, { comment: placeholder(reply.isReplyTo, reply), replies: [] })
+    rows.get(parent)!.replies.push(reply)
+  }
+  return [...rows.values()].sort((a, b) => byId(a.comment, b.comment))
+}
+
+/**
+ * What the server has taken shows at once, until the entry's next reading brings it: `sent` is a changed comment, or a
+ * new one with an ID between the newest that was known and the next.
+ */
+export function withSent(stored: CommentRecord[], sent: CommentRecord | undefined): CommentRecord[] {
+  if (!sent) return stored
+  const former = stored.find(one => sameId(one.ID, sent.ID))
+  if (former) {
+    if (former.updateTime !== sent.updateTime) return stored
+    const { text, attachements } = sent
+    return stored.map(one => (one === former ? { ...one, text, attachements } : one))
+  }
+  const hasCome = stored.some(
+    one => Number(one.ID) > Number(sent.ID) && sameId(one.createrID || null, sent.createrID || null),
+  )
+  return hasCome ? stored : [...stored, sent]
+}
+
+/** Only shown as sent: the server's own record of it isn't here yet. */
+export const isEcho = ({ ID }: CommentRecord) => !Number.isInteger(Number(ID))
+
+/**
+ * How many of the oldest rows stay folded: those beyond the last four or, for someone who was here before, all that she
+ * has read, but again not the last four.
+ */
+export function hiddenCount(rows: CommentRow[], previousReadTime: number | false = false): number {
+  const foldable = Math.max(0, rows.length - visibleAtFirst)
+  if (!previousReadTime) return foldable
+  let read = 0
+  for (const { comment, replies } of rows) {
+    if (comment.createrID === false) continue
+    const newest = Math.max(comment.createTime, ...replies.map(reply => reply.createTime))
+    if (newest > previousReadTime) break
+    if (newest < previousReadTime) read++
+  }
+  return Math.min(read, foldable)
+}
+
+/** From when on comments are new to the reader. Where she has read none of them there is nothing to set them off from. */
+export function newAfter(comments: CommentRecord[], previousReadTime: number | false = false): number | undefined {
+  const read = comments.filter(comment => !previousReadTime || comment.createTime <= previousReadTime)
+  return read.length ? Math.max(...read.map(comment => comment.createTime)) : undefined
+}
+
+export const isClosed = (thread: CommentThread | undefined) => Boolean(thread) && !hasValue(thread!.open)
+
+export const isBy = (comment: CommentRecord, userID: Id | undefined) => sameId(comment.createrID || null, userID)

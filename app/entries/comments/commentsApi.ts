@@ -1,0 +1,70 @@
+import { ajax } from '@/core/ajax.ts'
+import type { CommentAnswer, CommentRecord, CommentSubject } from '@api/comments.ts'
+import type { Id } from '@api/common.ts'
+import { uploads, type UploadOptions } from '../uploads/uploads.ts'
+import { commentDraft } from './commentDraft.ts'
+
+/**
+ * By the first word of their paths: where the files of comments go, and which state of membership keeps people out, so
+ * that nobody mentions them.
+ */
+export const commentKinds = {
+  tasks2: { files: 'tasks/attachement', exclusionState: 'noTasks' },
+  calendar: { files: 'tasks/attachement', exclusionState: 'noCalendar' },
+  news: { files: 'news/attachement', exclusionState: 'noNews' },
+  ideas: { files: 'ideas/attachement', exclusionState: 'noIdeas' },
+  handover: { files: 'handover/attachement', exclusionState: 'noHandovers' },
+  housekeeping: { files: 'tasks/attachement', exclusionState: undefined },
+  moments: { files: 'moments/attachement', exclusionState: 'noMoments' },
+}
+
+export type CommentKind = keyof typeof commentKinds
+
+export interface CommentRequest {
+  text: string
+  contentType: 'text/html' | 'text/plain'
+  threadID: Id | null
+  /** The comment that is changed. */
+  ID?: Id
+  /** The comment that is answered. */
+  reply?: Id
+  ticket?: string
+  /** The newest comment that the writer saw. By it the server knows a comment that is sent again. */
+  mostRecentComment?: Id
+}
+
+/** What can be done with the comments of one entry. Each change fails with the answer, or with the failed reply. */
+function getApi(kind: CommentKind, subject: CommentSubject) {
+  async function post(action: string, fields: object = {}): Promise<CommentAnswer> {
+    const answer = await ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields })
+    if (!answer.success) throw answer
+    return answer
+  }
+
+  return {
+    saveComment: ({ ID, ...request }: CommentRequest) =>
+      ID ? post('saveComment', { ...request, commentID: ID }) : post('create', request),
+    deleteComment: (comment: CommentRecord) => post('delete', { id: comment.ID }),
+    openComments: () => post('open'),
+    closeComments: () => post('close'),
+    /** For the files of a new comment, or of one that is changed; `kept` goes on with a session that was left. */
+    fetchUploadApi(comment?: CommentRecord, kept?: UploadOptions) {
+      const place = comment && { commentID: comment.ID, poolId: comment.attachementPoolID }
+      return uploads.getApi(
+        commentKinds[kind].files,
+        { ...subject, ...place },
+        kept ?? { uploaded: comment?.attachements },
+      )
+    },
+    /** Names the entry on this device; answers and changes each have their own place. */
+    draftOf({ reply, edited }: { reply?: Id; edited?: Id }) {
+      const entry = subject.taskID ? `${subject.taskID}-${subject.dayID}` : subject.subjectID
+      const place = edited ? `_edit${edited}` : reply ? `_reply${reply}` : ''
+      return commentDraft(`comment_${kind}_${entry}${place}`)
+    },
+  }
+}
+
+export type CommentApi = ReturnType<typeof getApi>
+
+export const commentsApi = { getApi }

@@ -1,0 +1,19 @@
+import { quorls, type Directory } from '@/core/quorls.ts'
+import type { CommentRecord } from '@api/comments.ts'
+import { expect, it } from 'vitest'
+import { chatAuthor } from './messenger.ts'
+
+quorls.set({ 1: { ID: 1, name: 'Park', users: { 5: { ID: 5, name: 'Ann' } }, groups: {} } } as unknown as Directory)
+
+const chat = {
+  ...{ hotelName: 'Park', hotelPic: 'https://m.example/park.png', botUserID: '8', facebookHotelUser: 9 },
+  ...{ userName: 'Mr Guest', userPicture: '/uploads/guest.jpg' },
+}
+
+it.each([
+  ['the guest', 8, 'Mr Guest', `${location.origin}/uploads/guest.jpg`],
+  ["the business's own page", 9, 'Park via facebook messenger', chat.hotelPic],
+  ['somebody for it', 5, 'Ann for Park', chat.hotelPic],
+])('a chat shows %s', (_, createrID, name, picture) => {
+  expect(chatAuthor({ createrID } as CommentRecord, chat)).toMatchObject({ name, picture })
+})

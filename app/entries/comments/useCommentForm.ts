@@ -1,0 +1,172 @@
+import { FailedReply } from '@/core/ajax.ts'
+import { refusalText } from '@/core/refusal.ts'
+import { plainText, sameId } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { CommentRecord, CommentThread } from '@api/comments.ts'
+import type { Id } from '@api/common.ts'
+import { debounce } from 'quasar'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { leaveGuard } from '../leaveGuard.ts'
+import { isBy } from './commentRows.ts'
+import type { CommentApi } from './commentsApi.ts'
+import { isEmptyText } from './commentText.ts'
+
+export interface CommentForm {
+  api: () => CommentApi
+  thread: () => CommentThread | undefined
+  /** The comment that is changed. */
+  edited?: CommentRecord
+  /** The comment that is answered. */
+  reply?: Id
+  /** What the text begins with. */
+  start?: string
+  plain?: boolean
+  /** The comment is on the server: as much of it as is known here, or nothing where the entry shows it already. */
+  sent: (comment?: CommentRecord) => void
+}
+
+const emptyComment = '<p></p>'
+const storeAfter = 300
+
+/** Nothing came back: the comment may have arrived, or not. */
+const isLost = (failure: unknown) => failure instanceof FailedReply && [0, 502, 504].includes(failure.status)
+
+function reasonOf(failure: unknown): string {
+  if (isLost(failure)) return lang.t('No connection. Your comment is kept here: send it again later.', 'comments')
+  return refusalText(failure, 'comments') || lang.t('The comment could not be sent.', 'comments')
+}
+
+/** Writing one comment: what is typed stays on the device until the server has it. */
+export function useCommentForm({ api, thread, edited, reply, start = '', plain = false, sent }: CommentForm) {
+  const draft = api().draftOf({ reply, edited: edited?.ID })
+  const original = edited?.text ?? start
+  const kept = draft.getState()
+  const text = ref(draft.getText() || original)
+  const uploadApi = shallowRef(
+    api().fetchUploadApi(edited, kept?.ticket ? { ...kept, ticket: kept.ticket } : undefined),
+  )
+  const sending = ref(false)
+  const error = ref('')
+  let sentAfter = kept?.sentAfter
+
+  const comments = computed(() => Object.values(thread()?.comments ?? {}))
+  const files = computed(() => uploadApi.value.uploaded)
+  const hasText = computed(() => !isEmptyText(text.value) && text.value !== original)
+  const hasFiles = computed(() => {
+    const { ticket, uploadIsReady } = uploadApi.value
+    return !uploadIsReady() || (edited ? ticket !== null : files.value.length > 0)
+  })
+
+  function store() {
+    storeSoon.cancel()
+    const { ticket } = uploadApi.value
+    draft.set(hasText.value ? text.value : '', { ticket, uploaded: files.value, sentAfter })
+  }
+  const storeSoon = debounce(store, storeAfter)
+  watch([text, files, () => uploadApi.value.ticket], storeSoon, { deep: true })
+  // Phones end an app in the background without a word.
+  document.addEventListener('visibilitychange', store)
+  onScopeDispose(() => {
+    document.removeEventListener('visibilitychange', store)
+    cancelUploads()
+    store()
+  })
+
+  /** What is on its way would join the files later, when nobody sees it. */
+  const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
+
+  function clear() {
+    cancelUploads()
+    uploadApi.value = api().fetchUploadApi(edited)
+    text.value = original
+    error.value = ''
+    sentAfter = undefined
+    storeSoon.cancel()
+    draft.remove()
+  }
+
+  /** The answer to a former attempt got lost, but the comment is there. */
+  function hasArrived() {
+    if (sentAfter === undefined || sending.value) return false
+    const words = plainText(text.value)
+    return comments.value.some(
+      one =>
+        isBy(one, user.get()?.ID) &&
+        (edited ? sameId(one.ID, edited.ID) : Number(one.ID) > Number(sentAfter)) &&
+        plainText(one.text) === words &&
+        one.attachements.length === files.value.length,
+    )
+  }
+  function checkArrival() {
+    if (!hasArrived()) return
+    clear()
+    sent()
+  }
+  watch(comments, checkArrival, { immediate: true })
+
+  async function submit() {
+    sending.value = true
+    error.value = ''
+    const written = text.value
+    const { ticket } = uploadApi.value
+    const newest = comments.value.reduce((highest, { ID }) => Math.max(highest, Number(ID) || 0), 0)
+    // The same as at the first attempt, if that one got no answer.
+    sentAfter ??= newest
+    store()
+    const contentType = plain ? 'text/plain' : 'text/html'
+    try {
+      await api().saveComment({
+        ...{ text: written || (plain ? '' : emptyComment), contentType, threadID: thread()?.ID || null },
+        ...(edited ? { ID: edited.ID } : sentAfter ? { mostRecentComment: sentAfter } : {}),
+        ...(ticket && { ticket }),
+        ...(reply && { reply }),
+      })
+      const record: CommentRecord = {
+        ...{ ID: edited?.ID ?? newest + 0.5, threadID: thread()?.ID ?? 0, createrID: user.get()?.ID ?? false },
+        ...{ text: written, contentType, headline: '', attachementPoolID: '0', attachements: files.value },
+        ...{ createTime: edited?.createTime ?? Date.now() / 1000, isReplyTo: reply },
+        updateTime: edited?.updateTime,
+      }
+      clear()
+      sent(record)
+    } catch (failure) {
+      if (!isLost(failure)) sentAfter = undefined
+      // The server keeps files for a week only.
+      if (failure instanceof FailedReply && failure.status === 410) uploadApi.value = api().fetchUploadApi(edited)
+      error.value = reasonOf(failure)
+    }
+    sending.value = false
+    storeSoon()
+  }
+
+  async function comment() {
+    if (sending.value || (isEmptyText(text.value) && !files.value.length && uploadApi.value.uploadIsReady())) return
+    if (uploadApi.value.uploadIsReady()) await submit()
+    else await uploadApi.value.notReadyAlert(submit)
+  }
+
+  leaveGuard.arm({
+    isUnsaved: () => hasText.value || hasFiles.value,
+    words: () => ({
+      headline: lang.t('Unsaved comment', 'comments'),
+      text: [
+        lang.t(
+          'You have an unsaved comment. Do you really want to leave this site and discard your comment?',
+          'comments',
+        ),
+        edited || reply
+          ? ''
+          : lang.t(
+              'You can also save a draft and continue later. (The draft will be saved temporarily on this device and cannot be continued on another device)',
+              'comments',
+            ),
+      ].join(' '),
+      stay: lang.t('Cancel', 'comments'),
+    }),
+    saveDraft: edited || reply ? undefined : store,
+    discard: clear,
+  })
+
+  return { text, uploadApi, sending, error, comment, clear }
+}

@@ -1,0 +1,33 @@
+import { events } from '@/core/events.ts'
+import { lastOpenedActivity } from '@/core/openActivity.ts'
+import { sameId } from '@/core/text.ts'
+import type { CommentRecord } from '@api/comments.ts'
+import type { ItemRef } from '@api/notifications.ts'
+import { nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
+
+const commentOf = (item: ItemRef | undefined) => /^#comment_(\d+)$/.exec(item?.info?.scrollTo ?? '')?.[1]
+
+/** Long enough to see which comment it was. */
+const readingTime = 5000
+
+/** Leads whoever came by a notification to the comment that it told of. */
+export function useOpenedComment(comments: Ref<CommentRecord[]>, unfold: () => void, read: () => void) {
+  const wanted = ref(commentOf(lastOpenedActivity()))
+  events.on('openingActivity', ({ data }) => void (wanted.value = commentOf(data.ref)))
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(timer))
+
+  watch(
+    [comments, wanted],
+    async () => {
+      const id = wanted.value
+      if (!id || !comments.value.some(one => sameId(one.ID, id))) return
+      wanted.value = undefined
+      unfold()
+      await nextTick()
+      document.getElementById(`comment_${id}`)?.scrollIntoView({ block: 'center' })
+      timer = setTimeout(read, readingTime)
+    },
+    { immediate: true, flush: 'post' },
+  )
+}

@@ -1,0 +1,65 @@
+import { sameId } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import type { CommentPool, CommentRecord, CommentThread } from '@api/comments.ts'
+import type { Id } from '@api/common.ts'
+import { computed, ref, shallowRef, watch } from 'vue'
+import { commentRows, hiddenCount, isBy, newAfter, threadOf, withSent } from './commentRows.ts'
+
+interface ThreadSource {
+  pool: () => CommentPool | undefined
+  type: CommentThread['type']
+  previousReadTime: () => number | false | undefined
+  /** New comments have been seen. */
+  read: (allRead: boolean) => void
+}
+
+/** What one reads of a thread: its rows with the oldest folded away, and which comments are new. */
+export function useThread({ pool, type, previousReadTime, read }: ThreadSource) {
+  const thread = computed(() => threadOf(pool(), type))
+  const stored = computed(() => Object.values(thread.value?.comments ?? {}))
+
+  /** What the server has taken and the entry doesn't show yet. */
+  const sent = shallowRef<CommentRecord>()
+  const removed = ref<Id[]>([])
+  const rows = computed(() =>
+    commentRows(withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID)))),
+  )
+
+  const showAll = ref(type === 'BOT')
+  const hidden = ref<number>()
+  watch(
+    pool,
+    () => {
+      if (!thread.value) return
+      const count = hiddenCount(rows.value, previousReadTime())
+      // What is shown doesn't fold away while one reads.
+      hidden.value = Math.min(hidden.value ?? count, count)
+    },
+    { immediate: true },
+  )
+
+  const seenUntil = ref(0)
+  const newSince = computed(() => newAfter(stored.value, previousReadTime()))
+  const isNew = (comment: CommentRecord) =>
+    newSince.value !== undefined &&
+    comment.createTime > Math.max(newSince.value, seenUntil.value) &&
+    !isBy(comment, user.get()?.ID)
+
+  return {
+    thread,
+    stored,
+    rows,
+    sent,
+    removed,
+    showAll,
+    folded: computed(() => (showAll.value ? 0 : (hidden.value ?? 0))),
+    isNew,
+    /** All up to this comment, or all there are, have been read. */
+    removeHighlighting(comment?: CommentRecord) {
+      const fresh = stored.value.filter(isNew)
+      if (!fresh.length || (comment && !isNew(comment))) return
+      seenUntil.value = comment?.createTime ?? Math.max(...fresh.map(one => one.createTime))
+      read(!stored.value.some(isNew))
+    },
+  }
+}

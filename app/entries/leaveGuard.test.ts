@@ -1,0 +1,90 @@
+import { appHistory } from '@/core/appHistory.ts'
+import { router } from '@/core/router.ts'
+import { openDialogs } from '@/ui/dialogs.ts'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { leaveGuard, type Guarded } from './leaveGuard.ts'
+
+router.addRoute({ path: '/:any(.*)*', component: { render: () => null } })
+appHistory.install()
+
+const at = () => router.currentRoute.value.fullPath
+const buttons = () => {
+  const { config } = openDialogs.at(-1)?.props as { config: { buttons: { id: string }[] } }
+  return config.buttons.map(button => button.id)
+}
+const asked = () => vi.waitFor(() => expect(openDialogs).toHaveLength(1))
+async function answer(id: string) {
+  await asked()
+  openDialogs[0]!.close({ id })
+  await new Promise(done => setTimeout(done))
+}
+
+let release: () => void
+function arm(guarded: Partial<Guarded> = {}) {
+  release = leaveGuard.arm({ isUnsaved: () => true, ...guarded })
+}
+
+beforeEach(async () => {
+  release?.()
+  await router.push('/home')
+  await router.push('/news')
+})
+
+it.each([
+  ['a link', () => void router.push('/tasks'), '/tasks'],
+  ['another filter of the list', () => void router.replace('/news?unreadOnly=1'), '/news?unreadOnly=1'],
+  ['"back"', () => void appHistory.goBack(), '/home'],
+])('asks before %s, once, and goes there only when the person agrees', async (_, leave, target) => {
+  const discard = vi.fn()
+  arm({ discard })
+  leave()
+  await answer('cancel')
+  expect(at()).toBe('/news')
+
+  leave()
+  await asked()
+  leave()
+  await answer('delete')
+  await vi.waitFor(() => expect(at()).toBe(target))
+  expect(discard).toHaveBeenCalledOnce()
+  expect(openDialogs).toHaveLength(0)
+})
+
+it('stays when the draft could not be saved', async () => {
+  const saveDraft = vi.fn().mockRejectedValueOnce('no connection').mockResolvedValue(undefined)
+  arm({ saveDraft })
+  void router.push('/tasks')
+  await asked()
+  expect(buttons()).toEqual(['cancel', 'draft', 'delete'])
+  await answer('draft')
+  await vi.waitFor(() => expect(saveDraft).toHaveBeenCalled())
+  await answer('ok')
+  expect(at()).toBe('/news')
+
+  void router.push('/tasks')
+  await answer('draft')
+  await vi.waitFor(() => expect(at()).toBe('/tasks'))
+})
+
+it('asks about each that is unsaved, the latest first, and about nothing else', async () => {
+  const order: string[] = []
+  const first = leaveGuard.arm({ isUnsaved: () => true, discard: () => order.push('form') })
+  const second = leaveGuard.arm({ isUnsaved: () => true, discard: () => order.push('comment') })
+  const saved = leaveGuard.arm({ isUnsaved: () => false, discard: () => order.push('saved') })
+  void router.push('/tasks')
+  await answer('delete')
+  await vi.waitFor(() => expect(order).toEqual(['comment']))
+  await answer('delete')
+  await vi.waitFor(() => expect(at()).toBe('/tasks'))
+  expect(order).toEqual(['comment', 'form'])
+  for (const end of [first, second, saved]) end()
+})
+
+it('holds the page back only while something is unsaved', () => {
+  let unsaved = true
+  arm({ isUnsaved: () => unsaved })
+  const close = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(close()).toBe(true)
+  unsaved = false
+  expect(close()).toBe(false)
+})

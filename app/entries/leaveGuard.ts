@@ -1,0 +1,136 @@
+import { appHistory } from '@/core/appHistory.ts'
+import { events } from '@/core/events.ts'
+import { router } from '@/core/router.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import { getCurrentScope, onScopeDispose } from 'vue'
+import { isNavigationFailure, NavigationFailureType, type RouteLocationNormalized } from 'vue-router'
+
+export interface LeaveWords {
+  headline: string
+  text: string
+  stay: string
+  discard: string
+}
+
+export interface Guarded {
+  /** Whether something would be lost now. */
+  isUnsaved: () => boolean
+  /** Asked for with every question, so that they follow the language. What is left out has the general words. */
+  words?: () => Partial<LeaveWords>
+  /** Offered as "Save draft". One leaves only after it is done; when it fails, one is told and stays. */
+  saveDraft?: () => unknown
+  /** The person gave up what she had entered. */
+  discard?: () => unknown
+}
+
+/** The latest last: what was opened on top is asked about first. */
+const armed: Guarded[] = []
+let asking = false
+/** The person agreed to leave: the step that she wanted, or "back", is under way. */
+let leaving: RouteLocationNormalized | boolean = false
+
+const next = (answered: Guarded[]) => armed.findLast(one => !answered.includes(one) && one.isUnsaved())
+const isHeld = () => !leaving && Boolean(next([]))
+
+function question(guarded: Guarded) {
+  const words: LeaveWords = {
+    headline: lang.t('Exit', 'home'),
+    text: [
+      lang.t('Do you really want to leave and discard your post?', 'home'),
+      guarded.saveDraft ? lang.t('You can save your progress as a draft to continue later.', 'home') : '',
+    ].join(' '),
+    stay: lang.t('Stay', 'home'),
+    discard: lang.t('Discard', 'home'),
+    ...guarded.words?.(),
+  }
+  return confirmModal.open({
+    headline: words.headline,
+    text: words.text,
+    buttons: [
+      { id: 'cancel', text: words.stay },
+      ...(guarded.saveDraft ? [{ id: 'draft', text: lang.t('Save draft', 'home'), kind: 'primary' as const }] : []),
+      { id: 'delete', text: words.discard, kind: 'danger' },
+    ],
+  })
+}
+
+async function mayLeaveOne(guarded: Guarded): Promise<boolean> {
+  const answer = await question(guarded).result.catch(() => undefined)
+  if (answer?.id !== 'draft' && answer?.id !== 'delete') return false
+  try {
+    await (answer.id === 'draft' ? guarded.saveDraft?.() : guarded.discard?.())
+    return true
+  } catch (failure) {
+    void errorHandler.errorMessage(failure)
+    return false
+  }
+}
+
+/**
+ * Asks about whatever is unsaved. Screens need it only for ways out that are no step of the app's history: a dialog's
+ * own "Cancel", or another entry that takes the place of the shown one.
+ */
+async function mayLeave(): Promise<boolean> {
+  if (asking) return false
+  asking = true
+  try {
+    const answered: Guarded[] = []
+    for (let one = next(answered); one; one = next(answered)) {
+      if (!(await mayLeaveOne(one))) return false
+      answered.push(one)
+    }
+    return true
+  } finally {
+    asking = false
+  }
+}
+
+async function goBackIfAllowed() {
+  if (!(await mayLeave())) return
+  leaving = true
+  // Without a navigation nothing else would end it.
+  if (!appHistory.goBack()) leaving = false
+}
+
+// Steps back are asked about by way of the history, before they change anything; all others reach the router's guard.
+router.beforeEach(async to => {
+  if (!isHeld()) return true
+  const agreed = await mayLeave()
+  if (agreed) leaving = to
+  return agreed
+})
+router.afterEach((to, _from, failure) => {
+  if (leaving !== true && leaving !== to) return
+  // Somebody pressed "back" while she was asked, which ended the step that she has now agreed to.
+  leaving = leaving === to && isNavigationFailure(failure, NavigationFailureType.cancelled)
+  if (leaving) void router.push(to)
+})
+window.addEventListener('beforeunload', event => {
+  if (isHeld()) event.preventDefault()
+})
+// A session that ended can't be stayed in.
+events.on('logoutProcess', () => void (armed.length = 0))
+
+/**
+ * Nobody leaves unsaved input without being asked: not by a link, by "back", by another filter of the list beside it,
+ * nor by closing the page. Several may be armed; each ends with its component.
+ */
+export const leaveGuard = {
+  arm(guarded: Guarded): () => void {
+    armed.push(guarded)
+    const letGo = appHistory.takesBack(() => {
+      if (leaving || !guarded.isUnsaved()) return false
+      void goBackIfAllowed()
+    })
+    const release = () => {
+      letGo()
+      const at = armed.indexOf(guarded)
+      if (at >= 0) armed.splice(at, 1)
+    }
+    if (getCurrentScope()) onScopeDispose(release)
+    return release
+  },
+  mayLeave,
+}

@@ -1,0 +1,53 @@
+import { ajax } from '@/core/ajax.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { ReactAnswer, ReactedUsersAnswer, ReactionPool, ReactionSubject, ReactionType } from '@api/comments.ts'
+import type { Id } from '@api/common.ts'
+
+/** The reactions to one entry or comment; `apiBase` is the path of its kind, such as "moments/reactions". */
+function getApi(apiBase: string, subject: ReactionSubject) {
+  async function change(action: string, fields: object = {}): Promise<ReactionPool> {
+    const answer = await ajax(`${apiBase}/${action}`).post<ReactAnswer>({ ...subject, ...fields }, false)
+    if (!answer.success || !answer.data) throw answer
+    const { reactionTypeID = null, reactionPoolSummary } = answer.data
+    return { reactionTypeID, reactionPoolSummary }
+  }
+  return {
+    /** In place of an earlier one. */
+    react: (reactionTypeID: Id) => change('react', { reactionTypeID: String(reactionTypeID) }),
+    unreact: () => change('unreact'),
+    getSubjectReactions: () =>
+      ajax(`${apiBase}/users/${subject.subjectID}`, { params: { ...subject } }).get<ReactedUsersAnswer>(),
+  }
+}
+
+export type ReactionsApi = ReturnType<typeof getApi>
+export const reactions = { getApi }
+
+export const noReactions: ReactionPool = { reactionPoolSummary: {}, reactionTypeID: null }
+
+const countOf = (pool: ReactionPool, type: ReactionType) => pool.reactionPoolSummary[type.id] ?? 0
+
+/** The kinds that somebody chose, the commonest first. */
+export const usedTypes = (types: ReactionType[], pool: ReactionPool) =>
+  types
+    .map(type => ({ type, count: countOf(pool, type) }))
+    .filter(({ count }) => count > 0)
+    .sort((a, b) => b.count - a.count)
+
+/** "You and 3 others", or only the number; empty while nobody has reacted. */
+export function summaryText({ reactionPoolSummary, reactionTypeID }: ReactionPool, asText = true): string {
+  const all = Object.values(reactionPoolSummary).reduce((sum, count) => sum + count, 0)
+  if (!all) return ''
+  if (!asText || reactionTypeID === null) return String(all)
+  const others = all - 1
+  if (!others) return lang.t('You', 'reactions')
+  return lang.tn('You and %count% other', 'You and %count% others', others, 'reactions', { '%count%': others })
+}
+
+/** What the pool will be once the server has taken a choice: shown at once. */
+export function withChoice(pool: ReactionPool, chosen: Id | null): ReactionPool {
+  const summary = { ...pool.reactionPoolSummary }
+  if (pool.reactionTypeID !== null) summary[pool.reactionTypeID] = (summary[pool.reactionTypeID] ?? 1) - 1
+  if (chosen !== null) summary[chosen] = (summary[chosen] ?? 0) + 1
+  return { reactionPoolSummary: summary, reactionTypeID: chosen }
+}

@@ -1,0 +1,17 @@
+import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
+import type { AttachmentRecord, PicturePercentages } from '@api/attachments.ts'
+import { defineAsyncComponent } from 'vue'
+
+export interface CropRequest {
+  image: AttachmentRecord
+  /** Width to height of the frame; a free one without it. */
+  ratio?: number
+  shape?: 'circle'
+}
+
+const CropImageModal = defineAsyncComponent(() => import('./CropImageModal.vue'))
+
+/** Lets a part of a picture be chosen, as fractions of its height and width. */
+export const cropImageModal = {
+  open: (request: CropRequest): DialogHandle<PicturePercentages> => openDialog(CropImageModal, { request }),
+}

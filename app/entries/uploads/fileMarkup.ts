@@ -1,0 +1,13 @@
+import type { AttachmentRecord } from '@api/attachments.ts'
+import { elementMarkup } from '../elementMarkup.ts'
+
+const widest = 500
+
+/** A file as it stands in a text: shown there, or a link to it. What opens it is put in for whoever reads the text. */
+export function getHtmlOfAttachement({ role, fileName, title, meta = {} }: AttachmentRecord): string {
+  const { width = 0, height, preview } = meta
+  const address = `/${fileName}`
+  if (role === 'video') return elementMarkup('img', { class: 'video', src: `/${preview}`, width, height })
+  if (role === 'image') return elementMarkup('img', { src: address, alt: title, width: width > widest ? widest : 0 })
+  return elementMarkup('a', { href: address, target: '_blank' }, title)
+}

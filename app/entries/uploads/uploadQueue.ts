@@ -1,0 +1,107 @@
+import { FailedReply } from '@/core/ajax.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { AttachmentRecord, UploadAnswer } from '@api/attachments.ts'
+import { reactive, shallowReactive } from 'vue'
+
+/** A file that isn't on the server yet. */
+export interface UploadProgress {
+  title: string
+  size: number
+  state: 'waiting' | 'running' | 'failed'
+  /** Percent. */
+  progress: number
+  /** Why it failed. */
+  error?: string
+  /** The server doesn't want this file, however often it is sent. */
+  refused?: boolean
+}
+
+export type Fields = Record<string, unknown>
+
+export interface Transfer {
+  file: File
+  parameters: Fields
+  /** Bytes that have left, of all. */
+  progress(sent: number, total: number): void
+  /** Resolves when nobody wants the file any more. */
+  timeout: Promise<void>
+}
+
+interface Job extends Transfer {
+  entry: UploadProgress
+  giveUp(): void
+  /** With the record, or with nothing when the file was given up. */
+  settle(record?: AttachmentRecord): void
+}
+
+interface Server {
+  send(transfer: Transfer): Promise<AttachmentRecord>
+  arrived(record: AttachmentRecord): void
+  takeBack(record: AttachmentRecord): Promise<unknown>
+}
+
+function reasonOf(failure: unknown): string {
+  const status = failure instanceof FailedReply ? failure.status : undefined
+  const answer = (failure instanceof FailedReply ? failure.data : failure) as UploadAnswer | undefined
+  if (status === 413) return lang.t('Error! Uploaded file is too large!', 'attachments')
+  if (status === 0) return lang.t('No connection. Please try again.', 'attachments')
+  const reason = answer?.error || answer?.error_msg
+  return reason ? lang.t(reason, 'attachments') : lang.t('Transmission error', 'attachments')
+}
+
+/** Files in line, one at a time: a weak connection is better spent on one file than on five halves. */
+export function uploadQueue({ send, arrived, takeBack }: Server) {
+  const jobs = shallowReactive<Job[]>([])
+  let isBusy = false
+
+  const leave = (job: Job) => void jobs.splice(jobs.indexOf(job), 1)
+
+  async function next() {
+    const job = jobs.find(({ entry }) => entry.state === 'waiting')
+    if (isBusy || !job) return
+    isBusy = true
+    job.entry.state = 'running'
+    try {
+      const record = await send(job)
+      if (jobs.includes(job)) {
+        leave(job)
+        arrived(record)
+        job.settle(record)
+      } else await takeBack(record)
+    } catch (failure) {
+      const refused = !(failure instanceof FailedReply) || failure.status === 413
+      Object.assign(job.entry, { state: 'failed', progress: 0, error: reasonOf(failure), refused })
+    }
+    isBusy = false
+    void next()
+  }
+
+  return {
+    get uploading() {
+      return jobs.map(({ entry }) => entry)
+    },
+    /** Settles when the file has arrived, or was given up. What fails stays in line, to be tried again. */
+    doUpload(file: File, parameters: Fields = {}): Promise<AttachmentRecord | undefined> {
+      const entry = reactive<UploadProgress>({ title: file.name, size: file.size, state: 'waiting', progress: 0 })
+      const progress = (sent: number, total: number) => void (entry.progress = Math.floor((100 * sent) / total))
+      return new Promise(settle => {
+        let giveUp!: () => void
+        const timeout = new Promise<void>(done => (giveUp = done))
+        jobs.push({ file, parameters, progress, timeout, entry, giveUp, settle })
+        void next()
+      })
+    },
+    retry(entry: UploadProgress) {
+      Object.assign(entry, { state: 'waiting', error: undefined })
+      void next()
+    },
+    cancelUpload(entry: UploadProgress) {
+      const job = jobs.find(one => one.entry === entry)
+      if (!job) return
+      leave(job)
+      // What has left completely is there already; its answer tells how to take it back.
+      if (entry.progress < 100) job.giveUp()
+      job.settle()
+    },
+  }
+}

@@ -1,0 +1,152 @@
+import { ajax } from '@/core/ajax.ts'
+import { openDialogs } from '@/ui/dialogs.ts'
+import type { AttachmentRecord } from '@api/attachments.ts'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { getHtmlOfAttachement } from './fileMarkup.ts'
+import { cameraTurn } from './upright.ts'
+import { uploads } from './uploads.ts'
+
+interface Sent {
+  action: string
+  body: Record<string, unknown>
+  answer(reply: unknown, status?: number): Promise<void>
+}
+
+/** What was sent and waits for its answer. */
+const server: Sent[] = []
+const settle = () => new Promise(done => setTimeout(done))
+const titles = (records: { title: string }[]) => records.map(({ title }) => title)
+
+vi.mock('@/core/sendForm.ts', () => ({
+  sendForm: (address: string, { body, signal }: { body: FormData; signal: AbortSignal }) =>
+    receive(address, Object.fromEntries(body), signal),
+}))
+
+function receive(address: string, body: Record<string, unknown>, signal?: AbortSignal | null): Promise<Response> {
+  return new Promise((done, failed) => {
+    signal?.addEventListener('abort', () => failed(new TypeError('aborted')))
+    server.push({
+      action: address.split('/').at(-1)!,
+      body,
+      async answer(reply, status = 200) {
+        server.splice(server.indexOf(this), 1)
+        done(new Response(JSON.stringify(reply), { status }))
+        await settle()
+      },
+    })
+  })
+}
+
+const file = (name: string, type = 'text/plain') => new File(['x'], name, { type })
+const record = (ID: number, title: string) => ({ ID, index: ID, title }) as AttachmentRecord
+const arrives = (ID: number, title: string) => ({ success: true, files: [record(ID, title)] })
+
+beforeEach(() => {
+  server.length = 0
+  ajax.setSI('session')
+  vi.stubGlobal('fetch', (address: string, init: RequestInit) =>
+    receive(address, JSON.parse(String(init.body)), init.signal),
+  )
+})
+
+it('sends one file after the other under one ticket, and goes on behind one that fails', async () => {
+  const api = uploads.getApi('news/attachement', { quorlID: 4 })
+  void api.uploadAll([file('a'), file('b'), file('c')])
+  await settle()
+  expect(server.map(({ action }) => action)).toEqual(['getTicket'])
+  await server[0]!.answer({ success: true, ticket: 'T' })
+  expect(server).toHaveLength(1)
+  expect(server[0]!.body).toMatchObject({ quorlID: '4', ticket: 'T' })
+  await server[0]!.answer(arrives(1, 'a'))
+  await server[0]!.answer({ error: 'no' }, 413)
+  expect(api.uploadIsReady()).toBe(false)
+  await server[0]!.answer(arrives(3, 'c'))
+
+  expect(titles(api.uploaded)).toEqual(['a', 'c'])
+  expect(api.uploading).toMatchObject([{ title: 'b', state: 'failed', error: 'Error! Uploaded file is too large!' }])
+  api.retry(api.uploading[0]!)
+  await settle()
+  await server[0]!.answer(arrives(4, 'b'))
+  expect(titles(api.uploaded)).toEqual(['a', 'c', 'b'])
+  expect(api.uploadIsReady()).toBe(true)
+})
+
+it('gives up what is canceled, running or waiting, without a word', async () => {
+  const api = uploads.getApi('news/attachement', {}, { ticket: 'T' })
+  const sending = api.uploadAll([file('a'), file('b'), file('c')])
+  await settle()
+  const [a, b] = api.uploading
+  api.cancelUpload(b!)
+  api.cancelUpload(a!)
+  await settle()
+  await server.at(-1)!.answer(arrives(3, 'c'))
+  expect((await sending).map(one => one?.title)).toEqual([undefined, undefined, 'c'])
+  expect(openDialogs).toHaveLength(0)
+})
+
+it('takes off the file that was meant, by the number that the server gave it', async () => {
+  const uploaded = [record(8, 'z'), record(0, 'a')]
+  const api = uploads.getApi('news/attachement', {}, { ticket: 'T', uploaded })
+  void api.remove(uploaded[1]!)
+  await settle()
+  expect(server[0]!.body.index).toBe(0)
+  await server[0]!.answer({ success: true })
+  expect(titles(api.uploaded)).toEqual(['z'])
+})
+
+it('asks once for a new ticket when the server has forgotten the old one', async () => {
+  const api = uploads.getApi('news/attachement', {}, { ticket: 'old', maxFiles: 1 })
+  const adding = api.addReference({ ID: 5 }, 'template', { hidden: true })
+  await settle()
+  await server[0]!.answer({ error: 'invalidTicket' }, 400)
+  await server[0]!.answer({ success: true, ticket: 'new' })
+  expect(server[0]!.body).toMatchObject({ ticket: 'new', hidden: true, role: 'template', directlyAddTo: null })
+  await server[0]!.answer(arrives(1, 'template'))
+  expect((await adding)?.title).toBe('template')
+})
+
+it('numbers pasted pictures, which have no names', async () => {
+  const api = uploads.getApi('news/attachement', {}, { ticket: 'T' })
+  void api.uploadAll([file('', 'image/png'), file('image.png', 'image/png')], true)
+  void api.uploadAll([file('image.png', 'image/png'), file('blob', 'image/svg+xml')])
+  expect(titles(api.uploading)).toEqual([
+    'Pasted picture 1.png',
+    'Pasted picture 2.png',
+    'image.png',
+    'Pasted picture 3.svg',
+  ])
+})
+
+const exif = (little: boolean, turn: number) => {
+  const view = new DataView(new ArrayBuffer(64))
+  view.setUint16(0, 0xffd8)
+  view.setUint16(2, 0xffe0)
+  view.setUint16(4, 4)
+  view.setUint16(8, 0xffe1)
+  view.setUint16(10, 40)
+  view.setUint32(12, 0x45786966)
+  view.setUint16(18, little ? 0x4949 : 0x4d4d)
+  view.setUint32(22, 8, little)
+  view.setUint16(26, 1, little)
+  view.setUint16(28, 0x0112, little)
+  view.setUint16(36, turn, little)
+  return view
+}
+it.each([
+  ['little-endian', exif(true, 6), 6],
+  ['big-endian', exif(false, 3), 3],
+  ['a cut-off file', new DataView(exif(true, 6).buffer, 0, 30), 1],
+  ['no JPEG', new DataView(new ArrayBuffer(8)), 1],
+])('reads how the camera was held: %s', (_, bytes, turn) => {
+  expect(cameraTurn(bytes)).toBe(turn)
+})
+
+it.each([
+  ['image', { width: 900 }, '<img src="/uploads/f/1.x" alt="a &amp; b" width="500">'],
+  ['image', { width: 300 }, '<img src="/uploads/f/1.x" alt="a &amp; b">'],
+  ['video', { width: 9, height: 5, preview: 'p.jpg' }, '<img class="video" src="/p.jpg" width="9" height="5">'],
+  ['attachement', {}, '<a href="/uploads/f/1.x" target="_blank">a &amp; b</a>'],
+])('puts a file of the role %s into a text', (role, meta, markup) => {
+  const one = { ...record(1, 'a & b'), role, meta, fileName: 'uploads/f/1.x' }
+  expect(getHtmlOfAttachement(one)).toBe(markup)
+})

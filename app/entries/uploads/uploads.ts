@@ -1,0 +1,205 @@
+import { ajax, FailedReply } from '@/core/ajax.ts'
+import { sameId } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type {
+  AttachmentRecord,
+  CropAnswer,
+  PastedImagesAnswer,
+  PastedInlineImage,
+  PicturePercentages,
+  TicketAnswer,
+  UploadAnswer,
+  UploadTicket,
+} from '@api/attachments.ts'
+import type { Answer, Id } from '@api/common.ts'
+import { reactive } from 'vue'
+import { uploadQueue, type Fields, type Transfer } from './uploadQueue.ts'
+import { upright } from './upright.ts'
+
+export interface UploadOptions {
+  /** A session that is open already. */
+  ticket?: UploadTicket
+  /** What the entry has; it is shown, and can be taken off. */
+  uploaded?: AttachmentRecord[]
+  /** Only the newest stay. */
+  maxFiles?: number
+}
+
+const isInvalidTicket = (failure: unknown) =>
+  failure instanceof FailedReply && (failure.data as Answer | undefined)?.error === 'invalidTicket'
+
+/**
+ * The files of one form. They are collected on the server under a ticket; the save of the form sends the ticket, and
+ * the server then gives the entry what was added here, and takes off what was removed.
+ */
+export function getApi(path: string, subject: Fields = {}, options: UploadOptions = {}) {
+  const state = reactive({
+    ticket: (options.ticket ?? null) as UploadTicket | null,
+    uploaded: [...(options.uploaded ?? [])],
+  })
+  let asked: Promise<UploadTicket> | undefined = options.ticket ? Promise.resolve(options.ticket) : undefined
+  let pastedCount = 0
+
+  async function askTicket(): Promise<UploadTicket> {
+    const answer = await ajax(`${path}/getTicket`).post<TicketAnswer>(subject, false)
+    if (!answer.ticket) throw answer
+    return (state.ticket = answer.ticket)
+  }
+  const getTicket = () =>
+    (asked ??= askTicket().catch(failure => {
+      asked = undefined
+      throw failure
+    }))
+
+  /** A ticket that the server no longer knows is replaced once. */
+  async function withTicket<T>(send: (ticket: UploadTicket) => Promise<T>): Promise<T> {
+    try {
+      return await send(await getTicket())
+    } catch (failure) {
+      if (!isInvalidTicket(failure)) throw failure
+      asked = undefined
+      return send(await getTicket())
+    }
+  }
+
+  async function change<A extends Answer>(action: string, fields: Fields): Promise<A> {
+    const answer = await withTicket(ticket =>
+      ajax(`${path}/${action}`).post<A>({ ...subject, ...fields, ticket }, false),
+    )
+    if (answer.success === false) throw answer
+    return answer
+  }
+
+  function add(records: AttachmentRecord[] = []) {
+    state.uploaded.push(...records)
+    if (options.maxFiles) state.uploaded.splice(0, state.uploaded.length - options.maxFiles)
+  }
+  const takeOff = (gone: AttachmentRecord[]) => {
+    state.uploaded = state.uploaded.filter(one => !gone.some(record => sameId(record.ID, one.ID)))
+  }
+  /** The server's own number; a list that was sorted no longer tells it. */
+  const indexOf = (record: AttachmentRecord) =>
+    typeof record.index === 'number' ? record.index : state.uploaded.findIndex(one => sameId(one.ID, record.ID))
+
+  async function send({ parameters, progress, timeout, ...transfer }: Transfer): Promise<AttachmentRecord> {
+    const file = await upright(transfer.file)
+    return withTicket(async ticket => {
+      const form = new FormData()
+      for (const [name, value] of Object.entries({ ...subject, ...parameters, ticket })) {
+        if (value != null) form.append(name, String(value))
+      }
+      // Last, so that the server knows what the file is for before it arrives.
+      form.append('file', file, file.name)
+      const answer = await ajax(`${path}/add`, { progress, timeout }).post<UploadAnswer>(form, false)
+      const record = answer.success ? answer.files?.[0] : undefined
+      if (!record) throw answer
+      return record
+    })
+  }
+
+  const queue = uploadQueue({
+    send,
+    arrived: record => add([record]),
+    takeBack: record => change('remove', { index: record.index }),
+  })
+
+  /** Browsers call every pasted picture the same, or nothing at all. */
+  function named(file: File, isPasted: boolean): File {
+    if (file.name && !/^blob$/i.test(file.name) && !(isPasted && /^image\.\w+$/.test(file.name))) return file
+    const ending = file.type.split('/')[1]?.toLowerCase().replace(/\W.*/, '') ?? 'png'
+    return new File([file], `${lang.t('Pasted picture', 'attachments')} ${++pastedCount}.${ending}`, {
+      type: file.type,
+    })
+  }
+
+  return {
+    subject,
+    getTicket,
+    /** What the form's save sends; none while nothing has changed. */
+    get ticket() {
+      return state.ticket
+    },
+    /** What the entry will have. */
+    get uploaded() {
+      return state.uploaded
+    },
+    /** Files on their way, in their order. */
+    get uploading() {
+      return queue.uploading
+    },
+    doUpload: queue.doUpload,
+    retry: queue.retry,
+    cancelUpload: queue.cancelUpload,
+    /** Picked, dropped or pasted files. */
+    uploadAll: (files: File[], isPasted = false) =>
+      Promise.all(files.map(file => queue.doUpload(named(file, isPasted)))),
+
+    async remove(record: AttachmentRecord) {
+      await change('remove', { index: indexOf(record) })
+      takeOff([record])
+    },
+    async removeMultiple(ids: Id[]) {
+      const gone = state.uploaded.filter(record => ids.some(id => sameId(id, record.ID)))
+      if (!gone.length) return
+      await change('remove', { indexes: gone.map(indexOf) })
+      takeOff(gone)
+    },
+    /** Attaches an entry or a file that exists, in place of `replaced` when that is given. */
+    async addReference(
+      item: unknown,
+      role: string,
+      { hidden = false, replaced, directlyAddTo = null as Fields | null }: ReferenceOptions = {},
+    ): Promise<AttachmentRecord | undefined> {
+      const place = replaced && { replaceIndex: indexOf(replaced) }
+      const answer = await change<UploadAnswer>('addRef', { item, hidden, role, directlyAddTo, ...place })
+      if (replaced) takeOff([replaced])
+      add(answer.files)
+      return answer.files?.[0]
+    },
+    async cropImage(record: AttachmentRecord, newPicturePercentages: PicturePercentages) {
+      const answer = await change<CropAnswer>('cropImage', { index: indexOf(record), newPicturePercentages })
+      Object.assign(record, answer.new)
+    },
+    async addExternalLink(link: string): Promise<AttachmentRecord[]> {
+      const { files = [] } = await change<UploadAnswer>('addExternalLink', { link })
+      add(files)
+      return files
+    },
+    /** Pictures that stand inside a pasted text; each record carries the hash of its item. */
+    async uploadBase64(baseMedia: PastedInlineImage[], count: number) {
+      const { files = [] } = await change<PastedImagesAnswer>('uploadBase64', { baseMedia, pastedCount: count })
+      add(files.map(file => ({ ...file, hash: String(file.hash) })))
+      return files
+    },
+
+    uploadIsReady: () => !queue.uploading.length,
+    /** Waiting is the advice; `submit` sends without the files that aren't there yet. */
+    async notReadyAlert(submit?: () => unknown) {
+      const dialog = confirmModal.open({
+        headline: lang.t('Upload not completed', 'attachments'),
+        text: lang.t(
+          'At least one upload is not completed. If you submit before it is finished the file will not be attached.',
+          'attachments',
+        ),
+        buttons: [
+          ...(submit ? [{ id: 'ignore', text: lang.t('Submit anyway', 'attachments'), kind: 'danger' as const }] : []),
+          { id: 'wait', text: lang.t('Wait', 'attachments'), kind: 'primary' },
+        ],
+      })
+      const answer = await dialog.result.catch(() => undefined)
+      if (answer?.id === 'ignore') await submit?.()
+    },
+  }
+}
+
+interface ReferenceOptions {
+  hidden?: boolean
+  replaced?: AttachmentRecord
+  /** An entry that gets it at once, without a save. */
+  directlyAddTo?: Fields | null
+}
+
+export type UploadApi = ReturnType<typeof getApi>
+
+export const uploads = { getApi }

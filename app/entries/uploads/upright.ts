@@ -1,0 +1,47 @@
+const jpegStart = 0xffd8
+const applicationData = 0xffe1
+const exif = 0x45786966
+const littleEndian = 0x4949
+const orientation = 0x0112
+
+/** How a camera was held while it took a JPEG: 1 is upright, and so is a picture that doesn't say. */
+export function cameraTurn(bytes: DataView): number {
+  try {
+    if (bytes.getUint16(0) !== jpegStart) return 1
+    for (let at = 2; bytes.getUint8(at) === 0xff; at += 2 + bytes.getUint16(at + 2)) {
+      if (bytes.getUint16(at) !== applicationData || bytes.getUint32(at + 4) !== exif) continue
+      const head = at + 10
+      const little = bytes.getUint16(head) === littleEndian
+      const list = head + bytes.getUint32(head + 4, little)
+      const count = bytes.getUint16(list, little)
+      for (let field = list + 2; field < list + 2 + count * 12; field += 12) {
+        if (bytes.getUint16(field, little) === orientation) return bytes.getUint16(field + 8, little)
+      }
+    }
+  } catch {
+    // The data ended early.
+  }
+  return 1
+}
+
+const readAhead = 128 * 1024
+
+/**
+ * A photo that was taken with the phone held sideways, drawn as one sees it: not everything that shows or crops a
+ * picture knows of the camera's note.
+ */
+export async function upright(file: File): Promise<File> {
+  if (file.type !== 'image/jpeg') return file
+  try {
+    if (cameraTurn(new DataView(await file.slice(0, readAhead).arrayBuffer())) === 1) return file
+    const picture = await createImageBitmap(file)
+    const canvas = Object.assign(document.createElement('canvas'), { width: picture.width, height: picture.height })
+    canvas.getContext('2d')!.drawImage(picture, 0, 0)
+    picture.close()
+    const drawn = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', 0.9))
+    return drawn ? new File([drawn], file.name, { type: drawn.type, lastModified: file.lastModified }) : file
+  } catch {
+    // Too large for this device, or no picture after all: the server will see.
+    return file
+  }
+}
