@@ -1,0 +1,138 @@
+import type { Answer, Id } from '@api/common.ts'
+import type {
+  MemorizedItem,
+  ShowOptionsRequest,
+  WatchListAddAnswer,
+  WatchListAnswer,
+  WatchListRequest,
+  WatchListType,
+} from '@api/activities.ts'
+import { shallowRef } from 'vue'
+import { ajax } from './ajax.ts'
+import { events } from './events.ts'
+import { quorls } from './quorls.ts'
+import { sameId } from './text.ts'
+
+/** An entry as its own screen holds it: a post by its ID, a task by its day. */
+export interface MemorizableRecord {
+  ID?: Id
+  itemID?: Id
+  taskID?: Id
+  dayID?: Id
+  eventID?: Id
+}
+
+export interface MemorizeOptions {
+  tags?: string[]
+  notes?: string
+  /** Unix seconds. */
+  remindTime?: number
+}
+
+const lists = {
+  watchList: shallowRef<MemorizedItem[]>([]),
+  favList: shallowRef<MemorizedItem[]>([]),
+}
+const showOptions = shallowRef<Record<WatchListType, boolean>>({ watchList: true, favList: false })
+const failed = shallowRef(false)
+
+const taskTypes = ['todo', 'task2', 'repair', 'task', 'calendarEntry', 'guestRequest', 'walk', 'inspection']
+const isTmItem = (type: string) => taskTypes.includes(type) || quorls.getTmToolV2TasksTypes().includes(type)
+
+const entryID = (type: string, record: MemorizableRecord) =>
+  isTmItem(type) ? (record.eventID ?? record.itemID) : (record.itemID ?? record.ID)
+
+const isSameType = (type: string, item: MemorizedItem) =>
+  item.itemType === type || (type === 'task' && ['walk', 'inspection'].includes(item.itemType))
+
+/** The next reminder first, then what has none. */
+const byReminder = (a: MemorizedItem, b: MemorizedItem) =>
+  (a.remindTime || Infinity) === (b.remindTime || Infinity)
+    ? 0
+    : (a.remindTime || Infinity) - (b.remindTime || Infinity)
+
+function take(answer: WatchListAnswer) {
+  if (!answer.items) return
+  failed.value = false
+  lists.watchList.value = [...answer.items].sort(byReminder)
+  lists.favList.value = answer.favList
+  if (answer.showOptions) showOptions.value = answer.showOptions
+}
+
+function requestFor(type: string, record: MemorizableRecord, listType: WatchListType): [string, WatchListRequest] {
+  const { taskID, dayID } = record
+  if (isTmItem(type)) return ['tm2', { taskID, dayID, listType }]
+  return [type, { id: record.ID ?? record.itemID, listType }]
+}
+
+/** The two lists of entries that a person keeps for herself: the watch list, which can remind her, and the bookmarks. */
+export const memorized = {
+  get: (listType: WatchListType = 'watchList') => lists[listType].value,
+  /** Whether the lists could not be loaded at all. */
+  hasFailed: () => failed.value,
+  async load() {
+    await ajax('watchList/get')
+      .getc<WatchListAnswer>(false)
+      .update(take, false)
+      .mistake(() => undefined, false)
+      .then(take, () => (failed.value = true))
+  },
+
+  getSingle: (type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') =>
+    lists[listType].value.find(item => isSameType(type, item) && sameId(item.itemID, entryID(type, record))),
+  isMemorized: (type: string, record: MemorizableRecord, listType?: WatchListType) =>
+    Boolean(memorized.getSingle(type, record, listType)),
+  /** Every tag in use, the most frequent first. */
+  getTagArray(): string[] {
+    const counts = new Map<string, number>()
+    for (const item of [...lists.watchList.value, ...lists.favList.value]) {
+      for (const tag of item.tags.split(',').filter(Boolean)) counts.set(tag, (counts.get(tag) ?? 0) + 1)
+    }
+    return [...counts].sort((a, b) => b[1] - a[1]).map(([tag]) => tag)
+  },
+
+  /** Puts an entry on a list, or changes what is noted there. Rejected with the answer or the reply when it failed. */
+  async add(
+    type: string,
+    record: MemorizableRecord,
+    listType: WatchListType = 'watchList',
+    options: MemorizeOptions = {},
+  ) {
+    const [kind, body] = requestFor(type, record, listType)
+    const { tags = [], notes, remindTime } = options
+    const request = { ...body, tags: tags.join(',') || undefined, notes, remindTime }
+    const answer = await ajax(`watchList/add/${kind}`).post<WatchListAddAnswer>(request)
+    if (!answer.success || !answer.item) throw answer
+    const { item } = answer
+    const others = lists[listType].value.filter(one => !(isSameType(type, one) && sameId(one.itemID, item.itemID)))
+    lists[listType].value = [item, ...others].sort(listType === 'watchList' ? byReminder : () => 0)
+    return item
+  },
+  /** Gone at once; back again when the server refuses. */
+  async remove(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
+    const before = lists[listType].value
+    const item = memorized.getSingle(type, record, listType)
+    lists[listType].value = before.filter(one => one !== item)
+    const [kind, body] = requestFor(type, { ...record, ...item?.info }, listType)
+    try {
+      const answer = await ajax(`watchList/remove/${kind}`).post<Answer>(body)
+      if (!answer.success) throw answer
+    } catch (failure) {
+      lists[listType].value = before
+      throw failure
+    }
+  },
+
+  /** Whether the options open by themselves when an entry is added. */
+  getShowOptions: (listType: WatchListType = 'watchList') => showOptions.value[listType],
+  async setShowOptions(listType: WatchListType, value: boolean) {
+    showOptions.value = { ...showOptions.value, [listType]: value }
+    const request: ShowOptionsRequest = { type: listType, showOptions: value }
+    await ajax('watchList/showOptions').post<Answer>(request)
+  },
+}
+
+export function followMemorized() {
+  events.on('loginComplete', ({ data }) => void (data.isCache && memorized.load()))
+  events.on('logoutComplete', () => take({ items: [], favList: [], showOptions: showOptions.value }))
+}

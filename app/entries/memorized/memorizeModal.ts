@@ -1,0 +1,26 @@
+import { memorized, type MemorizableRecord } from '@/core/memorized.ts'
+import { openDialog } from '@/ui/dialogs.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import type { WatchListType } from '@api/activities.ts'
+import { defineAsyncComponent } from 'vue'
+
+const MemorizeModal = defineAsyncComponent(() => import('./MemorizeModal.vue'))
+
+/** The tags, the note and the reminder of an entry that is on one of the person's lists. */
+export async function memorizeModal(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
+  const item = memorized.getSingle(type, record, listType)
+  if (item) await openDialog(MemorizeModal, { type, record, item, listType }).result.catch(() => undefined)
+}
+
+/** One tap puts an entry on the list, or takes it off; its options follow for those who want them. */
+export async function toggleMemorized(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
+  try {
+    if (memorized.isMemorized(type, record, listType)) await memorized.remove(type, record, listType)
+    else {
+      await memorized.add(type, record, listType)
+      if (memorized.getShowOptions(listType)) await memorizeModal(type, record, listType)
+    }
+  } catch (failure) {
+    void errorHandler.errorMessage(failure)
+  }
+}
