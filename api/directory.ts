@@ -1,4 +1,6 @@
+import type { ReactionType } from './comments.ts'
 import type { Answer, Flag, Id } from './common.ts'
+import type { GenericField } from './fields.ts'
 
 /** One person in the directory, the same for every quorl. */
 export interface UserEntry {
@@ -39,6 +41,8 @@ export interface MembershipRow {
   states: string
 }
 
+type ToolField = GenericField & { label: string }
+
 /** A task tool that a quorl defines for itself. */
 export interface TmToolRecord {
   key: string
@@ -55,10 +59,28 @@ export interface TmToolRecord {
   trees?: { key: string }[]
   categoryTreeKey?: string
   locationTreeKey?: string
-  additionalFields?: { name: string; label: string }[]
+  /** What new entries are asked for. */
+  additionalFields?: ToolField[]
+  /** What actions are asked for, by the action's name. */
+  actionFields?: Record<string, ToolField[]>
   exportFields?: unknown
   templates?: unknown
   hasDispatcher?: Flag
+  /** The number under which the search finds its entries. */
+  searchType?: number | string
+}
+
+/** What a field for texts with markup offers. */
+export interface EditorOptions {
+  /** The longest text, in characters of its markup. */
+  charCount?: number
+  /** No suggestions behind an "@". */
+  hideAtUserAddressing?: Flag
+  /** A plain text field in its place. */
+  useSimpleTextField?: Flag
+  enableFormatOpt?: boolean
+  enableMediaTool?: boolean
+  options?: { useSimpleTextField?: Flag }
 }
 
 /** A quorl as the server sends it; the session adds members and groups. */
@@ -78,8 +100,11 @@ export interface QuorlEntry {
   domain?: string
   subDomain?: string
   customCss?: string
+  /** "marketingCooperation" marks a cooperation quorl. */
+  type?: string
   timezoneInfo?: { offset_winter: number; offset_summer: number }
-  editorOptions?: unknown
+  /** Goes over what text fields offer by default. */
+  editorOptions?: EditorOptions
   repairParkingStates?: unknown
   checklistTimeLimit?: unknown
   defaultNewsTemplate?: Id
@@ -99,6 +124,21 @@ export interface QuorlEntry {
   hideProfileInfos?: Record<string, Flag>
   resetPassword?: { value: unknown }
   quorlEmailSettings?: unknown
+  /** The kinds of reactions that people have to choose from, by their id. */
+  momentsData?: { reactionTypes?: Record<string, ReactionType> }
+  /** Links that lead out of the app warn first: at each tap, or until the person remembers the address. */
+  hasExternalLinkFeature?: Flag
+  externalLinkClickPermission?: string
+  /** Pages of others that stand in texts: "always-allow", "user-confirmation" or "never-allow". */
+  hasIframePermissionFeature?: Flag
+  iframeEmbedPermission?: string
+  /** "selected-domain" lets the list of origins decide instead. */
+  iframeEmbedPermissionType?: string
+  iframeEmbedWhiteList?: string[]
+  /** Pictures of unencrypted pages come through the server. */
+  hasHTTPImageFeature?: Flag
+  /** Whether people have a personnel number here. */
+  personnelNumberActive?: Flag
 }
 
 export type QuorlLock = 'no_request' | 'requested' | 'denied' | 'approved'

@@ -21,6 +21,12 @@ export interface SessionUser {
   hideEmail?: boolean
   forceDateForTimeago?: boolean
   iconCounter?: boolean
+  /** Addresses that open without a warning. */
+  externalLinkClickAllowedList?: string[]
+  /** Origins whose pages show in texts. */
+  iframeEmbedAllowedUrl?: string[]
+  /** Opens files, and nothing else; travels as "SI" in their addresses. */
+  fileToken?: string
   [field: string]: unknown
 }
 

@@ -4,7 +4,10 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Writable } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
-import { admin } from './admin.ts'
+import { activities } from './activities.ts'
+import { admin } from './admin/index.ts'
+import { api } from './api.ts'
+import { attachements } from './attachements.ts'
 import { client } from './client.ts'
 import { components } from './components.ts'
 import { checkAccess } from './core/access.ts'
@@ -14,37 +17,73 @@ import { tellStaleNames } from './core/directory.ts'
 import { setHeaders } from './core/headers.ts'
 import { logging, logRequests } from './core/log.ts'
 import { createReadyAnswers, type ReadyAnswers } from './core/readyAnswers.ts'
+import { createPinCheck, type PinCheck } from './core/pins.ts'
 import { answerFailures } from './core/refusal.ts'
 import { createSignIn, type SignIn } from './core/signIn.ts'
+import { dashboard } from './dashboard.ts'
 import { directory } from './directory.ts'
+import { comments } from './entries/comments.ts'
+import { reactions } from './entries/reactions.ts'
+import { uploads as uploadSessions } from './entries/uploads.ts'
 import { error } from './error.ts'
 import { feedback } from './feedback.ts'
 import { gettext } from './gettext.ts'
 import { identity } from './identity.ts'
+import { meta } from './meta.ts'
+import { news } from './news/index.ts'
+import { notifications } from './notifications.ts'
+import { placeholder } from './placeholder.ts'
+import { proxy } from './proxy.ts'
+import { pdf } from './pdf.ts'
+import { pushService } from './pushService.ts'
 import { quorl } from './quorl.ts'
+import { followChanges } from './search/searchIndex.ts'
+import { steps } from './schema.ts'
 import type { Settings } from './settings.ts'
+import { tagCloud } from './tagCloud.ts'
+import { sphinxSearch } from './sphinxSearch.ts'
+import { tasks } from './tasks/index.ts'
 import { templates } from './templates.ts'
-import { login } from './user/login.ts'
-import { newPassword } from './user/newPassword.ts'
-import { session } from './user/session.ts'
-import { settings } from './user/settings.ts'
+import { tipps } from './tipps.ts'
+import { trees } from './trees.ts'
+import { uploads } from './uploads.ts'
+import { user } from './user/index.ts'
+import { watchList } from './watchList.ts'
 
 /** What answers: one file or folder for each first word of a path. */
 const routes = [
+  activities,
   admin,
+  api,
+  attachements,
   client,
+  comments,
   components,
+  dashboard,
   directory,
   error,
   feedback,
   gettext,
   identity,
-  login,
-  newPassword,
+  meta,
+  news,
+  notifications,
+  placeholder,
+  proxy,
+  pdf,
+  pushService,
   quorl,
-  session,
-  settings,
+  reactions,
+  tagCloud,
+  sphinxSearch,
+  tasks,
   templates,
+  tipps,
+  trees,
+  uploads,
+  uploadSessions,
+  user,
+  watchList,
 ]
 
 declare module 'fastify' {
@@ -53,6 +92,7 @@ declare module 'fastify' {
     db: Database
     readyAnswers: ReadyAnswers
     signIn: SignIn
+    checkPin: PinCheck
   }
 }
 
@@ -62,7 +102,8 @@ export async function createApp(
   { wait = setTimeout, logStream }: { wait?: Wait; logStream?: Writable } = {},
 ): Promise<FastifyInstance> {
   mkdirSync(settings.dataDir, { recursive: true })
-  const db = openDatabase(join(settings.dataDir, 'hotel.sqlite'))
+  const db = openDatabase(join(settings.dataDir, 'hotel.sqlite'), steps)
+  db.beforeCommit = () => followChanges(db)
 
   const app = fastify({
     logger: logging(settings.logLevel, logStream),
@@ -75,6 +116,7 @@ export async function createApp(
   app.decorate('db', db)
   app.decorate('readyAnswers', createReadyAnswers())
   app.decorate('signIn', createSignIn(db, wait))
+  app.decorate('checkPin', createPinCheck(db, wait))
   app.addHook('onClose', async () => db.close())
 
   logRequests(app)

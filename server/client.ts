@@ -38,6 +38,11 @@ export function client(app: FastifyInstance) {
   )
   app.get<File>('/*', anybody, ({ params }, reply) => reply.sendFile(params['*'], clientDir, { maxAge: 0 }))
 
+  // A quorl's own style sheet, which its operator puts into the data folder. A link in the page fetches it.
+  app.get<{ Params: { name: string } }>('/css/custom/mobile.:name(^[\\w-]+)', anybody, ({ params }, reply) =>
+    reply.sendFile(`mobile.${params.name}`, join(dataDir, 'css', 'custom'), { maxAge: 0 }),
+  )
+
   app.get<File>('/images/*', anybody, ({ params }, reply) => {
     const picture = `images/${params['*']}`
     return isPicture(picture) ? reply.sendFile(picture, dataDir, { maxAge: pictureAge * 1000 }) : reply.callNotFound()

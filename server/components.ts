@@ -1,16 +1,19 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { join } from 'node:path'
-import sharp from 'sharp'
-import { isPicture, pictureAge } from './core/pictures.ts'
+import { isPicture, openPicture, pictureAge } from './core/pictures.ts'
 import { Refusal } from './core/refusal.ts'
 import { record, text } from './core/schemas.ts'
+import { day } from './core/time.ts'
+import { fileFolder } from './entries/attachments.ts'
+import { fileProof, provenFile, type FileProof } from './entries/fileAccess.ts'
+import { filesDir } from './entries/storedFile.ts'
 
 /** Larger pictures than this are asked for by nobody's screen. */
 const longestSide = 2000
 
 const pixels = { type: 'string', pattern: '^[0-9]{1,5}$' }
 
-interface Fit {
+interface Fit extends FileProof {
   file: string
   width?: string
   height?: string
@@ -26,15 +29,16 @@ export function components(app: FastifyInstance) {
     '/components/default/ressourceServer/fitImage.php',
     {
       config: { isPublic: true },
-      schema: { querystring: record({ file: text(500) }, { width: pixels, height: pixels }) },
+      schema: { querystring: record({ file: text(500) }, { width: pixels, height: pixels, ...fileProof }) },
     },
-    async ({ query }, reply) => {
-      if (!isPicture(query.file)) throw new Refusal(404, 'There is no such picture')
+    async (request, reply) => {
+      const { query } = request
+      const { path, age } = findPicture(request, query)
       const width = Number(query.width ?? 0)
       const height = Number(query.height ?? 0)
       const shrink = Math.min(1, longestSide / Math.max(width, height, 1))
 
-      const picture = sharp(join(app.settings.dataDir, query.file), { limitInputPixels: 100_000_000 })
+      const picture = openPicture(path)
       const { format } = await picture.metadata().catch(() => {
         throw new Refusal(404, 'There is no such picture')
       })
@@ -51,8 +55,19 @@ export function components(app: FastifyInstance) {
         .toBuffer()
       return reply
         .type(format === 'jpeg' ? 'image/jpeg' : 'image/png')
-        .header('cache-control', `public, max-age=${pictureAge}`)
+        .header('cache-control', age)
         .send(fitted)
     },
   )
+}
+
+/** Logos and portraits are there for everybody, pictures of entries for those who may read the entry. */
+function findPicture(request: FastifyRequest, query: Fit): { path: string; age: string } {
+  const { dataDir } = request.server.settings
+  const file = query.file.replace(/^\//, '')
+  if (isPicture(file)) return { path: join(dataDir, file), age: `public, max-age=${pictureAge}` }
+  if (!file.startsWith(fileFolder)) throw new Refusal(404, 'There is no such picture')
+  const name = file.slice(fileFolder.length)
+  provenFile(request, name, query)
+  return { path: join(filesDir(dataDir), name), age: `private, max-age=${day}` }
 }

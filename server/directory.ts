@@ -12,10 +12,11 @@ import type {
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from './core/access.ts'
 import { known, type Database } from './core/database.ts'
-import { visibleQuorls, type VisibleQuorls } from './core/directory.ts'
+import { directoryQuorls, type VisibleQuorls } from './core/directory.ts'
+import { userColumns } from './core/people.ts'
 
 type QuorlRow = Omit<QuorlEntry, 'products' | 'tmTools' | 'timezone'> &
-  Record<'products' | 'tmTools' | 'timezone', string>
+  Record<'products' | 'tmTools' | 'timezone' | 'options', string>
 
 /** The five lists that the app builds its directory from. */
 const lists = {
@@ -26,14 +27,15 @@ const lists = {
       JSON.stringify(mine),
     )
     const quorls = db.all<QuorlRow>(
-      `SELECT ID, name, logo, lastChange, language, mainColor, timezone, createTime, domain, products, tmTools
+      `SELECT ID, name, logo, lastChange, language, mainColor, timezone, createTime, domain, products, tmTools, options
        FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
       JSON.stringify(open),
     )
     return {
       success: true,
-      quorls: quorls.map(quorl => ({
+      quorls: quorls.map(({ options, ...quorl }) => ({
         ...known(quorl),
+        ...JSON.parse(options),
         products: JSON.parse(quorl.products),
         tmTools: JSON.parse(quorl.tmTools),
         timezoneInfo: {
@@ -47,11 +49,9 @@ const lists = {
   },
 
   'user.json': (db: Database, { open }: VisibleQuorls): UserList => {
-    const users = db.all<UserEntry & { signsOn: number }>(
-      `SELECT ID, name, givenName, surName, image, lastChange, gender, position, department, role, homequorlID,
-         lastLogin, signsOn AS passwordsDisabled
-       FROM users
-       WHERE ID IN (SELECT userID FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?)))`,
+    const users = db.all<UserEntry>(
+      `SELECT ${userColumns} FROM users
+       WHERE ID IN (SELECT userID FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)))`,
       JSON.stringify(open),
     )
     return { success: true, users: Object.fromEntries(users.map(user => [user.ID, known(user)])) }
@@ -105,8 +105,8 @@ function timezoneOffset(timeZone: string, date: string): number {
 
 export function directory(app: FastifyInstance) {
   for (const [path, build] of Object.entries(lists)) {
-    app.get(`/${path}`, (request, reply) => {
-      const visible = visibleQuorls(app.db, sessionOf(request))
+    app.get(`/${path}`, { config: { staysOpen: true } }, (request, reply) => {
+      const visible = directoryQuorls(app.db, sessionOf(request))
       return app.readyAnswers.send(request, reply, `${path} ${JSON.stringify(visible)}`, () => build(app.db, visible))
     })
   }

@@ -1,3 +1,4 @@
+import type { Answer } from '../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { acceptForms, html, sendPage } from './core/pages.ts'
 import { keepReport } from './core/reports.ts'
@@ -8,7 +9,14 @@ interface Feedback {
   hash: string
 }
 
-/** The window that the app opens beside a failure. It has no session. */
+/** From the app's own screen; `t2` ends with what the device says of itself. */
+interface SentFeedback {
+  type: string
+  t1: string
+  t2: string
+}
+
+/** What people want to say to those who look after the app. The window beside a failure has no session. */
 export function feedback(app: FastifyInstance) {
   acceptForms(app)
 
@@ -53,6 +61,15 @@ export function feedback(app: FastifyInstance) {
           <p>Your report has arrived. You can close this window.</p>
         `,
       )
+    },
+  )
+
+  app.post<{ Body: SentFeedback }>(
+    '/feedback/submit',
+    { schema: { body: record({ type: text(50, 1), t1: text(10_000), t2: text(20_000) }) } },
+    ({ session, body: { type, t1, t2 } }): Answer => {
+      keepReport(app.db, 'feedback', session, { type, t1, t2 })
+      return { success: true }
     },
   )
 }

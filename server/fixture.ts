@@ -7,6 +7,7 @@ import { onTestFinished } from 'vitest'
 import { createApp } from './app.ts'
 import { hashPassword } from './core/passwords.ts'
 import { openSession, xsrfToken } from './core/sessions.ts'
+import { grant, ofEveryMember } from './core/usualRights.ts'
 
 /** One guess costs next to nothing here. */
 const passwordHash = await hashPassword('right password', { N: 2, r: 1, p: 1 })
@@ -41,7 +42,15 @@ export async function openHotel({ logLevel = 'silent' } = {}) {
   const pauses: number[] = []
   const log: string[] = []
   const app = await createApp(
-    { port: 0, host: '127.0.0.1', dataDir, clientDir: join(dataDir, 'dist'), demo: 'none', logLevel },
+    {
+      port: 0,
+      host: '127.0.0.1',
+      dataDir,
+      clientDir: join(dataDir, 'dist'),
+      demo: 'none',
+      logLevel,
+      uploadLimit: 1_000_000,
+    },
     {
       wait: async pause => pauses.push(pause),
       logStream: new Writable({ write: (line, _encoding, done) => (log.push(String(line)), done()) }),
@@ -50,6 +59,7 @@ export async function openHotel({ logLevel = 'silent' } = {}) {
   onTestFinished(() => app.close())
   for (const statement of people.split(';\n')) if (statement.trim()) app.db.run(statement)
   app.db.run('UPDATE users SET password = ?', passwordHash)
+  for (const quorlID of [1, 2]) grant(app.db, quorlID, null, ofEveryMember)
 
   return {
     app,

@@ -1,6 +1,7 @@
 import { createApp } from './app.ts'
 import { ownAddress } from './core/address.ts'
 import { prepareDemo } from './demo/index.ts'
+import { openFirstQuorl } from './firstQuorl.ts'
 import { readSettings, WrongSettings } from './settings.ts'
 
 function explain(error: NodeJS.ErrnoException & { port?: number }): string {
@@ -17,7 +18,7 @@ try {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void app.close())
   await app.listen({ port: settings.port, host: settings.host })
   // Only now: a drawn password is shown once, and must not be lost to a port that is taken.
-  const signIn = await prepareDemo(app.db, settings)
+  const signIn = (await openFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
   // Scripts read the address from its line.
   console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${signIn}\n`)
 } catch (error) {

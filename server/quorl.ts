@@ -1,5 +1,8 @@
 import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '../api/directory.ts'
 import type { FastifyInstance } from 'fastify'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { sessionOf } from './core/access.ts'
 import { known } from './core/database.ts'
 
 interface Row extends QuorlGlobalsRecord {
@@ -18,5 +21,11 @@ export function quorl(app: FastifyInstance) {
     if (!row) return { success: false, error: 'There is no quorl yet.' }
     const { globals, ...record } = known(row)
     return { success: true, quorl: { ...record, ...JSON.parse(globals) } }
+  })
+
+  // Its operator may put a style sheet for the home quorl's people into the data folder.
+  app.get('/quorl/remote_style', { config: { staysOpen: true } }, async (request, reply) => {
+    const file = join(app.settings.dataDir, 'css', `quorl.${sessionOf(request).homequorlID}.css`)
+    return reply.type('text/css; charset=utf-8').send(await readFile(file, 'utf8').catch(() => ''))
   })
 }

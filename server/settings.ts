@@ -10,15 +10,20 @@ export interface Settings {
   /** What an empty data folder is filled with. */
   demo: 'small' | 'large' | 'none'
   demoPassword?: string
+  /** Without a demo, the first quorl is called so. */
+  hotelName?: string
   /** Links in mails begin with it; without it, with the address that the server listens on. */
   publicUrl?: string
   logLevel: string
+  /** The largest file that people may upload, in bytes. */
+  uploadLimit: number
   /** Where the built client lies. */
   clientDir: string
 }
 
 export class WrongSettings extends Error {}
 
+const megabyte = 1_000_000
 const demos = ['small', 'large', 'none'] as const
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
 
@@ -49,6 +54,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
       value => (value.length >= 8 ? value : undefined),
       'at least 8 characters long',
     ),
+    hotelName: environment.HOTEL_NAME,
     publicUrl: read<string | undefined>(
       'PUBLIC_URL',
       undefined,
@@ -56,6 +62,12 @@ export function readSettings(environment: Record<string, string | undefined>): S
       'an address such as https://hotel.example/',
     ),
     logLevel: read('LOG_LEVEL', 'warn', value => logLevels.find(one => one === value), logLevels.join(', ')),
+    uploadLimit: read(
+      'UPLOAD_LIMIT',
+      100 * megabyte,
+      value => (/^[1-9]\d{0,4}$/.test(value) ? Number(value) * megabyte : undefined),
+      'a number of megabytes',
+    ),
     clientDir: fileURLToPath(new URL('../dist', import.meta.url)),
   }
   if (complaints.length) throw new WrongSettings(complaints.join('\n'))

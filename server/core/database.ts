@@ -1,11 +1,10 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
-import { steps } from './schema.ts'
 
 /**
  * Opens the one file that holds all data, and brings it up to the newest version.
  * Each SQL text is prepared once and kept: keep texts fixed, and hand lists over as JSON to `json_each`.
  */
-export function openDatabase(file: string) {
+export function openDatabase(file: string, steps: string[]) {
   const sqlite = new DatabaseSync(file, { timeout: 5000 })
   // FULL writes every change through to the disk: what was answered with success outlives a power cut.
   sqlite.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
@@ -20,7 +19,16 @@ export function openDatabase(file: string) {
   const db = {
     get: <Row>(sql: string, ...values: SQLInputValue[]) => prepared(sql).get(...values) as Row | undefined,
     all: <Row>(sql: string, ...values: SQLInputValue[]) => prepared(sql).all(...values) as Row[],
+    /** For queries that are put together: their values have names, and not each query needs all of them. */
+    find<Row>(sql: string, values: Record<string, SQLInputValue>): Row[] {
+      const statement = prepared(sql)
+      statement.setAllowUnknownNamedParameters(true)
+      return statement.all(values) as Row[]
+    },
     run: (sql: string, ...values: SQLInputValue[]) => prepared(sql).run(...values),
+
+    /** What has to follow from any change, as a part of the transaction that makes it. */
+    beforeCommit: undefined as (() => void) | undefined,
 
     /** All changes of `work` are kept, or none. Inside another transaction it is a part of that one. */
     transaction<T>(work: () => T): T {
@@ -28,6 +36,7 @@ export function openDatabase(file: string) {
       sqlite.exec('BEGIN IMMEDIATE')
       try {
         const result = work()
+        db.beforeCommit?.()
         sqlite.exec('COMMIT')
         return result
       } catch (error) {

@@ -10,8 +10,10 @@ class Markup {
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
-const escape = (value: unknown): string =>
-  value instanceof Markup ? value.text : String(value ?? '').replace(/[&<>"']/g, sign => entities[sign]!)
+/** Makes markup that shows this text. */
+export const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, sign => entities[sign]!)
+
+const escape = (value: unknown): string => (value instanceof Markup ? value.text : escapeHtml(String(value ?? '')))
 
 /** Markup with values in it, each shown as the text that it is. */
 export const html = (parts: TemplateStringsArray, ...values: unknown[]) =>

@@ -1,14 +1,13 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
 import { promisify } from 'node:util'
 import type { Database } from './database.ts'
-import { endSessionsOf } from './sessions.ts'
+import { endSessionsOf, type Session } from './sessions.ts'
+import { unixNow } from './time.ts'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
 /** What one guess costs. It is stored beside each hash, and so can be raised at any time. */
 const usualCost = { N: 2 ** 15, r: 8, p: 3 }
-
-export const shortestPassword = 8
 
 /** Two keyboards can spell the same accent in two ways. */
 const deriveKey = (password: string, salt: Buffer, cost: typeof usualCost) =>
@@ -35,8 +34,8 @@ export async function passwordMatches(password: string, hash: string): Promise<b
 /** No password matches it, but finding that out takes as long as with a real one. */
 export const nobodysHash = write(usualCost, Buffer.alloc(16), Buffer.alloc(32))
 
-/** Whoever knew the old password is signed out everywhere. */
-export function setPassword(db: Database, userID: number, hash: string) {
-  db.run('UPDATE users SET password = ? WHERE ID = ?', hash, userID)
-  endSessionsOf(db, userID)
+/** Whoever knew the old password is signed out everywhere, except in the session that sets the new one. */
+export function setPassword(db: Database, userID: number, hash: string, ownSession?: Session) {
+  db.run('UPDATE users SET password = ?, passwordTime = ?, needsPassword = 0 WHERE ID = ?', hash, unixNow(), userID)
+  endSessionsOf(db, userID, ownSession)
 }

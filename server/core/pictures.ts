@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { day } from './time.ts'
 
 /** Logos and portraits are open to everybody: a login page shows them, and a browser fetches them by itself. */
@@ -8,3 +9,13 @@ export const pictureAge = 30 * day
 
 /** Each step begins with a letter or a digit: no way leads out of the folder, nor to a hidden file. */
 export const isPicture = (path: string) => /^images(\/[A-Za-z0-9][\w.-]*)+$/.test(path)
+
+/** Phones write pictures with small faults that nobody sees; only what can't be shown counts as damaged. */
+export const openPicture = (file: string | Buffer) => sharp(file, { limitInputPixels: 100_000_000, failOn: 'error' })
+
+/** As the picture is shown. Fails for a damaged one. */
+export async function pictureSize(file: string): Promise<{ width: number; height: number }> {
+  // A file can be cut off behind a good beginning, so all of it is read.
+  await openPicture(file).resize(16).toBuffer()
+  return (await openPicture(file).metadata()).autoOrient
+}

@@ -1,12 +1,14 @@
 import type { FastifyError, FastifyInstance } from 'fastify'
 import { randomBytes } from 'node:crypto'
 
-/** Thrown anywhere in a route, it becomes the answer {success: false, error} with this status. */
+/** Thrown anywhere in a route, it becomes the answer {success: false, error} with this status, and `more` beside it. */
 export class Refusal extends Error {
   statusCode: number
-  constructor(statusCode: number, error: string) {
+  more: object
+  constructor(statusCode: number, error: string, more: object = {}) {
     super(error)
     this.statusCode = statusCode
+    this.more = more
   }
 }
 
@@ -15,7 +17,10 @@ export function answerFailures(app: FastifyInstance) {
 
   app.setErrorHandler<FastifyError>((error, request, reply) => {
     const { statusCode = 500 } = error
-    if (statusCode < 500) return reply.code(statusCode).send({ success: false, error: error.message })
+    if (statusCode < 500) {
+      const more = error instanceof Refusal ? error.more : {}
+      return reply.code(statusCode).send({ success: false, error: error.message, ...more })
+    }
     // People read this id out to whoever looks into the log.
     const hash = randomBytes(4).toString('hex')
     request.log.error({ err: error }, `${request.method} ${request.routeOptions.url} failed, error id ${hash}`)

@@ -1,10 +1,148 @@
+import type { RightsTable } from '../../api/rights.ts'
+import type { FastifyRequest } from 'fastify'
+import { requireQuorl, sessionOf } from './access.ts'
 import type { Database } from './database.ts'
+import { Refusal } from './refusal.ts'
 
-/** Whether this person is in the quorl's group of administrators. */
-export const isAdmin = (db: Database, userID: number, quorlID: number): boolean =>
+const posts = ['write', 'private', 'prepare'] as const
+const orders = ['createSelf', 'createOther', 'private', 'editCategoryTree', 'export', 'report', 'statistic'] as const
+const rooms = ['read', 'readOther', 'manage', 'administrate', 'report'] as const
+const templates = ['write', 'editCategoryTree'] as const
+
+/** Every right there is, by module. */
+const rightsByModule = {
+  analytics: ['read'],
+  announcement: ['edit'],
+  articleTemplate: templates,
+  asset: ['write', 'edit', 'delete', 'administrate', 'report'],
+  calendar: ['create', 'createSelf', 'createOther'],
+  calendarTemplate: templates,
+  dashboard: ['edit', 'editPreset'],
+  guest: orders,
+  handbook: ['write', 'private', 'category', 'administrate'],
+  handover: posts,
+  handoverTemplate: templates,
+  housekeeping: rooms,
+  idea: ['write', 'private', 'export', 'report'],
+  ideaCategory: ['write'],
+  ideaTemplate: templates,
+  inspection: ['write'],
+  minibar: ['use', 'read', 'administrate', 'export', 'report'],
+  moment: ['read', 'write', 'edit'],
+  news: posts,
+  newsTemplate: templates,
+  ppm: rooms,
+  profile: ['editSelf', 'edit'],
+  repair: orders,
+  roomLocation: ['administrate', 'configureRooms'],
+  tag: ['edit'],
+  task: ['public'],
+  tasks: ['createSelf', 'createOther', 'editCategoryTree', 'export', 'report', 'checklistExport'],
+  tmTemplate: templates,
+  walkthrough: ['write'],
+} as const
+
+/** A task tool brings a module of its own, named by its `accessedType`. */
+const rightsOfTools = ['write', 'private', 'editCategoryTree', 'export', 'report', 'statistic'] as const
+
+export type Module = keyof typeof rightsByModule
+export type Action = (typeof rightsByModule)[Module][number] | (typeof rightsOfTools)[number]
+
+/** The states that lock somebody out of an area, each with the modules that she loses. */
+export const locks: Record<string, Module[]> = {
+  noHandovers: ['handover', 'handoverTemplate'],
+  noNews: ['news', 'newsTemplate', 'announcement'],
+  noIdeas: ['idea', 'ideaCategory', 'ideaTemplate'],
+  noHandbook: ['handbook', 'articleTemplate'],
+  noTasks: ['tasks', 'task', 'walkthrough', 'inspection'],
+  noCalendar: ['calendar', 'calendarTemplate'],
+  noRepair: ['repair'],
+  noGuestRequest: ['guest'],
+  noHousekeeping: ['housekeeping', 'ppm', 'minibar'],
+  /** All task tools. */
+  noGlitch: [],
+  noMarket: [],
+  noMembers: [],
+}
+
+interface Place {
+  quorlID: number
+  states: string
+  tmTools: string
+  isAdmin: number
+}
+
+/** What a person may do in these quorls. Administrators may do everything, and nobody more than that. */
+export function rightsTable(db: Database, userID: number, quorlIDs: number[]): RightsTable {
+  const places = db.all<Place>(
+    `SELECT quorlID, states, tmTools, ${adminOf('memberships.quorlID')} AS isAdmin
+     FROM memberships JOIN quorls ON quorls.ID = quorlID
+     WHERE userID = ?1 AND quorlID IN (SELECT value FROM json_each(?2)) AND isActivated != '0'`,
+    userID,
+    JSON.stringify(quorlIDs),
+  )
+  const granted = db.all<{ quorlID: number; module: string; action: string }>(
+    `SELECT quorlID, module, action FROM rights
+     WHERE quorlID IN (SELECT value FROM json_each(?2))
+       AND (groupID IS NULL OR groupID IN (SELECT groupID FROM groupMembers WHERE userID = ?1))`,
+    userID,
+    JSON.stringify(quorlIDs),
+  )
+  const table: RightsTable = Object.fromEntries(places.map(place => [place.quorlID, place.isAdmin ? all(place) : {}]))
+  for (const { quorlID, module, action } of granted) {
+    const modules = table[quorlID]
+    if (modules) (modules[module] ??= {})[action] = true
+  }
+  for (const place of places) {
+    const lost = place.states
+      .split(',')
+      .flatMap(state => (state === 'noGlitch' ? toolsOf(place) : (locks[state] ?? [])))
+    for (const module of lost) delete table[place.quorlID]![module]
+  }
+  return table
+}
+
+const toolsOf = ({ tmTools }: Place) =>
+  (JSON.parse(tmTools) as { accessedType?: string }[]).flatMap(tool => tool.accessedType ?? [])
+
+function all(place: Place): RightsTable[string] {
+  const ofTools = toolsOf(place).map(tool => [tool, rightsOfTools] as const)
+  return Object.fromEntries(
+    [...Object.entries(rightsByModule), ...ofTools].map(([module, actions]) => [
+      module,
+      Object.fromEntries(actions.map(action => [action, true])),
+    ]),
+  )
+}
+
+export const hasRight = (db: Database, userID: number, quorlID: number, module: string, action: Action): boolean =>
+  rightsTable(db, userID, [quorlID])[quorlID]?.[module]?.[action] ?? false
+
+/** Refuses whoever lacks the right in this quorl, or may not look into it from where she is. Gives the quorl's id. */
+export function requireRight(request: FastifyRequest, quorlID: number | string, module: string, action: Action) {
+  const place = requireQuorl(request, quorlID)
+  if (!hasRight(request.server.db, sessionOf(request).userID, place, module, action)) {
+    throw new Refusal(403, 'You do not have the right to do this')
+  }
+  return place
+}
+
+/** Whether an area is locked for this person in this quorl; `lock` is one of `locks`. */
+export const isLockedOut = (db: Database, userID: number, quorlID: number, lock: string): boolean =>
   !!db.get(
-    `SELECT 1 FROM groupMembers JOIN groups ON groups.ID = groupID
-     WHERE userID = ? AND quorlID = ? AND name = 'Admin' AND isPublic = 0`,
+    "SELECT 1 FROM memberships WHERE userID = ? AND quorlID = ? AND ',' || states || ',' LIKE ?",
     userID,
     quorlID,
+    `%,${lock},%`,
   )
+
+/** SQL that tells whether person ?1 is in the quorl's group of administrators. */
+const adminOf = (quorl: string, group = 'Admin') =>
+  `EXISTS (SELECT 1 FROM groupMembers JOIN groups ON groups.ID = groupID
+     WHERE groupMembers.userID = ?1 AND groups.quorlID = ${quorl} AND groups.name = '${group}' AND isPublic = 0)`
+
+export const isAdmin = (db: Database, userID: number, quorlID: number): boolean =>
+  !!db.get(`SELECT 1 WHERE ${adminOf('?2')}`, userID, quorlID)
+
+export const isMainAdmin = (db: Database, userID: number, quorlID: number): boolean =>
+  !!db.get(`SELECT 1 WHERE ${adminOf('?2', 'MainAdmin')}`, userID, quorlID)

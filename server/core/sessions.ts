@@ -7,6 +7,8 @@ export interface Session {
   userID: number
   homequorlID: number
   deviceID: string
+  /** Where the request comes from. */
+  address: string
   lastUse: number
 }
 
@@ -32,11 +34,14 @@ export function openSession(
   return sessionID
 }
 
-export function findSession(db: Database, sessionID: string): Session | null {
-  const session = db.get<Session>(
+export const findSession = (db: Database, sessionID: string, address = '') =>
+  sessionOfHash(db, hashOf(sessionID), address)
+
+export function sessionOfHash(db: Database, hash: string, address: string): Session | null {
+  const session = db.get<Omit<Session, 'address'>>(
     `SELECT hash, userID, homequorlID, deviceID, lastUse
      FROM sessions JOIN users ON users.ID = userID WHERE hash = ? AND lastUse >= ?`,
-    hashOf(sessionID),
+    hash,
     unixNow() - longestPause,
   )
   if (!session) return null
@@ -44,13 +49,14 @@ export function findSession(db: Database, sessionID: string): Session | null {
   if (session.lastUse < unixNow() - hour) {
     db.run('UPDATE sessions SET lastUse = ? WHERE hash = ?', unixNow(), session.hash)
   }
-  return session
+  return { ...session, address }
 }
 
 export const endSession = (db: Database, session: Session) =>
   db.run('DELETE FROM sessions WHERE hash = ?', session.hash)
 
-export const endSessionsOf = (db: Database, userID: number) => db.run('DELETE FROM sessions WHERE userID = ?', userID)
+export const endSessionsOf = (db: Database, userID: number, except?: Session) =>
+  db.run('DELETE FROM sessions WHERE userID = ? AND hash IS NOT ?', userID, except?.hash ?? null)
 
 /** Follows from the session's id, so there is nothing to store, and no other session's token fits. */
 export const xsrfToken = (sessionID: string) => hashOf(`xsrf ${sessionID}`)

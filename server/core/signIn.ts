@@ -12,6 +12,14 @@ export interface Credentials {
 /** People write their name as they like: "Anna  Berg" is "anna berg". */
 export const loginKey = (name: string) => name.normalize('NFKC').trim().replace(/\s+/g, ' ').toLowerCase()
 
+/** People sign in with their name; the second one of a name gets a number. */
+export function freeLogin(db: Database, name: string): string {
+  const login = loginKey(name)
+  let free = login
+  for (let number = 2; db.get('SELECT 1 FROM users WHERE login = ?', free); number++) free = `${login} ${number}`
+  return free
+}
+
 /** Checks names and passwords, and slows down whoever guesses them. */
 export function createSignIn(db: Database, wait: Wait) {
   // The first rule protects one person and holds up only those who try her name from there. The second one meets

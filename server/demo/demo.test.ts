@@ -2,11 +2,13 @@ import { expect, test } from 'vitest'
 import { createApp } from '../app.ts'
 import { temporaryFolder } from '../fixture.ts'
 import { readSettings } from '../settings.ts'
+import { fillManyTasks } from './fillManyTasks.ts'
+import { largeChain } from './houses.ts'
 import { prepareDemo } from './index.ts'
 
-test('fills an empty folder once, and takes a new password at any start', async () => {
+function openFolder() {
   const dataDir = temporaryFolder()
-  const start = async (DEMO: string, DEMO_PASSWORD?: string) => {
+  return async (DEMO: string, DEMO_PASSWORD?: string) => {
     const settings = readSettings({ DATA_DIR: dataDir, DEMO, DEMO_PASSWORD })
     const app = await createApp(settings)
     const words = await prepareDemo(app.db, settings)
@@ -19,13 +21,16 @@ test('fills an empty folder once, and takes a new password at any start', async 
     }
     return { app, words, count, signIn }
   }
+}
 
-  const first = await start('large', 'the first one')
-  expect(first.count).toEqual({ people: 5000, quorls: 60 })
+test('fills an empty folder once, and takes a new password at any start', async () => {
+  const start = openFolder()
+  const first = await start('small', 'the first one')
+  expect(first.count?.quorls).toBe(3)
   expect(first.words).toContain('the first one')
   await first.app.close()
 
-  const second = await start('small')
+  const second = await start('large')
   expect(second.count).toEqual(first.count)
   expect(second.words).toContain('DEMO_PASSWORD')
   expect(await second.signIn('admin', 'the first one')).toBe(true)
@@ -35,4 +40,23 @@ test('fills an empty folder once, and takes a new password at any start', async 
   expect(await third.signIn('admin', 'the first one')).toBe(false)
   expect(await third.signIn('technician', 'the second one')).toBe(true)
   await third.app.close()
+})
+
+test('has a large chain to measure with, and tells what happened in the order of time', async () => {
+  const chain = largeChain(5000)
+  expect([chain.length, chain.reduce((sum, { staff }) => sum + staff, 0)]).toEqual([60, 5000])
+
+  const { app } = await openFolder()('small')
+  for (const table of ['activities', 'notifications']) {
+    const late = app.db.get(
+      `SELECT * FROM (SELECT timestamp, lag(timestamp) OVER (ORDER BY ID) AS before FROM ${table}) WHERE timestamp < before`,
+    )
+    expect(late, table).toBeUndefined()
+  }
+  app.db.transaction(() => fillManyTasks(app.db, 500))
+  const { lost } = app.db.get<{ lost: number }>(
+    "SELECT count(*) AS lost FROM tasks WHERE list != 'template' AND ID NOT IN (SELECT entryID FROM searchPlaces WHERE kind = 'task')",
+  )!
+  expect(lost).toBe(0)
+  await app.close()
 })

@@ -1,8 +1,13 @@
-import type { TmToolRecord, Wording } from '../../api/directory.ts'
+import type { PasswordPolicyEntry } from '../../api/account.ts'
+import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
+import { hotelModules } from '../firstQuorl.ts'
 import { languages } from '../gettext.ts'
+import type { Duty } from './duties.ts'
+import type { Rooms } from './trees.ts'
 
 export interface Department {
   name: string
+  duty: Duty
   color: string
   /** The words under which the group is suggested. */
   tags: string[]
@@ -18,22 +23,14 @@ export interface House {
   tmTools: TmToolRecord[]
   wording: Wording
   departments: Department[]
+  rooms?: Rooms
+  passwordPolicies?: PasswordPolicyEntry[]
+  /** What quorl.json and quorl/current.json tell beyond this. */
+  options?: Partial<QuorlEntry>
+  globals?: Partial<QuorlGlobalsRecord>
   /** How many people work here, besides those who sign in by their role. */
   staff: number
 }
-
-const hotelModules = [
-  'home',
-  'handovers',
-  'news',
-  'ideas',
-  'handbook',
-  'tasks2',
-  'calendar2',
-  'repairTool',
-  'guestRequest',
-  'housekeeping',
-]
 
 const lostAndFound = {
   key: 'lostAndFound',
@@ -41,7 +38,10 @@ const lostAndFound = {
   productName: 'lostAndFound',
   accessedType: 'lostAndFound',
   v2_tasks_type: 'LOSTANDFOUND',
+  searchType: 20,
   baseCtrl: 'lostAndFound',
+  trees: [{ key: 'lostAndFound' }],
+  categoryTreeKey: 'lostAndFound',
 }
 
 const seaview: House = {
@@ -49,36 +49,77 @@ const seaview: House = {
   mainColor: '0b6b62',
   language: languages.english.ID,
   timezone: 'Europe/London',
-  products: [...hotelModules, 'assets', 'ppm', 'memberlist', 'dashboard', 'dashboardMobile', 'lostAndFound'],
+  products: [
+    ...hotelModules,
+    'assets',
+    'ppm',
+    'memberlist',
+    'dashboard',
+    'dashboardMobile',
+    'lostAndFound',
+    'glitchExport',
+  ],
   tmTools: [
     {
       ...lostAndFound,
       name: 'Lost and found',
       titleListing: 'Lost and found',
       titleDetail: 'Lost item',
-      additionalFields: [{ name: 'storage', label: 'Kept at' }],
+      additionalFields: [{ name: 'storage', type: 'string', label: 'Kept at', optional: true }],
+      exportFields: { storage: 'Kept at' },
+      actionFields: { do: [{ name: 'owner', type: 'string', label: 'Given to' }] },
     },
   ],
   wording: {},
   departments: [
-    { name: 'Management', color: '4b3f8f', tags: ['office'], positions: ['Deputy manager', 'Sales manager'] },
+    {
+      name: 'Management',
+      duty: 'management',
+      color: '4b3f8f',
+      tags: ['office'],
+      positions: ['Deputy manager', 'Sales manager'],
+    },
     {
       name: 'Reception',
+      duty: 'frontOffice',
       color: '1f5fa8',
       tags: ['front office'],
       positions: ['Receptionist', 'Night porter', 'Concierge'],
     },
-    { name: 'Housekeeping', color: '0b6b62', tags: ['rooms'], positions: ['Room attendant', 'Floor supervisor'] },
+    {
+      name: 'Housekeeping',
+      duty: 'rooms',
+      color: '0b6b62',
+      tags: ['rooms'],
+      positions: ['Room attendant', 'Floor supervisor'],
+    },
     {
       name: 'Kitchen',
+      duty: 'food',
       color: '8a4b08',
       tags: ['food'],
       positions: ['Chef de partie', 'Commis chef', 'Kitchen porter'],
     },
-    { name: 'Restaurant and bar', color: '8f2d56', tags: ['food'], positions: ['Waiter', 'Bartender'] },
-    { name: 'Technical service', color: '5a6675', tags: ['repairs'], positions: ['Technician', 'Caretaker'] },
+    { name: 'Restaurant and bar', duty: 'food', color: '8f2d56', tags: ['food'], positions: ['Waiter', 'Bartender'] },
+    {
+      name: 'Technical service',
+      duty: 'technics',
+      color: '5a6675',
+      tags: ['repairs'],
+      positions: ['Technician', 'Caretaker'],
+    },
+    { name: 'Outside companies', duty: 'outside', color: '7b8794', tags: [], positions: ['Florist', 'Window cleaner'] },
   ],
-  staff: 25,
+  rooms: { floors: 6, perFloor: 25 },
+  options: {
+    resetPassword: { value: 'enabled' },
+    personnelNumberActive: 1,
+    hasExternalLinkFeature: 1,
+    externalLinkClickPermission: 'alert-once',
+    hasIframePermissionFeature: 1,
+    iframeEmbedPermission: 'user-confirmation',
+  },
+  staff: 24,
 }
 
 const amPark: House = {
@@ -92,17 +133,42 @@ const amPark: House = {
   departments: [
     {
       name: 'Direktion',
+      duty: 'management',
       color: '4b3f8f',
       tags: ['Büro'],
       positions: ['Stellvertretende Direktion', 'Verkaufsleitung'],
     },
-    { name: 'Empfang', color: '1f5fa8', tags: ['Front Office'], positions: ['Rezeption', 'Nachtportier'] },
-    { name: 'Etage', color: '0b6b62', tags: ['Zimmer'], positions: ['Zimmerreinigung', 'Hausdame'] },
-    { name: 'Küche', color: '8a4b08', tags: ['Gastronomie'], positions: ['Köchin', 'Jungkoch', 'Spülküche'] },
-    { name: 'Restaurant', color: '8f2d56', tags: ['Gastronomie'], positions: ['Service', 'Restaurantleitung'] },
-    { name: 'Technik', color: '5a6675', tags: ['Reparaturen'], positions: ['Haustechnik'] },
+    {
+      name: 'Empfang',
+      duty: 'frontOffice',
+      color: '1f5fa8',
+      tags: ['Front Office'],
+      positions: ['Rezeption', 'Nachtportier'],
+    },
+    { name: 'Etage', duty: 'rooms', color: '0b6b62', tags: ['Zimmer'], positions: ['Zimmerreinigung', 'Hausdame'] },
+    {
+      name: 'Küche',
+      duty: 'food',
+      color: '8a4b08',
+      tags: ['Gastronomie'],
+      positions: ['Köchin', 'Jungkoch', 'Spülküche'],
+    },
+    {
+      name: 'Restaurant',
+      duty: 'food',
+      color: '8f2d56',
+      tags: ['Gastronomie'],
+      positions: ['Service', 'Restaurantleitung'],
+    },
+    { name: 'Technik', duty: 'technics', color: '5a6675', tags: ['Reparaturen'], positions: ['Haustechnik'] },
+    { name: 'Fremdfirmen', duty: 'outside', color: '7b8794', tags: [], positions: ['Gebäudereinigung'] },
   ],
-  staff: 20,
+  rooms: { floors: 5, perFloor: 22 },
+  passwordPolicies: [{ generalSettings: true, charCount: 10, atLeastOneNumber: true }],
+  options: { resetPassword: { value: 'enabledForMainAdmin' } },
+  // Phones at the desk go from hand to hand.
+  globals: { mobilePinExpiration: 30 },
+  staff: 19,
 }
 
 const headOffice: House = {
@@ -110,14 +176,16 @@ const headOffice: House = {
   mainColor: '24476b',
   language: languages.english.ID,
   timezone: 'Europe/London',
-  products: ['home', 'news', 'ideas', 'handbook', 'tasks2', 'calendar2', 'memberlist'],
+  products: ['home', 'activityStream', 'news', 'ideas', 'handbook', 'tasks2', 'calendar2', 'memberlist'],
   tmTools: [],
   wording: {},
   departments: [
-    { name: 'Finance', color: '8a4b08', tags: ['office'], positions: ['Accountant', 'Controller'] },
-    { name: 'People', color: '8f2d56', tags: ['office'], positions: ['Recruiter', 'Training manager'] },
-    { name: 'Purchasing', color: '1f5fa8', tags: ['office'], positions: ['Buyer'] },
+    { name: 'Finance', duty: 'management', color: '8a4b08', tags: ['office'], positions: ['Accountant', 'Controller'] },
+    { name: 'People', duty: 'office', color: '8f2d56', tags: ['office'], positions: ['Recruiter', 'Training manager'] },
+    { name: 'Purchasing', duty: 'office', color: '1f5fa8', tags: ['office'], positions: ['Buyer'] },
   ],
+  // The company's address book keeps the addresses.
+  options: { userProfileRestrictions: { lockedProfileFields: { email: 1 } } },
   staff: 8,
 }
 
@@ -135,6 +203,7 @@ export function largeChain(people: number): House[] {
     ...seaview,
     name: `Harbour Hotel ${town}`,
     mainColor: colors[at % colors.length]!,
+    rooms: { floors: 5 + (at % 4), perFloor: 23 + (at % 3) },
   }))
   const houses = [...smallGroup, ...hotels]
   return houses.map((house, at) => ({ ...house, staff: Math.floor((people + at) / houses.length) }))

@@ -2,6 +2,9 @@ import type { LoginAnswer, LoginNameAnswer, LoginNameRequest, LoginRequest } fro
 import type { FastifyInstance } from 'fastify'
 import { ownOrigin, signOnAddress } from '../identity.ts'
 import type { Database } from '../core/database.ts'
+import { fileToken } from '../core/fileTokens.ts'
+import { expirePassword } from '../core/passwordPolicy.ts'
+import { requiredStep } from '../core/requiredSteps.ts'
 import { record, text, textOrNull } from '../core/schemas.ts'
 import { openSession, xsrfToken } from '../core/sessions.ts'
 import { loginKey } from '../core/signIn.ts'
@@ -57,13 +60,15 @@ export function login(app: FastifyInstance) {
 
       const { deviceID = '', appOS = '', webAppVersion = '' } = request.body
       const sessionID = openSession(db, userID, { deviceID, appOS, webAppVersion })
+      expirePassword(db, userID)
       db.run('UPDATE users SET lastLogin = ? WHERE ID = ?', unixNow(), userID)
       return {
         success: true,
         sessionID,
         xsrf_token: xsrfToken(sessionID),
-        user: sessionUser(db, userID),
+        user: { ...sessionUser(db, userID), fileToken: fileToken(db, sessionID) },
         appVersions,
+        info: requiredStep(db, userID).info,
       }
     },
   )

@@ -5,10 +5,7 @@ import { openHotel, type Hotel } from '../fixture.ts'
 
 function mails({ dataDir }: Hotel): string[] {
   const folder = join(dataDir, 'mail')
-  return readdirSync(folder).map(file => {
-    const [head, body = ''] = readFileSync(join(folder, file), 'utf8').split('\r\n\r\n')
-    return `${head}\n${Buffer.from(body, 'base64')}`
-  })
+  return readdirSync(folder).map(file => readFileSync(join(folder, file), 'utf8'))
 }
 
 test('a mail leads to a new password, once', async () => {
@@ -21,9 +18,8 @@ test('a mail leads to a new password, once', async () => {
     const answer = await post('/user/requestNewPWD', { name, givenName: '', surName: '' }, { host: 'evil.example' })
     expect(answer.json()).toEqual({ success: true })
   }
-  await vi.waitFor(() => expect(mails(hotel)).toHaveLength(1))
+  await vi.waitFor(() => expect(mails(hotel)).toEqual([expect.stringContaining('To: ann@hotel.example')]))
   const [mail = ''] = mails(hotel)
-  expect(mail).toContain('To: ann@hotel.example')
   const [, origin, path = '', token] = /(http:\/\/[^/]+)(\/user\/newPassword\?token=(\S+))/.exec(mail) ?? []
   expect(origin).toMatch(/^http:\/\/127\.0\.0\.1:/)
   expect((await get(path)).body).toContain('value="ann"')

@@ -4,7 +4,8 @@ import { publicAddress } from '../core/address.ts'
 import type { Database } from '../core/database.ts'
 import { sendMail } from '../core/mail.ts'
 import { acceptForms, alert, html, sendPage } from '../core/pages.ts'
-import { hashPassword, setPassword, shortestPassword } from '../core/passwords.ts'
+import { passwordFaults, policiesForUser } from '../core/passwordPolicy.ts'
+import { hashPassword, setPassword } from '../core/passwords.ts'
 import { id, record, text } from '../core/schemas.ts'
 import { randomSecret } from '../core/secrets.ts'
 import { loginKey } from '../core/signIn.ts'
@@ -45,9 +46,8 @@ export function newPassword(app: FastifyInstance) {
     async ({ body: { token, password, repeated } }, reply) => {
       const userID = ticketOwner(db, 'newPassword', token)
       if (!userID) return sendExpired(reply)
-      if (password.length < shortestPassword) {
-        return sendForm(db, reply, userID, token, `Please take at least ${shortestPassword} characters.`)
-      }
+      const [fault] = passwordFaults(policiesForUser(db, userID), password)
+      if (fault) return sendForm(db, reply, userID, token, fault)
       if (password !== repeated) return sendForm(db, reply, userID, token, 'The two passwords differ.')
 
       const hash = await hashPassword(password)

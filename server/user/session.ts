@@ -1,6 +1,9 @@
 import type { LoginAnswer, LogoutAnswer } from '../../api/session.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
+import { fileToken } from '../core/fileTokens.ts'
+import { expirePassword } from '../core/passwordPolicy.ts'
+import { requiredStep } from '../core/requiredSteps.ts'
 import { record, text } from '../core/schemas.ts'
 import { endSession, xsrfToken } from '../core/sessions.ts'
 import { appVersions, sessionUser } from './sessionUser.ts'
@@ -13,20 +16,32 @@ export function session(app: FastifyInstance) {
     { config: { isPublic: true }, schema: { body: { ...record({}, { webAppVersion: text(20) }), nullable: true } } },
     ({ session, headers, body }): LoginAnswer => {
       if (!session) return { success: false, user: false }
+      expirePassword(db, session.userID)
       if (body?.webAppVersion) {
         db.run('UPDATE sessions SET webAppVersion = ? WHERE hash = ?', body.webAppVersion, session.hash)
       }
+      const sessionID = String(headers['x-si'])
       return {
         success: true,
-        user: sessionUser(db, session.userID),
-        xsrf_token: xsrfToken(String(headers['x-si'])),
+        user: { ...sessionUser(db, session.userID), fileToken: fileToken(db, sessionID) },
+        xsrf_token: xsrfToken(sessionID),
         appVersions,
+        info: requiredStep(db, session.userID).info,
       }
     },
   )
 
-  app.get('/user/logout', { config: { changes: true } }, (request): LogoutAnswer => {
-    endSession(db, sessionOf(request))
-    return { success: true }
-  })
+  app.get<{ Querystring: { newPin?: string } }>(
+    '/user/logout',
+    { config: { staysOpen: true, changes: true } },
+    (request): LogoutAnswer => {
+      const session = sessionOf(request)
+      // Whoever forgot her PIN signs in with her password, and is asked for a new one then.
+      if (request.query.newPin === 'true') {
+        db.run('UPDATE users SET pin = NULL, needsPin = 1 WHERE ID = ?', session.userID)
+      }
+      endSession(db, session)
+      return { success: true }
+    },
+  )
 }

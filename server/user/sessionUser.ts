@@ -1,16 +1,32 @@
 import type { AppVersions, SessionUser } from '../../api/session.ts'
 import { known, type Database } from '../core/database.ts'
 import { isAdmin } from '../core/rights.ts'
+import type { UserOptions } from '../core/userOptions.ts'
 
 /** The newest app for each system; older ones ask to be updated. */
 export const appVersions: AppVersions = { android: 62, ios: 62 }
 
+interface Row extends SessionUser {
+  homequorlID: number
+  hasPin: number
+  options: string
+}
+
 /** The signed-in person, as the app keeps her. */
 export function sessionUser(db: Database, userID: number): SessionUser {
-  const user = db.get<SessionUser & { homequorlID: number }>(
-    `SELECT ID, name, givenName, surName, image, lastChange, language, homequorlID, startingPage, role
+  const { hasPin, options, ...user } = db.get<Row>(
+    `SELECT ID, name, givenName, surName, image, lastChange, language, homequorlID, startingPage, role, gender,
+       pin IS NOT NULL AS hasPin, options
      FROM users WHERE ID = ?`,
     userID,
   )!
-  return { ...known(user), isAdmin: isAdmin(db, userID, user.homequorlID) }
+  const own = JSON.parse(options) as UserOptions
+  const { hideEmail, forceDateForTimeago, autoLogout, externalLinkClickAllowedList, iframeEmbedAllowedUrl, push } = own
+  return {
+    ...known(user),
+    ...{ hideEmail, forceDateForTimeago, autoLogout, externalLinkClickAllowedList, iframeEmbedAllowedUrl },
+    iconCounter: push?.iconCounter ?? true,
+    mobilePinNotSet: !hasPin,
+    isAdmin: isAdmin(db, userID, user.homequorlID),
+  }
 }

@@ -1,9 +1,5 @@
-/**
- * The steps from an empty file to the newest form. A step that has been released stays as it is: add a new one.
- * Times are unix seconds. Columns are named as the fields that travel.
- */
-export const steps = [
-  `
+/** Quorls, people, groups and sessions: what everything else refers to. Columns are named as the fields that travel. */
+export const coreTables = `
   CREATE TABLE quorls (
     ID INTEGER PRIMARY KEY,
     name TEXT NOT NULL,
@@ -110,5 +106,4 @@ export const steps = [
     record TEXT NOT NULL, -- JSON
     createTime INTEGER NOT NULL
   ) STRICT;
-  `,
-]
+  `

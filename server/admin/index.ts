@@ -1,0 +1,9 @@
+import type { FastifyInstance } from 'fastify'
+import { connections } from './connections.ts'
+import { devices } from './devices.ts'
+import { roles } from './roles.ts'
+import { security } from './security.ts'
+
+export function admin(app: FastifyInstance) {
+  for (const routes of [connections, devices, roles, security]) app.register(routes)
+}

@@ -1,0 +1,117 @@
+import type { Checklist, Quest, QuestRespondAnswer, QuestResponse } from '../../api/checklists.ts'
+import { expect, test } from 'vitest'
+import { unixNow } from '../core/time.ts'
+import { ann, ben, dora, openTaskHotel } from '../tasks/fixture.ts'
+
+const quest = (text: string, more: Partial<Quest> = {}): Quest => ({
+  ...{ quest: `<p>${text}</p>`, questType: 'quest', response: 'none' },
+  ...more,
+})
+const quests = [
+  quest('Bathroom', { questType: 'headline' }),
+  quest('Towels'),
+  quest('Mirror'),
+  quest('Temperature', { response: 'number', meta: { numberMax: '7' } }),
+]
+
+async function openChecklist(finishType: 'one' | 'all' = 'one', recipients = [ben, dora]) {
+  const hotel = await openTaskHotel()
+  const mode = finishType === 'all' ? 'each' : 'alone'
+  const { ticket, checklist } = await hotel.attach(ann, { quests, mode })
+  const task = await hotel.create('Room 214', {
+    basicData: { ticket },
+    stateOptions: { finishType },
+    recipients: { user: recipients },
+  })
+  const item = { taskID: task.taskID, dayID: task.dayID }
+  const respond = (
+    userID: number,
+    at: number,
+    more: object = {},
+    list: Checklist = checklist,
+  ): Promise<QuestRespondAnswer> =>
+    hotel.call(userID, 'tm2/checklists/respond', {
+      ...{ checklistID: list.ID, questID: list.quests[at]!.ID, item, userID, activeUserID: userID },
+      ...{
+        state: 'done',
+        response: null,
+        comment: null,
+        createTime: unixNow(),
+        latestResponseCreateTime: 'unset',
+        ...more,
+      },
+    })
+  const answers = async (userID = ann): Promise<QuestResponse[]> => (await hotel.detail(userID, task)).clResponses!
+  return { ...hotel, task, checklist, respond, answers }
+}
+
+test('answers count once, and the last one asks whether the entry is done', async () => {
+  const { respond, answers, detail, task } = await openChecklist()
+  const createTime = unixNow()
+  const first = await respond(ben, 1, { createTime })
+  expect(first).toMatchObject({
+    success: true,
+    info: 'taskStateChanged',
+    changes: { new: [{ state: 'done', activeUserID: ben }] },
+  })
+  // The reply got lost, and the queue sends it again.
+  expect(await respond(ben, 1, { createTime, responseTime: createTime + 5 })).toMatchObject({ success: true })
+  expect(await answers()).toHaveLength(1)
+
+  expect(await respond(ben, 3, { response: '12' })).toMatchObject({
+    success: false,
+    errors: [{ key: 'The number is too big!' }],
+  })
+  await respond(ben, 3, { response: '4,5' })
+  const last = await respond(ben, 2)
+  expect(last).toMatchObject({ info: 'checklistCompleted', actions: { [ben]: [{ action: 'do' }] } })
+  expect((await detail(ann, task)).clMeta).toMatchObject({ questCount: 3, done: 3, problem: 0, skipped: 0 })
+})
+
+test('a refused answer brings the one that the server holds', async () => {
+  const { respond, answers, call, task, checklist } = await openChecklist()
+  const createTime = unixNow() - 100
+  await respond(ben, 1, { state: 'problem', comment: 'None left', createTime })
+  const refused = await respond(dora, 1)
+  expect(refused).toMatchObject({
+    errors: [{ key: 'noChangeAllowed', data: { existingResponse: { state: 'problem', comment: 'None left' } } }],
+  })
+  // Ann may overwrite it once she has seen it.
+  expect((await respond(ann, 1)).errors?.[0]?.key).toBe('otherResponseInMeantime')
+  expect((await respond(ann, 1, { formerResponse: { createTime } })).success).toBe(true)
+  expect(await answers()).toMatchObject([{ state: 'done', activeUserID: ann, formerResponse: { state: 'problem' } }])
+
+  const item = { taskID: task.taskID, dayID: task.dayID }
+  const reset = await call(ann, 'tm2/checklists/setIncomplete', { checklistID: checklist.ID, item })
+  expect(reset.changes.new).toMatchObject([{ state: 'unset' }])
+})
+
+test('each recipient answers for herself, and a subheading answers what needs no value', async () => {
+  const { respond, answers } = await openChecklist('all')
+  expect((await respond(ben, 0)).changes?.new).toHaveLength(2)
+  expect((await respond(dora, 1, { state: 'skipped', comment: 'Not here' })).success).toBe(true)
+  const states = (await answers()).map(({ userID, state }) => [userID, state])
+  expect(states).toEqual([
+    [ben, 'done'],
+    [ben, 'done'],
+    [dora, 'skipped'],
+  ])
+})
+
+test('answers outlive a change of the list, also those that were on their way', async () => {
+  const { respond, answers, attach, edit, task, checklist, detail } = await openChecklist()
+  await respond(ben, 1)
+  const [headline, towels, mirror] = checklist.quests
+  const changed = {
+    ...checklist,
+    quests: [headline!, quest('Soap'), { ...towels!, quest: '<p>Four towels</p>' }, mirror!],
+  }
+  const { ticket, checklist: next } = await attach(ann, changed, { transferResponses: true })
+  const editOptions = { taskID: task.taskID, dayID: task.dayID }
+  await edit(ann, 'Room 214', { editOptions, basicData: { ticket }, recipients: { user: [ben, dora] } })
+
+  expect((await answers()).map(({ questID }) => questID)).toEqual([next.quests[2]!.ID])
+  // This device does not know of the change yet.
+  expect((await respond(ben, 2)).changes?.new).toMatchObject([{ questID: next.quests[3]!.ID }])
+  expect((await detail(ben, task)).clMeta).toMatchObject({ questCount: 3, done: 2 })
+})

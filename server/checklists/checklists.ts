@@ -1,0 +1,134 @@
+import type { Checklist, ChecklistMode, ChecklistSaveRequest, Quest, QuestMeta } from '../../api/checklists.ts'
+import type { Database } from '../core/database.ts'
+
+interface ChecklistRow {
+  ID: number
+  createrID: number | null
+  formerChecklistID: number | null
+  keepsAnswers: 0 | 1
+  title: string
+  mode: ChecklistMode
+  flags: string
+  fixedOrder: 0 | 1
+  questCount: number
+}
+
+interface QuestRow extends Pick<Quest, 'questType' | 'response'> {
+  ID: number
+  checklistID: number
+  formerQuestID: number | null
+  pos: number
+  quest: string
+  meta: string
+  asset: string | null
+}
+
+/** A checklist as the server keeps it: all ids are known. */
+export interface StoredQuest extends Omit<Quest, 'meta'> {
+  ID: number
+  pos: number
+  meta: QuestMeta
+}
+export interface StoredChecklist extends Omit<Checklist, 'quests'> {
+  ID: number
+  mode: ChecklistMode
+  flags: string[]
+  quests: StoredQuest[]
+}
+
+const storedQuest = ({ formerQuestID, meta, asset, ...row }: QuestRow): StoredQuest => ({
+  ...row,
+  ...(formerQuestID && { formerQuestID }),
+  meta: JSON.parse(meta),
+  ...(asset && { asset: JSON.parse(asset) }),
+})
+
+export function readChecklist(db: Database, ID: number): StoredChecklist | undefined {
+  const row = db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', ID)
+  if (!row) return undefined
+  const quests = db.all<QuestRow>('SELECT * FROM quests WHERE checklistID = ? ORDER BY pos', ID)
+  const { title, mode, flags, fixedOrder, formerChecklistID } = row
+  return {
+    ...{ ID, title, mode },
+    ...(formerChecklistID && { formerChecklistID }),
+    flags: JSON.parse(flags),
+    fixedOrder: !!fixedOrder,
+    quests: quests.map(storedQuest),
+  }
+}
+
+/** What counts as empty: an editor leaves paragraphs and line breaks behind. */
+const isBlank = (markup = '') => !markup.replace(/<\/?(p|br)\b[^>]*>|&nbsp;|\s/gi, '')
+
+const settings = ({ meta }: Quest): QuestMeta => (Array.isArray(meta) ? {} : (meta ?? {}))
+
+function isFilled(quest: Quest): boolean {
+  const { location } = settings(quest)
+  return !isBlank(quest.quest) || quest.questType === 'measurement' || (Array.isArray(location) && location.length > 0)
+}
+
+/**
+ * Keeps a checklist as it comes from an editor. It becomes a new one, for the old one may serve other entries;
+ * only whoever made it a moment ago changes it in place.
+ */
+export function saveChecklist(db: Database, userID: number, former: number | null, request: ChecklistSaveRequest) {
+  return db.transaction(() => {
+    const row = former && db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', former)
+    const inPlace = row && request.copyList === false && row.createrID === userID
+    const quests = request.allowEmptyQuests ? request.quests : request.quests.filter(isFilled)
+    const values = [
+      request.title ?? '',
+      request.mode ?? 'alone',
+      JSON.stringify(request.flags ?? []),
+      request.fixedOrder ? 1 : 0,
+      quests.filter(quest => quest.questType !== 'headline').length,
+    ]
+    if (inPlace) {
+      db.run(
+        'UPDATE checklists SET title = ?, mode = ?, flags = ?, fixedOrder = ?, questCount = ? WHERE ID = ?',
+        ...values,
+        row.ID,
+      )
+      const kept = quests.flatMap(quest => (quest.ID ? [Number(quest.ID)] : []))
+      db.run(
+        'DELETE FROM quests WHERE checklistID = ? AND ID NOT IN (SELECT value FROM json_each(?))',
+        row.ID,
+        JSON.stringify(kept),
+      )
+      quests.forEach((quest, at) => writeQuest(db, row.ID, quest, at + 1, true))
+      return readChecklist(db, row.ID)!
+    }
+    const ID = Number(
+      db.run(
+        `INSERT INTO checklists (title, mode, flags, fixedOrder, questCount, createrID, formerChecklistID, keepsAnswers)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+        ...values,
+        ...[userID, row ? row.ID : null, row && request.transferResponses ? 1 : 0],
+      ).lastInsertRowid,
+    )
+    quests.forEach((quest, at) => writeQuest(db, ID, quest, at + 1, false))
+    return readChecklist(db, ID)!
+  })
+}
+
+function writeQuest(db: Database, checklistID: number, quest: Quest, pos: number, inPlace: boolean) {
+  const { questType, response, asset } = quest
+  const values = [
+    ...[pos, quest.quest ?? '', questType, response, JSON.stringify(settings(quest))],
+    asset ? JSON.stringify(asset) : null,
+  ]
+  const known = quest.ID ? Number(quest.ID) : null
+  if (inPlace && known) {
+    const { changes } = db.run(
+      `UPDATE quests SET pos = ?, quest = ?, questType = ?, response = ?, meta = ?, asset = ?, formerQuestID = ID
+       WHERE ID = ? AND checklistID = ?`,
+      ...[...values, known, checklistID],
+    )
+    if (changes) return
+  }
+  db.run(
+    `INSERT INTO quests (pos, quest, questType, response, meta, asset, checklistID, formerQuestID)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[...values, checklistID, known],
+  )
+}

@@ -1,0 +1,27 @@
+import type { ChecklistSubject, QuestRespondAnswer } from '../../api/checklists.ts'
+import type { FastifyRequest } from 'fastify'
+import type { EntryPlace } from '../entries/entryKinds.ts'
+import type { ShowFollowUp } from './responses.ts'
+
+/** What a checklist is to whoever uses it, for the person who asks. The place is where its answers belong. */
+export interface ChecklistUse extends EntryPlace {
+  /** The checklist that holds now. */
+  checklistID: number | null
+  quorlID: number
+  recipients: number[]
+  /** May overwrite what others answered. */
+  isManager: boolean
+  showFollowUp: ShowFollowUp
+  /** Called in the transaction that keeps an answer. Says what came of it. */
+  answered?(userID: number, isComplete: boolean): Pick<QuestRespondAnswer, 'info' | 'actions'>
+}
+
+/** Tasks, handovers and rooms' work use checklists; each says what it means by its subjects. */
+export interface ChecklistHost {
+  /** "tm2/checklists" */
+  base: string
+  /** Refuses whoever may not see it. */
+  use(request: FastifyRequest, item: ChecklistSubject): ChecklistUse
+  /** Refuses whoever may not keep a checklist for it: an entry, or one that is yet to be made. */
+  mayEdit(request: FastifyRequest, item: ChecklistSubject): void
+}

@@ -1,0 +1,140 @@
+import type { QuestRespondAnswer, QuestRespondRequest } from '../../api/checklists.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { unixNow } from '../core/time.ts'
+import { complaintAbout, isSameAnswer, questsToCheck, refusalOf, type Answer, type Answerer } from './answers.ts'
+import { readChecklist, type StoredChecklist, type StoredQuest } from './checklists.ts'
+import type { ChecklistUse } from './host.ts'
+import { currentResponse, isComplete, writeResponse, type ResponseRow } from './responses.ts'
+
+const usualTimeLimit = 300
+
+interface Place {
+  db: Database
+  use: ChecklistUse
+  checklist: StoredChecklist
+  by: Answerer
+}
+
+/** Keeps an answer, and gives the ones that changed. To be called in a transaction. */
+export function respond(db: Database, use: ChecklistUse, userID: number, request: QuestRespondRequest) {
+  const checklist = use.checklistID ? readChecklist(db, use.checklistID) : undefined
+  const quest = checklist && findQuest(db, checklist, Number(request.questID))
+  if (!quest) throw new Refusal(409, 'This checklist has changed in the meantime')
+  const isRecipient = use.recipients.includes(userID)
+  const place: Place = { db, use, checklist, by: { userID, isRecipient, isManager: use.isManager } }
+  return quest.questType === 'headline'
+    ? checkAll(place, quest, givenAt(request, unixNow()))
+    : answerOne(place, quest, request)
+}
+
+/** The item, or the one that took its place when the list was changed while a device had no connection. */
+function findQuest(db: Database, { ID, quests }: StoredChecklist, questID: number): StoredQuest | undefined {
+  const successor = db.get<{ ID: number }>(
+    `WITH RECURSIVE heirs(ID) AS (
+       SELECT ID FROM quests WHERE ID = ?1
+       UNION SELECT quests.ID FROM quests JOIN heirs ON formerQuestID = heirs.ID)
+     SELECT ID FROM quests WHERE checklistID = ?2 AND ID IN heirs`,
+    questID,
+    ID,
+  )
+  return quests.find(quest => quest.ID === successor?.ID)
+}
+
+/** The recipient for whom the answer counts: with "each", managers may answer for somebody else. */
+function countsFor({ use, checklist, by }: Place, wish: number): number {
+  return checklist.mode === 'each' && by.isManager && use.recipients.includes(wish) ? wish : by.userID
+}
+
+function timeLimitOf({ db, use, checklist }: Place): number | null {
+  if (!checklist.flags.includes('haccpTimeLimit')) return null
+  const quorl = db.get<{ limit: number | null }>(
+    `SELECT json_extract(options, '$.checklistTimeLimit') AS "limit" FROM quorls WHERE ID = ?`,
+    use.quorlID,
+  )
+  return Number(quorl?.limit) || usualTimeLimit
+}
+
+interface Outcome extends Pick<QuestRespondAnswer, 'info' | 'actions'> {
+  changed: ResponseRow[]
+}
+
+function answerOne(place: Place, quest: StoredQuest, request: QuestRespondRequest): Outcome {
+  const { db, use, checklist, by } = place
+  const now = unixNow()
+  const createTime = givenAt(request, now)
+  const answer: Answer = {
+    userID: countsFor(place, Number(request.userID)),
+    activeUserID: by.userID,
+    state: request.state,
+    response: request.response === undefined || request.response === null ? null : String(request.response),
+    comment: request.comment ?? null,
+    createTime,
+  }
+  const existing = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)
+  const refusal = refusalOf(
+    {
+      ...{ answer, now, timeLimit: timeLimitOf(place) },
+      formerTime: request.formerResponse?.createTime,
+    },
+    existing,
+    by,
+  )
+  if (refusal) throw new AnswerRefused(refusal, quest.ID, existing)
+  const complaint = complaintAbout(quest, answer)
+  if (complaint) throw new AnswerRefused(complaint, quest.ID)
+
+  const meta = request.meta ?? (existing?.meta ? JSON.parse(existing.meta) : null)
+  // A tag that is scanned again says that somebody is there now; any other answer that is the same stays.
+  if (existing && isSameAnswer(answer, existing) && !request.meta && quest.questType !== 'checkpoint') {
+    return { changed: [existing] }
+  }
+  // Who only adds a note to an answer doesn't take it over.
+  const isSameSaying = existing?.state === answer.state && (existing.response ?? '') === (answer.response ?? '')
+  const activeUserID = isSameSaying ? existing.activeUserID : answer.activeUserID
+  return keep(place, quest, { ...answer, activeUserID }, meta, existing)
+}
+
+/** An answer that waited for a connection counts from when it was given; a clock that goes ahead counts as now. */
+const givenAt = ({ createTime }: QuestRespondRequest, now: number) => Math.min(Math.round(createTime ?? now), now)
+
+function keep(place: Place, quest: StoredQuest, answer: Answer, meta: object | null, existing?: ResponseRow): Outcome {
+  const { db, use, checklist } = place
+  const former =
+    existing &&
+    (({ userID, activeUserID, state, response, comment, createTime }) => ({
+      ...{ userID, activeUserID, state, response, comment, createTime },
+    }))(existing)
+  writeResponse(db, use, quest.ID, { ...answer, formerResponse: former ?? null, meta }, existing)
+  const wasOpen = !existing || existing.state === 'unset'
+  const completes = wasOpen && answer.state !== 'unset' && isComplete(db, use, checklist, answer.userID)
+  return {
+    changed: [currentResponse(db, use, checklist.mode, quest.ID, answer.userID)!],
+    ...(answer.state !== 'unset' && use.answered?.(answer.userID, completes)),
+  }
+}
+
+function checkAll(place: Place, headline: StoredQuest, createTime: number): Outcome {
+  const { db, use, checklist, by } = place
+  if (!by.isRecipient && !by.isManager) throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
+  const outcomes = questsToCheck(checklist.quests, headline).flatMap(quest => {
+    const existing = currentResponse(db, use, checklist.mode, quest.ID, by.userID)
+    if (existing && existing.state !== 'unset') return []
+    const time = { createTime, response: null, comment: null }
+    return keep(place, quest, { userID: by.userID, activeUserID: by.userID, state: 'done', ...time }, null, existing)
+  })
+  return Object.assign({}, ...outcomes, { changed: outcomes.flatMap(({ changed }) => changed) }) as Outcome
+}
+
+/** The app shows the reason at the item, with the answer that the server holds. */
+export class AnswerRefused extends Error {
+  key: string
+  questID: number
+  existing?: ResponseRow
+  constructor(key: string, questID: number, existing?: ResponseRow) {
+    super(key)
+    this.key = key
+    this.questID = questID
+    this.existing = existing
+  }
+}

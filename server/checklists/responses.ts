@@ -1,0 +1,153 @@
+import type { ChecklistMeta } from '../../api/tasks.ts'
+import type { QuestResponse } from '../../api/checklists.ts'
+import type { Database } from '../core/database.ts'
+import { unixNow } from '../core/time.ts'
+import { noFiles, poolsOf } from '../entries/attachments.ts'
+import type { EntryPlace } from '../entries/entryKinds.ts'
+import { isAnswered, type Answer } from './answers.ts'
+import type { StoredChecklist } from './checklists.ts'
+
+export interface ResponseRow extends Answer {
+  ID: number
+  questID: number
+  formerResponse: string | null
+  meta: string | null
+}
+
+export const responsesOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
+  db.all<ResponseRow>(
+    'SELECT * FROM questResponses WHERE kind = ? AND entryID = ? AND dayID = ? ORDER BY ID',
+    ...[kind, ID, dayID],
+  )
+
+/** The answer that counts for this person. */
+export const currentResponse = (
+  db: Database,
+  { kind, ID, dayID }: EntryPlace,
+  mode: string,
+  questID: number,
+  userID: number,
+) =>
+  db.get<ResponseRow>(
+    `SELECT * FROM questResponses
+     WHERE kind = ? AND entryID = ? AND dayID = ? AND questID = ? AND (? != 'each' OR userID = ?)`,
+    ...[kind, ID, dayID, questID, mode, userID],
+  )
+
+/** Puts an answer in the place of the one that counted. Gives its id. */
+export function writeResponse(
+  db: Database,
+  { kind, ID, dayID }: EntryPlace,
+  questID: number,
+  answer: Answer & { formerResponse: object | null; meta: object | null },
+  existing?: ResponseRow,
+): number {
+  const { userID, activeUserID, state, response, comment, createTime, formerResponse, meta } = answer
+  const values = [
+    ...[userID, activeUserID, state, response, comment, createTime],
+    formerResponse && JSON.stringify(formerResponse),
+    meta && JSON.stringify(meta),
+  ]
+  if (existing) {
+    db.run(
+      `UPDATE questResponses SET userID = ?, activeUserID = ?, state = ?, response = ?, comment = ?, createTime = ?,
+         formerResponse = ?, meta = ? WHERE ID = ?`,
+      ...[...values, existing.ID],
+    )
+    return existing.ID
+  }
+  const { lastInsertRowid } = db.run(
+    `INSERT INTO questResponses (userID, activeUserID, state, response, comment, createTime, formerResponse, meta,
+       kind, entryID, dayID, questID) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[...values, kind, ID, dayID, questID],
+  )
+  return Number(lastInsertRowid)
+}
+
+/** How far the checklists of many entries are answered, by `ID dayID`. */
+export function progressOf(db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[]) {
+  const rows = db.all<{ entryID: number; dayID: number; state: string; count: number }>(
+    `SELECT entryID, dayID, state, count(*) AS count
+     FROM json_each(?2) AS place
+       JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
+     GROUP BY entryID, dayID, state`,
+    kind,
+    JSON.stringify(places.map(({ ID, dayID }) => [ID, dayID])),
+  )
+  const counts = new Map<string, Omit<ChecklistMeta, 'questCount' | 'recipients'>>()
+  for (const { entryID, dayID, state, count } of rows) {
+    const key = `${entryID} ${dayID}`
+    const own = counts.get(key) ?? { done: 0, problem: 0, skipped: 0, process: 0 }
+    counts.set(key, own)
+    if (state === 'done' || state === 'problem' || state === 'skipped' || state === 'process') own[state] += count
+  }
+  return counts
+}
+
+/** Whether this person has nothing left to answer. */
+export function isComplete(
+  db: Database,
+  place: EntryPlace,
+  { mode, quests }: StoredChecklist,
+  userID: number,
+): boolean {
+  const answers = Map.groupBy(responsesOf(db, place), response => response.questID)
+  return quests
+    .filter(quest => quest.questType !== 'headline')
+    .every(quest => isAnswered(mode, answers.get(quest.ID) ?? [], userID))
+}
+
+/** The part of the entry's files that belongs to an answer. */
+export const filesOfResponse = ({ ID }: Pick<ResponseRow, 'ID'>) => `quest/${ID}` as const
+
+/** What an answer's `meta` says of the entry that was made from it, as its reader may see it. */
+export type ShowFollowUp = (meta: NonNullable<QuestResponse['meta']>) => QuestResponse['item'] | undefined
+
+/** Answers as they travel, with their files. */
+export function sentResponses(
+  db: Database,
+  place: EntryPlace,
+  rows: ResponseRow[],
+  showFollowUp: ShowFollowUp,
+): QuestResponse[] {
+  const pools = rows.length ? poolsOf(db, place) : new Map()
+  return rows.map(row => {
+    const { questID, userID, activeUserID, state, response, comment, createTime } = row
+    const meta: QuestResponse['meta'] = row.meta ? JSON.parse(row.meta) : null
+    const item = meta && showFollowUp(meta)
+    return {
+      ...{ questID, userID, activeUserID, state, response, comment, createTime, instanceID: row.ID, meta },
+      formerResponse: row.formerResponse ? JSON.parse(row.formerResponse) : null,
+      ...(pools.get(filesOfResponse(row)) ?? noFiles),
+      ...(item && { item }),
+    }
+  })
+}
+
+/** The entry gets a changed checklist: the answers to items that stand in both go along when that was wished. */
+export function moveResponses(db: Database, { kind, ID, dayID }: EntryPlace, checklistID: number | null) {
+  if (checklistID) {
+    db.run(
+      `UPDATE questResponses SET questID = quests.ID
+       FROM quests JOIN checklists ON checklists.ID = checklistID
+       WHERE checklistID = ? AND keepsAnswers = 1 AND quests.formerQuestID = questResponses.questID
+         AND kind = ? AND entryID = ? AND dayID = ?`,
+      ...[checklistID, kind, ID, dayID],
+    )
+  }
+  db.run(
+    `DELETE FROM questResponses WHERE kind = ? AND entryID = ? AND dayID = ?
+       AND questID NOT IN (SELECT ID FROM quests WHERE checklistID IS ?)`,
+    ...[kind, ID, dayID, checklistID],
+  )
+}
+
+/** Opens all items again. */
+export function resetResponses(db: Database, place: EntryPlace, userID: number): ResponseRow[] {
+  db.run(
+    `UPDATE questResponses SET state = 'unset', response = NULL, activeUserID = ?, createTime = ?
+     WHERE kind = ? AND entryID = ? AND dayID = ?`,
+    ...[userID, unixNow(), place.kind, place.ID, place.dayID],
+  )
+  return responsesOf(db, place)
+}

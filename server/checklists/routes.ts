@@ -1,0 +1,112 @@
+import type {
+  ChecklistSaveAnswer,
+  ChecklistSaveRequest,
+  QuestRespondAnswer,
+  QuestRespondRequest,
+  SetIncompleteAnswer,
+  SetIncompleteRequest,
+} from '../../api/checklists.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text, textOrNull } from '../core/schemas.ts'
+import { takeUploads } from '../entries/attachments.ts'
+import { cleanHtml } from '../entries/richText.ts'
+import { readChecklist, saveChecklist } from './checklists.ts'
+import type { ChecklistHost, ChecklistUse } from './host.ts'
+import { AnswerRefused, respond } from './respond.ts'
+import { filesOfResponse, resetResponses, sentResponses, type ResponseRow } from './responses.ts'
+
+const anyOrNull = (type: string) => ({ type, nullable: true })
+
+const quest = record(
+  {
+    questType: { enum: ['quest', 'headline', 'status', 'checkpoint', 'measurement'] },
+    response: { enum: ['none', 'optional', 'required', 'number', 'select'] },
+  },
+  { ID: { anyOf: [id, { type: 'null' }] }, quest: textOrNull(100_000), meta: {}, asset: anyOrNull('object') },
+)
+
+const saved = record(
+  { quests: { type: 'array', items: quest, maxItems: 1000 } },
+  {
+    title: textOrNull(1000),
+    mode: { enum: ['alone', 'each', 'cooperative', null] },
+    flags: { type: 'array', items: text(50), nullable: true },
+  },
+)
+
+const answered = record(
+  {
+    ...{ checklistID: id, questID: id, item: { type: 'object' } },
+    state: { enum: ['unset', 'done', 'problem', 'skipped', 'process'] },
+  },
+  {
+    userID: id,
+    response: { anyOf: [text(100_000), { type: 'number' }, { type: 'null' }] },
+    comment: textOrNull(100_000),
+    createTime: anyOrNull('number'),
+    formerResponse: anyOrNull('object'),
+    latestResponseCreateTime: { anyOf: [{ type: 'number' }, { const: 'unset' }] },
+    ticket: textOrNull(200),
+    meta: anyOrNull('object'),
+  },
+)
+
+/** What every user of checklists answers under its base. */
+export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
+  const { db } = app
+  const sent = (use: ChecklistUse, rows: ResponseRow[]) => sentResponses(db, use, rows, use.showFollowUp)
+
+  for (const path of ['save', 'save/:checklistID']) {
+    app.post<{ Body: ChecklistSaveRequest; Params: { checklistID?: string } }>(
+      `/${host.base}/${path}`,
+      { schema: { body: saved } },
+      (request): ChecklistSaveAnswer => {
+        host.mayEdit(request, request.body)
+        const quests = request.body.quests.map(one => ({ ...one, quest: cleanHtml(one.quest ?? '') }))
+        const former = Number(request.params.checklistID ?? 0) || null
+        const { userID } = sessionOf(request)
+        return { success: true, checklist: saveChecklist(db, userID, former, { ...request.body, quests }) }
+      },
+    )
+  }
+
+  app.post<{ Body: QuestRespondRequest }>(
+    `/${host.base}/respond`,
+    { schema: { body: answered } },
+    (request): QuestRespondAnswer => {
+      const use = host.use(request, request.body.item)
+      const { userID } = sessionOf(request)
+      try {
+        const { changed, ...news } = db.transaction(() => {
+          const outcome = respond(db, use, userID, request.body)
+          const [first] = outcome.changed
+          const { ticket } = request.body
+          if (first && ticket) takeUploads(db, { ticket, userID }, use, filesOfResponse(first))
+          return outcome
+        })
+        return { success: true, changes: { new: sent(use, changed) }, ...news }
+      } catch (error) {
+        if (!(error instanceof AnswerRefused)) throw error
+        const { key, questID, existing } = error
+        const [existingResponse] = existing ? sent(use, [existing]) : []
+        throw new Refusal(409, key, { errors: [{ key, data: { questID, existingResponse } }] })
+      }
+    },
+  )
+
+  app.post<{ Body: SetIncompleteRequest }>(
+    `/${host.base}/setIncomplete`,
+    { schema: { body: record({ checklistID: id, item: { type: 'object' } }) } },
+    (request): SetIncompleteAnswer => {
+      const use = host.use(request, request.body.item)
+      const { userID } = sessionOf(request)
+      const checklist = use.checklistID && readChecklist(db, use.checklistID)
+      if (!checklist || !(use.isManager || use.recipients.includes(userID)))
+        throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
+      const rows = db.transaction(() => resetResponses(db, use, userID))
+      return { success: true, changes: { new: sent(use, rows) } }
+    },
+  )
+}

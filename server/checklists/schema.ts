@@ -1,0 +1,46 @@
+/** A checklist can serve many entries, such as the days of a series; each has answers of its own. */
+export const checklistsSchema = `
+  CREATE TABLE checklists (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    createrID INTEGER REFERENCES users ON DELETE SET NULL,
+    formerChecklistID INTEGER, -- the one that it was changed from
+    keepsAnswers INTEGER NOT NULL DEFAULT 0, -- takes over the answers of that one
+    title TEXT NOT NULL DEFAULT '',
+    mode TEXT NOT NULL CHECK (mode IN ('alone', 'each', 'cooperative')),
+    flags TEXT NOT NULL DEFAULT '[]', -- JSON: words
+    fixedOrder INTEGER NOT NULL DEFAULT 0,
+    questCount INTEGER NOT NULL DEFAULT 0 -- without subheadings
+  ) STRICT;
+
+  CREATE TABLE quests (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    checklistID INTEGER NOT NULL REFERENCES checklists ON DELETE CASCADE,
+    formerQuestID INTEGER,
+    pos INTEGER NOT NULL, -- from 1
+    quest TEXT NOT NULL,
+    questType TEXT NOT NULL,
+    response TEXT NOT NULL,
+    meta TEXT NOT NULL DEFAULT '{}', -- JSON
+    asset TEXT -- JSON
+  ) STRICT;
+  CREATE INDEX questsOfChecklist ON quests (checklistID, pos);
+
+  -- The answer that counts; with mode "each" there is one for each recipient, else one for all.
+  CREATE TABLE questResponses (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    kind TEXT NOT NULL, -- with the next two: what is worked on
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    questID INTEGER NOT NULL REFERENCES quests ON DELETE CASCADE,
+    userID INTEGER NOT NULL REFERENCES users,
+    activeUserID INTEGER NOT NULL REFERENCES users,
+    state TEXT NOT NULL,
+    response TEXT,
+    comment TEXT,
+    createTime INTEGER NOT NULL,
+    formerResponse TEXT, -- JSON
+    meta TEXT -- JSON: the entry that was made from it
+  ) STRICT;
+  CREATE INDEX responsesOfEntry ON questResponses (kind, entryID, dayID, questID);
+  CREATE INDEX responsesOfQuest ON questResponses (questID);
+`

@@ -1,0 +1,78 @@
+/** What people may do, how they are reached, and what they must still do before they go on. */
+export const accountTables = `
+  ALTER TABLE quorls ADD COLUMN options TEXT NOT NULL DEFAULT '{}'; -- JSON: what quorl.json tells beyond the columns
+  ALTER TABLE quorls ADD COLUMN networks TEXT NOT NULL DEFAULT '[]'; -- JSON: the only addresses and ranges that see its content
+  ALTER TABLE quorls ADD COLUMN passwordPolicies TEXT NOT NULL DEFAULT '[]'; -- JSON
+  ALTER TABLE quorls ADD COLUMN privacyTime INTEGER NOT NULL DEFAULT 0; -- when its privacy policy last changed
+  ALTER TABLE quorls ADD COLUMN chain TEXT; -- quorls with the same word are connected
+
+  ALTER TABLE groups ADD COLUMN isOpen INTEGER NOT NULL DEFAULT 0; -- connected quorls may give it to their people
+
+  -- When terms and privacy policy were accepted; NULL: not yet.
+  ALTER TABLE memberships ADD COLUMN acceptTime INTEGER DEFAULT 0;
+
+  ALTER TABLE users ADD COLUMN chosenGender TEXT;
+  ALTER TABLE users ADD COLUMN telefon TEXT NOT NULL DEFAULT '';
+  ALTER TABLE users ADD COLUMN personnelNumber TEXT NOT NULL DEFAULT '';
+  ALTER TABLE users ADD COLUMN birthDate INTEGER; -- midnight UTC of the day
+  ALTER TABLE users ADD COLUMN startDate INTEGER; -- midnight UTC of the day
+  ALTER TABLE users ADD COLUMN passwordTime INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE users ADD COLUMN pin TEXT; -- a hash
+  ALTER TABLE users ADD COLUMN isNew INTEGER NOT NULL DEFAULT 0; -- has never gone through the first steps
+  ALTER TABLE users ADD COLUMN needsPassword INTEGER NOT NULL DEFAULT 0; -- somebody else knows it
+  ALTER TABLE users ADD COLUMN needsPin INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE users ADD COLUMN options TEXT NOT NULL DEFAULT '{}'; -- JSON
+
+  CREATE TABLE rights (
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    groupID INTEGER REFERENCES groups ON DELETE CASCADE, -- NULL: every member
+    module TEXT NOT NULL,
+    action TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX rightsOfQuorl ON rights (quorlID);
+
+  CREATE TABLE absences (
+    userID INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+    startTime INTEGER NOT NULL,
+    endTime INTEGER NOT NULL
+  ) STRICT;
+
+  CREATE TABLE passwordResets (
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    byUserID INTEGER REFERENCES users ON DELETE SET NULL,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    reason TEXT NOT NULL,
+    createTime INTEGER NOT NULL
+  ) STRICT;
+
+  CREATE TABLE listSettings (
+    ID INTEGER PRIMARY KEY,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    quorlID INTEGER REFERENCES quorls ON DELETE CASCADE,
+    module TEXT NOT NULL,
+    title TEXT NOT NULL,
+    settings TEXT NOT NULL, -- JSON
+    isDefault INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX listSettingsOfUser ON listSettings (userID);
+
+  CREATE TABLE metaTypes (
+    ID INTEGER PRIMARY KEY,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    type TEXT NOT NULL CHECK (type IN ('tag', 'text', 'select', 'mselect')),
+    name TEXT NOT NULL,
+    choices TEXT NOT NULL DEFAULT '[]' -- JSON: names
+  ) STRICT;
+
+  CREATE TABLE treeNodes (
+    ID INTEGER PRIMARY KEY,
+    tree TEXT NOT NULL, -- as core/trees.ts names it
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    parentID INTEGER REFERENCES treeNodes ON DELETE CASCADE, -- NULL: the root
+    name TEXT NOT NULL,
+    fields TEXT NOT NULL DEFAULT '{}', -- JSON: what else travels with the node
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX nodesOfTree ON treeNodes (tree, quorlID);
+  CREATE INDEX nodesOfParent ON treeNodes (parentID);
+`

@@ -1,0 +1,72 @@
+/** A day of the calendar, counted from 1 January 1970. */
+export type Day = number
+
+/** What clocks in some place show at a moment. */
+export interface LocalTime {
+  day: Day
+  /** Since midnight. */
+  seconds: number
+}
+
+const secondsOfDay = 86_400
+const formats = new Map<string, Intl.DateTimeFormat>()
+
+function formatOf(timeZone: string): Intl.DateTimeFormat {
+  let format = formats.get(timeZone)
+  if (!format) {
+    const parts = { year: 'numeric', month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' } as const
+    format = new Intl.DateTimeFormat('en-US', { timeZone, hourCycle: 'h23', ...parts, second: '2-digit' })
+    formats.set(timeZone, format)
+  }
+  return format
+}
+
+/** The clock's reading as if it were UTC, in unix seconds. */
+function clockAt(time: number, timeZone: string): number {
+  const [month, day, year, hour, minute, second] = formatOf(timeZone)
+    .format(time * 1000)
+    .match(/\d+/g)!
+    .map(Number) as [number, number, number, number, number, number]
+  return Date.UTC(year, month - 1, day, hour, minute, second) / 1000
+}
+
+export function localTime(time: number, timeZone: string): LocalTime {
+  const clock = clockAt(time, timeZone)
+  const day = Math.floor(clock / secondsOfDay)
+  return { day, seconds: clock - day * secondsOfDay }
+}
+
+/** The moment at which clocks show this. An hour that is skipped in spring counts from the hour before it. */
+export function momentOf({ day, seconds }: LocalTime, timeZone: string): number {
+  const clock = day * secondsOfDay + seconds
+  const guess = clock - (clockAt(clock, timeZone) - clock)
+  return clock - (clockAt(guess, timeZone) - guess)
+}
+
+export interface CalendarDate {
+  year: number
+  /** January is 1. */
+  month: number
+  dayOfMonth: number
+}
+
+export const dayOf = ({ year, month, dayOfMonth }: CalendarDate): Day =>
+  Date.UTC(year, month - 1, dayOfMonth) / 1000 / secondsOfDay
+
+export function dateOf(day: Day): CalendarDate {
+  const date = new Date(day * secondsOfDay * 1000)
+  return { year: date.getUTCFullYear(), month: date.getUTCMonth() + 1, dayOfMonth: date.getUTCDate() }
+}
+
+/** Monday is 1, Sunday 7. */
+export const weekdayOf = (day: Day): number => ((((day + 3) % 7) + 7) % 7) + 1
+
+/** Reads "DD.MM.YYYY", as the app sends days. */
+export function readDay(text: string | null | undefined): Day | undefined {
+  const [, dayOfMonth, month, year] = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/.exec(text ?? '') ?? []
+  if (!year) return undefined
+  const date = { year: Number(year), month: Number(month), dayOfMonth: Number(dayOfMonth) }
+  const day = dayOf(date)
+  // The 31st of February is no day.
+  return dateOf(day).dayOfMonth === date.dayOfMonth ? day : undefined
+}

@@ -1,0 +1,55 @@
+import ipaddr from 'ipaddr.js'
+import { lookup, type LookupAddress } from 'node:dns'
+import { get as getPlain, type IncomingMessage } from 'node:http'
+import { get as getSecure, type RequestOptions } from 'node:https'
+import { isIP } from 'node:net'
+
+const patience = 5000
+const mostRedirects = 3
+
+/** Nobody reaches the hotel's own network by way of this server. */
+const isOutside = (address: string) => ipaddr.process(address).range() === 'unicast'
+
+/** The address is checked where it is used, so that a second look-up can't give another one. */
+const outsideOnly: NonNullable<RequestOptions['lookup']> = (hostname, options, done) =>
+  lookup(hostname, { ...options, all: true }, (error, addresses: LookupAddress[]) => {
+    const refusal = error ?? (addresses.every(({ address }) => isOutside(address)) ? null : new Error('Not outside'))
+    const [first] = addresses ?? []
+    if (refusal || !first) done(refusal ?? new Error('No address'), '', 0)
+    else if (options.all) done(null, addresses)
+    else done(null, first.address, first.family)
+  })
+
+function request(url: URL): Promise<IncomingMessage> {
+  const host = url.hostname.replace(/^\[|\]$/g, '')
+  if (!['http:', 'https:'].includes(url.protocol) || (isIP(host) && !isOutside(host))) {
+    return Promise.reject(new Error('Not outside'))
+  }
+  const get = url.protocol === 'https:' ? getSecure : getPlain
+  return new Promise((resolve, reject) =>
+    get(url, { lookup: outsideOnly, signal: AbortSignal.timeout(patience), headers: { accept: '*/*' } }, resolve).on(
+      'error',
+      reject,
+    ),
+  )
+}
+
+/** Reads a page or a picture of the internet, up to `limit` bytes. Fails for whatever is none. */
+export async function fetchOutside(address: string, limit: number, redirects = mostRedirects): Promise<Buffer> {
+  const url = new URL(address)
+  const response = await request(url)
+  const { statusCode = 0, headers } = response
+  if (statusCode >= 300 && statusCode < 400 && headers.location && redirects) {
+    response.destroy()
+    return fetchOutside(new URL(headers.location, url).href, limit, redirects - 1)
+  }
+  if (statusCode !== 200) throw (response.destroy(), new Error(`Status ${statusCode}`))
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of response) {
+    chunks.push(chunk)
+    size += chunk.length
+    if (size >= limit) break
+  }
+  return Buffer.concat(chunks).subarray(0, limit)
+}

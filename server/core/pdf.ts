@@ -1,0 +1,99 @@
+import type { Content, TDocumentDefinitions } from 'pdfmake/interfaces.js'
+import { Parser } from 'htmlparser2'
+import { fileURLToPath } from 'node:url'
+import pdfmake from 'pdfmake'
+
+const font = (name: string) => fileURLToPath(import.meta.resolve(`dejavu-fonts-ttf/ttf/DejaVuSansCondensed${name}.ttf`))
+
+pdfmake.setFonts({
+  DejaVu: { normal: font(''), bold: font('-Bold'), italics: font('-Oblique'), bolditalics: font('-BoldOblique') },
+})
+// Pictures come as data: nothing in a text makes the server fetch or read anything.
+pdfmake.setUrlAccessPolicy(() => false)
+pdfmake.setLocalAccessPolicy(path => path.includes('dejavu-fonts-ttf'))
+
+export interface PdfPage {
+  title: string
+  /** "landscape" lies on its side. */
+  format?: string
+  /** In points. */
+  fontSize?: number
+  /** Texts by their place: left, center, right. "%page", "%pages" and "%date" stand for what they say. */
+  header?: Record<string, unknown>
+  footer?: Record<string, unknown>
+  /** Today, as the reader writes it. */
+  date: string
+}
+
+const places = ['left', 'center', 'right'] as const
+
+const line =
+  (slots: PdfPage['header'] = {}, date: string) =>
+  (page: number, pages: number): Content => ({
+    margin: [40, 20, 40, 0],
+    fontSize: 8,
+    color: '#5a6675',
+    columns: places.map(alignment => ({
+      alignment,
+      text: String(slots[alignment] ?? '')
+        .replaceAll('%pages', String(pages))
+        .replaceAll('%page', String(page))
+        .replaceAll('%date', date),
+    })),
+  })
+
+export async function makePdf(content: Content[], page: PdfPage): Promise<Buffer> {
+  const { title, format, fontSize = 10, header, footer, date } = page
+  const document: TDocumentDefinitions = {
+    pageSize: 'A4',
+    pageOrientation: format === 'landscape' ? 'landscape' : 'portrait',
+    pageMargins: [40, 50, 40, 50],
+    info: { title },
+    defaultStyle: { font: 'DejaVu', fontSize: Math.min(30, Math.max(5, fontSize)), lineHeight: 1.2 },
+    styles: {
+      title: { fontSize: fontSize * 1.6, bold: true, margin: [0, 0, 0, 6] },
+      heading: { fontSize: fontSize * 1.15, bold: true, margin: [0, 14, 0, 4] },
+      quiet: { color: '#5a6675' },
+    },
+    header: line(header, date),
+    footer: line(footer, date),
+    content,
+  }
+  return pdfmake.createPdf(document).getBuffer()
+}
+
+const marks: Record<string, object> = {
+  ...{ b: { bold: true }, strong: { bold: true }, i: { italics: true }, em: { italics: true } },
+  ...{ u: { decoration: 'underline' }, s: { decoration: 'lineThrough' }, del: { decoration: 'lineThrough' } },
+}
+const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre table tr'.split(' '))
+
+/** A text with markup as paragraphs. Pictures and what else has no words are left out. */
+export function richContent(html: string): Content[] {
+  const paragraphs: { text: object[]; margin: number[] }[] = []
+  const open: string[] = []
+  const start = (prefix = '') => {
+    const depth = open.filter(name => name === 'ul' || name === 'ol').length
+    paragraphs.push({ text: prefix ? [{ text: prefix }] : [], margin: [depth * 12, 0, 0, 4] })
+  }
+  const parser = new Parser({
+    onopentag(name) {
+      open.push(name)
+      if (name === 'br') paragraphs.at(-1)?.text.push({ text: '\n' })
+      else if (blocks.has(name)) start(name === 'li' ? '• ' : '')
+      else if (name === 'td' || name === 'th') paragraphs.at(-1)?.text.push({ text: '   ' })
+    },
+    ontext(text) {
+      if (!paragraphs.length) start()
+      const words = open.includes('pre') ? text : text.replace(/\s+/g, ' ')
+      paragraphs.at(-1)!.text.push(Object.assign({ text: words }, ...open.map(name => marks[name])))
+    },
+    onclosetag(name) {
+      open.pop()
+      if (blocks.has(name)) start()
+    },
+  })
+  parser.end(html)
+  const hasWords = ({ text }: (typeof paragraphs)[number]) => text.some(run => (run as { text: string }).text.trim())
+  return paragraphs.filter(hasWords) as Content[]
+}

@@ -1,0 +1,79 @@
+import type { UserDetails } from '../../api/account.ts'
+import type { QuorlEntry } from '../../api/directory.ts'
+import { known, type Database } from './database.ts'
+import { isAdmin } from './rights.ts'
+
+/**
+ * What the directory knows of a person. ?1 are the quorls in which it is read, as JSON: a picture is shown only in those
+ * that the person chose for it.
+ */
+export const userColumns = `
+  ID, name, givenName, surName, lastChange, gender, position, department, role, homequorlID, lastLogin,
+  signsOn AS passwordsDisabled,
+  CASE WHEN image IS NOT NULL AND EXISTS (
+    SELECT 1 FROM memberships
+    WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)) AND states LIKE '%showUserImage%')
+  THEN image END AS image`
+
+/** What quorl.json tells of a quorl beyond the columns. */
+export const quorlOptions = (db: Database, quorlID: number): Partial<QuorlEntry> =>
+  JSON.parse(db.get<{ options: string }>('SELECT options FROM quorls WHERE ID = ?', quorlID)?.options ?? '{}')
+
+/** The fields of a person that her home quorl hides from whoever asks. */
+export function hiddenFields(db: Database, person: { ID: number; homequorlID: number }, viewerID: number): string[] {
+  if (person.ID === viewerID) return []
+  const { showForAdmins, ...hidden } = quorlOptions(db, person.homequorlID).hideProfileInfos ?? {}
+  if (showForAdmins && isAdmin(db, viewerID, person.homequorlID)) return []
+  return Object.entries(hidden).flatMap(([field, isHidden]) => {
+    if (!isHidden) return []
+    return field === 'hideEmail' ? 'email' : field
+  })
+}
+
+interface DetailsRow extends UserDetails {
+  ID: number
+  homequorlID: number
+  hidesEmail: number
+  isListed: number
+}
+
+const details = ['email', 'telefon', 'personnelNumber', 'birthDate', 'startDate']
+
+/** What colleagues in these quorls may know of a person; nothing when she works in none of them. */
+export function readPerson(
+  db: Database,
+  userID: number,
+  viewerID: number,
+  quorlIDs: number[],
+): UserDetails | undefined {
+  const row = db.get<DetailsRow>(
+    `SELECT ${userColumns}, email, telefon, personnelNumber, birthDate, startDate,
+       coalesce(options ->> 'hideEmail', 0) AS hidesEmail,
+       EXISTS (
+         SELECT 1 FROM memberships AS viewer JOIN quorls ON quorls.ID = quorlID
+         WHERE viewer.userID = ?3 AND quorlID IN (SELECT value FROM json_each(?1))
+           AND products LIKE '%"memberlist"%' AND states NOT LIKE '%noMembers%') AS isListed
+     FROM users
+     WHERE ID = ?2 AND EXISTS (
+       SELECT 1 FROM memberships WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)))`,
+    JSON.stringify(quorlIDs),
+    userID,
+    viewerID,
+  )
+  if (!row) return undefined
+  const { hidesEmail, isListed, ...person } = row
+  const hidden = hiddenFields(db, person, viewerID)
+  if (userID !== viewerID) {
+    if (hidesEmail) hidden.push('email')
+    // Whoever has no member list knows the names alone.
+    if (!isListed) hidden.push(...details)
+  }
+  return known(Object.fromEntries(Object.entries(person).filter(([field]) => !hidden.includes(field))) as UserDetails)
+}
+
+/** Where the person works, clocks show this time. */
+export const timezoneOf = (db: Database, userID: number): string =>
+  db.get<{ timezone: string }>(
+    'SELECT timezone FROM quorls WHERE ID = (SELECT homequorlID FROM users WHERE ID = ?)',
+    userID,
+  )!.timezone

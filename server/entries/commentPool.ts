@@ -1,0 +1,66 @@
+import type { CommentPool, CommentRecord, CommentThread } from '../../api/comments.ts'
+import { known, type Database } from '../core/database.ts'
+import { noFiles, poolsOf } from './attachments.ts'
+import type { EntryPlace } from './entryKinds.ts'
+import { commentReactions, noReactions } from './reactions.ts'
+
+export interface ThreadRow {
+  ID: number
+  type: 'STANDARD' | 'BOT'
+  open: 0 | 1
+  closerID: number | null
+  closeTime: number | null
+}
+
+export interface CommentRow {
+  ID: number
+  threadID: number
+  createrID: number
+  text: string
+  contentType: 'text/html' | 'text/plain'
+  isReplyTo: number | null
+  createTime: number
+  updateTime: number | null
+}
+
+export const threadsOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
+  db.all<ThreadRow>(
+    'SELECT ID, type, open, closerID, closeTime FROM commentThreads WHERE kind = ? AND entryID = ? AND dayID = ?',
+    ...[kind, ID, dayID],
+  )
+
+/** An entry that nobody has commented on yet has a thread too; it is written down with the first comment. */
+const emptyThread: CommentThread = { ID: 0, type: 'STANDARD', open: 1, commentCount: 0, comments: {} }
+
+/** What an entry's own record carries as `commentPool`. */
+export function commentPool(db: Database, place: EntryPlace, readerID: number): CommentPool {
+  const rows = threadsOf(db, place)
+  if (!rows.length) return { ID: 0, threads: [emptyThread] }
+  const files = poolsOf(db, place)
+  const reactions = commentReactions(db, place, readerID)
+  const threads = rows.map((thread): CommentThread => {
+    const comments = db.all<CommentRow>('SELECT * FROM comments WHERE threadID = ? ORDER BY ID', thread.ID)
+    const records = comments.map((comment): CommentRecord => ({
+      ...known(comment),
+      headline: '',
+      isReplyTo: comment.isReplyTo ?? '',
+      updateTime: comment.updateTime ?? undefined,
+      ...(files.get(`comment/${comment.ID}`) ?? noFiles),
+      subjectReactionPool: reactions.get(comment.ID) ?? noReactions,
+    }))
+    return {
+      ...(known(thread) as Omit<CommentThread, 'comments' | 'commentCount'>),
+      commentCount: records.length,
+      comments: Object.fromEntries(records.map(record => [record.ID, record])),
+    }
+  })
+  return { ID: rows[0]!.ID, threads }
+}
+
+/** For lists. */
+export const commentCount = (db: Database, { kind, ID, dayID }: EntryPlace): number =>
+  db.get<{ count: number }>(
+    `SELECT count(*) AS count FROM comments JOIN commentThreads ON commentThreads.ID = threadID
+     WHERE kind = ? AND entryID = ? AND dayID = ?`,
+    ...[kind, ID, dayID],
+  )!.count

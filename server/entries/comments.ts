@@ -1,0 +1,206 @@
+import type {
+  CommentAnswer,
+  CommentSubject,
+  CreateCommentRequest,
+  DeleteCommentRequest,
+  SaveCommentRequest,
+} from '../../api/comments.ts'
+import type { Id } from '../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { isAdmin } from '../core/rights.ts'
+import { id, record, text } from '../core/schemas.ts'
+import { unixNow } from '../core/time.ts'
+import { findPool, savedSession, sessionFiles, takeUploads } from './attachments.ts'
+import { threadsOf, type CommentRow, type ThreadRow } from './commentPool.ts'
+import { entryKinds, type Entry, type EntryKind, type EntryPlace } from './entryKinds.ts'
+import { activity, notify } from './happenings.ts'
+import { openEntry, placeOf, subjectKeys } from './openEntry.ts'
+import { followersOf } from './readers.ts'
+import { cleanHtml, excerpt, hasContent, mentioned, plainText, withoutTokens } from './richText.ts'
+
+const longest = 500_000
+const nullableText = { type: 'string', nullable: true }
+const written = {
+  ...{ text: text(longest), contentType: { enum: ['text/html', 'text/plain'] } },
+}
+const possible = { ...subjectKeys, ticket: nullableText, reply: {}, threadID: {}, mostRecentComment: {} }
+
+/** The thread that is asked for, else the ordinary one, which begins with the first comment. */
+function threadFor(db: Database, place: EntryPlace, threadID?: Id | null): ThreadRow {
+  const threads = threadsOf(db, place)
+  const thread = threads.find(({ ID }) => ID === Number(threadID)) ?? threads.find(({ type }) => type === 'STANDARD')
+  if (thread) return thread
+  db.run('INSERT INTO commentThreads (kind, entryID, dayID) VALUES (?, ?, ?)', place.kind, place.ID, place.dayID)
+  return threadFor(db, place)
+}
+
+function openThread(db: Database, place: EntryPlace, threadID?: Id | null): ThreadRow {
+  const thread = threadFor(db, place, threadID)
+  if (!thread.open) throw new Refusal(403, 'The comments have been closed.')
+  return thread
+}
+
+const cleaned = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'contentType'>) =>
+  contentType === 'text/html' ? cleanHtml(text) : withoutTokens(text)
+
+const toRead = (text: string, contentType: string) => (contentType === 'text/html' ? plainText(text) : text)
+
+/** Those whom the text names, and who were not named in it before. */
+function newlyMentioned(db: Database, text: string, before = ''): number[] {
+  const was = mentioned(before)
+  const { userIDs, groupIDs } = mentioned(text)
+  const members = db.all<{ userID: number }>(
+    'SELECT userID FROM groupMembers WHERE groupID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(groupIDs.filter(ID => !was.groupIDs.includes(ID))),
+  )
+  return [...userIDs.filter(ID => !was.userIDs.includes(ID)), ...members.map(({ userID }) => userID)]
+}
+
+function tell(db: Database, entry: Entry, userID: number, comment: CommentRow, named: number[], others: number[]) {
+  const { ID: commentID } = comment
+  const text = excerpt(toRead(comment.text, comment.contentType))
+  const readers = named.filter(ID => entry.mayRead(ID))
+  notify(db, { entry, action: 'mention', userID, text, commentID }, readers)
+  // One notification for one comment is enough.
+  notify(
+    db,
+    { entry, action: 'comment', userID, text, commentID },
+    others.filter(ID => !readers.includes(ID)),
+  )
+}
+
+export function comments(app: FastifyInstance) {
+  const { db } = app
+
+  function enter(request: FastifyRequest, kind: EntryKind, subject: CommentSubject) {
+    const { userID } = sessionOf(request)
+    const entry = openEntry(request, placeOf(kind, subject))
+    const answer = (): CommentAnswer => ({ success: true, ...kind.commentAnswer?.(db, entry, userID) })
+    return { userID, entry, rights: entry.rights(userID), answer }
+  }
+
+  const findComment = (entry: Entry, commentID: Id) => {
+    const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(commentID))
+    if (!comment || !threadsOf(db, entry).some(({ ID }) => ID === comment.threadID)) {
+      throw new Refusal(404, 'This comment is no longer there')
+    }
+    openThread(db, entry, comment.threadID)
+    return comment
+  }
+
+  /** Replies are one level deep. A comment that was just deleted keeps its replies, and takes this one too. */
+  function parentOf(threadID: number, reply: Id | null | undefined): number | null {
+    if (!reply) return null
+    const parent = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(reply))
+    if (parent && parent.threadID !== threadID) throw new Refusal(400, 'The comment belongs to another entry')
+    return parent?.isReplyTo ?? Number(reply)
+  }
+
+  for (const kind of entryKinds) {
+    if (!kind.commentBase) continue
+    const base = `/${kind.commentBase}`
+
+    app.post<{ Body: CreateCommentRequest }>(
+      `${base}/create`,
+      { bodyLimit: 4 * longest, schema: { body: record(written, possible) } },
+      (request): CommentAnswer => {
+        const { body } = request
+        const { userID, entry, rights, answer } = enter(request, kind, body)
+        if (!rights.comment) throw new Refusal(403, 'You may not comment on this')
+        const text = cleaned(body)
+
+        db.transaction(() => {
+          const thread = openThread(db, entry, body.threadID)
+          const isReplyTo = parentOf(thread.ID, body.reply)
+          // The answer to the first attempt got lost: the person has not seen her comment, and sent it once more.
+          const twins = db.all<{ ID: number }>(
+            'SELECT ID FROM comments WHERE threadID = ? AND ID > ? AND createrID = ? AND text = ? AND isReplyTo IS ?',
+            ...[thread.ID, Number(body.mostRecentComment ?? 0), userID, text, isReplyTo],
+          )
+          const files = body.ticket ? sessionFiles(db, savedSession(db, body.ticket, userID)) : []
+          const hasFiles = (ID: number) => {
+            const pool = findPool(db, entry, `comment/${ID}`)
+            return files.every(({ poolID }) => poolID === pool?.ID)
+          }
+          if (twins.some(({ ID }) => hasFiles(ID))) return
+
+          const { lastInsertRowid } = db.run(
+            `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime)
+             VALUES (?, ?, ?, ?, ?, ?)`,
+            ...[thread.ID, userID, text, body.contentType, isReplyTo, unixNow()],
+          )
+          const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
+          takeFiles(entry, comment, userID, body.ticket)
+          tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
+          activity(db, { entry, action: 'comment', userID, text: excerpt(toRead(text, body.contentType)) })
+          kind.commented?.(db, entry)
+        })
+        return answer()
+      },
+    )
+
+    app.post<{ Body: SaveCommentRequest }>(
+      `${base}/saveComment`,
+      { bodyLimit: 4 * longest, schema: { body: record({ ...written, commentID: id }, possible) } },
+      (request): CommentAnswer => {
+        const { body } = request
+        const { userID, entry, answer } = enter(request, kind, body)
+        const text = cleaned(body)
+        db.transaction(() => {
+          const comment = findComment(entry, body.commentID)
+          if (comment.createrID !== userID) throw new Refusal(403, 'You can change your own comments only')
+          db.run(
+            'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
+            ...[text, body.contentType, unixNow(), comment.ID],
+          )
+          const changed = { ...comment, text, contentType: body.contentType }
+          takeFiles(entry, changed, userID, body.ticket)
+          tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), [])
+        })
+        return answer()
+      },
+    )
+
+    app.post<{ Body: DeleteCommentRequest }>(
+      `${base}/delete`,
+      { schema: { body: record({ id }, subjectKeys) } },
+      (request): CommentAnswer => {
+        const { userID, entry, answer } = enter(request, kind, request.body)
+        const comment = findComment(entry, request.body.id)
+        if (comment.createrID !== userID && !isAdmin(db, userID, entry.quorlID)) {
+          throw new Refusal(403, 'You can delete your own comments only')
+        }
+        db.run('DELETE FROM comments WHERE ID = ?', comment.ID)
+        return answer()
+      },
+    )
+
+    for (const open of [0, 1]) {
+      app.post<{ Body: CommentSubject }>(
+        `${base}/${open ? 'open' : 'close'}`,
+        { schema: { body: record({}, subjectKeys) } },
+        (request): CommentAnswer => {
+          const { userID, entry, rights, answer } = enter(request, kind, request.body)
+          if (!rights.close) throw new Refusal(403, 'You may not do this')
+          db.run(
+            'UPDATE commentThreads SET open = ?, closerID = ?, closeTime = ? WHERE ID = ?',
+            ...(open ? [1, null, null] : [0, userID, unixNow()]),
+            threadFor(db, entry).ID,
+          )
+          return answer()
+        },
+      )
+    }
+  }
+
+  function takeFiles(entry: Entry, { ID, text, contentType }: CommentRow, userID: number, ticket?: string | null) {
+    takeUploads(db, { ticket, userID }, entry, `comment/${ID}`)
+    const pool = findPool(db, entry, `comment/${ID}`)
+    const hasFiles = pool && db.get('SELECT 1 FROM attachments WHERE poolID = ?', pool.ID)
+    if (!hasFiles && !(contentType === 'text/html' ? hasContent(text) : text.trim()))
+      throw new Refusal(400, 'Please write something first')
+  }
+}

@@ -1,0 +1,65 @@
+import type { Database } from '../core/database.ts'
+import { unixNow } from '../core/time.ts'
+import type { Action } from './actions.ts'
+import type { Entry } from './entryKinds.ts'
+
+/** Something that somebody did with an entry. */
+export interface Happening {
+  entry: Pick<Entry, 'kind' | 'ID' | 'dayID' | 'quorlID'>
+  action: Action
+  /** Who did it. */
+  userID: number
+  /** The beginning of what was written, as plain text. */
+  text?: string
+  commentID?: number
+  /** When, if not now. */
+  time?: number
+}
+
+/** Puts it into the stream of the entry's quorl. To be called in the transaction that makes it true. */
+export function activity(db: Database, { entry, action, userID, text = '', time = unixNow() }: Happening) {
+  db.run(
+    `INSERT INTO activities (quorlID, kind, entryID, dayID, action, userID, text, timestamp)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[entry.quorlID, entry.kind, entry.ID, entry.dayID],
+    ...[action, userID, text, time],
+  )
+}
+
+/** Nobody has just done it, so the one in whose name it is said hears it too. */
+const comesWithTime: Action[] = ['reminder', 'deadline', 'escalation']
+
+/**
+ * Tells these people, but neither the one who did it nor those who muted the entry.
+ * To be called in the transaction that makes it true.
+ */
+export function notify(db: Database, happening: Happening, people: number[]) {
+  const { entry, action, userID, text = '', commentID, time = unixNow() } = happening
+  const isPersonal = action === 'mention' || action === 'reminder'
+  const ignorers = isPersonal
+    ? []
+    : db.all<{ userID: number }>(
+        'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isIgnorer = 1',
+        ...[entry.kind, entry.ID, entry.dayID],
+      )
+  const told = new Set(people)
+  for (const ignorer of ignorers) told.delete(ignorer.userID)
+  if (!comesWithTime.includes(action)) told.delete(userID)
+
+  const list = JSON.stringify([...told])
+  db.run(
+    `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp)
+     SELECT users.ID, ?, ?, ?, ?, ?, ?, ?, ? FROM json_each(?) JOIN users ON users.ID = value`,
+    ...[entry.kind, entry.ID, entry.dayID, action, userID, text, commentID ?? null, time, list],
+  )
+  notificationsChanged(db, list)
+}
+
+/** Lets the devices of these people, a JSON list, load their notifications again. */
+export const notificationsChanged = (db: Database, people: string) =>
+  db.run(
+    `INSERT INTO notificationChanges (userID, lastChange)
+     SELECT users.ID, 1 FROM json_each(?) JOIN users ON users.ID = value WHERE true
+     ON CONFLICT DO UPDATE SET lastChange = lastChange + 1`,
+    people,
+  )

@@ -1,0 +1,15 @@
+import type { UserEntry } from '../../api/directory.ts'
+import type { Database } from '../core/database.ts'
+import { userColumns } from '../core/people.ts'
+
+/** Names and pictures of those who did something, as these quorls may see them. */
+export const peopleByID = (db: Database, userIDs: Iterable<number>, quorlIDs: number[]) =>
+  new Map(
+    db
+      .all<UserEntry & { ID: number }>(
+        `SELECT ${userColumns} FROM users WHERE ID IN (SELECT value FROM json_each(?2))`,
+        JSON.stringify(quorlIDs),
+        JSON.stringify([...userIDs]),
+      )
+      .map(person => [person.ID, person]),
+  )

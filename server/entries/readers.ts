@@ -1,0 +1,145 @@
+import type { EntryRole } from '../../api/news.ts'
+import type { Database } from '../core/database.ts'
+import { unixNow } from '../core/time.ts'
+import type { Entry, EntryPlace } from './entryKinds.ts'
+import { notificationsChanged } from './happenings.ts'
+
+const placeOf = ({ kind, ID, dayID }: EntryPlace) => [kind, ID, dayID] as const
+
+export interface ReaderRow {
+  userID: number
+  firstReadTime: number
+  /** 0 when unread. */
+  readTime: number
+  isLiker: 0 | 1
+  isObserver: 0 | 1
+  isIgnorer: 0 | 1
+  hasArchived: 0 | 1
+}
+
+export const readerRow = (db: Database, entry: EntryPlace, userID: number) =>
+  db.get<ReaderRow>(
+    'SELECT * FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = ?',
+    ...placeOf(entry),
+    userID,
+  )
+
+/** Keeps what somebody made of an entry for herself. */
+export const setReader = (
+  db: Database,
+  entry: EntryPlace,
+  userID: number,
+  field: 'isLiker' | 'isObserver' | 'isIgnorer' | 'hasArchived',
+  value: boolean,
+) =>
+  db.run(
+    `INSERT INTO entryReaders (kind, entryID, dayID, userID, ${field}) VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET ${field} = excluded.${field}`,
+    ...placeOf(entry),
+    userID,
+    value ? 1 : 0,
+  )
+
+/** Somebody looks at the entry: its notifications are settled. Gives the time of the look before, for `previousReadTime`. */
+export function readEntry(db: Database, entry: EntryPlace, userID: number): number | false {
+  return db.transaction(() => {
+    const before = readerRow(db, entry, userID)?.readTime
+    db.run(
+      `INSERT INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime) VALUES (?1, ?2, ?3, ?4, ?5, ?5)
+       ON CONFLICT DO UPDATE SET readTime = ?5, firstReadTime = iif(firstReadTime, firstReadTime, ?5)`,
+      ...placeOf(entry),
+      userID,
+      unixNow(),
+    )
+    const { changes: settled } = db.run(
+      `UPDATE notifications SET isOpen = 0
+       WHERE userID = ?4 AND isOpen = 1 AND kind = ?1 AND entryID = ?2 AND dayID = ?3`,
+      ...placeOf(entry),
+      userID,
+    )
+    if (settled) notificationsChanged(db, JSON.stringify([userID]))
+    return before || false
+  })
+}
+
+export const markUnread = (db: Database, entry: EntryPlace, userID: number) =>
+  db.run(
+    'UPDATE entryReaders SET readTime = 0 WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = ?',
+    ...placeOf(entry),
+    userID,
+  )
+
+const commentersOf = (db: Database, entry: EntryPlace) =>
+  db.all<{ userID: number }>(
+    `SELECT DISTINCT createrID AS userID FROM comments JOIN commentThreads ON commentThreads.ID = threadID
+     WHERE kind = ? AND entryID = ? AND dayID = ?`,
+    ...placeOf(entry),
+  )
+
+/** Who hears of what happens with this entry. */
+export const followersOf = (db: Database, entry: Entry): number[] => {
+  const observers = db.all<{ userID: number }>(
+    'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
+    ...placeOf(entry),
+  )
+  return [...entry.takesPart(), ...[...commentersOf(db, entry), ...observers].map(({ userID }) => userID)]
+}
+
+/** Everybody whom the entry concerns, with her part in it. */
+export function entryRoles(db: Database, entry: Entry, recipients: number[]): EntryRole[] {
+  const rows = new Map<number, { words: string[]; firstReadTime: number }>()
+  const rowOf = (userID: number) => {
+    let row = rows.get(userID)
+    if (!row) rows.set(userID, (row = { words: [], firstReadTime: 0 }))
+    return row
+  }
+  rowOf(entry.createrID).words.push('creater')
+  for (const userID of recipients) rowOf(userID).words.push('recipient')
+  for (const { userID } of commentersOf(db, entry)) rowOf(userID).words.push('commenter')
+  const readers = db.all<ReaderRow>(
+    'SELECT * FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ?',
+    ...placeOf(entry),
+  )
+  for (const { userID, firstReadTime, isLiker, isObserver, isIgnorer } of readers) {
+    const words = [isLiker && 'liker', isObserver && 'observer', isIgnorer && 'ignorer'].filter(word => word !== 0)
+    // Administrators who only looked at it have no part in it.
+    if (!rows.has(userID) && !words.length) continue
+    rowOf(userID).words.push(...words)
+    rowOf(userID).firstReadTime = firstReadTime
+  }
+  return [...rows].map(([objID, { words, firstReadTime }]) => ({
+    ...{ objType: 'projectUser', objID, firstReadTime },
+    roles: words.join(' '),
+  }))
+}
+
+/** To be called with the deletion of an entry: takes its comments, files, notifications and all else along. */
+export function forgetEntry(db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, dayID?: number) {
+  db.transaction(() => {
+    const readers = db.all<{ userID: number }>(
+      'SELECT DISTINCT userID FROM notifications WHERE kind = ? AND entryID = ? AND isOpen = 1',
+      kind,
+      ID,
+    )
+    for (const table of tablesOfEntries) {
+      db.run(
+        `DELETE FROM ${table} WHERE kind = ?1 AND entryID = ?2 AND dayID = coalesce(?3, dayID)`,
+        kind,
+        ID,
+        dayID ?? null,
+      )
+    }
+    notificationsChanged(db, JSON.stringify(readers.map(({ userID }) => userID)))
+  })
+}
+
+const tablesOfEntries = [
+  'commentThreads',
+  'attachmentPools',
+  'reactions',
+  'entryReaders',
+  'notifications',
+  'activities',
+  'memorized',
+  'entryMeta',
+]

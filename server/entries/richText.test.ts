@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { cleanHtml, mentioned, plainText } from './richText.ts'
+
+test.for([
+  ['<img src=x onerror=alert(1)>', '<img src="x" />'],
+  ['<svg><script>alert(1)</script></svg><math><mtext></mtext></math>', ''],
+  ['<a href="java&#115;cript&colon;alert(1)">a</a><a href="\tjava\nscript:alert(1)">b</a>', '<a>a</a><a>b</a>'],
+  ['<a href="data:text/html,x">a</a><a href="//evil.example">b</a>', '<a>a</a><a>b</a>'],
+  ['<img src="data:image/svg+xml;base64,PHN2Zz4=">', '<img />'],
+  ['<iframe src="https://evil.example"></iframe><form action="/"><input name="x"><button>b</button></form>', 'b'],
+  ['<style>body{display:none}</style><p id="container" name="app" contenteditable>a</p>', '<p>a</p>'],
+  ['<p style="position:fixed;inset:0;color:red;background:url(//evil.example)">a</p>', '<p style="color:red">a</p>'],
+  ['<p class="frames fixed-full q-dialog">a</p>', '<p class="frames">a</p>'],
+  [
+    '<table><td><!--</td>--><img title="--&gt;&lt;img src=1 onerror=alert(1)&gt;">',
+    '<table><td><img title="--&gt;&lt;img src=1 onerror=alert(1)&gt;" /></td></table>',
+  ],
+  // What people do write.
+  ['a < b & c', 'a &lt; b &amp; c'],
+  ['<a href="#!/user?groupID=5" class="group">@Bar</a>', '<a class="group" href="#!/user?groupID=5">@Bar</a>'],
+  [
+    '<img class="video" src="/uploads/f/ab.jpg" width="320">',
+    '<img class="video" width="320" src="/uploads/f/ab.jpg" />',
+  ],
+  // A file's address without the key of whoever wrote the text.
+  [
+    '<a href="/uploads/f/ab.pdf?noDownload&title=x&h=0af&i=12&SI=0123456789abcdef0123">a</a>',
+    '<a href="/uploads/f/ab.pdf?noDownload&amp;title=x">a</a>',
+  ],
+  ['http://hotel/uploads/f/ab.pdf?SI=0123456789abcdef0123', 'http://hotel/uploads/f/ab.pdf?SI='],
+])('cleans %s', ([html, expected]) => {
+  expect(cleanHtml(html!)).toBe(expected)
+  expect(cleanHtml(expected!)).toBe(expected)
+})
+
+test('reads a text as people do', () => {
+  expect(plainText('<p>a&nbsp;<b>b</b>c</p><ul><li>d &lt; e</li></ul>')).toBe('a bc d < e')
+  expect(mentioned('<a href="/user/show/7">@A</a> <a href="#!/user?groupID=3">@B</a> /user/show/9')).toEqual({
+    userIDs: [7],
+    groupIDs: [3],
+  })
+})

@@ -1,0 +1,120 @@
+import { Parser } from 'htmlparser2'
+import sanitize from 'sanitize-html'
+
+const color = /^(#[0-9a-f]{3,8}|(rgb|hsl)a?\([\d\s,.%/]+\)|[a-z]+)$/i
+const word = /^[a-z-]+$/
+const sizes =
+  /^(auto|\d{1,4}(\.\d+)?(px|pt|em|rem|%|cm|mm|in)?)( (auto|\d{1,4}(\.\d+)?(px|pt|em|rem|%|cm|mm|in)?)){0,3}$/
+const line = /^[a-z0-9#.,%() ]+$/i
+
+const sides = (name: string, values: RegExp[]) =>
+  Object.fromEntries(
+    [name, ...['top', 'right', 'bottom', 'left'].map(side => `${name}-${side}`)].map(one => [one, values]),
+  )
+
+/** What a text may look like. Nothing here leads out of the text's own place on the page. */
+const styles = {
+  ...{ color: [color], 'background-color': [color], background: [color] },
+  ...{ 'text-align': [word], 'text-decoration': [word], 'vertical-align': [word], 'white-space': [word] },
+  ...{ 'font-weight': [/^(\w+)$/], 'font-style': [word], 'font-size': [sizes, word], 'font-family': [/^[\w\s,'"-]+$/] },
+  ...{ width: [sizes], height: [sizes], 'line-height': [sizes, word], 'text-indent': [sizes] },
+  ...{ 'border-collapse': [word], 'border-spacing': [sizes], 'list-style-type': [word] },
+  ...{ ...sides('margin', [sizes]), ...sides('padding', [sizes]), ...sides('border', [line]) },
+}
+
+/** The app gives these a meaning; others could dress a text up as a part of the page. */
+const classes = ['frames', 'no-sort', 'video', 'datatable', 'iframe', 'group', 'full-width']
+
+const tags =
+  'p div br hr span font b strong i em u s strike del ins sub sup small mark h1 h2 h3 h4 h5 h6 ul ol li blockquote pre code a img table thead tbody tfoot tr th td caption colgroup col'.split(
+    ' ',
+  )
+
+const cellLayout = ['colspan', 'rowspan', 'align', 'valign', 'bgcolor', 'width', 'height']
+
+const rules: sanitize.IOptions = {
+  allowedTags: tags,
+  allowedAttributes: {
+    '*': ['style', 'class', 'dir', 'lang', 'title'],
+    a: ['href', 'target'],
+    img: ['src', 'alt', 'name', 'width', 'height'],
+    font: ['color', 'size', 'face'],
+    table: ['border', 'cellpadding', 'cellspacing', 'align', 'width'],
+    ol: ['start', 'type'],
+    ...{ th: cellLayout, td: cellLayout, col: ['span', 'width'], colgroup: ['span', 'width'] },
+  },
+  allowedClasses: { '*': classes },
+  allowedStyles: { '*': styles },
+  allowedSchemes: ['http', 'https', 'mailto', 'tel'],
+  allowedSchemesByTag: { img: ['http', 'https', 'data'] },
+  allowProtocolRelative: false,
+  transformTags: {
+    a: (tagName, { href, ...others }) => ({
+      tagName,
+      attribs: { ...others, ...(href !== undefined && { href: withoutToken(href) }) },
+    }),
+    img: (tagName, { src = '', ...others }) => ({
+      tagName,
+      attribs: { ...others, src: /^data:(?!image\/(png|jpeg|gif|webp);base64,)/i.test(src) ? '' : withoutToken(src) },
+    }),
+  },
+  textFilter: text => withoutTokens(text),
+}
+
+/** Somebody may paste a file's address into the text itself. */
+export const withoutTokens = (text: string): string => text.replace(/\bSI=[0-9a-z]{20,}/g, 'SI=')
+
+/** The author's key to a file is hers alone: each reader's app puts in its own. */
+function withoutToken(address: string): string {
+  const [path = '', ...rest] = address.split('?')
+  if (!rest.length) return address
+  const query = rest
+    .join('?')
+    .split('&')
+    .filter(part => !/^SI=/.test(part))
+  const isFile = /(^|[/=])uploads\//.test(address)
+  const kept = isFile ? query.filter(part => !/^(h=[0-9a-f]*|i=\d*)$/.test(part)) : query
+  return [path, kept.join('&')].filter(Boolean).join('?')
+}
+
+/** Markup as it may be stored: without scripts, foreign styles and keys to files. Cleaning it again changes nothing. */
+export const cleanHtml = (html: string): string => sanitize(html, rules)
+
+/** What a person reads of it, in one line. */
+export function plainText(html: string): string {
+  const words: string[] = []
+  const parser = new Parser({
+    ontext: text => words.push(text),
+    onopentag: name => {
+      if (!inline.has(name)) words.push(' ')
+    },
+  })
+  parser.end(html)
+  return words.join('').replace(/\s+/g, ' ').trim()
+}
+
+const inline = new Set('span font b strong i em u s strike del ins sub sup small mark a code'.split(' '))
+
+/** Whether there is anything to see: an empty paragraph is nothing, a picture is something. */
+export const hasContent = (html: string): boolean => /<img/.test(html) || plainText(html) !== ''
+
+/** The beginning, for those who are told of it. */
+export const excerpt = (text: string, length = 140): string =>
+  text.length > length ? `${text.slice(0, length).replace(/\s+\S*$/, '')} …` : text
+
+/** The people and groups that a text names with "@". */
+export function mentioned(html: string): { userIDs: number[]; groupIDs: number[] } {
+  const userIDs: number[] = []
+  const groupIDs: number[] = []
+  const parser = new Parser({
+    onopentag(name, { href = '' }) {
+      if (name !== 'a') return
+      const [, userID] = /\/user\/(?:show|detail)\/(\d{1,15})$/.exec(href) ?? []
+      const [, groupID] = /\/user\?groupID=(\d{1,15})$/.exec(href) ?? []
+      if (userID) userIDs.push(Number(userID))
+      if (groupID) groupIDs.push(Number(groupID))
+    },
+  })
+  parser.end(html)
+  return { userIDs, groupIDs }
+}

@@ -1,0 +1,208 @@
+/**
+ * What every entry has. `kind`, `entryID` and `dayID` name an entry of any kind, so no foreign key stands behind them:
+ * whoever deletes an entry calls `forgetEntry`.
+ */
+export const entriesSchema = `
+  CREATE TABLE attachmentPools (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    kind TEXT NOT NULL, -- whoever may read this entry may open the files
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    part TEXT NOT NULL, -- '' for the entry's own files, 'comment/ID' for those of a comment
+    sort TEXT NOT NULL DEFAULT 'ID',
+    UNIQUE (kind, entryID, dayID, part)
+  ) STRICT;
+
+  CREATE TABLE uploadSessions (
+    ticket TEXT PRIMARY KEY, -- a hash
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    poolID INTEGER REFERENCES attachmentPools ON DELETE SET NULL, -- what it began with
+    createTime INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE attachments (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    poolID INTEGER REFERENCES attachmentPools ON DELETE CASCADE,
+    ticket TEXT REFERENCES uploadSessions ON DELETE SET NULL, -- the session that brought it
+    role TEXT NOT NULL,
+    mimeType TEXT NOT NULL,
+    title TEXT NOT NULL,
+    file TEXT, -- its name in the folder of files; links and linked entries have none
+    hash TEXT NOT NULL DEFAULT '', -- proves, with the ID, that the address was given out by this server
+    content TEXT, -- hash of what is in the file, to recognise one that is sent again
+    link TEXT,
+    item TEXT, -- JSON: the linked entry
+    hidden INTEGER NOT NULL DEFAULT 0,
+    meta TEXT NOT NULL DEFAULT '{}', -- JSON
+    createrID INTEGER REFERENCES users ON DELETE SET NULL,
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX attachmentsOfPool ON attachments (poolID);
+  CREATE INDEX attachmentsOfSession ON attachments (ticket);
+  CREATE INDEX attachmentsOfFile ON attachments (file);
+
+  -- What an upload session takes out of the pool it began with, once it is saved.
+  CREATE TABLE uploadRemovals (
+    ticket TEXT NOT NULL REFERENCES uploadSessions ON DELETE CASCADE,
+    attachmentID INTEGER NOT NULL REFERENCES attachments ON DELETE CASCADE,
+    PRIMARY KEY (ticket, attachmentID)
+  ) STRICT, WITHOUT ROWID;
+
+  -- Files that nothing names any more. They are deleted from the disk after the change is safe.
+  CREATE TABLE orphanFiles (file TEXT PRIMARY KEY) STRICT, WITHOUT ROWID;
+  CREATE TRIGGER attachmentDeleted AFTER DELETE ON attachments WHEN OLD.file IS NOT NULL
+  BEGIN
+    INSERT OR IGNORE INTO orphanFiles (file)
+      SELECT OLD.file WHERE NOT EXISTS (SELECT 1 FROM attachments WHERE file = OLD.file);
+  END;
+
+  CREATE TABLE fileTokens (
+    hash TEXT PRIMARY KEY,
+    session TEXT NOT NULL UNIQUE REFERENCES sessions ON DELETE CASCADE
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE archives (
+    hash TEXT PRIMARY KEY, -- of the request's id, which stands in the archive's address
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    attachments TEXT NOT NULL, -- JSON: ids
+    createTime INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE commentThreads (
+    ID INTEGER PRIMARY KEY,
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    type TEXT NOT NULL DEFAULT 'STANDARD',
+    open INTEGER NOT NULL DEFAULT 1,
+    closerID INTEGER REFERENCES users ON DELETE SET NULL,
+    closeTime INTEGER,
+    UNIQUE (kind, entryID, dayID, type)
+  ) STRICT;
+
+  CREATE TABLE comments (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    threadID INTEGER NOT NULL REFERENCES commentThreads ON DELETE CASCADE,
+    createrID INTEGER NOT NULL REFERENCES users,
+    text TEXT NOT NULL,
+    contentType TEXT NOT NULL,
+    isReplyTo INTEGER, -- may name a comment that was deleted
+    createTime INTEGER NOT NULL,
+    updateTime INTEGER
+  ) STRICT;
+  CREATE INDEX commentsOfThread ON comments (threadID);
+
+  CREATE TABLE reactions (
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    commentID INTEGER NOT NULL, -- 0 for the entry itself
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    reactionTypeID INTEGER NOT NULL,
+    PRIMARY KEY (kind, entryID, dayID, commentID, userID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE TRIGGER commentDeleted AFTER DELETE ON comments
+  BEGIN
+    DELETE FROM attachmentPools WHERE part = 'comment/' || OLD.ID
+      AND (kind, entryID, dayID) = (SELECT kind, entryID, dayID FROM commentThreads WHERE ID = OLD.threadID);
+    DELETE FROM reactions WHERE commentID = OLD.ID
+      AND (kind, entryID, dayID) = (SELECT kind, entryID, dayID FROM commentThreads WHERE ID = OLD.threadID);
+  END;
+
+  -- What an entry is to one person.
+  CREATE TABLE entryReaders (
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    firstReadTime INTEGER NOT NULL DEFAULT 0,
+    readTime INTEGER NOT NULL DEFAULT 0, -- 0 when unread
+    isLiker INTEGER NOT NULL DEFAULT 0,
+    isObserver INTEGER NOT NULL DEFAULT 0,
+    isIgnorer INTEGER NOT NULL DEFAULT 0,
+    hasArchived INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (kind, entryID, dayID, userID)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE notifications (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    action TEXT NOT NULL,
+    createrID INTEGER NOT NULL REFERENCES users, -- who did it
+    text TEXT NOT NULL DEFAULT '',
+    commentID INTEGER,
+    timestamp INTEGER NOT NULL,
+    isOpen INTEGER NOT NULL DEFAULT 1 -- until it is read or swiped away
+  ) STRICT;
+  CREATE INDEX openNotifications ON notifications (userID, ID) WHERE isOpen = 1;
+  CREATE INDEX notificationsOfUser ON notifications (userID, ID);
+  CREATE INDEX notificationsOfEntry ON notifications (kind, entryID, dayID);
+
+  -- Counts the changes of a person's open notifications: every device asks each minute whether there was one.
+  CREATE TABLE notificationChanges (
+    userID INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+    lastChange INTEGER NOT NULL
+  ) STRICT;
+
+  CREATE TABLE activities (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    action TEXT NOT NULL,
+    userID INTEGER NOT NULL REFERENCES users, -- who did it
+    text TEXT NOT NULL DEFAULT '',
+    timestamp INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX activitiesOfQuorl ON activities (quorlID, ID);
+  CREATE INDEX activitiesOfUser ON activities (userID, ID);
+  CREATE INDEX activitiesOfEntry ON activities (kind, entryID, dayID);
+
+  CREATE TABLE memorized (
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    listType TEXT NOT NULL CHECK (listType IN ('watchList', 'favList')),
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    tags TEXT NOT NULL,
+    notes TEXT NOT NULL,
+    remindTime INTEGER,
+    hasReminded INTEGER NOT NULL DEFAULT 0,
+    createTime INTEGER NOT NULL,
+    PRIMARY KEY (userID, listType, kind, entryID, dayID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX reminders ON memorized (userID, remindTime) WHERE remindTime IS NOT NULL AND hasReminded = 0;
+
+  -- What entries carry in the fields that their quorl defined.
+  CREATE TABLE entryMeta (
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    metaTypeID INTEGER NOT NULL REFERENCES metaTypes ON DELETE CASCADE,
+    value TEXT NOT NULL,
+    PRIMARY KEY (kind, entryID, dayID, metaTypeID, value)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX entriesOfMeta ON entryMeta (metaTypeID, value);
+
+  -- News about the product itself.
+  CREATE TABLE tipps (
+    ID INTEGER PRIMARY KEY,
+    isUpdate INTEGER NOT NULL,
+    title TEXT NOT NULL, -- may hold markup
+    content TEXT NOT NULL,
+    important INTEGER NOT NULL DEFAULT 0,
+    createTime INTEGER NOT NULL,
+    validUntil INTEGER
+  ) STRICT;
+  CREATE TABLE tippReaders (
+    tippID INTEGER NOT NULL REFERENCES tipps ON DELETE CASCADE,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    viewTime INTEGER NOT NULL,
+    ignore INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (tippID, userID)
+  ) STRICT, WITHOUT ROWID;
+`

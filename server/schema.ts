@@ -1,0 +1,19 @@
+import { checklistsSchema } from './checklists/schema.ts'
+import { accountTables } from './core/accountTables.ts'
+import { coreTables } from './core/coreTables.ts'
+import { entriesSchema } from './entries/schema.ts'
+import { newsSchema } from './news/schema.ts'
+import { searchSchema } from './search/schema.ts'
+import { customFieldsSchema, tasksSchema } from './tasks/schema.ts'
+
+/**
+ * The steps from an empty file to the newest form. A step that has been released stays as it is: add a new one.
+ * Times are unix seconds. Columns are named as the fields that travel.
+ */
+export const steps = [
+  coreTables,
+  accountTables,
+  entriesSchema + newsSchema,
+  checklistsSchema + tasksSchema + customFieldsSchema,
+  searchSchema,
+]

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { excerptOf } from './excerpt.ts'
+import { typedWords } from './words.ts'
+
+const long = 'Nothing to see here. '.repeat(20)
+
+test.each<[typed: string, texts: string[], expected: string]>([
+  ['Müller', ['Ask Müller, or <Mueller>'], 'Ask <b>Müller</b>, or &lt;<b>Mueller</b>&gt;'],
+  ['heizung', ["L'Eau & Fußbodenheizung"], 'L&#39;Eau &amp; <b>Fußbodenheizung</b>'],
+  ['tap seal', ['The tap', 'A seal for the tap', 'seal'], 'A <b>seal</b> for the <b>tap</b>'],
+  ['pool', ['Open from 8', 'Towels'], 'Open from 8'],
+  ['pool', [], ''],
+  ['pool', [`${long}The pool is closed.`], '… to see here. Nothing to see here. The <b>pool</b> is closed.'],
+  ['pool', ['x'.repeat(500)], `${'x'.repeat(160)} …`],
+])('%s, case %#', (typed, texts, expected) => {
+  expect(excerptOf(texts, typedWords(typed))).toBe(expected)
+})

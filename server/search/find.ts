@@ -1,0 +1,101 @@
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import type { EntryPlace } from '../entries/entryKinds.ts'
+import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
+import { shortestEnding, type TypedWord } from './words.ts'
+
+export interface Wish {
+  text: string
+  typed: TypedWord[]
+  quorlIDs: number[]
+  list?: string
+  /** Unix seconds: from the first to before the second. */
+  period: { start?: number; end?: number }
+  byTime: boolean
+  first?: string
+}
+
+interface Row extends EntryPlace {
+  rowID: number
+}
+
+const pageSize = 25
+/** Somebody who may read next to nothing gets a short page rather than a long wait. */
+const mostRounds = 40
+
+/**
+ * A page of what has all the typed words, the best first, and of equal ones the newest. `open` decides what may be shown:
+ * it gives nothing for the rest.
+ */
+export function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryPlace) => Found | undefined) {
+  const steps = (wish.byTime ? [anywhere(wish.typed)] : stepsTo(wish)).map(step => [`(${step})`, ...scope(db, wish)])
+  const { start, end } = wish.period
+  // What has no time is in no period.
+  const least = firstID(start ?? (end === undefined ? 0 : 1))
+  let { step, before } = readCursor(wish.first)
+  const found: Found[] = []
+  for (let round = 0; round < mostRounds && step < steps.length; round++) {
+    // Numbers arrive as fractions, and by those the index can't skip anything.
+    const rows = db.all<Row>(
+      `SELECT searchPlaces.ID AS rowID, kind, entryID AS ID, dayID
+       FROM searchWords CROSS JOIN searchPlaces ON searchPlaces.ID = searchWords.rowid
+       WHERE searchWords MATCH ?
+         AND searchWords.rowid >= CAST(? AS INTEGER) AND searchWords.rowid < CAST(? AS INTEGER)
+       ORDER BY searchWords.rowid DESC LIMIT ?`,
+      ...[steps[step]!.join(' AND '), least, Math.min(before, firstID(end ?? latest)), pageSize],
+    )
+    for (const { rowID, ...place } of rows) {
+      const one = open(place)
+      if (one) found.push(one)
+      before = rowID
+      if (found.length === pageSize) return { found, next: `${step}.${before}`, showMore: true }
+    }
+    if (rows.length < pageSize) [step, before] = [step + 1, firstID(latest)]
+  }
+  return { found, next: `${step}.${before}`, showMore: step < steps.length }
+}
+
+/** Beyond every time that there is. */
+const latest = 2 ** 32
+
+function readCursor(text: string | undefined) {
+  if (!text) return { step: 0, before: firstID(latest) }
+  const [, step, before] = /^(\d)\.(\d{1,16})$/.exec(text) ?? []
+  if (!before) throw new Refusal(400, 'This list has changed. Please load it again.')
+  return { step: Number(step), before: Number(before) }
+}
+
+/** Between the quotes stand a sign, letters and digits, whatever was typed: nobody can say anything else here. */
+const exactly = (word: string) => `"${word}"`
+const beginning = (word: string) => `"${word}"*`
+
+function scope(db: Database, { quorlIDs, list }: Wish): string[] {
+  const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM quorls')!
+  // Whoever works nearly everywhere is faster served by leaving the few others out afterwards.
+  const quorls = quorlIDs.length > count / 2 ? [] : [`(${quorlIDs.map(ID => exactly(inPlace(ID))).join(' OR ')})`]
+  return [...quorls, ...(list ? [exactly(inPlace(list))] : [])]
+}
+
+/** All typed words have to be there, each in one of its spellings. */
+const all = (typed: TypedWord[], spelling: (word: string) => string) =>
+  `(${typed.map(spellings => `(${spellings.map(spelling).join(' OR ')})`).join(' AND ')})`
+
+const anywhere = (typed: TypedWord[]) =>
+  all(typed, word =>
+    [inTitle(word), word, ...(word.length < shortestEnding ? [] : [asEnding(word)])].map(beginning).join(' OR '),
+  )
+
+/** From what is meant most likely to what only mentions the words; none has what stands in one before it. */
+function stepsTo({ text, typed }: Wish): string[] {
+  const code = exactly(asCode(text))
+  const person = `(${exactly(inPlace('user'))} AND ${all(typed, word => beginning(inTitle(word)))})`
+  const title = all(typed, word => exactly(inTitle(word)))
+  const inTitles = all(typed, word => beginning(inTitle(word)))
+  return [
+    code,
+    `${person} NOT ${code}`,
+    `${title} NOT (${code} OR ${person})`,
+    `${inTitles} NOT (${code} OR ${person} OR ${title})`,
+    `${anywhere(typed)} NOT (${code} OR ${inTitles})`,
+  ]
+}

@@ -1,0 +1,68 @@
+import type { SearchHit } from '../../api/search.ts'
+import type { Database } from '../core/database.ts'
+import type { Session } from '../core/sessions.ts'
+import { findKind, itemOf, type Entry, type EntryPlace } from '../entries/entryKinds.ts'
+import { entryReader } from '../entries/openEntry.ts'
+import { excerptOf } from './excerpt.ts'
+import { peopleReader, type FoundPerson } from './people.ts'
+import { findables } from './searchIndex.ts'
+import type { TypedWord } from './words.ts'
+
+/** What somebody found: an entry, or a person. */
+export interface Found {
+  /** Where the index has it. */
+  place: EntryPlace
+  entry?: Entry
+  person?: FoundPerson
+}
+
+/** Opens what the index names, if it is in one of these quorls and this person may know of it. */
+export function openerFor(db: Database, session: Session, quorlIDs: number[]) {
+  const reader = entryReader(db, session)
+  const findPerson = peopleReader(db, session.userID, quorlIDs)
+  return (place: EntryPlace): Found | undefined => {
+    if (place.kind === 'user') {
+      const person = findPerson(place.ID)
+      return person && { place, person }
+    }
+    const dayID = findKind(place.kind)?.search?.dayToOpen?.(db, place) ?? place.dayID
+    const entry = reader.find({ ...place, dayID })
+    return entry && quorlIDs.includes(entry.quorlID) ? { place, entry } : undefined
+  }
+}
+
+const entriesOf = (found: Found[]) => found.flatMap(({ entry }) => entry ?? [])
+
+/** The records that the list itself has. A search in one list finds entries of one kind. */
+export const listRecordsOf = (db: Database, userID: number, found: Found[]): object[] =>
+  findKind(found[0]?.place.kind ?? '')?.search?.listRecords?.(db, userID, entriesOf(found)) ?? []
+
+export function hitsOf(db: Database, found: Found[], typed: TypedWord[]): SearchHit[] {
+  const hits = new Map<Found, SearchHit>()
+  for (const [kind, group] of Map.groupBy(found, ({ place }) => place.kind)) {
+    const IDs = group.map(({ place }) => place.ID)
+    const texts = new Map(findables(db, kind, IDs).map(one => [`${one.ID} ${one.dayID}`, textsOf(one)]))
+    const fields = findKind(kind)?.search?.hitFields?.(db, entriesOf(group))
+    group.forEach((one, at) => {
+      const excerpt = excerptOf(texts.get(`${one.place.ID} ${one.place.dayID}`) ?? [], typed)
+      hits.set(one, { ...shown(one), excerpt, ...fields?.[at] })
+    })
+  }
+  return found.map(one => hits.get(one)!)
+}
+
+/** Many repairs have the same title: their places tell them apart. */
+const textsOf = ({ names, texts: [text = '', ...comments] }: { names: string[]; texts: string[] }) => [
+  [...names, text].filter(Boolean).join(' · '),
+  ...comments,
+]
+
+function shown({ entry, person }: Found): SearchHit {
+  if (person) return { itemType: 'user', type: 'user', ID: person.ID, headline: person.name, quorlID: person.quorlID }
+  const { title, createrID, createTime, quorlID } = entry!
+  const item = itemOf(entry!)
+  return {
+    ...{ ...item, type: item.itemType, ID: item.itemID },
+    ...{ headline: title, userID: createrID, timestamp: createTime, quorlID },
+  }
+}

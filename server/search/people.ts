@@ -1,0 +1,39 @@
+import type { Database } from '../core/database.ts'
+import type { Findable } from './searchable.ts'
+
+/** People are found wherever they are active. */
+export const findPeople = (db: Database, IDs: number[]): Findable[] =>
+  db
+    .all<{ ID: number; name: string; position: string; department: string; quorlIDs: string }>(
+      `SELECT ID, name, position, department, json_group_array(quorlID) AS quorlIDs
+       FROM users JOIN memberships ON userID = users.ID
+       WHERE users.ID IN (SELECT value FROM json_each(?)) AND isActivated != '0' GROUP BY users.ID`,
+      JSON.stringify(IDs),
+    )
+    .map(({ ID, name, position, department, quorlIDs }) => ({
+      ...{ ID, dayID: 0, quorlIDs: JSON.parse(quorlIDs), list: 'user', time: 0 },
+      ...{ title: name, codes: [], names: [], texts: [[position, department].filter(Boolean).join(', ')] },
+    }))
+
+export interface FoundPerson {
+  ID: number
+  name: string
+  quorlID: number
+}
+
+/** Finds people for somebody who works in these quorls, except where she is kept out of the list of members. */
+export function peopleReader(db: Database, userID: number, quorlIDs: number[]) {
+  const places = db.all<{ quorlID: number }>(
+    `SELECT quorlID FROM memberships
+     WHERE userID = ? AND quorlID IN (SELECT value FROM json_each(?)) AND ',' || states || ',' NOT LIKE '%,noMembers,%'`,
+    ...[userID, JSON.stringify(quorlIDs)],
+  )
+  const open = JSON.stringify(places.map(({ quorlID }) => quorlID))
+  return (ID: number): FoundPerson | undefined =>
+    db.get<FoundPerson>(
+      `SELECT users.ID, name, quorlID FROM users JOIN memberships ON userID = users.ID
+       WHERE users.ID = ? AND isActivated != '0' AND quorlID IN (SELECT value FROM json_each(?))
+       ORDER BY quorlID != homequorlID LIMIT 1`,
+      ...[ID, open],
+    )
+}

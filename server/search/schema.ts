@@ -1,0 +1,57 @@
+import { followedBySearch } from './searchable.ts'
+
+/** Nothing but words is kept here: what a hit shows is read from the entry itself, and so are its readers. */
+export const searchSchema = `
+  CREATE TABLE searchPlaces (
+    ID INTEGER PRIMARY KEY, -- begins with the entry's time: the newest are found without sorting
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    UNIQUE (kind, entryID, dayID)
+  ) STRICT;
+
+  -- Folded words. The sign before each tells where it stands: see search/searchIndex.ts.
+  CREATE VIRTUAL TABLE searchWords USING fts5 (
+    words, content = '', contentless_delete = 1, detail = none, tokenize = "ascii tokenchars '@#!~'");
+
+  -- What the index has still to learn. Emptied at the end of each transaction.
+  CREATE TABLE searchChanges (
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    PRIMARY KEY (kind, entryID)
+  ) STRICT, WITHOUT ROWID;
+
+  ${followedBySearch('commentThreads', 'entryID', row => `VALUES (${row}.kind, ${row}.entryID)`)}
+  ${followedBySearch('comments', 'text', row => `SELECT kind, entryID FROM commentThreads WHERE ID = ${row}.threadID`)}
+  ${followedBySearch('users', 'name, position, department', row => `VALUES ('user', ${row}.ID)`)}
+  ${followedBySearch('memberships', 'isActivated', row => `VALUES ('user', ${row}.userID)`)}
+  ${followedBySearch('news', 'title, text, tags, createTime', row => `VALUES ('news', ${row}.ID)`)}
+  ${followedBySearch('tasks', 'isDraft', row => `VALUES ('task', ${row}.ID)`, ['change'])}
+  ${followedBySearch('taskDays', 'versionID, createTime', row => `VALUES ('task', ${row}.taskID)`)}
+  ${followedBySearch(
+    'taskVersions',
+    'title, text, catExtra, locExtra, categoryID, locationID, options',
+    row => `SELECT 'task', taskID FROM taskDays WHERE versionID = ${row}.ID`,
+    ['change'],
+  )}
+
+  CREATE VIEW nodesBelow AS
+    WITH RECURSIVE below (topID, ID) AS (
+      SELECT ID, ID FROM treeNodes
+      UNION ALL SELECT topID, treeNodes.ID FROM below JOIN treeNodes ON parentID = below.ID)
+    SELECT topID, ID FROM below;
+  ${followedBySearch(
+    'treeNodes',
+    'name, parentID',
+    row => `
+      SELECT 'task', taskID FROM taskDays
+      WHERE quorlID = ${row}.quorlID AND (
+        locationID IN (SELECT ID FROM nodesBelow WHERE topID = ${row}.ID)
+        OR categoryID IN (SELECT ID FROM nodesBelow WHERE topID = ${row}.ID))`,
+    ['change'],
+  )}
+
+  -- What was there before the index.
+  INSERT INTO searchChanges
+    SELECT 'user', ID FROM users UNION ALL SELECT 'news', ID FROM news UNION ALL SELECT 'task', ID FROM tasks;
+`

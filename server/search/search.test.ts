@@ -1,0 +1,186 @@
+import type { SearchHit, SearchRequest } from '../../api/search.ts'
+import { expect, test } from 'vitest'
+import { day, unixNow } from '../core/time.ts'
+import { ann, ben, cem, dora, openTaskHotel } from '../tasks/fixture.ts'
+
+async function openSearchHotel() {
+  const hotel = await openTaskHotel()
+  const { app, call } = hotel
+  app.db.run(`INSERT INTO treeNodes (ID, tree, quorlID, parentID, name, createTime) VALUES
+    (1, 'locations', 1, NULL, 'Seaview', 1), (2, 'locations', 1, 1, 'Floor 2', 1), (3, 'locations', 1, 2, '214', 1)`)
+  const search = async (who: number, request: string | Partial<SearchRequest>): Promise<SearchHit[]> => {
+    const { results, error } = await call(
+      who,
+      'sphinxSearch.json',
+      typeof request === 'string' ? { q: request } : request,
+    )
+    if (!results) throw new Error(error)
+    return results
+  }
+  return {
+    ...hotel,
+    search,
+    found: async (...wish: Parameters<typeof search>) => (await search(...wish)).map(({ headline }) => headline),
+    write: async (title: string, text = '', fields: object = {}, who: number = ann): Promise<number> =>
+      (await call(who, 'news/create', { public: 2, title, text: `<p>${text || title}</p>`, quorlID: 1, ...fields }))
+        .news.ID,
+  }
+}
+
+test('finds what people remember of a thing', async () => {
+  const { app, call, create, write, found } = await openSearchHotel()
+  app.db.run("UPDATE users SET name = 'Jürgen Müller', position = 'Porter' WHERE ID = ?", dora)
+  const pool = await write('Pool closed', 'The <b>Fußbodenheizung</b> is repaired until Friday.')
+  const tap = await create('Tap drips', { basicData: { locationID: 3, tags: 'urgent' } })
+  await create('Order 214 towels')
+  const comment = { text: '<p>A new seal from Genève</p>', contentType: 'text/html' }
+  await call(ben, 'tasks2/comments/create', { ...comment, taskID: tap.taskID, dayID: tap.dayID })
+
+  const cases: [typed: string, found: string[]][] = [
+    ['muller', ['Jürgen Müller']],
+    ['MUELLER jür', ['Jürgen Müller']],
+    ['drip', ['Tap drips']],
+    // The room itself comes before what only mentions its number.
+    ['214', ['Tap drips', 'Order 214 towels']],
+    ['floor urg', ['Tap drips']],
+    ['tap geneve seal', ['Tap drips']],
+    ['heizung', ['Pool closed']],
+    [`#${pool}`, ['Tap drips', 'Pool closed']],
+    ['porter', ['Jürgen Müller']],
+    ['tap pool', []],
+    ['rips', []],
+    [' - ', []],
+  ]
+  for (const [typed, expected] of cases) expect(await found(ben, typed), typed).toEqual(expected)
+})
+
+test('words are only ever words', async () => {
+  const { found, write, search } = await openSearchHotel()
+  await write('Pool <b>"closed"</b>', 'Towels & more')
+  await write('Endless', 'x'.repeat(500_000))
+  const pool = `^pool|pool*|-pool|+pool|(pool|pool)|"pool|pool\\|!pool|pool\0|#pool|${'pool '.repeat(200)}`.split('|')
+  const nothing = `"|""|*|%|_|#|@1|😀|\u0301|pool AND|NOT pool|pool OR|NEAR(pool|words:pool|{words}:pool|"pool" OR "@2"|
+    pool'; DROP TABLE news; --|~ool|${'zz '.repeat(333)}|${'y'.repeat(999)}`.split('|')
+  for (const q of pool) expect(await found(ann, q), q).toEqual(['Pool <b>"closed"</b>'])
+  for (const q of nothing) expect(await found(ann, q), q).toEqual([])
+  expect((await search(ann, 'towels'))[0]?.excerpt).toBe('<b>Towels</b> &amp; more')
+  for (const wrong of [{ first: '9.x' }, { first: '0' }, { q: 5 }, { q: 'x'.repeat(1001) }]) {
+    await expect(search(ann, { q: 'pool', ...wrong } as never)).rejects.toThrow()
+  }
+})
+
+test('shows nobody what she may not read', async () => {
+  const { app, create, edit, write, found } = await openSearchHotel()
+  const { db } = app
+  await write('Party for all')
+  await write('Party of the kitchen', '', { public: 1, groupRecipients: [3] })
+  await create('Party list')
+  await create('Party secret', { basicData: { isPublic: 0 } })
+  await edit(ann, 'Party template', { editOptions: { type: 'TASK_TEMPLATE' } })
+  await write('Party in Park', '', { quorlID: 2 }, cem)
+  db.run("UPDATE users SET name = 'Party Fox' WHERE ID = ?", dora)
+
+  const everything = ['Party Fox', 'Party secret', 'Party list', 'Party of the kitchen', 'Party for all']
+  const open = ['Party Fox', 'Party list', 'Party for all']
+  const lock = (states: string) => db.run('UPDATE memberships SET states = ? WHERE userID = ?', states, dora)
+  const cases: [why: string, who: number, expected: string[], change?: () => unknown][] = [
+    ['takes part in all of it', ben, everything],
+    ['has no part in two of them', dora, open],
+    ['works elsewhere', cem, ['Party in Park']],
+    ['works in both houses', ann, [...everything, 'Party in Park']],
+    ['is kept out of tasks', dora, ['Party Fox', 'Party for all'], () => lock('noTasks')],
+    ['is kept out of news', dora, ['Party Fox', 'Party list'], () => lock('noNews')],
+    ['is kept out of the list of members', dora, ['Party list', 'Party for all'], () => lock('external,noMembers')],
+    ['is outside of one', ann, everything, () => db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]' WHERE ID = 2`)],
+  ]
+  for (const [why, who, expected, change] of cases) {
+    change?.()
+    expect((await found(who, 'party')).toSorted(), why).toEqual(expected.toSorted())
+  }
+})
+
+test('narrows, orders and goes on without a gap', async () => {
+  const { app, call, create, write, found, search } = await openSearchHotel()
+  await write('Lamps are in')
+  await create('Change the lamp', { basicData: { isPublic: 1 } })
+  await create('Lamp is out', { editOptions: { type: 'REPAIR' } })
+  await write('Lamp shop in Park', '', { quorlID: 2 }, cem)
+  const tool = {
+    key: 'found',
+    name: 'Found',
+    productName: 'found',
+    accessedType: 'found',
+    v2_tasks_type: 'LOST_1',
+    searchType: 20,
+  }
+  app.db.run('UPDATE quorls SET tmTools = ? WHERE ID = 1', JSON.stringify([tool]))
+  await create('Lamp left behind', { editOptions: { type: 'LOST_1' } })
+  app.db.run('UPDATE news SET createTime = createTime - ? WHERE title = ?', 9 * day, 'Lamps are in')
+  const date = (days: number) =>
+    new Date((unixNow() + days * day) * 1000).toISOString().slice(0, 10).split('-').reverse().join('.')
+
+  const cases: [Partial<SearchRequest>, string[]][] = [
+    [{}, ['Lamp left behind', 'Lamp shop in Park', 'Lamp is out', 'Change the lamp', 'Lamps are in']],
+    [{ type: 3 }, ['Lamp shop in Park', 'Lamps are in']],
+    [{ type: '10' }, ['Lamp is out']],
+    [{ type: 20 }, ['Lamp left behind']],
+    [{ type: 21 }, []],
+    [{ quorlID: 2 }, ['Lamp shop in Park']],
+    [{ quorlID: 3 }, []],
+    [{ periodEnd: date(-5) }, ['Lamps are in']],
+    [{ periodStart: date(-5), type: 3 }, ['Lamp shop in Park']],
+  ]
+  for (const [wish, expected] of cases)
+    expect(await found(ann, { q: 'lamp', ...wish }), JSON.stringify(wish)).toEqual(expected)
+  expect(await search(ann, { q: 'lamp', type: 10, listingObj: true })).toMatchObject([
+    { title: 'Lamp is out', stateString: 'inProgress', recipients: [{ recipientID: ben }] },
+  ])
+
+  for (let at = 0; at < 60; at++) await write(at % 2 ? `Lamp ${at}` : `Lamps ${at}`)
+  for (const sort of ['relevance', 'time']) {
+    const seen: string[] = []
+    let first: string | undefined
+    do {
+      const page = await call(ann, 'sphinxSearch.json', { q: 'lamp', sort, ...(first && { first }) })
+      seen.push(...page.results.map((hit: SearchHit) => hit.headline))
+      first = page.showMore ? page.next : undefined
+    } while (first)
+    expect(seen).toHaveLength(65)
+    expect(new Set(seen)).toHaveLength(65)
+  }
+})
+
+test('knows of every change at once', async () => {
+  const { app, enter, get, call, create, edit, act, write, found, search } = await openSearchHotel()
+  const ID = await write('Pool')
+  await call(ann, `news/change/${ID}`, { public: 2, title: 'Garden', text: '<p>Open</p>', quorlID: 1 })
+  expect([await found(ben, 'pool'), await found(ben, 'garden')]).toEqual([[], ['Garden']])
+  await call(ben, 'news/comments/create', { subjectID: ID, text: 'Wasps!', contentType: 'text/plain' })
+  const [hit] = await search(ben, 'wasp')
+  expect(hit).toMatchObject({ headline: 'Garden', excerpt: '<b>Wasps</b>!' })
+  const commentID = app.db.get<{ ID: number }>('SELECT ID FROM comments')!.ID
+  await call(ben, 'news/comments/delete', { subjectID: ID, id: commentID })
+  expect(await found(ben, 'wasp')).toEqual([])
+  await get(`/news/delete/${ID}`, enter(ann))
+  expect(await found(ben, 'garden')).toEqual([])
+
+  await create('Clean', { basicData: { locationID: 3 } })
+  app.db.run("UPDATE treeNodes SET name = 'Belvedere' WHERE ID = 2")
+  expect(await found(ben, 'belv')).toEqual(['Clean'])
+
+  // A series is one thing, until its days differ.
+  const timeOptions = { start: `@${unixNow() - 60}`, repeatType: 'daily', rate: 1 } as const
+  const first = await create('Count the cash', { timeOptions })
+  await act(ben, first, 'do')
+  const today = await search(ben, 'cash')
+  expect(today).toMatchObject([{ headline: 'Count the cash', stateString: 'inProgress', repeat: { type: 'daily' } }])
+  const tomorrow = { taskID: first.taskID, dayID: today[0]!.info!.dayID }
+  expect(tomorrow.dayID).toBeGreaterThan(Number(first.dayID))
+  await call(ben, 'tasks2/comments/create', { ...first, text: 'Ten coins short', contentType: 'text/plain' })
+  expect(await search(ben, 'coin')).toMatchObject([{ info: { dayID: first.dayID } }])
+  await edit(ann, 'Count the cash twice', {
+    ...{ editOptions: { ...tomorrow, type: 'TASK', editMode: 'onlyMe' } },
+    timeOptions: { start: `@${unixNow() - 60 + day}` },
+  })
+  expect((await found(ben, 'cash')).toSorted()).toEqual(['Count the cash', 'Count the cash', 'Count the cash twice'])
+})

@@ -1,0 +1,90 @@
+import type {
+  CustomField,
+  CustomFieldValue,
+  CustomFieldValuesAnswer,
+  DataTypeAnswer,
+  TaskEditRequest,
+} from '../../api/tasks.ts'
+import type { Id } from '../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { requireQuorl } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record } from '../core/schemas.ts'
+import { openTask } from './tasks2.ts'
+
+const columns = {
+  ...{ numberValue: null, stringValue: null, textValue: null },
+  ...{ dateValue: null, datetimeValue: null, booleanValue: null },
+}
+
+const valuesOf = (db: Database, poolID: number): CustomFieldValue[] =>
+  db
+    .all<{ customFieldID: number; value: string }>(
+      'SELECT customFieldID, value FROM customFieldValues WHERE poolID = ? ORDER BY customFieldID',
+      poolID,
+    )
+    .map(({ customFieldID, value }) => ({ customFieldID, ...columns, ...JSON.parse(value) }))
+
+interface FieldRow extends Omit<CustomField, 'meta'> {
+  meta: string
+}
+
+export const fieldsOfDataType = (db: Database, dataTypeID: number): CustomField[] =>
+  db
+    .all<FieldRow>(
+      `SELECT customFields.ID, name, fieldType, isRequired, meta
+       FROM dataTypeFields JOIN customFields ON customFields.ID = customFieldID WHERE dataTypeID = ? ORDER BY pos`,
+      dataTypeID,
+    )
+    .map(field => ({ ...field, meta: JSON.parse(field.meta) }))
+
+/** Keeps what a form's fields say in a pool of its own: other versions of the entry keep theirs. */
+export function writeFieldValues(
+  db: Database,
+  quorlID: number,
+  { dataTypeID, customFieldsValues }: Pick<TaskEditRequest, 'dataTypeID' | 'customFieldsValues'>,
+  formerPoolID: number | null = null,
+) {
+  const type = Number(dataTypeID) || null
+  if (customFieldsValues === undefined) return { dataTypeID: type, customFieldPoolID: formerPoolID }
+  if (!customFieldsValues?.length) return { dataTypeID: type, customFieldPoolID: null }
+  const poolID = Number(db.run('INSERT INTO customFieldPools (quorlID) VALUES (?)', quorlID).lastInsertRowid)
+  for (const { customFieldID, ...value } of customFieldsValues) {
+    db.run(
+      `INSERT OR REPLACE INTO customFieldValues (poolID, customFieldID, value)
+       SELECT ?, ID, ? FROM customFields WHERE ID = ? AND quorlID = ?`,
+      ...[poolID, JSON.stringify(value), Number(customFieldID), quorlID],
+    )
+  }
+  return { dataTypeID: type, customFieldPoolID: poolID }
+}
+
+/** The fields that entries carry, with what they hold. */
+export function customField(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Params: { dataTypeID: string } }>('/customField/dataTypeInfo/:dataTypeID', (request): DataTypeAnswer => {
+    const dataTypeID = Number(request.params.dataTypeID)
+    const type = db.get<{ quorlID: number }>('SELECT quorlID FROM dataTypes WHERE ID = ?', dataTypeID)
+    if (!type) throw new Refusal(404, 'There is no such data type')
+    requireQuorl(request, type.quorlID)
+    return { success: true, dataTypeInfo: { customFields: fieldsOfDataType(db, dataTypeID) } }
+  })
+
+  app.post<{ Body: { quorlID: Id; poolID: Id } }>(
+    '/customField/listCustomFieldValues',
+    { schema: { body: record({ poolID: id }, { quorlID: id }) } },
+    (request): CustomFieldValuesAnswer => {
+      const poolID = Number(request.body.poolID)
+      // Whoever may read an entry may read its fields.
+      const day = db.get<{ taskID: number; dayID: number }>(
+        'SELECT taskID, dayID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID WHERE customFieldPoolID = ?',
+        poolID,
+      )
+      if (!day) return { success: true, customFieldValuesList: [] }
+      openTask(request, day)
+      return { success: true, customFieldValuesList: valuesOf(db, poolID) }
+    },
+  )
+}

@@ -1,0 +1,189 @@
+/**
+ * A task is what people open, by its own id and the id of a day. What it says stands in a version, which the days of a
+ * series share until some of them are edited. State, recipients and history belong to the day.
+ */
+export const tasksSchema = `
+  CREATE TABLE taskVersions (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    type TEXT NOT NULL,
+    createrID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL,
+    priority INTEGER NOT NULL, -- 0 low to 3 max
+    categoryID INTEGER,
+    locationID INTEGER,
+    isPublic INTEGER NOT NULL,
+    title TEXT NOT NULL,
+    text TEXT NOT NULL,
+    catExtra TEXT NOT NULL DEFAULT '',
+    locExtra TEXT NOT NULL DEFAULT '',
+    checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
+    dataTypeID INTEGER,
+    customFieldPoolID INTEGER,
+    options TEXT NOT NULL -- JSON: all that no list is filtered by
+  ) STRICT;
+
+  CREATE INDEX versionsOfPool ON taskVersions (customFieldPoolID) WHERE customFieldPoolID IS NOT NULL;
+
+  CREATE TABLE tasks (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    list TEXT NOT NULL, -- which list it stands in
+    versionID INTEGER NOT NULL REFERENCES taskVersions, -- for the days to come
+    ticket INTEGER,
+    isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
+    isDraft INTEGER NOT NULL DEFAULT 0,
+    includeInAnalytics INTEGER NOT NULL DEFAULT 0,
+    repeatType TEXT NOT NULL DEFAULT 'noRepeat',
+    rate INTEGER NOT NULL DEFAULT 1,
+    dayOfWeek TEXT NOT NULL DEFAULT '[]', -- JSON: Monday is 1
+    firstDay INTEGER, -- days since 1970, where the hotel is
+    lastDay INTEGER,
+    seconds INTEGER NOT NULL DEFAULT 0, -- when on these days
+    nextDay INTEGER -- the first one that is not stored yet
+  ) STRICT;
+  CREATE INDEX tasksOfVersion ON tasks (versionID);
+  CREATE INDEX ticketsOfTasks ON tasks (quorlID, list, ticket);
+  CREATE INDEX tasksOfTicket ON tasks (ticket) WHERE ticket IS NOT NULL;
+  CREATE INDEX seriesToGrow ON tasks (nextDay) WHERE nextDay IS NOT NULL;
+
+  CREATE TABLE taskDays (
+    eventID INTEGER PRIMARY KEY AUTOINCREMENT,
+    taskID INTEGER NOT NULL REFERENCES tasks ON DELETE CASCADE,
+    dayID INTEGER NOT NULL, -- the date it was planned for; 0 for what stands alone
+    versionID INTEGER NOT NULL REFERENCES taskVersions,
+    deadline INTEGER NOT NULL, -- 0 without one
+    state TEXT NOT NULL,
+    stateTime INTEGER NOT NULL,
+    isDone INTEGER NOT NULL GENERATED ALWAYS AS (state = 'done') STORED,
+    secondaryState TEXT NOT NULL DEFAULT '',
+    parkingReason TEXT NOT NULL DEFAULT '',
+    -- Copies from the task and the version, so that lists are found in one table.
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    list TEXT NOT NULL,
+    type TEXT NOT NULL,
+    createrID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL,
+    priority INTEGER NOT NULL,
+    categoryID INTEGER,
+    locationID INTEGER,
+    isPublic INTEGER NOT NULL,
+    -- What is still to be handed out comes first; guest requests go by priority alone.
+    rank INTEGER NOT NULL GENERATED ALWAYS AS (iif(state = 'inDispatch' AND list != 'guest', 0, 4 - priority)) STORED,
+    place INTEGER NOT NULL GENERATED ALWAYS AS (coalesce(locationID, 0)) STORED,
+    UNIQUE (taskID, dayID)
+  ) STRICT;
+  -- One for each order of the lists: they read no more than they show.
+  CREATE INDEX daysByDeadline ON taskDays (quorlID, list, isDone, deadline);
+  CREATE INDEX daysByRank ON taskDays (quorlID, list, isDone, rank, createTime);
+  CREATE INDEX daysByCreation ON taskDays (quorlID, list, isDone, createTime);
+  CREATE INDEX daysByLocation ON taskDays (quorlID, list, isDone, place, createTime);
+  CREATE INDEX daysByState ON taskDays (quorlID, list, isDone, stateTime);
+  CREATE INDEX parkedDays ON taskDays (secondaryState) WHERE secondaryState != '';
+  CREATE INDEX walksAndInspections ON taskDays (type, isDone, deadline) WHERE type IN ('WALK', 'INSPECTION');
+  CREATE INDEX daysOfCreater ON taskDays (createrID, isDone);
+  CREATE INDEX daysOfVersion ON taskDays (versionID);
+
+  CREATE TABLE taskRecipients (
+    eventID INTEGER NOT NULL REFERENCES taskDays ON DELETE CASCADE,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    state TEXT NOT NULL,
+    since INTEGER NOT NULL,
+    PRIMARY KEY (eventID, userID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX daysOfRecipient ON taskRecipients (userID, state);
+  CREATE INDEX observedEntries ON entryReaders (userID, kind) WHERE isObserver = 1;
+
+  -- Who hands it out while it is "inDispatch".
+  CREATE TABLE taskDispatchers (
+    eventID INTEGER NOT NULL REFERENCES taskDays ON DELETE CASCADE,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    PRIMARY KEY (eventID, userID)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE taskGroups (
+    groupID INTEGER NOT NULL REFERENCES groups ON DELETE CASCADE,
+    versionID INTEGER NOT NULL REFERENCES taskVersions ON DELETE CASCADE,
+    PRIMARY KEY (versionID, groupID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX versionsOfGroup ON taskGroups (groupID);
+
+  CREATE TABLE taskHistory (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    eventID INTEGER NOT NULL REFERENCES taskDays ON DELETE CASCADE,
+    userID INTEGER, -- whom it is about; NULL for the whole entry
+    createrID INTEGER NOT NULL REFERENCES users,
+    action TEXT NOT NULL,
+    state TEXT NOT NULL, -- of the entry, afterwards
+    result TEXT NOT NULL DEFAULT '',
+    fields TEXT, -- JSON: what else the action asked for
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX historyOfDay ON taskHistory (eventID);
+
+  -- A version goes with the last that needs it.
+  CREATE TRIGGER taskDayDeleted AFTER DELETE ON taskDays
+  BEGIN
+    DELETE FROM taskVersions WHERE ID = OLD.versionID
+      AND NOT EXISTS (SELECT 1 FROM taskDays WHERE versionID = OLD.versionID)
+      AND NOT EXISTS (SELECT 1 FROM tasks WHERE versionID = OLD.versionID);
+  END;
+  CREATE TRIGGER taskDeleted AFTER DELETE ON tasks
+  BEGIN
+    DELETE FROM taskVersions WHERE ID = OLD.versionID
+      AND NOT EXISTS (SELECT 1 FROM taskDays WHERE versionID = OLD.versionID);
+  END;
+
+  CREATE TABLE taskEdits (
+    taskID INTEGER NOT NULL REFERENCES tasks ON DELETE CASCADE,
+    userID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX editsOfTask ON taskEdits (taskID);
+
+  -- Who has to be told at a time if the entry is still open then.
+  CREATE TABLE taskAlarms (
+    eventID INTEGER NOT NULL REFERENCES taskDays ON DELETE CASCADE,
+    type TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    PRIMARY KEY (eventID, type)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX nextAlarms ON taskAlarms (time);
+`
+
+/** Fields that administrators add to the entries of a type. */
+export const customFieldsSchema = `
+  -- A named set of fields that the entries of a type carry.
+  CREATE TABLE dataTypes (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    module TEXT NOT NULL, -- repair or asset
+    name TEXT NOT NULL
+  ) STRICT;
+  CREATE TABLE customFields (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    module TEXT NOT NULL,
+    name TEXT NOT NULL,
+    fieldType TEXT NOT NULL,
+    isRequired TEXT NOT NULL DEFAULT 'N',
+    meta TEXT NOT NULL DEFAULT '{}' -- JSON
+  ) STRICT;
+  CREATE TABLE dataTypeFields (
+    dataTypeID INTEGER NOT NULL REFERENCES dataTypes ON DELETE CASCADE,
+    pos INTEGER NOT NULL,
+    customFieldID INTEGER NOT NULL REFERENCES customFields ON DELETE CASCADE,
+    PRIMARY KEY (dataTypeID, pos)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX dataTypesOfField ON dataTypeFields (customFieldID);
+
+  CREATE TABLE customFieldPools (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE
+  ) STRICT;
+  CREATE TABLE customFieldValues (
+    poolID INTEGER NOT NULL REFERENCES customFieldPools ON DELETE CASCADE,
+    customFieldID INTEGER NOT NULL REFERENCES customFields ON DELETE CASCADE,
+    value TEXT NOT NULL, -- JSON: the columns that travel
+    PRIMARY KEY (poolID, customFieldID)
+  ) STRICT, WITHOUT ROWID;
+`

@@ -1,0 +1,31 @@
+import type { EntryKind } from '../entries/entryKinds.ts'
+import { itemTypeOf, memorizedAs } from './kinds.ts'
+import { manages, mayEdit, mayRead } from './people.ts'
+import { findAnyDay } from './rows.ts'
+import { taskSearch } from './taskSearch.ts'
+import { peopleToTell } from './tell.ts'
+
+/** Tasks, to-dos, walks, inspections, repairs, guest requests and the entries of tools. */
+export const taskKind: EntryKind = {
+  name: 'task',
+  hasDays: true,
+  commentBase: 'tasks2/comments',
+  attachmentBase: 'tasks/attachement',
+  search: taskSearch,
+
+  find(db, ID, wantedDay) {
+    const day = findAnyDay(db, ID, wantedDay)
+    if (!day) return undefined
+    const { taskID, dayID, eventID, quorlID, title, createrID, createTime } = day
+    return {
+      ...{ kind: 'task', ID, dayID, quorlID, title, createrID, createTime },
+      ...{ itemType: itemTypeOf(day), memorizedAs: memorizedAs(day), itemID: eventID, info: { taskID, dayID } },
+      mayRead: userID => mayRead(db, day, userID),
+      rights(userID) {
+        const close = manages(db, day, userID)
+        return { comment: true, edit: mayEdit(db, day, userID), close }
+      },
+      takesPart: () => peopleToTell(db, day, 'comment'),
+    }
+  },
+}

@@ -1,0 +1,190 @@
+import { expect, test } from 'vitest'
+import { day, unixNow } from '../core/time.ts'
+import { ann, ben, cem, dora, openTaskHotel } from './fixture.ts'
+
+const inDays = (days: number) => `@${unixNow() + days * day}`
+
+test('a result goes to whoever asked for it, and is done once she has confirmed it', async () => {
+  const { create, act, detail, call } = await openTaskHotel()
+  const task = await create('Tap drips', {
+    stateOptions: { needsResult: true, needsEvaluation: true, privateResult: true },
+  })
+
+  const { event } = await act(ben, task, 'do', { userID: ben, result: '<p>New <b>seal</b><script>x()</script></p>' })
+  expect(event.stateString).toBe('inEvaluation')
+  expect((await act(ben, task, 'finish')).errors).toBe('INVALID_ACTION')
+  const finished = await act(ann, task, 'finish', { userID: ben })
+  expect(finished.event.stateString).toBe('done')
+
+  const { history } = await detail(ann, task)
+  expect(history.map(({ action, createrID, result }) => [action, createrID, result])).toEqual([
+    ['do', ben, '<p>New <b>seal</b></p>'],
+    ['finish', ann, undefined],
+  ])
+  expect((await detail(dora, task)).history[0]?.result).toBeUndefined()
+  const { notifications } = await call(ben, 'notifications.json', {})
+  expect(notifications).toMatchObject([
+    { itemTitle: 'Tap drips', itemType: 'todoEvent', info: { taskID: task.taskID } },
+  ])
+})
+
+test('of two who accept at once one wins, and a repeated request does no harm', async () => {
+  const { create, act, detail } = await openTaskHotel()
+  const task = await create('Taxi', { stateOptions: { needsAcception: true }, recipients: { user: [ben, dora] } })
+  const answers = await Promise.all([act(ben, task, 'accept'), act(dora, task, 'accept'), act(ben, task, 'accept')])
+  expect(answers.map(answer => answer.success)).toEqual([true, false, true])
+  expect(answers[1].errors).toBe('INVALID_ACTION')
+  const { history, recipients } = await detail(ann, task)
+  expect(history).toHaveLength(1)
+  expect(recipients.map(one => one.stateString)).toEqual(['inProgress', 'pending'])
+})
+
+test('who has no part in an entry that is not public learns nothing of it', async () => {
+  const { create, call, titles, detail, app } = await openTaskHotel()
+  const { taskID, dayID } = await create('Secret party', { basicData: { isPublic: 0 } })
+  const place = { taskID, dayID }
+  expect((await call(ben, 'tasks2/detail', place)).success).toBe(true)
+  expect((await call(dora, 'tasks2/detail', place)).errors).toBe('no access')
+  expect(
+    (await call(dora, 'tasks2/comments/create', { ...place, text: 'Hm', contentType: 'text/plain' })).success,
+  ).toBe(false)
+  expect((await call(dora, 'tasks2/observe', place)).success).toBe(false)
+  expect(await titles(dora, { filter: 'all' })).toEqual([])
+
+  const open = await create('Open day')
+  const { ticket } = await call(ann, 'tasks/attachement/getTicket', {})
+  const directlyAddTo = { type: 'TASK', taskID: open.taskID, dayID: open.dayID }
+  const reference = {
+    ticket,
+    hidden: true,
+    role: 'TASK/followUp',
+    item: { ...place, title: 'Secret party' },
+    directlyAddTo,
+  }
+  expect((await call(ann, 'tasks/attachement/addRef', reference)).success).toBe(true)
+  expect((await detail(ben, open)).attachements).toMatchObject([{ title: 'Secret party' }])
+  expect((await detail(dora, open)).attachements).toEqual([])
+  expect(JSON.stringify(await call(dora, 'tasks2.json', {}))).not.toContain('party')
+  expect((await call(dora, 'sphinxSearch.json', { q: 'party', type: 9 })).results).toEqual([])
+  expect((await call(cem, 'tasks2/detail', place)).errors).toBe('no access')
+  expect((await call(ann, 'tasks2/detail', { taskID: 99, dayID: 0 })).errors).toBe('NO_EVENT_FOUND')
+
+  app.db.run("UPDATE memberships SET states = 'external,noTasks' WHERE userID = ?", ben)
+  expect((await call(ben, 'tasks2/detail', place)).errors).toBe('no access')
+  expect(await titles(ben, { filter: 'my' })).toEqual([])
+})
+
+test('a series appears day by day, and changes from a day on', async () => {
+  const { create, edit, call, act, titles, detail } = await openTaskHotel()
+  const daily = { start: inDays(0), repeatType: 'daily', rate: 1, repeatEndDate: inDays(4) } as const
+  const first = await create('Count the cash', { timeOptions: daily })
+  const shown = { filter: 'all', showDone: 1 }
+  expect(await titles(ben, shown)).toHaveLength(5)
+  const days = [first, ...(await detail(ann, first)).repeats!]
+
+  await act(ben, days[3]!, 'do')
+  const third = { editOptions: { ...days[2]!, editMode: 'future' } } as const
+  await edit(ann, 'Count the safe', { ...third, timeOptions: { ...daily, start: `@${days[2]!.deadline}` } })
+  expect(await titles(ben, shown)).toEqual([
+    ...['Count the cash', 'Count the cash', 'Count the safe'],
+    // Somebody has done this one already.
+    ...['Count the cash', 'Count the safe'],
+  ])
+
+  const second = { editOptions: { ...days[1]!, editMode: 'onlyMe' } } as const
+  const moved = await edit(ann, 'Count twice', { ...second, timeOptions: { start: `@${days[4]!.deadline}` } })
+  expect(moved).toMatchObject({ errors: ['DAYID_COLLISION'], errorInfo: { appointment2: { name: 'Count the safe' } } })
+  await edit(ann, 'Count twice', { ...second, timeOptions: { start: `@${days[1]!.deadline}` } })
+  expect((await titles(ben, shown)).slice(0, 3)).toEqual(['Count the cash', 'Count twice', 'Count the safe'])
+
+  const remove = (at: number, editMode: string) =>
+    call(ann, 'tasks2/delete', { editOptions: { ...days[at]!, editMode } })
+  expect((await remove(1, 'onlyMe')).success).toBe(true)
+  // Sent again, it must not reach another day.
+  expect((await remove(1, 'onlyMe')).errors).toBe('NO_EVENT_FOUND')
+  await remove(2, 'future')
+  expect(await titles(ben, shown)).toEqual(['Count the cash', 'Count the cash'])
+})
+
+test('people get only the work that may be given to them', async () => {
+  const { edit, app } = await openTaskHotel()
+  app.db.run("DELETE FROM rights WHERE module = 'tasks' AND action = 'createOther'")
+  const own = await edit(ben, 'For Dora', { recipients: { user: [dora] } })
+  expect(own.event.realRecipients).toEqual({ user: [ben], group: [] })
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
+  expect((await edit(ann, 'Too late', { recipients: { user: [dora] } })).errors).toEqual(['NO_VALID_USER_LEFT'])
+  expect((await edit(ann, 'x'.repeat(251))).errors).toEqual(['HEADLINE_TOO_LONG'])
+  expect((await edit(cem, 'From next door')).success).toBe(false)
+})
+
+test('whoever hands out repairs decides who gets them', async () => {
+  const { edit, act, detail, call, titles, app } = await openTaskHotel()
+  const fields = JSON.stringify({ dispatcher: { user: [dora], group: [] } })
+  app.db.run(
+    "INSERT INTO treeNodes (ID, tree, quorlID, name, fields, createTime) VALUES (9, 'repairTypes', 1, 'Seaview', ?, 1)",
+    fields,
+  )
+  const repair = { editOptions: { type: 'REPAIR' }, recipients: { user: [] } }
+  const { event } = await edit(ben, 'Lift stuck', repair)
+  expect(event.stateString).toBe('inDispatch')
+  expect((await act(ben, event, 'do')).errors).toBe('INVALID_ACTION')
+  expect(Object.keys((await detail(dora, event)).actions!.elements)).toEqual(['global'])
+
+  const { taskID, dayID } = event
+  const released = await edit(dora, 'Lift stuck', {
+    ...repair,
+    editOptions: { type: 'REPAIR', taskID, dayID },
+    recipients: { user: [ben] },
+  })
+  expect(released.event.stateString).toBe('inProgress')
+
+  app.db.run(
+    'UPDATE quorls SET options = ?',
+    JSON.stringify({ repairParkingStates: { parts: { type: 'parts', label: 'Parts' } } }),
+  )
+  const park = (state: string) =>
+    call(ben, 'tasks2/setSecondaryState', { taskID, dayID, state, reason: '<p>Friday</p>' })
+  expect((await park('nonsense')).success).toBe(false)
+  expect((await park('parts')).success).toBe(true)
+  const parked = (parkingState: string) => titles(ben, { filter: 'all', parkingState }, 'tasks2/repairs.json')
+  expect([await parked('notParked'), await parked('parkingOnly')]).toEqual([[], ['Lift stuck']])
+})
+
+test('lists show what their filters ask for, in chunks without a gap', async () => {
+  const { create, act, titles, call } = await openTaskHotel()
+  const deadline = (days: number) =>
+    ({ basicData: { deadlineType: 'deadline' }, timeOptions: { start: inDays(days) } }) as const
+  await create('To-do')
+  await create('Late', deadline(-30))
+  await create('Today', deadline(0.01))
+  const next = await create('Next week', { ...deadline(7), recipients: { user: [dora] } })
+  await act(ben, await create('Done', deadline(-1)), 'do')
+  const text = (days: number) =>
+    new Date((unixNow() + days * day) * 1000).toISOString().slice(0, 10).split('-').reverse().join('.')
+  const period = { periodStart: text(-14), periodEnd: text(3) }
+
+  const cases: [object, string[]][] = [
+    [{ filter: 'all', ...period }, ['To-do', 'Late', 'Today']],
+    [{ filter: 'all', ...period, showDone: '1' }, ['To-do', 'Late', 'Done', 'Today']],
+    [{ filter: 'all', ...period, showExpired: '0' }, ['To-do', 'Today']],
+    [{ filter: 'all', state: 'done' }, ['Done']],
+    [{ filter: 'forMe' }, ['To-do', 'Late', 'Today']],
+    [{ filter: 'byMe' }, []],
+    [{ filter: 'all', userID: dora }, ['Next week']],
+    [{ filter: 'all', type: 'TODO' }, ['To-do']],
+    [{ filter: 'all', state: 'expired' }, ['Late']],
+    [{ filter: 'my', ...period, singleItem: 1, taskID: next.taskID, dayID: next.dayID }, ['Next week']],
+  ]
+  for (const [request, expected] of cases) expect(await titles(ben, request), JSON.stringify(request)).toEqual(expected)
+
+  for (let at = 0; at < 30; at++) await create(`More ${at}`)
+  const seen: string[] = []
+  let first: string | undefined
+  do {
+    const chunk = await call(ben, 'tasks2.json', { filter: 'all', ...(first && { first }) })
+    seen.push(...chunk.events.map((event: { title: string }) => event.title))
+    first = chunk.showMore ? chunk.next : undefined
+  } while (first)
+  expect(seen).toHaveLength(34)
+  expect(new Set(seen)).toHaveLength(34)
+})

@@ -1,0 +1,205 @@
+import type { Answer, Id } from '../../api/common.ts'
+import type {
+  DeleteRepeatsRequest,
+  IncludeInAnalyticsRequest,
+  ParkingRequest,
+  ParkingState,
+  RecipientsJson,
+  RepeatDaysAnswer,
+  StatusActionAnswer,
+  StatusActionRequest,
+  TaskDeleteRequest,
+  TaskDetailAnswer,
+  TaskDetailRequest,
+} from '../../api/tasks.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { requireQuorl, sessionOf } from '../core/access.ts'
+import { quorlOptions } from '../core/people.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text, textOrNull } from '../core/schemas.ts'
+import { readEntry, setReader } from '../entries/readers.ts'
+import { cleanHtml } from '../entries/richText.ts'
+import { addHistory, doAction, remindAll } from './acting.ts'
+import { taskDetail, updatesOf } from './detail.ts'
+import { mayEdit, mayRead, manages } from './people.ts'
+import { taskEvents } from './record.ts'
+import { findAnyDay, findDay, placeOfDay, type DayRow } from './rows.ts'
+import { deleteDays, deleteTask } from './store.ts'
+import { peopleToTell, tell } from './tell.ts'
+
+interface Address {
+  taskID: Id
+  dayID?: Id | null
+}
+
+const dayID = { anyOf: [id, { type: 'null' }, { const: '' }] }
+export const address = record({ taskID: id }, { dayID })
+
+/** The entry, if this person may read it from where she is. */
+export function openTask(request: FastifyRequest, { taskID, dayID }: Address, find = findDay): DayRow {
+  const { db } = request.server
+  const day = find(db, Number(taskID), Number(dayID ?? 0))
+  // The app tells the two apart.
+  if (!day) throw new Refusal(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
+  if (!mayRead(db, day, sessionOf(request).userID)) throw new Refusal(403, 'no access', { errors: 'no access' })
+  requireQuorl(request, day.quorlID)
+  return day
+}
+
+const noRight = () => new Refusal(403, 'You do not have the right to do this')
+
+/** What people do with entries that are there, whatever their kind. */
+export function tasks2(app: FastifyInstance) {
+  const { db } = app
+  const shown = (request: FastifyRequest, day: DayRow) =>
+    taskEvents(db, sessionOf(request).userID, [findDay(db, day.taskID, day.dayID)!])[0]!
+
+  const detail = (request: FastifyRequest, asked: TaskDetailRequest): TaskDetailAnswer => {
+    const day = openTask(request, asked, findAnyDay)
+    const { userID } = sessionOf(request)
+    const previousReadTime = asked.background ? false : readEntry(db, placeOfDay(day), userID)
+    const event = { ...taskDetail(db, userID, day), ...(previousReadTime && { previousReadTime }) }
+    return { success: true, event, updateHistory: updatesOf(db, day.taskID) }
+  }
+  app.post<{ Body: TaskDetailRequest }>(
+    '/tasks2/detail',
+    { schema: { body: record({ taskID: id }, { dayID, background: { type: 'boolean' } }) } },
+    request => detail(request, request.body),
+  )
+  app.get<{ Querystring: { taskID: string; dayID?: string } }>(
+    '/tasks2/detail',
+    { schema: { querystring: address } },
+    request => detail(request, { ...request.query, background: true }),
+  )
+
+  app.post<{ Body: { quorlID: Id } }>(
+    '/tasks2/alwaysAllowedToRead',
+    { schema: { body: record({ quorlID: id }, { type: text(60) }) } },
+    (request): Answer & { notPublicRead: RecipientsJson } => {
+      const admins = db.all<{ userID: number }>(
+        `SELECT userID FROM groupMembers JOIN groups ON groupID = groups.ID
+         WHERE quorlID = ? AND name = 'Admin' AND isPublic = 0 ORDER BY userID`,
+        requireQuorl(request, request.body.quorlID),
+      )
+      return { success: true, notPublicRead: { user: admins.map(({ userID }) => userID), group: [] } }
+    },
+  )
+
+  const action = record(
+    { action: text(50, 1), taskID: id },
+    {
+      ...{
+        dayID,
+        userID: { anyOf: [id, { const: 'global' }] },
+        result: textOrNull(1_000_000),
+        ticket: textOrNull(200),
+      },
+      additionalFields: { type: 'array', items: record({ name: text(200) }), maxItems: 100, nullable: true },
+    },
+  )
+  app.post<{ Body: StatusActionRequest }>(
+    '/tasks2/doAction',
+    { schema: { body: action } },
+    (request): StatusActionAnswer => {
+      const day = openTask(request, request.body)
+      db.transaction(() => doAction(db, day, sessionOf(request).userID, request.body))
+      return { success: true, event: shown(request, day) }
+    },
+  )
+  app.post<{ Body: StatusActionRequest }>(
+    '/tasks2/remindAll',
+    { schema: { body: address } },
+    (request): StatusActionAnswer => {
+      const day = openTask(request, request.body)
+      db.transaction(() => remindAll(db, day, sessionOf(request).userID))
+      return { success: true, event: shown(request, day) }
+    },
+  )
+
+  app.post<{ Body: ParkingRequest }>(
+    '/tasks2/setSecondaryState',
+    { schema: { body: record({ taskID: id, state: text(100), reason: text(100_000) }, { dayID }) } },
+    (request): Answer => {
+      const day = openTask(request, request.body)
+      const { userID } = sessionOf(request)
+      const { state, reason } = request.body
+      const parts = day.list === 'repair' && (mayEdit(db, day, userID) || isRecipient(day, userID))
+      if (!parts) throw noRight()
+      const states = (quorlOptions(db, day.quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
+      if (state && !states[state]) throw new Refusal(400, 'There is no such state')
+      if (state === day.secondaryState && cleanHtml(reason) === day.parkingReason) return { success: true }
+      db.transaction(() => {
+        db.run(
+          'UPDATE taskDays SET secondaryState = ?, parkingReason = ? WHERE eventID = ?',
+          ...[state, state ? cleanHtml(reason) : '', day.eventID],
+        )
+        const step = state ? 'park' : 'unpark'
+        const result = [states[state]?.label, cleanHtml(reason)].filter(Boolean).join(': ')
+        addHistory(db, day, { userID, action: step, target: 'global', state: day.state, result })
+        tell(db, day, { action: step, userID, text: result }, peopleToTell(db, day, 'stateChange'))
+      })
+      return { success: true }
+    },
+  )
+  const isRecipient = ({ eventID }: DayRow, userID: number) =>
+    !!db.get('SELECT 1 FROM taskRecipients WHERE eventID = ? AND userID = ?', eventID, userID)
+
+  const marks = { observe: ['isObserver', true], ignore: ['isIgnorer', true], unignore: ['isIgnorer', false] } as const
+  for (const [path, [field, value]] of Object.entries(marks)) {
+    app.post<{ Body: Address }>(`/tasks2/${path}`, { schema: { body: address } }, (request): Answer => {
+      const day = openTask(request, request.body)
+      setReader(db, placeOfDay(day), sessionOf(request).userID, field, value)
+      return { success: true }
+    })
+  }
+
+  const editOptions = record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID })
+  app.post<{ Body: TaskDeleteRequest }>(
+    '/tasks2/delete',
+    { schema: { body: record({ editOptions }) } },
+    (request): Answer => {
+      const { editMode, ...place } = request.body.editOptions
+      const day = openTask(request, place)
+      if (!manages(db, day, sessionOf(request).userID)) throw noRight()
+      db.transaction(() => deleteTask(db, day, editMode))
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: Address }>('/tasks2/getRepeats', { schema: { body: address } }, (request): RepeatDaysAnswer => {
+    const { taskID } = openTask(request, request.body, findAnyDay)
+    const repeats = db.all<RepeatDaysAnswer['repeats'][number]>(
+      `SELECT strftime('%Y/%m/%d', substr(dayID, 1, 4) || '-' || substr(dayID, 5, 2) || '-' || substr(dayID, 7, 2)) AS d,
+         dayID AS startDayID, state AS statusType, state AS initialState
+       FROM taskDays WHERE taskID = ? AND dayID > 0 ORDER BY dayID`,
+      taskID,
+    )
+    return { success: true, repeats }
+  })
+  app.post<{ Body: DeleteRepeatsRequest }>(
+    '/tasks2/deleteRepeats',
+    { schema: { body: record({ taskID: id, dayIDs: { type: 'array', items: id, maxItems: 1000 } }) } },
+    (request): Answer => {
+      const { taskID, dayIDs } = request.body
+      const day = openTask(request, { taskID }, findAnyDay)
+      if (!manages(db, day, sessionOf(request).userID)) throw noRight()
+      db.transaction(() => deleteDays(db, day.taskID, dayIDs.map(Number)))
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: IncludeInAnalyticsRequest }>(
+    '/tasks2/includeInAnalytics',
+    { schema: { body: record({ taskID: id, includeInAnalytics: { type: 'boolean' } }, { dayID }) } },
+    (request): Answer => {
+      const day = openTask(request, request.body)
+      if (!mayEdit(db, day, sessionOf(request).userID)) throw noRight()
+      db.run(
+        'UPDATE tasks SET includeInAnalytics = ? WHERE ID = ?',
+        request.body.includeInAnalytics ? 1 : 0,
+        day.taskID,
+      )
+      return { success: true }
+    },
+  )
+}

@@ -1,0 +1,28 @@
+import type { Answer } from '../../api/common.ts'
+import type { AbsenceList, AbsenceRecord } from '../../api/settings.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { directoryQuorls } from '../core/directory.ts'
+import { unixNow } from '../core/time.ts'
+
+export function absence(app: FastifyInstance) {
+  const { db } = app
+
+  app.get('/user/absence.json', { config: { staysOpen: true } }, (request): AbsenceList => {
+    const { open } = directoryQuorls(db, sessionOf(request))
+    const absent = db.all<AbsenceRecord & { userID: number }>(
+      `SELECT userID, startTime, endTime FROM absences
+       WHERE ?1 BETWEEN startTime AND endTime AND EXISTS (
+         SELECT 1 FROM memberships
+         WHERE memberships.userID = absences.userID AND quorlID IN (SELECT value FROM json_each(?2)))`,
+      unixNow(),
+      JSON.stringify(open),
+    )
+    return { success: true, absence: Object.fromEntries(absent.map(({ userID, ...times }) => [userID, times])) }
+  })
+
+  app.get('/user/endAbsence', { config: { staysOpen: true, changes: true } }, (request): Answer => {
+    db.run('DELETE FROM absences WHERE userID = ?', sessionOf(request).userID)
+    return { success: true }
+  })
+}

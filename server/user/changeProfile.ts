@@ -1,0 +1,127 @@
+import type { ChangeUserSettingsAnswer, ChangeUserSettingsRequest, UserDetails } from '../../api/account.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { namedQuorl, requireQuorl, sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { directoryQuorls, personChanged } from '../core/directory.ts'
+import { hiddenFields, quorlOptions, readPerson } from '../core/people.ts'
+import { Refusal } from '../core/refusal.ts'
+import { hasRight, isAdmin } from '../core/rights.ts'
+import { id, record, text } from '../core/schemas.ts'
+import { changeOptions, readOptions } from '../core/userOptions.ts'
+import { absenceFaults, saveAbsence } from './absencePlan.ts'
+import { isGuestHere, isMember, requireEditing } from './editing.ts'
+import { connect, setExternal, setGroups, showImages } from './places.ts'
+import { drawPortrait } from './portrait.ts'
+import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
+
+const changeSettings = record(
+  { userID: id },
+  {
+    ...profileSchema,
+    absenceStart: text(10),
+    absenceEnd: text(10),
+    autoLogout: { type: 'string', pattern: '^(-1|[0-9]{1,4})$' },
+  },
+)
+
+export function changeProfile(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: ChangeUserSettingsRequest }>(
+    '/user/changeUserSettings',
+    { config: { staysOpen: true }, schema: { body: changeSettings } },
+    async (request): Promise<ChangeUserSettingsAnswer> => {
+      const { body } = request
+      if (isGuestHere(request, body.userID)) return db.transaction(() => answer(request, savePlaces(request)))
+      const userID = requireEditing(request, body.userID)
+      // Her language is everybody's own affair, the rest only where the quorl says so.
+      const { userID: ownID, homequorlID } = sessionOf(request)
+      const isOwnProfile = userID === ownID && body.givenName !== undefined
+      if (isOwnProfile && !hasRight(db, ownID, homequorlID, 'profile', 'editSelf')) {
+        throw new Refusal(403, 'You do not have the right to do this')
+      }
+      const hasAbsence = body.absenceStart !== undefined
+      const faults = [...profileFaults(body), ...(hasAbsence ? absenceFaults(db, userID, body) : [])]
+      if (faults.length) return { success: false, errors: faults }
+
+      const savePortrait = await drawPortrait(request, body.ticket)
+      return db.transaction(() => {
+        const parts = [
+          saveFields(db, userID, body, closedFields(request, userID)),
+          saveOptions(db, userID, body),
+          hasAbsence && saveAbsence(db, userID, body),
+          showImages(db, userID, body.showUserImage),
+          savePlaces(request),
+          savePortrait(userID),
+        ]
+        return answer(request, parts.includes(true))
+      })
+    },
+  )
+}
+
+type ChangeRequest = FastifyRequest<{ Body: ChangeUserSettingsRequest }>
+
+function answer(request: ChangeRequest, isChanged: boolean): ChangeUserSettingsAnswer {
+  const userID = Number(request.body.userID)
+  if (!isChanged) return { success: true, userChanged: 'no changes' }
+  personChanged(request.server, userID)
+  return { success: true, userChanged: describeChange(request, userID) }
+}
+
+/** The app lays it over what it knows, so what was taken out must be named too. */
+function describeChange(request: FastifyRequest, userID: number): UserDetails | undefined {
+  const { db } = request.server
+  const session = sessionOf(request)
+  const person = readPerson(db, userID, session.userID, directoryQuorls(db, session).open)
+  if (!person || userID !== session.userID) return person
+  const own = db.get<{ image: string; language: string }>(
+    "SELECT coalesce(image, '') AS image, coalesce(language, '') AS language FROM users WHERE ID = ?",
+    userID,
+  )
+  return { ...person, ...own }
+}
+
+/** What another system keeps, and what the asker could not see and so sends back empty. */
+function closedFields(request: FastifyRequest, userID: number): string[] {
+  const { db } = request.server
+  const { homequorlID } = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!
+  const locked = quorlOptions(db, homequorlID).userProfileRestrictions?.lockedProfileFields ?? {}
+  return [
+    ...Object.keys(locked).filter(field => locked[field]),
+    ...hiddenFields(db, { ID: userID, homequorlID }, sessionOf(request).userID),
+  ]
+}
+
+export function saveOptions(
+  db: Database,
+  userID: number,
+  { hideEmail, forceDateForTimeago, autoLogout }: Partial<ChangeUserSettingsRequest>,
+): boolean {
+  const before = readOptions(db, userID)
+  const given = Object.entries({ hideEmail, forceDateForTimeago, autoLogout }).filter(
+    ([, value]) => value !== undefined,
+  )
+  const changes = given.filter(([name, value]) => value !== before[name as keyof typeof before])
+  if (changes.length) changeOptions(db, userID, Object.fromEntries(changes))
+  return changes.length > 0
+}
+
+/** Groups and locks are given by the administrators of the quorl in which the form is open. */
+function savePlaces(request: ChangeRequest): boolean {
+  const { db } = request.server
+  const userID = Number(request.body.userID)
+  const { groups, isExternal, connect: wishes } = request.body
+  if (!groups && !isExternal && !wishes) return false
+  const quorlID = namedQuorl(request)
+  // The form sends them for everybody.
+  if (!isAdmin(db, sessionOf(request).userID, quorlID)) return false
+  requireQuorl(request, quorlID)
+  const isHere = isMember(db, userID, quorlID)
+  const parts = [
+    isHere && !!groups && setGroups(db, userID, quorlID, groups.map(Number)),
+    isHere && !!isExternal && setExternal(db, userID, quorlID, isExternal),
+    connect(db, userID, quorlID, wishes),
+  ]
+  return parts.includes(true)
+}

@@ -1,0 +1,53 @@
+import type { Id } from '../../api/common.ts'
+import type { FastifyRequest } from 'fastify'
+import { namedQuorl, requireQuorl, sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { hasRight, isAdmin, isMainAdmin, requireRight } from '../core/rights.ts'
+
+const rank = (db: Database, userID: number, quorlID: number): number =>
+  isMainAdmin(db, userID, quorlID) ? 2 : isAdmin(db, userID, quorlID) ? 1 : 0
+
+/** Whoever could change the address or the password of somebody with more rights would have these rights too. */
+export const ranksBelow = (db: Database, userID: number, otherID: number, quorlID: number): boolean =>
+  rank(db, userID, quorlID) < rank(db, otherID, quorlID)
+
+const homeOf = (db: Database, userID: number) =>
+  db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)?.homequorlID
+
+/** People change what is theirs; others need the right to do so in the person's home quorl. Gives the person's id. */
+export function requireEditing(request: FastifyRequest, person: Id): number {
+  const { db } = request.server
+  const ownID = sessionOf(request).userID
+  const userID = Number(person)
+  if (userID === ownID) return userID
+  const home = homeOf(db, userID)
+  // The same answer for somebody unknown: it must not tell who exists.
+  if (!home) throw new Refusal(403, 'You do not belong to this quorl')
+  requireRight(request, home, 'profile', 'edit')
+  if (ranksBelow(db, ownID, userID, home)) throw new Refusal(403, 'Only administrators change this profile')
+  return userID
+}
+
+/**
+ * Whether the person only works here and has her home elsewhere, where the asker may not edit her: then her profile can
+ * be opened, but only her groups and locks in this quorl change.
+ */
+export function isGuestHere(request: FastifyRequest, person: Id): boolean {
+  const { db } = request.server
+  const ownID = sessionOf(request).userID
+  const quorlID = namedQuorl(request)
+  const home = homeOf(db, Number(person))
+  const isGuest =
+    Number(person) !== ownID &&
+    home !== undefined &&
+    home !== quorlID &&
+    isMember(db, Number(person), quorlID) &&
+    hasRight(db, ownID, quorlID, 'profile', 'edit') &&
+    !hasRight(db, ownID, home, 'profile', 'edit')
+  if (isGuest) requireQuorl(request, quorlID)
+  return isGuest
+}
+
+export const isMember = (db: Database, userID: number, quorlID: number): boolean =>
+  !!db.get('SELECT 1 FROM memberships WHERE userID = ? AND quorlID = ?', userID, quorlID)

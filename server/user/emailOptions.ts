@@ -1,0 +1,30 @@
+import type { Database } from '../core/database.ts'
+import { localTime, momentOf } from '../core/localTime.ts'
+import { timezoneOf } from '../core/people.ts'
+import { hour, minute, unixNow } from '../core/time.ts'
+import { changeOptions, readOptions, type EmailOptions } from '../core/userOptions.ts'
+
+export function readEmailOptions(db: Database, userID: number): Required<EmailOptions> {
+  const usual = { newsletter: false, htmlFormat: true, dailySummary: { active: false, time: 0 }, off: [] }
+  return { ...usual, ...readOptions(db, userID).email }
+}
+
+export const saveEmailOptions = (db: Database, userID: number, changes: EmailOptions) =>
+  changeOptions(db, userID, { email: { ...readEmailOptions(db, userID), ...changes } })
+
+/** "8:00", as clocks show it where the person works. */
+export function summaryClock(db: Database, userID: number, time: number): string {
+  if (!time) return '8:00'
+  const { seconds } = localTime(time, timezoneOf(db, userID))
+  return `${Math.floor(seconds / hour)}:${String(Math.floor((seconds % hour) / minute)).padStart(2, '0')}`
+}
+
+/** Reads a clock's text in any of the quorls' formats: "16:00", "04:00 PM". */
+export function summaryTime(db: Database, userID: number, clock = ''): number {
+  const [, hours, minutes, half] = /^(\d{1,2})\D(\d{2})\s*([ap]m)?$/i.exec(clock.trim()) ?? []
+  if (!hours) return 0
+  const ofDay = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours)
+  const timezone = timezoneOf(db, userID)
+  const { day } = localTime(unixNow(), timezone)
+  return momentOf({ day, seconds: ofDay * hour + Number(minutes) * minute }, timezone)
+}

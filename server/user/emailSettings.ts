@@ -1,0 +1,68 @@
+import type { OtherEmailSettingsRequest } from '../../api/account.ts'
+import type { Answer, Id } from '../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { personChanged } from '../core/directory.ts'
+import { noticeKinds } from '../core/noticeKinds.ts'
+import { quorlOptions } from '../core/people.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text } from '../core/schemas.ts'
+import { switched } from '../pushService.ts'
+import { readEmailOptions, saveEmailOptions } from './emailOptions.ts'
+import { isAddress, saveFields } from './profileFields.ts'
+
+const flag = { type: 'boolean' }
+
+export function emailSettings(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: { userID: Id; email: string } }>(
+    '/user/changeEmail',
+    { config: { staysOpen: true }, schema: { body: record({ userID: id, email: text(200) }) } },
+    (request): Answer => {
+      const session = sessionOf(request)
+      const { userID, email } = request.body
+      if (Number(userID) !== session.userID) throw new Refusal(403, 'Only your own address')
+      if (quorlOptions(db, session.homequorlID).userProfileRestrictions?.lockedProfileFields?.email) {
+        throw new Refusal(403, 'Your network keeps the addresses of its people')
+      }
+      if (!isAddress(email)) throw new Refusal(400, 'Please enter a valid email address')
+      if (saveFields(db, session.userID, { email }, [])) personChanged(app, session.userID)
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: { key: string; active: boolean } }>(
+    '/user/setSingleEmailSetting',
+    { config: { staysOpen: true }, schema: { body: record({ key: text(50), active: flag }) } },
+    (request): Answer => {
+      const { userID } = sessionOf(request)
+      const { key, active } = request.body
+      if (!noticeKinds(db, userID).some(kind => kind.type === key)) throw new Refusal(400, 'There is no such setting')
+      saveEmailOptions(db, userID, { off: switched(readEmailOptions(db, userID).off, key, active) })
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: OtherEmailSettingsRequest }>(
+    '/user/setOtherEmailSettings',
+    {
+      config: { staysOpen: true },
+      schema: {
+        body: record({
+          ...{ subscribeNewsletter: flag, sendNoHTML: flag, sendDailySummary: flag },
+          dailySummaryTime: { type: 'number', minimum: 0 },
+        }),
+      },
+    },
+    (request): Answer => {
+      const { subscribeNewsletter, sendNoHTML, sendDailySummary, dailySummaryTime } = request.body
+      saveEmailOptions(db, sessionOf(request).userID, {
+        newsletter: subscribeNewsletter,
+        htmlFormat: !sendNoHTML,
+        dailySummary: { active: sendDailySummary, time: dailySummaryTime },
+      })
+      return { success: true }
+    },
+  )
+}

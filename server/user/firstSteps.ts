@@ -1,0 +1,205 @@
+import type {
+  ImportantSettingsAnswer,
+  ImportantSettingsInfo,
+  ImportantSettingsQuorl,
+  ImportantSettingsRequest,
+} from '../../api/account.ts'
+import type { Answer } from '../../api/common.ts'
+import type { QuorlEntry } from '../../api/directory.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { personChanged } from '../core/directory.ts'
+import { passwordFaults, policiesForUser } from '../core/passwordPolicy.ts'
+import { hashPassword, setPassword } from '../core/passwords.ts'
+import { requiredStep } from '../core/requiredSteps.ts'
+import { record, text, textOrNull } from '../core/schemas.ts'
+import { unixNow } from '../core/time.ts'
+import { readEmailOptions, saveEmailOptions, summaryClock, summaryTime } from './emailOptions.ts'
+import { isPasswordOf } from './passwords.ts'
+import { showImages } from './places.ts'
+import { drawPortrait } from './portrait.ts'
+import { imageInfos } from './profile.ts'
+import { profileFaults, saveFields } from './profileFields.ts'
+
+interface Person {
+  language: string
+  homequorlID: number
+  email: string | null
+  image: string | null
+  gender: string
+  isNew: number
+  needsPassword: number
+  needsPin: number
+  pin: string | null
+  /** The home quorl's name for the app. */
+  appName: string
+}
+
+interface Place {
+  ID: number
+  name: string
+  logo: string | null
+  options: string
+  /** She has not accepted the terms yet. */
+  mustAccept: number
+}
+
+const readPerson = (db: Database, userID: number) =>
+  db.get<Person>(
+    `SELECT coalesce(users.language, quorls.language) AS language, homequorlID, email, image, gender, isNew,
+       needsPassword, needsPin, pin, coalesce(globals ->> '$.wording.stavora', 'stavora') AS appName
+     FROM users JOIN quorls ON quorls.ID = homequorlID WHERE users.ID = ?`,
+    userID,
+  )!
+
+/** Where the person works. */
+const readPlaces = (db: Database, userID: number) =>
+  db.all<Place>(
+    `SELECT ID, name, logo, options, acceptTime IS NULL AS mustAccept
+     FROM memberships JOIN quorls ON ID = quorlID WHERE userID = ? AND isActivated != '0' ORDER BY ID`,
+    userID,
+  )
+
+const flags = { type: 'object', additionalProperties: { type: 'boolean' } }
+const flag = { type: 'boolean' }
+
+const importantSettings = record(
+  {
+    ...{ agb: flags, acceptpa: flags, oldPwd: text(200), pwd1: text(200), pwd2: text(200) },
+    ...{ email1: text(200), email2: text(200) },
+  },
+  {
+    ...{ subscribeNewsletter: flag, sendEMailNotification: flag, notificationTime: text(20), showUserImage: flags },
+    ...{ gender: text(20), chosenGender: text(20), ticket: textOrNull(200) },
+  },
+)
+
+/** What is asked of people before they begin: terms, password, PIN and the rest of a new profile. */
+export function firstSteps(app: FastifyInstance) {
+  const { db } = app
+
+  app.get(
+    '/user/importantSettings.json',
+    { config: { staysOpen: true } },
+    async (request): Promise<ImportantSettingsInfo> => {
+      const { userID } = sessionOf(request)
+      const person = readPerson(db, userID)
+      const places = readPlaces(db, userID)
+      const home = places.find(place => place.ID === person.homequorlID)
+      const toAccept = Object.fromEntries(places.map(place => [place.ID, !!place.mustAccept]))
+      const { newsletter, dailySummary } = readEmailOptions(db, userID)
+      const { skipEnd } = requiredStep(db, userID)
+      return {
+        success: true,
+        userID,
+        language: person.language,
+        wordMapping: { stavora: person.appName },
+        newUser: !!person.isNew,
+        quorlList: Object.fromEntries(places.map(place => [place.ID, describe(place)])),
+        homeQuorlId: person.homequorlID,
+        acceptAbb: toAccept,
+        acceptPA: toAccept,
+        email: person.email ?? '',
+        subscribedNewsletter: newsletter,
+        hadNotificationSummary: dailySummary.active,
+        notificationSummarize: summaryClock(db, userID, dailySummary.time),
+        hasImage: person.image !== null,
+        image: person.image,
+        imageInfos: person.image ? await imageInfos(request, userID, person.image) : null,
+        gender: person.gender,
+        needNewPWD: !!person.needsPassword,
+        requireNewPin: !!person.needsPin,
+        passwordPolicy: policiesForUser(db, userID),
+        allowSkip: unixNow() < skipEnd,
+        skipEnd,
+        quorlLogo: home?.logo ?? '',
+      }
+    },
+  )
+
+  app.post<{ Body: ImportantSettingsRequest }>(
+    '/user/setImportantSettings',
+    { config: { staysOpen: true }, schema: { body: importantSettings } },
+    async (request): Promise<ImportantSettingsAnswer> => {
+      const { body } = request
+      const session = sessionOf(request)
+      const { userID } = session
+      const person = readPerson(db, userID)
+      const refusal = await findRefusal(request, person)
+      if (refusal) return { success: false, ...refusal }
+
+      const hash = person.needsPassword ? await hashPassword(body.pwd1) : undefined
+      const savePortrait = await drawPortrait(request, body.ticket)
+      db.transaction(() => {
+        if (hash) setPassword(db, userID, hash, session)
+        acceptTerms(db, userID, body)
+        saveFields(db, userID, { gender: body.gender, chosenGender: body.chosenGender, email: body.email1 }, [])
+        saveEmailOptions(db, userID, {
+          newsletter: body.subscribeNewsletter,
+          dailySummary: { active: body.sendEMailNotification, time: summaryTime(db, userID, body.notificationTime) },
+        })
+        showImages(db, userID, body.showUserImage)
+        db.run('UPDATE users SET isNew = 0, needsPin = 0 WHERE ID = ?', userID)
+        savePortrait(userID)
+        personChanged(app, userID)
+      })
+      return { success: true }
+    },
+  )
+
+  app.get('/user/reconfirmPrivacy', { config: { staysOpen: true, changes: true } }, (request): Answer => {
+    db.run(
+      'UPDATE memberships SET acceptTime = ? WHERE userID = ? AND acceptTime IS NOT NULL',
+      unixNow(),
+      sessionOf(request).userID,
+    )
+    return { success: true }
+  })
+}
+
+function describe({ ID, name, logo, options }: Place): ImportantSettingsQuorl {
+  const { type = '', userProfileRestrictions = {} } = JSON.parse(options) as Partial<QuorlEntry>
+  return { ID, name, logo: logo ?? '', type, userProfileRestrictions }
+}
+
+/** The app checks the same; what arrives here in spite of it is told in words. */
+async function findRefusal(
+  request: FastifyRequest<{ Body: ImportantSettingsRequest }>,
+  person: Person,
+): Promise<Pick<ImportantSettingsAnswer, 'error' | 'error_msg'> | undefined> {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const { agb, acceptpa, oldPwd, pwd1, pwd2, email1, email2, gender } = request.body
+  const home = readPlaces(db, userID).find(place => place.ID === person.homequorlID)
+
+  if (home?.mustAccept && !(agb[home.ID] && acceptpa[home.ID]))
+    return { error_msg: 'Please accept the terms of your network.' }
+  if (person.needsPin && !person.pin) return { error_msg: 'Please set up a pin code.' }
+  const [fault] = profileFaults({ email: email1, ...(person.gender === 'unknown' && { gender }) })
+  if (fault) return { error_msg: fault }
+  if (email1 !== email2) return { error_msg: 'The email addresses do not match.' }
+  if (!person.needsPassword) return undefined
+
+  if (!(await isPasswordOf(request, userID, oldPwd))) return { error: 'wrongOld' }
+  if (pwd1 !== pwd2) return { error_msg: 'The passwords do not match.' }
+  if (pwd1 === oldPwd) return { error_msg: 'The new password must differ from the old one.' }
+  const [weakness] = passwordFaults(policiesForUser(db, userID), pwd1)
+  return weakness ? { error_msg: weakness } : undefined
+}
+
+/** Whoever declines the terms of a quorl that is not her home does not work there. */
+function acceptTerms(db: Database, userID: number, { agb, acceptpa }: ImportantSettingsRequest) {
+  for (const { ID, mustAccept } of readPlaces(db, userID)) {
+    if (!mustAccept) continue
+    const isAccepted = agb[ID] && acceptpa[ID]
+    db.run(
+      'UPDATE memberships SET acceptTime = ?, isActivated = iif(?, isActivated, ?) WHERE userID = ? AND quorlID = ?',
+      isAccepted ? unixNow() : null,
+      isAccepted ? 1 : 0,
+      '0',
+      userID,
+      ID,
+    )
+  }
+}

@@ -1,0 +1,95 @@
+import type {
+  SavedListSetting,
+  SavedListSettingAnswer,
+  SavedListSettings,
+  SaveListSettingRequest,
+} from '../../api/settings.ts'
+import type { Answer, Id } from '../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text } from '../core/schemas.ts'
+
+/** Nobody names so many filters; a loop in somebody's script does. */
+const mostSettings = 500
+
+const idOrNull = { anyOf: [...id.anyOf, { type: 'null' }] }
+
+const saveSetting = record(
+  { module: text(50, 1), title: text(200), settings: { type: 'object' }, default: { enum: [0, 1, 2] } },
+  { settingID: idOrNull, userID: idOrNull, quorlID: idOrNull },
+)
+
+export function listSettings(app: FastifyInstance) {
+  const { db } = app
+
+  app.get('/user/getUserSettings', { config: { staysOpen: true } }, (request): SavedListSettings => {
+    const rows = db.all<Omit<SavedListSetting, 'settings'> & { settings: string }>(
+      `SELECT ID, userID, quorlID, module, title, settings, isDefault AS "default" FROM listSettings
+       WHERE userID = ? ORDER BY isDefault DESC, ID`,
+      sessionOf(request).userID,
+    )
+    const settings = rows.map(row => ({ ...row, settings: JSON.parse(row.settings) }))
+    return { success: true, settings: Object.groupBy(settings, row => row.module) as SavedListSettings['settings'] }
+  })
+
+  app.post<{ Body: SaveListSettingRequest }>(
+    '/user/saveUserSettings',
+    { config: { staysOpen: true }, schema: { body: saveSetting }, bodyLimit: 50_000 },
+    (request): SavedListSettingAnswer => {
+      const { userID } = sessionOf(request)
+      if (Number(request.body.userID ?? userID) !== userID) throw new Refusal(403, 'Only your own settings')
+      return { success: true, ID: db.transaction(() => save(db, userID, request.body)) }
+    },
+  )
+
+  app.post<{ Body: { settingID: Id } }>(
+    '/user/deleteUserSettings',
+    { config: { staysOpen: true }, schema: { body: record({ settingID: id }) } },
+    (request): Answer => {
+      const { userID } = sessionOf(request)
+      db.run('DELETE FROM listSettings WHERE ID = ? AND userID = ?', Number(request.body.settingID), userID)
+      return { success: true }
+    },
+  )
+}
+
+/** A list has one default at most. */
+function save(db: Database, userID: number, setting: SaveListSettingRequest): number {
+  const { module, title, settings } = setting
+  const quorlID = setting.quorlID == null ? null : Number(setting.quorlID)
+  const list = [userID, module, quorlID]
+  const ofList = 'userID = ? AND module = ? AND quorlID IS ?'
+
+  const former = db.get<{ ID: number }>(`SELECT ID FROM listSettings WHERE ${ofList} AND isDefault`, ...list)?.ID
+  // 2 writes over the former default instead of adding one more: each switch of a list's style does.
+  const ID = setting.settingID == null ? (setting.default === 2 ? former : undefined) : Number(setting.settingID)
+  if (setting.default) db.run(`UPDATE listSettings SET isDefault = 0 WHERE ${ofList}`, ...list)
+
+  const isDefault = setting.default ? 1 : 0
+  if (ID === undefined) {
+    const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM listSettings WHERE userID = ?', userID)!
+    if (count >= mostSettings) throw new Refusal(409, 'You have too many saved settings')
+    const added = db.run(
+      'INSERT INTO listSettings (userID, module, quorlID, title, settings, isDefault) VALUES (?, ?, ?, ?, ?, ?)',
+      ...list,
+      title,
+      JSON.stringify(settings),
+      isDefault,
+    )
+    return Number(added.lastInsertRowid)
+  }
+  const { changes } = db.run(
+    'UPDATE listSettings SET module = ?, quorlID = ?, title = ?, settings = ?, isDefault = ? WHERE ID = ? AND userID = ?',
+    module,
+    quorlID,
+    title,
+    JSON.stringify(settings),
+    isDefault,
+    ID,
+    userID,
+  )
+  if (!changes) throw new Refusal(404, 'There is no such setting')
+  return ID
+}

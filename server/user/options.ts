@@ -1,0 +1,27 @@
+import type { Answer } from '../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { record, text } from '../core/schemas.ts'
+import { changeOptions, readOptions } from '../core/userOptions.ts'
+
+const lists = ['externalLinkClickAllowedList', 'iframeEmbedAllowedUrl'] as const
+
+/** The oldest entries make room. */
+const longestList = 200
+
+export function options(app: FastifyInstance) {
+  app.post<{ Body: { key: (typeof lists)[number]; value: string; valueType: 'array' } }>(
+    '/user/saveUserOption',
+    {
+      config: { staysOpen: true },
+      schema: { body: record({ key: { enum: lists }, value: text(2000, 1), valueType: { enum: ['array'] } }) },
+    },
+    (request): Answer => {
+      const { userID } = sessionOf(request)
+      const { key, value } = request.body
+      const others = (readOptions(app.db, userID)[key] ?? []).filter(one => one !== value)
+      changeOptions(app.db, userID, { [key]: [...others, value].slice(-longestList) })
+      return { success: true }
+    },
+  )
+}

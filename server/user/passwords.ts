@@ -1,0 +1,101 @@
+import type {
+  ChangePasswordAnswer,
+  ChangePasswordRequest,
+  CheckPasswordAnswer,
+  ResetPasswordRequest,
+} from '../../api/account.ts'
+import type { Answer } from '../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { requireQuorl, sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { passwordFaults, policiesForUser } from '../core/passwordPolicy.ts'
+import { hashPassword, setPassword } from '../core/passwords.ts'
+import { quorlOptions } from '../core/people.ts'
+import { Refusal } from '../core/refusal.ts'
+import { isAdmin, isMainAdmin } from '../core/rights.ts'
+import { id, record, text } from '../core/schemas.ts'
+import { unixNow } from '../core/time.ts'
+import { ranksBelow, requireEditing } from './editing.ts'
+
+const password = text(200)
+
+/** Whether it is this person's password. Guesses are slowed down like those of the login page. */
+export async function isPasswordOf(request: FastifyRequest, userID: number, password: string): Promise<boolean> {
+  const { db, signIn } = request.server
+  const person = db.get<{ login: string }>('SELECT login FROM users WHERE ID = ?', userID)
+  return !!person?.login && (await signIn({ name: person.login, password, address: request.ip })) === userID
+}
+
+export function passwords(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: { pwd: string } }>(
+    '/user/checkPwd.json',
+    { config: { staysOpen: true }, schema: { body: record({ pwd: password }) } },
+    async (request): Promise<CheckPasswordAnswer> => ({
+      success: true,
+      istrue: await isPasswordOf(request, sessionOf(request).userID, request.body.pwd),
+    }),
+  )
+
+  app.post<{ Body: ChangePasswordRequest }>(
+    '/user/changePassword',
+    { config: { staysOpen: true }, schema: { body: record({ userID: id, oldPWD: password, newPWD: password }) } },
+    async (request): Promise<ChangePasswordAnswer> => {
+      const { oldPWD, newPWD } = request.body
+      const userID = requireEditing(request, request.body.userID)
+      if (!(await isPasswordOf(request, userID, oldPWD))) {
+        return { success: false, reason: 'The old password is incorrect.' }
+      }
+      const [fault] = passwordFaults(policiesForUser(db, userID), newPWD)
+      if (fault) return { success: false, reason: fault }
+      const hash = await hashPassword(newPWD)
+      db.transaction(() => setPassword(db, userID, hash, sessionOf(request)))
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: ResetPasswordRequest }>(
+    '/user/resetPassword',
+    { schema: { body: record({ userID: id, newPWD: password, reason: text(1000, 1), quorlID: id }) } },
+    async (request): Promise<Answer> => {
+      const { newPWD, reason } = request.body
+      const session = sessionOf(request)
+      const userID = Number(request.body.userID)
+      const quorlID = requireQuorl(request, request.body.quorlID)
+      if (userID === session.userID || !mayReset(db, session.userID, quorlID, userID)) {
+        throw new Refusal(403, 'You may not set the password of this person')
+      }
+      const faults = passwordFaults(policiesForUser(db, userID), newPWD)
+      if (faults.length) return { success: false, errors: faults }
+
+      const hash = await hashPassword(newPWD)
+      db.transaction(() => {
+        setPassword(db, userID, hash)
+        // Two people know this one, so it is only good for the way to the next.
+        db.run('UPDATE users SET needsPassword = 1 WHERE ID = ?', userID)
+        db.run(
+          'INSERT INTO passwordResets (userID, byUserID, quorlID, reason, createTime) VALUES (?, ?, ?, ?, ?)',
+          userID,
+          session.userID,
+          quorlID,
+          reason,
+          unixNow(),
+        )
+      })
+      return { success: true }
+    },
+  )
+}
+
+/** The quorl says whether its administrators set passwords for others, and which ones do. */
+function mayReset(db: Database, adminID: number, quorlID: number, userID: number): boolean {
+  const person = db.get<{ homequorlID: number; signsOn: number }>(
+    'SELECT homequorlID, signsOn FROM users WHERE ID = ?',
+    userID,
+  )
+  if (!person || person.signsOn || ranksBelow(db, adminID, userID, person.homequorlID)) return false
+  const rule = quorlOptions(db, quorlID).resetPassword?.value
+  if (rule === 'enabled') return isAdmin(db, adminID, person.homequorlID)
+  return rule === 'enabledForMainAdmin' && person.homequorlID === quorlID && isMainAdmin(db, adminID, quorlID)
+}

@@ -1,0 +1,115 @@
+import type { ProfileRequest } from '../../api/account.ts'
+import type { Database } from '../core/database.ts'
+import { locks } from '../core/rights.ts'
+
+/** Changes the words under `states` in which a membership differs from others. Tells whether anything is different now. */
+function changeStates(db: Database, userID: number, quorlID: number, change: (states: string[]) => string[]): boolean {
+  const row = db.get<{ states: string }>(
+    'SELECT states FROM memberships WHERE userID = ? AND quorlID = ?',
+    userID,
+    quorlID,
+  )
+  if (!row) return false
+  const states = change(row.states.split(',').filter(Boolean)).join()
+  if (states === row.states) return false
+  db.run('UPDATE memberships SET states = ? WHERE userID = ? AND quorlID = ?', states, userID, quorlID)
+  return true
+}
+
+/** Makes somebody an external person who is locked out of these areas. */
+export function setExternal(db: Database, userID: number, quorlID: number, lockedAreas: string[]): boolean {
+  db.run("UPDATE users SET role = 'external' WHERE ID = ?", userID)
+  return setAreaStates(db, userID, quorlID, ['external', ...lockedAreas])
+}
+
+/** Leaves only these of the states that tell an external person and her locks. */
+export const setAreaStates = (db: Database, userID: number, quorlID: number, wanted: string[]): boolean =>
+  changeStates(db, userID, quorlID, states => [
+    ...wanted,
+    ...states.filter(state => state !== 'external' && !(state in locks)),
+  ])
+
+const showImage = (db: Database, userID: number, quorlID: number, isShown: boolean): boolean =>
+  changeStates(db, userID, quorlID, states => [
+    ...states.filter(state => state !== 'showUserImage'),
+    ...(isShown ? ['showUserImage'] : []),
+  ])
+
+/** By quorl: whether the person's picture is shown there. */
+export const showImages = (db: Database, userID: number, isShown: Record<string, boolean> = {}): boolean =>
+  Object.entries(isShown)
+    .map(([quorlID, shown]) => showImage(db, userID, Number(quorlID), shown))
+    .includes(true)
+
+/** Puts somebody into these public groups of a quorl, and out of all others. Those of the administrators stay. */
+export function setGroups(db: Database, userID: number, quorlID: number, groupIDs: number[]): boolean {
+  const wanted = JSON.stringify(groupIDs)
+  const left = db.run(
+    `DELETE FROM groupMembers WHERE userID = ?1 AND groupID IN (
+       SELECT ID FROM groups WHERE quorlID = ?2 AND isPublic != 0 AND ID NOT IN (SELECT value FROM json_each(?3)))`,
+    userID,
+    quorlID,
+    wanted,
+  )
+  const joined = db.run(
+    `INSERT OR IGNORE INTO groupMembers (userID, groupID)
+     SELECT ?1, ID FROM groups WHERE quorlID = ?2 AND isPublic != 0 AND ID IN (SELECT value FROM json_each(?3))`,
+    userID,
+    quorlID,
+    wanted,
+  )
+  return Number(left.changes) + Number(joined.changes) > 0
+}
+
+interface ConnectedGroup {
+  ID: number
+  quorlID: number
+  name: string
+  isPublic: 1 | 2
+  meta: string
+  /** Whether other quorls may give it to their people. */
+  isOpen: 0 | 1
+}
+
+/** The groups of the other quorls in the same chain. */
+export const connectedGroups = (db: Database, quorlID: number) =>
+  db.all<ConnectedGroup>(
+    `SELECT groups.ID, quorlID, groups.name, isPublic, meta, isOpen FROM groups JOIN quorls ON quorls.ID = quorlID
+     WHERE chain = (SELECT chain FROM quorls WHERE ID = ?1) AND quorlID != ?1 AND isPublic != 0`,
+    quorlID,
+  )
+
+/**
+ * Whoever gets a first group in a connected quorl works there from now on; whoever loses the last one no longer does.
+ * Groups that are not open to others stay as they are.
+ */
+export function connect(db: Database, userID: number, fromQuorlID: number, wishes: ProfileRequest['connect'] = {}) {
+  const open = connectedGroups(db, fromQuorlID).filter(group => group.isOpen)
+  let isChanged = false
+  for (const [key, { groups }] of Object.entries(wishes)) {
+    const quorlID = Number(key)
+    const offered = open.filter(group => group.quorlID === quorlID).map(group => group.ID)
+    const present = groupsIn(db, userID, quorlID)
+    const kept = present.filter(groupID => !offered.includes(groupID))
+    const wanted = groups.map(Number).filter(groupID => offered.includes(groupID))
+    if (!offered.length || !setGroups(db, userID, quorlID, [...kept, ...wanted])) continue
+    isChanged = true
+    db.run(
+      `INSERT INTO memberships (quorlID, userID, isActivated, acceptTime) VALUES (?1, ?2, ?3, NULL)
+       ON CONFLICT DO UPDATE SET isActivated = ?3 WHERE ?2 NOT IN (SELECT ID FROM users WHERE homequorlID = ?1)`,
+      quorlID,
+      userID,
+      groupsIn(db, userID, quorlID).length ? '1' : '0',
+    )
+  }
+  return isChanged
+}
+
+const groupsIn = (db: Database, userID: number, quorlID: number): number[] =>
+  db
+    .all<{ groupID: number }>(
+      'SELECT groupID FROM groupMembers JOIN groups ON groups.ID = groupID WHERE userID = ? AND quorlID = ?',
+      userID,
+      quorlID,
+    )
+    .map(({ groupID }) => groupID)

@@ -1,0 +1,61 @@
+import type { Id } from '../../api/common.ts'
+import type { FastifyRequest } from 'fastify'
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { sessionOf } from '../core/access.ts'
+import { openPicture, pictureFolder } from '../core/pictures.ts'
+import { randomHex } from '../core/secrets.ts'
+import { findPool, savedSession, sessionFiles, takeOut, takeUploads } from '../entries/attachments.ts'
+import { filesDir } from '../entries/storedFile.ts'
+import { requireEditing } from './editing.ts'
+
+/** Uploads to this path become somebody's picture. */
+export const portraitBase = 'user/image'
+
+const placeOf = (userID: number) => ({ kind: 'person', ID: userID, dayID: 0 })
+
+/** The present picture, for the form that changes it. Somebody who is being registered has none. */
+export const portraitPool = (request: FastifyRequest, person: Id | null | undefined): number =>
+  person == null ? 0 : (findPool(request.server.db, placeOf(requireEditing(request, person)))?.ID ?? 0)
+
+/** The number by which the form names the present picture when it is cropped or taken out. */
+export const portraitIndex = ({ server: { db } }: FastifyRequest, userID: number): number =>
+  db.get<{ ID: number }>(
+    'SELECT max(ID) AS ID FROM attachments WHERE poolID = ?',
+    findPool(db, placeOf(userID))?.ID ?? 0,
+  )?.ID ?? 0
+
+const largestSide = 1000
+
+/**
+ * Draws the picture that the form shows, so that nothing else of the uploaded file becomes public: phones write the place
+ * into it. Gives what saves it, to be called in the transaction that saves the rest; it tells whether anything changed.
+ */
+export async function drawPortrait(request: FastifyRequest, ticket: string | null | undefined) {
+  const { db, settings } = request.server
+  const ownID = sessionOf(request).userID
+  const unchanged = (_userID: number) => false
+  if (!ticket) return unchanged
+
+  const session = savedSession(db, ticket, ownID)
+  const pictures = sessionFiles(db, session).filter(file => file.role === 'image' && file.file)
+  const shown = pictures.at(-1)
+  if (shown ? shown.poolID !== null : !session.poolID) return unchanged
+
+  const image = shown ? `${pictureFolder}/users/${randomHex()}.jpg` : null
+  if (image) {
+    await mkdir(join(settings.dataDir, pictureFolder, 'users'), { recursive: true })
+    await openPicture(join(filesDir(settings.dataDir), shown!.file!))
+      .autoOrient()
+      .resize({ width: largestSide, height: largestSide, fit: 'inside', withoutEnlargement: true })
+      .flatten({ background: '#fff' })
+      .jpeg()
+      .toFile(join(settings.dataDir, image))
+  }
+  return (userID: number) => {
+    const others = pictures.filter(file => file !== shown).map(({ ID }) => ID)
+    takeOut(db, session, others)
+    takeUploads(db, { ticket, userID: ownID }, placeOf(userID))
+    return db.run('UPDATE users SET image = ?1 WHERE ID = ?2 AND image IS NOT ?1', image, userID).changes > 0
+  }
+}

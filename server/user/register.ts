@@ -1,0 +1,109 @@
+import type { RegisterAnswer, RegisterRequest } from '../../api/account.ts'
+import type { FastifyInstance } from 'fastify'
+import { publicAddress } from '../core/address.ts'
+import { quorlOf, sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { personChanged } from '../core/directory.ts'
+import { sendMail } from '../core/mail.ts'
+import { passwordFaults, policiesFor, policiesOf } from '../core/passwordPolicy.ts'
+import { hashPassword, setPassword } from '../core/passwords.ts'
+import { quorlOptions } from '../core/people.ts'
+import { Refusal } from '../core/refusal.ts'
+import { isAdmin } from '../core/rights.ts'
+import { record, text } from '../core/schemas.ts'
+import { freeLogin } from '../core/signIn.ts'
+import { unixNow } from '../core/time.ts'
+import { saveOptions } from './changeProfile.ts'
+import { connect, setExternal, setGroups, showImages } from './places.ts'
+import { drawPortrait } from './portrait.ts'
+import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
+
+const { givenName, surName, gender, ...possible } = profileSchema
+const registration = record({ givenName, surName, gender, pwd1: text(200), pwd2: text(200) }, possible)
+
+export function register(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: RegisterRequest }>(
+    '/user/register',
+    { schema: { body: registration } },
+    async (request): Promise<RegisterAnswer> => {
+      const { body } = request
+      const quorlID = quorlOf(request)
+      const adminID = sessionOf(request).userID
+      if (!isAdmin(db, adminID, quorlID)) throw new Refusal(403, 'Only administrators register people')
+
+      const errors = registrationFaults(db, quorlID, body)
+      if (errors.length) return { success: false, errors }
+
+      const hash = await hashPassword(body.pwd1)
+      const savePortrait = await drawPortrait(request, body.ticket)
+      const { userID, login } = db.transaction(() => {
+        const person = addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
+        setPassword(db, person.userID, hash)
+        db.run('UPDATE users SET isNew = 1, needsPassword = 1 WHERE ID = ?', person.userID)
+        saveFields(db, person.userID, body, [])
+        saveOptions(db, person.userID, body)
+        showImages(db, person.userID, body.showUserImage)
+        setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
+        connect(db, person.userID, quorlID, body.connect)
+        if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
+        savePortrait(person.userID)
+        personChanged(app, person.userID)
+        return person
+      })
+      welcome(app, login, body).catch(error => request.log.error({ err: error }, 'A mail could not be sent'))
+      return { success: true, userID, login }
+    },
+  )
+}
+
+/** The quorl may let its administrators register only people of the house, or only external ones. */
+function registrationFaults(db: Database, quorlID: number, request: RegisterRequest): string[] {
+  const { createInternalUser, canCreateExternalUser, createExternalUser } =
+    quorlOptions(db, quorlID).userProfileRestrictions?.actions ?? {}
+  const isRefused = request.isExternal
+    ? canCreateExternalUser === false || createExternalUser === false
+    : createInternalUser === false
+  const policies = policiesFor(policiesOf(db, quorlID), (request.groups ?? []).map(Number))
+  return [
+    ...(isRefused ? ['You may not register this kind of person'] : []),
+    ...profileFaults(request),
+    ...passwordFaults(policies, request.pwd1),
+    ...(request.pwd1 === request.pwd2 ? [] : ['The passwords do not match.']),
+  ]
+}
+
+function addPerson(db: Database, quorlID: number, managerID: number, name: string) {
+  const login = freeLogin(db, name)
+  const added = db.run(
+    'INSERT INTO users (login, name, homequorlID, lastChange) VALUES (?, ?, ?, ?)',
+    login,
+    name,
+    quorlID,
+    unixNow(),
+  )
+  const userID = Number(added.lastInsertRowid)
+  db.run(
+    'INSERT INTO memberships (quorlID, userID, managedBy, acceptTime) VALUES (?, ?, ?, NULL)',
+    quorlID,
+    userID,
+    String(managerID),
+  )
+  return { userID, login }
+}
+
+/** Two people of one name sign in with different ones, so everybody is told hers. */
+async function welcome(app: FastifyInstance, login: string, { email, givenName }: RegisterRequest) {
+  if (!email || email === 'N/A') return
+  await sendMail(app.settings.dataDir, {
+    to: email,
+    subject: 'Welcome',
+    text: [
+      `Hello ${givenName},`,
+      `an account was opened for you. Your name to sign in is "${login}".`,
+      'Whoever registered you tells you the first password.',
+      publicAddress(app),
+    ].join('\n\n'),
+  })
+}

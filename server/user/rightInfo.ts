@@ -1,0 +1,14 @@
+import type { RightInfo } from '../../api/rights.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { directoryQuorls } from '../core/directory.ts'
+import { rightsTable } from '../core/rights.ts'
+
+export function rightInfo(app: FastifyInstance) {
+  app.get('/user/rightInfo.json', { config: { staysOpen: true } }, (request, reply) => {
+    const session = sessionOf(request)
+    const { open } = directoryQuorls(app.db, session)
+    const build = (): RightInfo => ({ success: true, rights: rightsTable(app.db, session.userID, open) })
+    return app.readyAnswers.send(request, reply, `rights ${session.userID} ${open.join()}`, build)
+  })
+}
