@@ -6,18 +6,24 @@ import { appHistory } from '@/core/appHistory.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/language.ts'
 import { checkStorage } from '@/core/localStorageCache.ts'
+import { followMemorized } from '@/core/memorized.ts'
+import { followNotifications } from '@/core/notifications.ts'
 import { currentGlobals, quorlGlobals } from '@/core/quorlGlobals.ts'
 import { router } from '@/core/router.ts'
 import { user } from '@/core/user.ts'
 import { keepSession } from '@/core/sessionUpkeep.ts'
 import { interceptLoggedOut } from '@/account/interceptLoggedOut.ts'
+import { watchAutoLogout } from '@/account/autoLogout.ts'
 import { askAboutOtherUser } from '@/account/otherUser.ts'
 import { showLockedQuorls } from '@/account/lockedQuorls.ts'
+import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
+import { richTextInput } from '@/ui/inputs/richTextInput.ts'
+import { answerQueue } from '@/tasks/checklists/answerQueue.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
 import { setQuorlColorCss } from '@/ui/quorlStyle.ts'
 import { Quasar } from 'quasar'
-import { createApp, watch } from 'vue'
+import { createApp, defineAsyncComponent, watch } from 'vue'
 import App from './App.vue'
 import { installRoutes } from './routes.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/uncaughtErrors.ts'
@@ -38,6 +44,8 @@ ajax.interceptors.push(interceptLoggedOut)
 
 // The quorl's colour, and its words and settings again in every new language.
 watch(currentGlobals, globals => setQuorlColorCss(globals?.color), { immediate: true })
+// Whoever is signed in sees those of her own, from the first picture on.
+ajax.setSI(user.getSettings().sessionID ?? null)
 void quorlGlobals()
 events.once('loginComplete', () => {
   events.on('language_changed', () => void quorlGlobals().then(holder => holder.refresh()))
@@ -49,6 +57,18 @@ events.on('userChanged', askAboutOtherUser)
 events.on('quorlsLocked', showLockedQuorls)
 events.on('loginComplete', keepForOffline)
 resumes(() => events.emit('resumeApp', { forced: false }))
+followNotifications()
+followMemorized()
+// Answers that were given without a connection go out, whatever screen is open.
+answerQueue.start()
+
+// Devices that go from hand to hand: the end of a forgotten session, and the lock.
+watchAutoLogout()
+events.on('sessionRestored', pinCheck.runRestored)
+resumes(pinCheck.run)
+
+// Forms that the server describes hold texts with markup, too.
+richTextInput.value = defineAsyncComponent(() => import('@/entries/richText/RichTextField.vue'))
 
 // The screens. The first route restores the session.
 installRoutes()

@@ -17,6 +17,7 @@ declare module 'vue-router' {
 type Screen = () => Promise<{ default: Component }>
 
 const later: Screen = () => import('@/ui/LaterCtrl.vue')
+const taskDetail: Screen = () => import('@/tasks/detail/TasksDetailCtrl.vue')
 const login: Screen = () => import('@/account/LoginCtrl.vue')
 
 /** Restores the session if there is one; whoever has none signs in first and lands here afterwards. */
@@ -32,6 +33,12 @@ const startsWithSession: NavigationGuard = async () => {
   return !(await autoLogin.run()) || { path: appHistory.getStartupUrl(), replace: true }
 }
 
+/** Whoever begins with one of these addresses is led back to it, should it still be required of her. */
+const isKnown: NavigationGuard = () => Boolean(user.get()) || { path: '/', replace: true }
+
+/** A step like any other, so that unsaved input is asked about first. It never ends: the page is loaded anew. */
+const logsOut: NavigationGuard = async () => ((await user.setLoggedOut()) ? new Promise<never>(() => {}) : '/')
+
 const screen = (path: string, component: Screen, keeps = false): RouteRecordRaw => ({
   path,
   component,
@@ -43,14 +50,18 @@ const openScreen = (path: string, component: Screen): RouteRecordRaw => ({ path,
 const routes: RouteRecordRaw[] = [
   { ...openScreen('/', login), beforeEnter: startsWithSession },
   { ...openScreen('/login', login), beforeEnter: startsWithSession },
+  { ...openScreen('/logout', login), beforeEnter: logsOut },
   openScreen('/user/forgotPWD', () => import('@/account/ForgotPWDCtrl.vue')),
-  screen('/home', () => import('@/ui/HomeCtrl.vue'), true),
+  screen('/home', () => import('@/entries/home/HomeCtrl.vue'), true),
   screen('/dashboard', later, true),
-  openScreen('/importantSettings', later),
-  openScreen('/reconfirmPrivacy', later),
-  screen('/notifications', later),
-  screen('/search', later),
-  screen('/barcode/:q', later),
+  {
+    ...openScreen('/importantSettings', () => import('@/entries/firstSteps/ImportantSettingsCtrl.vue')),
+    beforeEnter: isKnown,
+  },
+  { ...openScreen('/reconfirmPrivacy', () => import('@/account/ReconfirmPrivacyCtrl.vue')), beforeEnter: isKnown },
+  screen('/notifications', () => import('@/ui/notifications/NotificationsCtrl.vue')),
+  screen('/search', () => import('@/entries/search/SearchCtrl.vue'), true),
+  { path: '/barcode/:q', redirect: to => ({ path: '/search', query: { q: to.params.q } }) },
   screen('/mobileTag/:tagtype/code/:tagcode', later),
   screen('/mobileTagMultiCreate', later),
   screen('/mobileTag/:tagtype/code/:tagcode/edit', later),
@@ -72,30 +83,30 @@ const routes: RouteRecordRaw[] = [
   screen('/moments', later, true),
   screen('/news', later, true),
   screen('/news/create/:quorlID', later),
-  screen('/news/detail/:ID', later),
+  screen('/news/detail/:ID', () => import('@/posts/NewsDetailCtrl.vue')),
   screen('/news/edit/:id', later),
   screen('/ideas', later, true),
   screen('/ideas/create/:quorlID', later),
   screen('/ideas/edit/:id', later),
   screen('/ideas/detail/:id', later),
-  screen('/memorized', later),
+  screen('/memorized', () => import('@/entries/memorized/MemorizedCtrl.vue'), true),
   screen('/drafts', later),
 
-  screen('/tasks', later, true),
-  screen('/tasks/detail/:taskID/:dayID', later),
+  screen('/tasks', () => import('@/tasks/TasksCtrl.vue'), true),
+  screen('/tasks/detail/:taskID/:dayID', taskDetail),
   screen('/tasks/create/:quorlID', later),
   screen('/tasks/create/:quorlID/roomLocation/:roomLocation', later),
   screen('/walk/create/:quorlID', later),
   screen('/walk/edit/:taskID/:dayID/:editMode?', later),
   screen('/walk/setup/:taskID/:dayID/:editMode?', later),
   screen('/tasks/edit/:taskID/:dayID/:editMode?', later),
-  screen('/repair', later, true),
+  screen('/repair', () => import('@/tasks/RepairsCtrl.vue'), true),
   screen('/repair/edit/:taskID/:dayID/:type', later),
-  screen('/repair/detail/:taskID/:dayID', later),
+  screen('/repair/detail/:taskID/:dayID', taskDetail),
   screen('/repair/create/:quorlID/:type/:locationID?', later),
-  screen('/guest', later, true),
+  screen('/guest', () => import('@/tasks/GuestCtrl.vue'), true),
   screen('/guest/edit/:taskID/:dayID/:type', later),
-  screen('/guest/detail/:taskID/:dayID', later),
+  screen('/guest/detail/:taskID/:dayID', taskDetail),
   screen('/guest/create/:quorlID/:type/:locationID?', later),
 
   screen('/housekeeping', later, true),
@@ -105,18 +116,18 @@ const routes: RouteRecordRaw[] = [
   screen('/ppm/detail/:id', later, true),
   screen('/ppm/overview', later, true),
 
-  screen('/tmTool/:toolName', later, true),
+  screen('/tmTool/:toolName', () => import('@/tasks/TmToolsCtrl.vue'), true),
   screen('/tmTool/:toolName/create/:quorlID/:locationID?', later),
   screen('/tmTool/:toolName/edit/:taskID/:dayID', later),
-  screen('/tmTool/:toolName/detail/:taskID/:dayID', later),
+  screen('/tmTool/:toolName/detail/:taskID/:dayID', taskDetail),
 
   screen('/handbooks', later, true),
   screen('/handbooks/create/:quorlID', later),
   screen('/handbooks/edit/:articleID', later),
   screen('/handbooks/detail/:id', later),
-  screen('/feedback', later),
-  screen('/user/detail/:id?', later, true),
-  screen('/user', later, true),
+  screen('/feedback', () => import('@/account/FeedbackCtrl.vue')),
+  screen('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue'), true),
+  screen('/user', () => import('@/account/members/UsersCtrl.vue'), true),
 
   screen('/calendar', later, true),
   screen('/calendar/detail/:taskID/:dayID', later),
@@ -124,9 +135,9 @@ const routes: RouteRecordRaw[] = [
   screen('/calendar/edit/:taskID/:dayID/:editMode?', later),
 
   screen('/settings', () => import('@/account/SettingsOverviewCtrl.vue')),
-  screen('/settings/profileSettings', later),
-  screen('/settings/pushNotifications', later),
-  screen('/settings/emailSettings', later),
+  screen('/settings/profileSettings', () => import('@/entries/profile/ProfileSettingsCrtl.vue')),
+  screen('/settings/pushNotifications', () => import('@/account/SettingsPushNotificationsCtrl.vue')),
+  screen('/settings/emailSettings', () => import('@/account/SettingsEmailSettingsCtrl.vue')),
   openScreen('/newVersion', later),
 
   { path: '/:unknown(.*)*', redirect: '/' },

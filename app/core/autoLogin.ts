@@ -21,6 +21,8 @@ async function follow(stored: SessionSettings, answer: Check) {
   if (!answer?.user) return
   user.setAuth(stored.sessionID ?? '', answer.user, true, answer.xsrf_token)
   if (user.isLoggedIn()) user.set(answer.user)
+  // The first screen is still on its way, and would take the place of any other.
+  await router.isReady()
   if (user.checkIfOutDated(answer)) void router.replace(user.newVersionUrl(answer))
   else if (answer.info === 'acceptionRequired' || answer.info === 'reconfirmPrivacy') {
     const before = router.currentRoute.value.fullPath
@@ -49,8 +51,9 @@ async function restore(): Promise<boolean> {
   const building = initSession(record)
   try {
     await building
+    events.emit('sessionRestored')
     void checking.then(answer => follow(stored, answer))
-    return true
+    return user.isLoggedIn()
   } catch (reason) {
     if ((await checking) === 'ended') user.endSession()
     else events.emit('loginFailed', { reason: String(reason) })

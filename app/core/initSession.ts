@@ -39,8 +39,8 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
       quorls.setGroup2User(lists.group2user)
       quorls.setUser2Groups(lists.user2group)
     }
-    // The server's answer about the session may have brought a fresher record since the first build.
-    if (isCache || !user.get()) user.set(record)
+    // Who is signed in already may have changed her profile since this build was begun.
+    if (!user.isLoggedIn()) user.set(record)
     language.resetLanguage()
     language.initLanguage(user.get()!)
     events.emit('loginProgress', { set: 100 })

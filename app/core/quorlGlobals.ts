@@ -42,11 +42,11 @@ async function refresh() {
 export function quorlGlobals(): UpdatePromise<GlobalsHolder> {
   if (!asked) {
     asked = true
+    const stored = loginStore.getItem<QuorlGlobalsRecord>('quorl')
+    if (stored) take({ quorl: stored })
     ajax('quorl/current.json')
-      .getc<QuorlGlobalsAnswer>()
-      .update(take, false)
-      .mistake(() => undefined, false)
-      .then(take, () => take(undefined))
+      .get<QuorlGlobalsAnswer>()
+      .then(take, () => stored ?? take(undefined))
   }
   return deferred.promise
 }

@@ -4,7 +4,12 @@ import { createRouter, createWebHashHistory } from 'vue-router'
  * Addresses have the form "#!/tasks?filter=my". The table of screens is filled in by routes.ts, so that everything
  * below the screens can navigate without knowing them.
  */
-export const router = createRouter({ history: createWebHashHistory('/#!'), routes: [] })
+export const router = createRouter({
+  history: createWebHashHistory('/#!'),
+  routes: [],
+  /** A screen begins at its top, and shows the same place again when one comes back to it. */
+  scrollBehavior: (to, from, left) => left ?? (to.path === from.path ? undefined : { top: 0 }),
+})
 
 /** The route part of the page's address: path and query. */
 export const currentUrl = () => router.currentRoute.value.fullPath

@@ -85,8 +85,10 @@ async function login(name: string, password: string | null, stay: boolean, appTo
   user.startAt(answer.user)
   user.setAuth(answer.sessionID ?? '', answer.user, stay, answer.xsrf_token)
   message_broadcast({ command: 'login', user: answer.user })
-  if (answer.info) await user.takeRequiredStep(answer.info)
-  return answer
+  if (!answer.info) return answer
+  user.update(answer.user)
+  await user.takeRequiredStep(answer.info)
+  return { ...answer, user: current.value! }
 }
 
 /** The session: who is logged in, and what this person may use. */
@@ -152,11 +154,19 @@ export const user = {
     }
   },
   /** Leads to the screen of the step, and waits until it is taken. */
-  takeRequiredStep(info: RequiredStep): Promise<void> {
-    return new Promise(done => {
+  async takeRequiredStep(info: RequiredStep): Promise<void> {
+    await new Promise<void>(done => {
       events.once('importantSettingsComplete', () => done())
       void router.push(stepUrl(info))
     })
+    // It has changed her language, her picture or her PIN.
+    const answer = await ajax('user/sessionInfo.json')
+      .post<LoginAnswer>()
+      .catch(() => undefined)
+    if (!answer?.user) return
+    user.update(answer.user)
+    const stored = user.getSettings()
+    if (stored.user) user.setSettings({ ...stored, user: answer.user })
   },
 
   /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */

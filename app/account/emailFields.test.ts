@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { isEmailAddress } from './emailFields.ts'
+
+test.each([
+  ['', true],
+  ['ann@hotel.example', true],
+  ["o'hara+night@desk.hotel.example ", true],
+  ['@hotel.example', false],
+  ['ann@hotel', false],
+  ['ann@.example', false],
+  ['ann@hotel.', false],
+  ['ann b@hotel.example', false],
+])('%j is an address, or none: %s', (text, isRight) => expect(isEmailAddress(text)).toBe(isRight))

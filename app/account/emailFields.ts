@@ -1,0 +1,49 @@
+import { lang } from '@/i18n/lang.ts'
+import type { FormField } from '@/ui/inputs/formFields.ts'
+
+export interface EmailValues {
+  email: string
+  emailConfirm: string
+}
+
+/** None is fine too. */
+export const isEmailAddress = (text: string) => /^([^@\s]+@[^@\s.][^@\s]*\.[^@\s]*[^@\s.])?$/.test(text.trim())
+
+interface Options {
+  /** The address as it is stored: another one is typed twice. */
+  stored: string
+  required?: boolean
+  disable?: boolean
+  hint?: string
+}
+
+/** The fields of a form in which an e-mail address is changed. */
+export const emailFields = (
+  { email }: EmailValues,
+  { stored, required, disable, hint }: Options,
+): (FormField<EmailValues> | false)[] => [
+  {
+    name: 'email',
+    type: 'email',
+    autocomplete: 'email',
+    maxlength: 200,
+    label: lang.t('E-mail', 'user'),
+    required,
+    disable,
+    hint,
+    check: typed => !isEmailAddress(typed) && lang.t('Please enter a valid email address', 'user'),
+    reasons: {
+      'Please enter a valid email address': lang.t('Please enter a valid email address', 'user'),
+    },
+  },
+  email.trim() !== stored &&
+    email !== '' && {
+      name: 'emailConfirm',
+      type: 'email',
+      autocomplete: 'off',
+      maxlength: 200,
+      label: lang.t('Repeat the e-mail address', 'user'),
+      required: true,
+      check: typed => typed.trim() !== email.trim() && lang.t('The email addresses do not match.', 'user'),
+    },
+]

@@ -1,0 +1,41 @@
+import { lang } from '@/i18n/lang.ts'
+import type { FormField } from '@/ui/inputs/formFields.ts'
+import NewPasswordInput from './NewPasswordInput.vue'
+import { passwordPolicy, type PasswordPolicy } from './passwordPolicy.ts'
+
+export interface NewPassword {
+  pwd1: string
+  pwd2: string
+}
+
+interface Options {
+  policy: PasswordPolicy
+  isForOther?: boolean
+  /** The present password, where it is known. */
+  old?: string
+}
+
+/** The two fields of a form in which a new password is chosen. */
+export const newPasswordFields = (
+  { pwd1 }: NewPassword,
+  { policy, isForOther, old }: Options,
+): FormField<NewPassword>[] => [
+  {
+    name: 'pwd1',
+    type: 'own',
+    component: NewPasswordInput,
+    settings: { policy, isForOther },
+    label: lang.t('New password', 'user'),
+    required: true,
+    check: password =>
+      passwordPolicy.faults(policy, String(password)) ||
+      (password === old && lang.t('The new password must differ from the old one.', 'user')),
+  },
+  {
+    name: 'pwd2',
+    type: 'password',
+    label: lang.t('Repeat the new password', 'user'),
+    required: true,
+    check: password => password !== pwd1 && lang.t('The passwords do not match.', 'user'),
+  },
+]

@@ -1,0 +1,34 @@
+import { lang } from '@/i18n/lang.ts'
+import type { FormField } from '@/ui/inputs/formFields.ts'
+import TextInput from '@/ui/inputs/TextInput.vue'
+
+export interface NewPin {
+  new1: string
+  new2: string
+}
+
+/** Takes digits only, and phones show their keys for them. */
+const digits = { type: 'password', inputmode: 'numeric', mask: '#'.repeat(20), autocomplete: 'off' }
+
+/** The two fields of a form in which a new PIN is chosen. */
+export const newPinFields = ({ new1 }: NewPin): FormField<NewPin>[] => [
+  {
+    name: 'new1',
+    type: 'own',
+    component: TextInput,
+    settings: digits,
+    label: lang.t('New pin code', 'user'),
+    hint: lang.t('At least 4 digits', 'user'),
+    required: true,
+    check: pin => String(pin).length < 4 && lang.t('A pin code has at least 4 digits', 'user'),
+  },
+  {
+    name: 'new2',
+    type: 'own',
+    component: TextInput,
+    settings: digits,
+    label: lang.t('Repeat the new pin code', 'user'),
+    required: true,
+    check: pin => pin !== new1 && lang.t('The pin codes do not match.', 'user'),
+  },
+]

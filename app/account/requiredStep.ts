@@ -1,0 +1,22 @@
+import { ajax } from '@/core/ajax.ts'
+import { appHistory } from '@/core/appHistory.ts'
+import { events } from '@/core/events.ts'
+import { language } from '@/core/language.ts'
+import { router } from '@/core/router.ts'
+import { useReading } from '@/core/useReading.ts'
+import { user } from '@/core/user.ts'
+import type { ImportantSettingsInfo } from '@api/account.ts'
+import { watch } from 'vue'
+
+/** What is required of the person before she goes on; the screen that asks for it speaks her language. */
+export function useRequiredStep() {
+  const reading = useReading(() => ajax('user/importantSettings.json').get<ImportantSettingsInfo>())
+  watch(reading.data, info => info && language.addLanguage(info.language, 'user', 20))
+  return reading
+}
+
+/** Whoever waits for the step leads on from here; somebody who came by the address alone goes to the start. */
+export function finishStep() {
+  if (user.isLoggedIn()) void router.replace(appHistory.getStartupUrl())
+  events.emit('importantSettingsComplete')
+}

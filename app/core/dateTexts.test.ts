@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import {
+  getDateFromText,
+  getDateText,
+  getTimeStamp,
+  minutesToString,
+  timeAgo,
+  timeToGo,
+  toSeconds,
+} from './dateTexts.ts'
+import { formatDate } from './dates.ts'
+import { getLocalTimezone } from './timeZones.ts'
+
+const now = new Date(2026, 5, 15, 12, 0, 0).getTime()
+const at = (seconds: number) => now / 1000 + seconds
+const dateText = (seconds: number) => formatDate(new Date(at(seconds) * 1000), 'DD.MM.YYYY HH:mm')
+const [minute, hour, day] = [60, 3600, 86_400]
+
+test.each([
+  [-30, 'just now'],
+  [-119, 'just now'],
+  [-5 * minute, '5 minutes ago'],
+  [-hour, 'One hour ago'],
+  [-119 * minute, '2 hours ago'],
+  [-47 * hour, '47 hours ago'],
+  [-2 * day, '2 days ago'],
+  [-14 * day, dateText(-14 * day)],
+  [5 * minute, dateText(5 * minute)],
+])('%i seconds from now: %s', (seconds, text) => expect(timeAgo(at(seconds), now)).toBe(text))
+
+test.each<[seconds: number, unit: 'second' | 'minute' | 'hour', step: number, text: string]>([
+  [3.5 * day, 'second', 1, 'in 3 days 12 hours'],
+  [90, 'second', 1, 'in 1 minute 30 seconds'],
+  [67 * minute, 'minute', 15, 'in one hour 15 minutes'],
+  [2 * hour - 20, 'minute', 1, 'in 2 hours'],
+  [20, 'minute', 1, 'in 1 minute'],
+  [-60, 'second', 1, 'just now'],
+  [-3 * minute, 'second', 1, dateText(-3 * minute)],
+])('%i seconds to go, told in %s by %i: %s', (seconds, unit, step, text) => {
+  expect(timeToGo(at(seconds), 'in', unit, step, now)).toBe(text)
+})
+
+test.each([
+  [0, '0 min'],
+  [60, '60 min'],
+  [61, '1 h, 1 min'],
+  [1440, '24 h, 0 min'],
+  ['1500', '1 d, 1 h, 0 min'],
+  ['soon', 'soon'],
+])('%s minutes: %s', (minutes, text) => expect(minutesToString(minutes)).toBe(text))
+
+test('days travel as texts and as seconds', () => {
+  const midnight = new Date(2026, 11, 24)
+  expect(getDateFromText('24.12.2026')).toEqual(midnight)
+  expect(getDateFromText('2026-12-24')).toEqual(midnight)
+  expect(getDateFromText('@0')).toEqual(new Date(0))
+  expect([getDateFromText('0000-00-00'), getDateFromText(''), getDateFromText('soon')]).toEqual([false, false, false])
+  expect(getTimeStamp('24.12.2026')).toBe(toSeconds(midnight))
+  expect([getTimeStamp('01.01.1950'), getTimeStamp(''), getTimeStamp(null)]).toEqual([0, '', ''])
+  expect([getDateText(0, 'never'), getDateText('0'), getDateText(toSeconds(midnight), '', true)]).toEqual([
+    'never',
+    '',
+    '24.12.2026',
+  ])
+})
+
+test.each([
+  [-60, -120, -60, 'Central European Time'],
+  [-120, -120, -60, 'Central European Summer Time'],
+  [0, 0, 0, 'Coordinated Universal Time (UTC)'],
+  [-60, -60, 0, 'Western European Summer Time'],
+  [-480, -480, -480, 'China Standard Time'],
+  [-330, -330, -330, 'India Standard Time'],
+  [-600, -600, -600, 'UTC+10:00'],
+  [720, 720, 720, 'UTC-12:00'],
+])('the zone of offset %i, with %i in July and %i in January: %s', (offset, july, january, name) => {
+  expect(getLocalTimezone({ getTimezoneOffset: () => offset }, july, january)).toBe(name)
+})

@@ -1,0 +1,16 @@
+import { saveFile } from '@/device/saveFile.ts'
+import { base64ToBlob } from './text.ts'
+
+const xlsx = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+
+/** What an export answered, as the file that it stands for: the text of a CSV file, or an XLSX file as base64 text. */
+export function exportFile(answer: unknown, name: string): File {
+  const csv = (answer as { csv?: unknown } | null)?.csv
+  // Without the mark in front, spreadsheets take umlauts for something else.
+  if (typeof csv === 'string') return new File([`\uFEFF${csv}`], `${name}.csv`, { type: 'text/csv' })
+  if (typeof answer === 'string' && answer) return new File([base64ToBlob(answer)], `${name}.xlsx`, { type: xlsx })
+  throw answer
+}
+
+/** Puts an exported table on the device. Rejected with the answer where it is none. */
+export const saveExportFile = async (answer: unknown, name: string) => saveFile(exportFile(answer, name))

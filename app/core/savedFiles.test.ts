@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest'
+import { fileName } from './answeredFile.ts'
+import { exportFile } from './saveExportFile.ts'
+
+it.each([
+  ['attachment; filename="x.pdf"', 'x.pdf'],
+  ['attachment; filename=Repairs.pdf', 'Repairs.pdf'],
+  [`attachment; filename="Fr_hst_ck.pdf"; filename*=UTF-8''Fr%C3%BChst%C3%BCck.pdf`, 'Frühstück.pdf'],
+  ['inline', ''],
+])('the name in "%s" is "%s"', (disposition, name) => {
+  expect(fileName(disposition)).toBe(name)
+})
+
+it('makes a file of a table only', async () => {
+  const csv = exportFile({ csv: 'Käse' }, 'Tasks')
+  expect([csv.name, await csv.text()]).toEqual(['Tasks.csv', '\uFEFFKäse'])
+  expect(exportFile(btoa('PK'), 'Tasks').name).toBe('Tasks.xlsx')
+  expect(() => exportFile({ success: false, error: 'No right' }, 'Tasks')).toThrow()
+})

@@ -1,0 +1,94 @@
+import { emailFields } from '@/account/emailFields.ts'
+import { newPasswordFields } from '@/account/password/newPasswordFields.ts'
+import { passwordPolicy } from '@/account/password/passwordPolicy.ts'
+import { newPinFields } from '@/account/pin/newPinFields.ts'
+import { toSeconds } from '@/core/dateTexts.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { FormEntry } from '@/ui/inputs/formFields.ts'
+import type { ImportantSettingsInfo } from '@api/account.ts'
+import { chosenGenders, genders } from '../profile/genders.ts'
+import type { Step } from './steps.ts'
+
+/** What a person has answered so far. */
+export const firstAnswers = (info: ImportantSettingsInfo) => ({
+  /** Of the terms or the agreement that she reads now. */
+  accepted: false,
+  gender: info.gender === 'unknown' ? '' : info.gender,
+  chosenGender: info.gender === 'unknown' ? '' : info.gender,
+  ...{ new1: '', new2: '', old: '', pwd1: '', pwd2: '' },
+  ...{ email: info.email, emailConfirm: '' },
+  subscribedNewsletter: info.subscribedNewsletter,
+  hadNotificationSummary: info.hadNotificationSummary,
+  notificationSummarize: todayAt(info.notificationSummarize) as number | null,
+})
+export type Answers = ReturnType<typeof firstAnswers>
+
+function todayAt(clock: string): number {
+  const [hours = 8, minutes = 0] = clock.split(':').map(Number)
+  return toSeconds(new Date(new Date().setHours(hours, minutes, 0, 0)))
+}
+
+/** What each step asks for. */
+export function stepFields(
+  { kind, quorlID }: Step,
+  values: Answers,
+  { email, quorlList, homeQuorlId, passwordPolicy: policies }: ImportantSettingsInfo,
+  isDeclined = false,
+): FormEntry<Answers>[] {
+  const name = { '%name': quorlList[quorlID ?? homeQuorlId]?.name ?? '' }
+  const accepted = (label: string): FormEntry<Answers>[] => [
+    { name: 'accepted', type: 'flag', label, required: !isDeclined },
+  ]
+  switch (kind) {
+    case 'abb':
+      return accepted(lang.t('I accept the terms of use of %name.', 'user', name))
+    case 'pa':
+      return accepted(lang.t('I agree that %name handles my data as the privacy policy says.', 'user', name))
+    case 'gender':
+      return [
+        { name: 'gender', type: 'radio', label: lang.t('Gender', 'user'), options: genders(), required: true },
+        values.gender !== '' && {
+          name: 'chosenGender',
+          type: 'radio',
+          label: lang.t('Pronoun', 'user'),
+          options: chosenGenders(),
+          required: true,
+        },
+      ]
+    case 'newPin':
+      return newPinFields(values)
+    case 'emailSettings':
+      return [
+        ...emailFields(values, {
+          stored: email,
+          required: values.hadNotificationSummary || values.subscribedNewsletter,
+        }),
+        {
+          name: 'hadNotificationSummary',
+          type: 'flag',
+          label: lang.t('One e-mail a day with all that is new', 'user'),
+        },
+        values.hadNotificationSummary && {
+          name: 'notificationSummarize',
+          type: 'time',
+          label: lang.t('At', 'user'),
+          required: true,
+        },
+        { name: 'subscribedNewsletter', type: 'flag', label: lang.t('Newsletter', 'user') },
+      ]
+    case 'newPwd':
+      return [
+        {
+          name: 'old',
+          type: 'password',
+          autocomplete: 'current-password',
+          label: lang.t('Old password', 'user'),
+          required: true,
+          reasons: { wrongOld: lang.t('The old password is incorrect.', 'user') },
+        },
+        ...newPasswordFields(values, { policy: passwordPolicy.get(policies), old: values.old }),
+      ]
+    default:
+      return []
+  }
+}

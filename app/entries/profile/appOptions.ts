@@ -1,0 +1,57 @@
+import { getAreaURL } from '@/core/entryTypes.ts'
+import type { ModuleKey } from '@/core/environment.ts'
+import { quorls } from '@/core/quorls.ts'
+import { range } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Choice } from '@/ui/inputs/formFields.ts'
+import { moduleName } from '@/ui/sideMenu.ts'
+
+const tools = () => Object.values(quorls.getTmTools() ?? {})
+
+/** Where the app can begin. */
+export const startPages = (): Choice<string | null>[] => [
+  { value: null, label: lang.t('Default', 'user') },
+  { value: 'home', label: lang.t('Home', 'user') },
+  ...user
+    .getModules()
+    .filter(key => getAreaURL(key) !== '/home')
+    .map(key => ({ value: key, label: moduleName(key) })),
+  ...tools().map(({ key, name }) => ({ value: key, label: name })),
+]
+
+/** After how many minutes without a touch the app logs out. */
+export const logoutTimes = (): Choice<string>[] => [
+  { value: '-1', label: lang.t('never', 'user') },
+  ...[2, 5, 10, 15, 30].map(count => ({
+    value: String(count),
+    label: lang.tn('1 minute', '%number minutes', count, 'tasks', { '%number': count }),
+  })),
+  ...range(1, 8).map(count => ({
+    value: String(count * 60),
+    label: lang.tn('1 hour', '%number hours', count, 'tasks', { '%number': count }),
+  })),
+]
+
+const locks: Partial<Record<ModuleKey, string>> = {
+  handovers: 'noHandovers',
+  news: 'noNews',
+  ideas: 'noIdeas',
+  handbook: 'noHandbook',
+  tasks2: 'noTasks',
+  calendar2: 'noCalendar',
+  repairTool: 'noRepair',
+  guestRequest: 'noGuestRequest',
+  housekeeping: 'noHousekeeping',
+}
+
+/** The areas from which external people can be locked out; one lock shuts all tools. */
+export function lockOptions(products: string[] = []): Choice<string>[] {
+  const names = tools().map(({ name }) => name)
+  return [
+    ...user.getModules().flatMap(key => (locks[key] ? { value: locks[key], label: moduleName(key) } : [])),
+    ...(names.length ? [{ value: 'noGlitch', label: names.join(', ') }] : []),
+    ...(products.includes('market') ? [{ value: 'noMarket', label: lang.t('Market place', 'header') }] : []),
+    { value: 'noMembers', label: lang.t('Members', 'header') },
+  ]
+}

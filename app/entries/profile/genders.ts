@@ -1,0 +1,14 @@
+import { lang } from '@/i18n/lang.ts'
+
+export const genders = () => [
+  { value: 'female', label: lang.t('Female', 'user') },
+  { value: 'male', label: lang.t('Male', 'user') },
+  { value: 'diverse', label: lang.t('Diverse', 'user') },
+]
+
+/** How others speak of the person. */
+export const chosenGenders = () => [
+  { value: 'female', label: lang.t('she', 'user') },
+  { value: 'male', label: lang.t('he', 'user') },
+  { value: 'diverse', label: lang.t('they', 'user') },
+]

@@ -1,0 +1,57 @@
+import { ajax } from '@/core/ajax.ts'
+import { DeferredWithUpdate } from '@/core/DeferredWithUpdate.ts'
+import { rights } from '@/core/rights.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Choice } from '@/ui/inputs/formFields.ts'
+import type { ConnectForProfile, PasswordPolicyEntry, ProfileAnswer, SecuritySettings } from '@api/account.ts'
+
+export interface LoadedProfile {
+  /** Nothing for somebody who is being registered. */
+  answer?: ProfileAnswer
+  /** The key of the person's language; empty for that of the quorl. */
+  locale: string
+  languages: Choice<string>[]
+  connections: ConnectForProfile
+  policies: PasswordPolicyEntry[]
+}
+
+async function readAnswer(userID: string): Promise<ProfileAnswer> {
+  const answer = await ajax('user/settings.json', { params: { userID } }).get<ProfileAnswer>()
+  if (!answer.success) throw answer
+  return answer
+}
+
+async function load(userID?: string): Promise<LoadedProfile> {
+  const none: ConnectForProfile = { connectClearances: {}, groupsByQuorl: {} }
+  const [answer, known, connections, security] = await Promise.all([
+    userID ? readAnswer(userID) : undefined,
+    user.getAvailableLanguages(),
+    user.get()?.isAdmin ? ajax('admin/getConnectForProfile.json').get<ConnectForProfile>() : none,
+    // Without the quorl's rules the usual length is asked for; the server knows them in any case.
+    userID
+      ? undefined
+      : ajax('admin/getSecuritySettings')
+          .get<SecuritySettings>()
+          .catch(() => undefined),
+    rights.ready(),
+  ])
+  const languages = Object.entries(known)
+  return {
+    answer,
+    locale: languages.find(([, { ID }]) => ID === answer?.user.language)?.[0] ?? '',
+    languages: [
+      { value: '', label: lang.t('Default', 'user') },
+      ...languages.map(([value, { name }]) => ({ value, label: name })),
+    ],
+    connections,
+    policies: security?.settings.settings ?? [],
+  }
+}
+
+/** All that the form of a profile needs before it can be drawn. */
+export function loadProfile(userID?: string) {
+  const loaded = DeferredWithUpdate.defer<LoadedProfile>()
+  load(userID).then(loaded.resolve, loaded.reject)
+  return loaded.promise
+}

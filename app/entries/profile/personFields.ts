@@ -1,0 +1,135 @@
+import { emailFields } from '@/account/emailFields.ts'
+import type { ProfileScope } from '@/account/editableProfile.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Choice, FormSection } from '@/ui/inputs/formFields.ts'
+import type { SearchApi } from '@/ui/search/searchApi.ts'
+import type { PasswordPolicyEntry } from '@api/account.ts'
+import type { GroupEntry } from '@api/directory.ts'
+import { chosenGenders, genders } from './genders.ts'
+import GroupsInput from './GroupsInput.vue'
+import type { Network } from './networks.ts'
+import type { ProfileValues } from './profileValues.ts'
+import { suggestGroups } from './suggestGroups.ts'
+
+/** What the fields depend on, besides the values. */
+export interface ProfileContext {
+  isNew: boolean
+  isOwn: boolean
+  scope: ProfileScope
+  /** Kept by another system, or hidden from whoever edits. */
+  isClosed: (field: string) => boolean
+  storedEmail: string
+  languages: Choice<string>[]
+  hasPersonnelNumber: boolean
+  /** Those of the quorl in which the form is open; none where the groups can't be changed. */
+  groups?: { all: GroupEntry[]; api: SearchApi; required: boolean }
+  /** More words by which groups are suggested. */
+  suggestBy: string
+  networks: Network[]
+  products: string[]
+  /** Whether external people, or others, can be registered here. */
+  external: 'never' | 'possible' | 'always'
+  /** Where the person works: the picture can be shown there. */
+  places: Choice<string>[]
+  policies: PasswordPolicyEntry[]
+}
+
+export type Fields = FormSection<ProfileValues>['fields']
+
+/** What tells in which groups the person belongs. */
+export const aboutOf = ({ position, department }: ProfileValues, { suggestBy }: ProfileContext) =>
+  [position, department, suggestBy].join(' ')
+
+/** Who she is. */
+export function person({ isClosed }: ProfileContext): Fields {
+  return [
+    {
+      name: 'givenName',
+      type: 'text',
+      autocomplete: 'off',
+      maxlength: 100,
+      label: lang.t('First name', 'user'),
+      required: true,
+      disable: isClosed('givenName'),
+    },
+    {
+      name: 'surName',
+      type: 'text',
+      autocomplete: 'off',
+      maxlength: 100,
+      label: lang.t('Last name', 'user'),
+      required: true,
+      disable: isClosed('surName'),
+    },
+    {
+      name: 'gender',
+      type: 'radio',
+      label: lang.t('Gender', 'user'),
+      options: genders(),
+      required: true,
+      disable: isClosed('gender'),
+    },
+    {
+      name: 'chosenGender',
+      type: 'radio',
+      label: lang.t('Pronoun', 'user'),
+      options: chosenGenders(),
+      required: true,
+      disable: isClosed('chosenGender'),
+    },
+    { name: 'birthDate', type: 'date', label: lang.t('Birthday', 'user'), disable: isClosed('birthDate') },
+  ]
+}
+
+export const contact = (values: ProfileValues, { isClosed, storedEmail }: ProfileContext): Fields => [
+  ...emailFields(values, { stored: storedEmail, disable: isClosed('email') }),
+  { name: 'hideEmail', type: 'flag', label: lang.t('Hide the e-mail address from colleagues', 'user') },
+  { name: 'telefon', type: 'tel', maxlength: 100, label: lang.t('Phone', 'user'), disable: isClosed('telefon') },
+]
+
+export function groupField(values: ProfileValues, context: ProfileContext): Fields {
+  const { groups } = context
+  if (!groups) return []
+  const suggestions = suggestGroups(groups.all, aboutOf(values, context), values.groups)
+  return [
+    {
+      name: 'groups',
+      type: 'own',
+      component: GroupsInput,
+      settings: { api: groups.api, suggestions },
+      label: lang.t('Groups', 'user'),
+      required: groups.required,
+    },
+  ]
+}
+
+export const work = (values: ProfileValues, context: ProfileContext): Fields => [
+  {
+    name: 'position',
+    type: 'text',
+    maxlength: 200,
+    label: lang.t('Position', 'user'),
+    disable: context.isClosed('position'),
+  },
+  {
+    name: 'department',
+    type: 'text',
+    maxlength: 200,
+    label: lang.t('Department', 'user'),
+    disable: context.isClosed('department'),
+  },
+  ...groupField(values, context),
+  context.hasPersonnelNumber && {
+    name: 'personnelNumber',
+    type: 'text',
+    maxlength: 100,
+    label: lang.t('Personnel number', 'user'),
+    disable: context.isClosed('personnelNumber'),
+  },
+  {
+    name: 'startDate',
+    type: 'date',
+    label: lang.t('With us since', 'user'),
+    disable: context.isClosed('startDate'),
+  },
+]

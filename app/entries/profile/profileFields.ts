@@ -1,0 +1,131 @@
+import { newPasswordFields } from '@/account/password/newPasswordFields.ts'
+import { passwordPolicy } from '@/account/password/passwordPolicy.ts'
+import { getDateTimeText, getToday, timeAgo, toSeconds } from '@/core/dateTexts.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { FormEntry, FormSection } from '@/ui/inputs/formFields.ts'
+import { lockOptions, logoutTimes, startPages } from './appOptions.ts'
+import LocksInput from './LocksInput.vue'
+import NetworksInput from './NetworksInput.vue'
+import { aboutOf, contact, groupField, person, work, type Fields, type ProfileContext } from './personFields.ts'
+import type { ProfileValues } from './profileValues.ts'
+
+type Entries = FormEntry<ProfileValues>[]
+
+const absence = ({ absenceStart, absenceEnd }: ProfileValues): Fields => [
+  {
+    name: 'absenceStart',
+    type: 'date',
+    label: lang.t('From', 'calendar'),
+    check(start) {
+      if (!absenceEnd) return lang.t('Please define an end date.', 'user')
+      return start! > absenceEnd && lang.t('The start date must be smaller than the end date.', 'user')
+    },
+  },
+  {
+    name: 'absenceEnd',
+    type: 'date',
+    label: lang.t('To', 'calendar'),
+    check(end) {
+      if (!absenceStart) return lang.t('Please define a start date.', 'user')
+      return end! < toSeconds(getToday()) && lang.t('The end date must be in the future.', 'user')
+    },
+  },
+]
+
+const twoHours = 7200
+
+const appSettings = ({ forceDateForTimeago }: ProfileValues, { languages, isNew }: ProfileContext): Fields => [
+  { name: 'locale', type: 'choice', label: lang.t('Language', 'user'), options: languages },
+  { name: 'startingPage', type: 'choice', label: lang.t('Start page', 'user'), options: startPages() },
+  !isNew && {
+    name: 'autoLogout',
+    type: 'choice',
+    label: lang.t('Log out by itself after', 'user'),
+    hint: lang.t('When nobody has touched the app for so long.', 'user'),
+    options: logoutTimes(),
+  },
+  {
+    name: 'forceDateForTimeago',
+    type: 'flag',
+    label: lang.t('Always show the exact time', 'user'),
+    hint: lang.t('Like this: %time', 'user', {
+      '%time': (forceDateForTimeago ? getDateTimeText : timeAgo)(toSeconds(new Date()) - twoHours),
+    }),
+  },
+]
+
+function externalPerson({ isExternal }: ProfileValues, { external, isNew, products }: ProfileContext): Fields {
+  const isFixed = !isNew || external === 'always'
+  return [
+    {
+      name: 'isExternal',
+      type: 'flag',
+      label: lang.t('Works for another company', 'user'),
+      disable: isFixed,
+    },
+    isExternal && {
+      name: 'locks',
+      type: 'own',
+      component: LocksInput,
+      settings: { options: lockOptions(products) },
+      label: lang.t('Locked areas', 'user'),
+      hint: lang.t('Access to different sections of the system can be restricted for external users.', 'user'),
+    },
+  ]
+}
+
+const password = (values: ProfileValues, { policies }: ProfileContext): Fields => {
+  const groupIDs = values.groups.flatMap(({ ID }) => ID ?? [])
+  const fields = newPasswordFields(values, { policy: passwordPolicy.get(policies, groupIDs), isForOther: true })
+  return [...fields, { name: 'passwordHelp', type: 'slot', label: '' }]
+}
+
+/** The form of a profile: what the person may change who has it open. */
+export function profileFields(values: ProfileValues, context: ProfileContext): Entries {
+  const { isNew, scope, networks, places } = context
+  const section = (name: string, fields: Fields, open = isNew): FormSection<ProfileValues> => ({
+    section: name,
+    fields,
+    open,
+  })
+  const hasLocks = isNew ? context.external !== 'never' : values.isExternal && context.external !== 'never'
+  const placement: Entries = [
+    hasLocks && section(lang.t('External person', 'user'), externalPerson(values, context)),
+    networks.length > 0 &&
+      section(
+        lang.t('Other networks', 'user'),
+        [
+          {
+            name: 'connected',
+            type: 'own',
+            component: NetworksInput,
+            settings: { networks, about: aboutOf(values, context) },
+            label: lang.t('Other networks', 'user'),
+            hint: lang.t('With a group there, this person works in that network, too.', 'user'),
+          },
+        ],
+        false,
+      ),
+  ]
+  if (scope === 'place') return [...groupField(values, context).filter(field => field !== false), ...placement]
+
+  const own: Entries = [
+    !isNew && section(lang.t('Absence', 'user'), absence(values), Boolean(values.absenceStart)),
+    section(lang.t('Language and app', 'user'), appSettings(values, context), scope === 'app'),
+  ]
+  if (scope === 'app') return own
+  return [
+    ...person(context),
+    section(lang.t('Work', 'user'), work(values, context)),
+    isNew && section(lang.t('Password', 'user'), password(values, context)),
+    section(lang.t('Contact', 'user'), contact(values, context)),
+    ...own,
+    ...placement,
+    places.length > 1 &&
+      section(
+        lang.t('Who sees the picture', 'user'),
+        [{ name: 'showImage', type: 'choices', label: lang.t('Colleagues in', 'user'), options: places }],
+        false,
+      ),
+  ]
+}

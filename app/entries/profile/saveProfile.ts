@@ -1,0 +1,29 @@
+import { absenceInfo } from '@/core/absenceInfo.ts'
+import { ajax } from '@/core/ajax.ts'
+import { initSession } from '@/core/initSession.ts'
+import { people } from '@/core/people.ts'
+import { user } from '@/core/user.ts'
+import type { ChangeUserSettingsAnswer, RegisterAnswer, RegisterRequest } from '@api/account.ts'
+import { changeRequest, profileRequest, type ProfileValues, type SaveContext } from './profileValues.ts'
+
+export function saveProfile(values: ProfileValues, context: SaveContext) {
+  return ajax('user/changeUserSettings').post<ChangeUserSettingsAnswer>(changeRequest(values, context))
+}
+
+export function registerPerson(values: ProfileValues, context: SaveContext) {
+  const { pwd1, pwd2 } = values
+  const request: RegisterRequest = { ...profileRequest(values, context), pwd1, pwd2, sendWelcomeMessage: false }
+  return ajax('user/register').post<RegisterAnswer>(request)
+}
+
+/** The whole app knows the changed person from now on, the language of her screens included. */
+export async function followChange({ userChanged }: ChangeUserSettingsAnswer, values: ProfileValues) {
+  const record = typeof userChanged === 'object' ? userChanged : undefined
+  await initSession(user.get()!).catch(() => undefined)
+  if (record) user.updateUser(record)
+  if (record && people.isUser(record.ID)) {
+    const { autoLogout, hideEmail, forceDateForTimeago, startingPage } = values
+    user.update({ autoLogout, hideEmail, forceDateForTimeago, startingPage: startingPage ?? undefined })
+  }
+  void absenceInfo.refresh()
+}

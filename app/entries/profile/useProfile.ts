@@ -1,0 +1,87 @@
+import { profileScope } from '@/account/editableProfile.ts'
+import { people } from '@/core/people.ts'
+import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { quorls, type QuorlRecord } from '@/core/quorls.ts'
+import { hasValue, sameId } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import { useForm } from '@/ui/inputs/useForm.ts'
+import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'
+import type { Flag } from '@api/common.ts'
+import type { LoadedProfile } from './loadProfile.ts'
+import { connectedNow, networksOf } from './networks.ts'
+import type { ProfileContext } from './personFields.ts'
+import { profileFields } from './profileFields.ts'
+import { activePlaces, emptyProfile, fromServer, type ProfileValues } from './profileValues.ts'
+import { groupItem } from './suggestGroups.ts'
+
+function closedFields(quorl: QuorlRecord, home: Partial<QuorlRecord>, isOwn: boolean) {
+  const { showForAdmins, ...hidden } = quorl.hideProfileInfos ?? {}
+  const isHidden = (field: string) => !isOwn && !hasValue(showForAdmins) && hasValue(hidden[field])
+  const isEmailHidden = isHidden('hideEmail')
+  const locked = home.userProfileRestrictions?.lockedProfileFields ?? {}
+  const isClosed = (field: string) => isHidden(field) || hasValue(locked[field]) || (field === 'email' && isEmailHidden)
+  return { isEmailHidden, isClosed }
+}
+
+/** Whether the quorl lets its administrators register people of the house, and external ones. */
+function externalRule(actions: Record<string, Flag> = {}): ProfileContext['external'] {
+  const isOff = (action: string) => action in actions && !hasValue(actions[action])
+  if (!user.get()?.isAdmin || isOff('canCreateExternalUser') || isOff('createExternalUser')) return 'never'
+  return isOff('createInternalUser') ? 'always' : 'possible'
+}
+
+/** The form of a profile, with what is known of the person and of the one who edits. */
+export function useProfile(userID: string | undefined, loaded: LoadedProfile, suggestBy: string) {
+  const { answer, connections } = loaded
+  const isNew = !userID
+  const isOwn = people.isUser(userID ?? '')
+  const isAdmin = Boolean(user.get()?.isAdmin)
+  const quorl = quorls.get()![currentGlobals.value!.ID]!
+  const home = isNew ? quorl : people.getUserHomeQuorl(userID)
+  const scope = isNew ? 'all' : profileScope(userID)
+
+  const groupIDs = isNew ? [] : quorls.getUser2Groups(userID)
+  const groups = Object.values(quorl.groups).filter(group => Number(group.isPublic) === 1)
+  const networks = networksOf(connections, groupIDs)
+  const connected = connectedNow(networks, groupIDs)
+
+  const places = answer ? activePlaces(answer).map(place => place.quorlID) : [quorl.ID]
+  const worksHere = isNew || quorls.isUserInQuorl(userID, quorl.ID)
+  const hasGroups = worksHere && user.getUserIsAdmin(user.get()!, quorl)
+  const external = externalRule(quorl.userProfileRestrictions?.actions)
+  const emailRule = quorl.quorlEmailSettings as { hideEmail?: Flag } | undefined
+  const { isEmailHidden, isClosed } = closedFields(quorl, home, isOwn || isNew)
+
+  const context: ProfileContext = {
+    ...{ isNew, isOwn, scope: scope ?? 'place', isClosed, suggestBy, networks, external },
+    storedEmail: answer?.user.email ?? '',
+    languages: loaded.languages,
+    hasPersonnelNumber: hasValue(quorl.personnelNumberActive),
+    groups: hasGroups
+      ? {
+          all: groups,
+          api: recipientsSearch.get({ quorlID: quorl.ID, users: false, groupsWithoutUsers: true }),
+          required: isAdmin && !hasValue(answer?.user.support),
+        }
+      : undefined,
+    products: quorl.products,
+    places: places
+      .filter(id => quorls.get()?.[id])
+      .map(id => ({ value: String(id), label: quorls.getName(id) || quorl.name })),
+    policies: loaded.policies,
+  }
+  const initial: ProfileValues = {
+    ...emptyProfile(),
+    ...(answer && fromServer(answer, quorl.ID)),
+    ...(isNew && {
+      showImage: [String(quorl.ID)],
+      hideEmail: hasValue(emailRule?.hideEmail),
+      isExternal: external === 'always',
+    }),
+    locale: loaded.locale,
+    groups: groups.filter(group => groupIDs.some(id => sameId(id, group.ID))).map(groupItem),
+    connected,
+  }
+  const form = useForm(initial, values => profileFields(values, context), 'user')
+  return { form, context, scope, quorl, isAdmin, connected, isEmailHidden }
+}

@@ -1,0 +1,226 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility.ts'
+import { expect, password, test } from './test.ts'
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+async function enter(page: Page, name: string, word = password) {
+  await page.goto('/')
+  await page.getByLabel('Name', { exact: true }).fill(name)
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Password', { exact: true }).fill(word)
+  await page.keyboard.press('Enter')
+}
+
+async function leave(page: Page) {
+  await page.goto('/#!/logout')
+  await page.getByRole('button', { name: 'Continue' }).waitFor()
+}
+
+/** Answers what a step asks, and goes on. */
+async function step(page: Page, title: string, answer?: () => Promise<void>) {
+  await expect(page.getByRole('heading', { name: title })).toBeVisible()
+  await answer?.()
+  await press(page, 'Continue')
+}
+
+test('a first day: one step after the other, and then never again', async ({ page }) => {
+  await enter(page, 'newcomer')
+  const agree = () => page.getByRole('checkbox').check()
+  await step(page, 'Welcome to Seaview Hotel')
+  await press(page, 'Continue')
+  await expect(page.getByText('This field is required!')).toBeVisible()
+  await expectAccessible(page)
+  await step(page, 'Terms of use', agree)
+  await expect(page.getByText('Hotel am Park', { exact: true })).toBeVisible()
+  await step(page, 'Terms of use', agree)
+  await step(page, 'Privacy', agree)
+  await expect(page.getByText('shows you nothing of Hotel am Park')).toBeVisible()
+  await press(page, 'Decline')
+  await step(page, 'About you', async () => {
+    await page.getByRole('radio', { name: 'Male', exact: true }).check()
+    await page.getByRole('radio', { name: 'he', exact: true }).check()
+  })
+  await step(page, 'Profile picture')
+  await step(page, 'Pin code', async () => {
+    await page.getByLabel('New pin code', { exact: true }).fill('4711')
+    await page.getByLabel('Repeat the new pin code').fill('4711')
+  })
+  await step(page, 'E-mail')
+  await step(page, 'A password of your own', async () => {
+    await page.getByLabel('Old password').fill('something else')
+    await page.getByLabel('New password', { exact: true }).fill('harbour 12 boats')
+    await page.getByLabel('Repeat the new password').fill('harbour 12 boats')
+    await expectAccessible(page)
+  })
+  await expect(page.getByText('The old password is incorrect.')).toBeVisible()
+  await page.getByLabel('Old password').fill(password)
+  await press(page, 'Continue')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  await leave(page)
+  await enter(page, 'newcomer', 'harbour 12 boats')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+})
+
+test('a new privacy policy can wait, and is confirmed once', async ({ page, hotel }) => {
+  hotel.sql("UPDATE users SET language = 'en_US.utf8.stavora'; UPDATE quorls SET globals = '{}'")
+  await enter(page, 'returner')
+  await page.getByRole('button', { name: /^Later, until/ }).click()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  await page.reload()
+  await press(page, 'I agree')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  const asked = page.waitForResponse(/sessionInfo/)
+  await page.reload()
+  expect((await (await asked).json()).info).toBeUndefined()
+})
+
+test('the lock shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {
+  hotel.sql("UPDATE quorls SET globals = json_set(globals, '$.mobilePinExpiration', 5)")
+  await signIn('reception')
+  await page.goto('/#!/settings')
+  await page.reload()
+  await press(page, 'Set up pin code')
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByLabel('New pin code', { exact: true }).fill('2580')
+  await page.getByLabel('Repeat the new pin code').fill('2580')
+  await press(page, 'Save')
+  await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
+
+  await page.reload()
+  await expect(page.getByText('Input pin to unlock')).toBeVisible()
+  await expectAccessible(page)
+  for (const digit of '1111') await press(page, digit)
+  // The answer takes its time; the app stays covered meanwhile.
+  await press(page, 'Confirm')
+  await expect(page.getByRole('heading', { name: 'Settings' })).toBeHidden()
+  await expect(page.getByRole('alert')).toHaveText('Your pin code was incorrect')
+  await page.goBack()
+  await expect(page.getByText('Input pin to unlock')).toBeVisible()
+  await page.keyboard.type('2580')
+  await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
+})
+
+test('the own profile: a half-filled form is not left without a question, not even by the menu', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('technician')
+  await page.goto('/#!/settings')
+  await page.getByRole('link', { name: 'Profile' }).click()
+  await page.getByText('Work', { exact: true }).click()
+  await page.getByLabel('Position').fill('Head of technics')
+  await expectAccessible(page)
+  const question = page.getByRole('dialog', { name: 'Exit' })
+  await press(page, 'Back')
+  await question.getByRole('button', { name: 'Stay' }).click()
+  await page.evaluate(() => void (location.hash = '#!/logout'))
+  await question.getByRole('button', { name: 'Stay' }).click()
+  await expect(page.getByLabel('Position')).toHaveValue('Head of technics')
+
+  await page.getByText('Absence', { exact: true }).click()
+  await page.getByLabel('From', { exact: true }).fill('2020-01-01')
+  await press(page, 'Save')
+  await expect(page.getByText('Please define an end date.')).toBeVisible()
+  await press(page, 'Clear')
+  await press(page, 'Save')
+  await expect(page).toHaveURL(/user\/detail/)
+  await page.reload()
+  await expect(page.getByText('Head of technics')).toBeVisible()
+})
+
+test('a new password is told rule by rule what it lacks', async ({ page, hotel, signIn }) => {
+  hotel.sql(`UPDATE quorls SET passwordPolicies = '[{"generalSettings":true,"charCount":12,"atLeastOneNumber":true}]'`)
+  await signIn('housekeeping')
+  await page.goto('/#!/settings')
+  await page.getByRole('link', { name: 'Profile' }).click()
+  await press(page, 'Change password')
+  const dialog = page.getByRole('dialog', { name: 'Change password' })
+  await dialog.getByLabel('Old password').fill(password)
+  await dialog.getByLabel('New password', { exact: true }).fill('linen cupboard')
+  await dialog.getByLabel('Repeat the new password').fill('linen cupboard')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByText('The Password needs at least one number.')).toBeVisible()
+  await expect(dialog.getByText('The Password needs at least 12 characters.')).toBeHidden()
+  await expectAccessible(page, '[role=dialog]')
+  await dialog.getByLabel('New password', { exact: true }).fill('linen cupboard 3')
+  await dialog.getByLabel('Repeat the new password').fill('linen cupboard 3')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  await leave(page)
+  await enter(page, 'housekeeping', 'linen cupboard 3')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+})
+
+test('an administrator registers an external person, and locks an area for her', async ({ page, hotel, signIn }) => {
+  await signIn('admin')
+  await page.goto('/#!/settings')
+  await page.getByRole('link', { name: 'New person' }).click()
+  await press(page, 'Save')
+  await expect(page.getByLabel('First name')).toBeFocused()
+  await expectAccessible(page)
+  await page.getByLabel('First name').fill('Flora')
+  await page.getByLabel('Last name').fill('<b>Green</b>')
+  await page.getByRole('radio', { name: 'Female' }).check()
+  await page.getByRole('radio', { name: 'she', exact: true }).check()
+  await page.getByLabel('Department').fill('Front office')
+  await press(page, 'Reception')
+  await press(page, 'Generate password')
+  const made = await page.locator('output').innerText()
+  await page.getByLabel('Works for another company').check()
+  await page.getByLabel('News').check()
+  await press(page, 'Save')
+  const told = page.getByRole('dialog', { name: 'Registered' })
+  const login = await told.locator('strong').innerText()
+  await press(page, 'Ok')
+  await expect(page.getByText('External', { exact: true }).first()).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Flora <b>Green</b>' })).toBeVisible()
+  await page.goto(`/#!/settings/profileSettings?userID=${page.url().split('/').at(-1)}`)
+  await page.getByText('External person', { exact: true }).click()
+  await expect(page.getByRole('checkbox', { name: 'News' })).toBeChecked()
+  await expect(page.getByRole('checkbox', { name: 'Tasks' })).not.toBeChecked()
+
+  await leave(page)
+  hotel.sql('UPDATE users SET isNew = 0, needsPassword = 0; UPDATE memberships SET acceptTime = 1800000000')
+  await enter(page, login, made)
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+})
+
+test('a switch that could not be saved goes back and says so; the others stay as they were put', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await signIn('reception')
+  await page.goto('/#!/settings')
+  await page.getByRole('link', { name: /^Push notifications/ }).click()
+  const sound = page.getByRole('switch', { name: 'Sound' })
+  const ideas = page.getByRole('switch', { name: 'Ideas' })
+  await expectAccessible(page)
+  await ideas.click()
+  await expect(ideas).not.toBeChecked()
+  await hotel.stop()
+  await sound.click()
+  await press(page, 'OK')
+  await expect(sound).toBeChecked()
+  await hotel.restart()
+  await page.reload()
+  await expect(sound).toBeChecked()
+  await expect(ideas).not.toBeChecked()
+
+  await page.goto('/#!/settings/emailSettings')
+  await page.getByRole('switch', { name: /^Daily summary/ }).click()
+  await press(page, 'Change')
+  await page.getByLabel('E-mail', { exact: true }).fill('desk@hotel.example')
+  await page.getByLabel('Repeat the e-mail address').fill('desk@hotel.example')
+  await press(page, 'Save')
+  await expect(page.getByText('desk@hotel.example')).toBeVisible()
+  await expectAccessible(page)
+  await page.reload()
+  await expect(page.getByText('desk@hotel.example')).toBeVisible()
+  await expect(page.getByRole('switch', { name: /^Daily summary/ })).toBeChecked()
+})
