@@ -1,0 +1,31 @@
+import { lang } from '@/i18n/lang.ts'
+import type { TaskEvent } from '@api/tasks.ts'
+
+type Counted = Pick<TaskEvent, 'clMeta' | 'options'>
+
+/** How far the checklist has come: "2/5", or in percent where each recipient answers all of it. */
+export function checklistProgress({ clMeta, options }: Counted) {
+  if (!clMeta?.questCount) return undefined
+  const { questCount, problem } = clMeta
+  const done = Number(clMeta.done) || 0
+  const isEach = options.finishType === 'all'
+  const all = isEach ? questCount * (clMeta.recipients || 0) : questCount
+  const percent = all ? Math.round((done / all) * 100) : 0
+  const short = isEach ? `${percent}%` : `${done}/${questCount}`
+  const text = isEach
+    ? lang.t('%donePercent done', 'tasks', { '%donePercent': short })
+    : lang.t('%doneFraction done', 'tasks', { '%doneFraction': short })
+  const problems = problem
+    ? lang.tn('1 problem', '%1 problems', Number(problem), 'tasks', { '%1': Number(problem) })
+    : ''
+  return { short, percent, text: [text, problems].filter(Boolean).join(', ') }
+}
+
+/** Whether items still wait for an answer, as far as the counts of a list tell. */
+export function isIncomplete({ clMeta, options }: Counted): boolean {
+  if (!clMeta?.questCount) return false
+  const { questCount, recipients, done, problem, skipped } = clMeta
+  const needed = questCount * (options.finishType === 'all' ? recipients || 1 : 1)
+  const answered = [done, problem, skipped].reduce((sum, count) => sum + (Number(count) || 0), 0)
+  return answered < needed
+}

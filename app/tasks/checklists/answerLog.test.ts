@@ -1,0 +1,70 @@
+import type { QuestResponse, QuestState } from '@api/checklists.ts'
+import { expect, it } from 'vitest'
+import { add, emptyLog, placeOf, postpone, refuse, take, type AnswerLog, type WaitingAnswer } from './answerLog.ts'
+
+let time = 100
+
+/** "2 done": an answer to the item 2. */
+function answer(text: string, place = 'task 1'): WaitingAnswer {
+  const [questID, state] = text.split(' ') as [string, QuestState]
+  const createTime = ++time
+  const person = { userID: 5, activeUserID: 5 }
+  return {
+    key: `${place} ${text} ${createTime}`,
+    ...{ place, apiBase: 'tm2/checklists' },
+    request: { questID, state, createTime, ...person, checklistID: 1, item: {}, latestResponseCreateTime: 'unset' },
+  }
+}
+const given = (...texts: string[]) => texts.map(text => answer(text)).reduce(add, emptyLog)
+const stored = (text: string, activeUserID = 5) =>
+  ({ ...answer(text).request, item: undefined, activeUserID }) as QuestResponse
+
+const told = ({ waiting, refused }: AnswerLog) => ({
+  waiting: waiting.map(({ request }) => `${request.questID} ${request.state} < ${request.formerResponse?.state}`),
+  refused: refused.map(({ request, reasons }) => `${request.questID} ${request.state}: ${reasons}`),
+})
+
+it('keeps the order, and the next answer to an item replaces what the server has told of it', () => {
+  const log = given('1 done', '2 done', '1 unset', '1 done')
+  const next = take(log, log.waiting[0]!, [stored('1 done')])
+  expect(told(next).waiting).toEqual(['2 done < undefined', '1 unset < done', '1 done < undefined'])
+  expect(next.waiting[1]!.request.formerResponse?.createTime).toBe(next.taken[0]!.response.createTime)
+})
+
+it('shows one refusal an item, until its author answers again', () => {
+  const first = given('1 done', '2 done', '1 problem')
+  const second = refuse(first, first.waiting[0]!, ['noChangeAllowed'], [stored('1 skipped', 7)])
+  // The later answer speaks for both.
+  expect(told(second)).toEqual({ waiting: ['2 done < undefined', '1 problem < undefined'], refused: [] })
+  expect(second.taken.map(({ response }) => response.state)).toEqual(['skipped'])
+  const third = refuse(second, second.waiting[1]!, ['noChangeAllowed'])
+  expect(told(third)).toEqual({ waiting: ['2 done < undefined'], refused: ['1 problem: noChangeAllowed'] })
+  expect(told(add(third, answer('1 done', 'task 2'))).refused).toHaveLength(1)
+  expect(told(add(third, answer('1 done'))).refused).toEqual([])
+})
+
+it('remembers since when an answer waits: all without a connection, else those of one checklist', () => {
+  const log = add(given('1 done', '2 done'), answer('3 done', 'task 2'))
+  const times = ({ waiting }: AnswerLog) => waiting.map(({ responseTime, faults }) => [responseTime, faults])
+  const once = postpone(log, log.waiting[0]!, 500, true)
+  expect(times(once)).toEqual([
+    [500, 1],
+    [500, undefined],
+    [undefined, undefined],
+  ])
+  expect(times(postpone(once, log.waiting[0]!, 600, false))).toEqual([
+    [500, 1],
+    [500, undefined],
+    [600, undefined],
+  ])
+})
+
+it.each([
+  ['another title', { taskID: 1, dayID: 2, title: 'b' }, true],
+  ['ids as texts', { dayID: '2', taskID: '1', title: 'a' }, true],
+  ['another day of the series', { taskID: 1, dayID: 3, title: 'a' }, false],
+  ['a to-do', { taskID: 1, dayID: 0, title: 'a' }, false],
+])('%s: the same place or not', (_, subject, isSame) => {
+  const place = placeOf('tm2/checklists', { taskID: 1, dayID: 2, quorlID: 4, title: 'a' })
+  expect(placeOf('tm2/checklists', subject) === place).toBe(isSame)
+})

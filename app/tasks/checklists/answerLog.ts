@@ -1,0 +1,135 @@
+import { hasValue, sameId } from '@/core/text.ts'
+import type { UploadTicket } from '@api/attachments.ts'
+import type { ChecklistSubject, QuestRespondRequest, QuestResponse } from '@api/checklists.ts'
+import type { Id } from '@api/common.ts'
+import type { KeptFile } from './keptFiles.ts'
+
+/** An answer that the server doesn't have yet. */
+export interface WaitingAnswer {
+  key: string
+  place: string
+  apiBase: string
+  request: Omit<QuestRespondRequest, 'responseTime' | 'ticket'>
+  /** Since when it waits for a connection. */
+  responseTime?: number
+  /** How often the server failed over it. */
+  faults?: number
+  files?: KeptFile[]
+  /** Of a session in which files were taken off. */
+  ticket?: UploadTicket
+  /** Those that the item's answer has already. */
+  pool?: { poolId?: Id | null; instanceID?: Id | null }
+}
+
+/** An answer that the server sent back. It stays until its author has seen why. */
+export interface RefusedAnswer extends WaitingAnswer {
+  reasons: string[]
+}
+
+/**
+ * What this device knows of one person's answers and no reading of an entry needs to tell: they were given where there
+ * was no connection, or after the entry was read.
+ */
+export interface AnswerLog {
+  /** In the order in which they were given, and are sent. */
+  waiting: WaitingAnswer[]
+  refused: RefusedAnswer[]
+  /** What the server answered last, so that an entry that opens from the device isn't behind. */
+  taken: { place: string; response: QuestResponse }[]
+}
+
+export const emptyLog: AnswerLog = { waiting: [], refused: [], taken: [] }
+
+const mostTaken = 300
+
+/** Two days of a series share their checklist but not their answers; titles change, and a quorl is no entry. */
+export function placeOf(apiBase: string, subject: ChecklistSubject): string {
+  const ids = Object.entries(subject).filter(([name, id]) => /ID$/.test(name) && name !== 'quorlID' && hasValue(id))
+  return [apiBase, ...ids.map(([name, id]) => `${name}=${String(id)}`).sort()].join(' ')
+}
+
+type Placed = Pick<WaitingAnswer, 'place' | 'request'>
+const isSameItem = (one: Placed, other: Placed) =>
+  one.place === other.place && sameId(one.request.questID, other.request.questID)
+
+export const add = (log: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
+  ...log,
+  waiting: [...log.waiting, answer],
+  // Who answers again has seen what became of the former answer.
+  refused: log.refused.filter(one => !isSameItem(one, answer)),
+})
+
+/**
+ * The server compares what an answer replaces with what it has. For the next answer to the same item that is what it
+ * has told just now, not what this device had assumed.
+ */
+function replaces(waiting: WaitingAnswer[], place: string, questID: Id, former: QuestRespondRequest['formerResponse']) {
+  const next = waiting.findIndex(one => one.place === place && sameId(one.request.questID, questID))
+  return waiting.map((one, at) => (at === next ? { ...one, request: { ...one.request, formerResponse: former } } : one))
+}
+
+const without = <T extends WaitingAnswer>(answers: T[], key: string) => answers.filter(one => one.key !== key)
+
+function learn(taken: AnswerLog['taken'], place: string, responses: QuestResponse[]): AnswerLog['taken'] {
+  const isOld = (one: AnswerLog['taken'][number]) =>
+    one.place === place &&
+    responses.some(
+      ({ questID, userID }) => sameId(questID, one.response.questID) && sameId(userID, one.response.userID),
+    )
+  return [...taken.filter(one => !isOld(one)), ...responses.map(response => ({ place, response }))].slice(-mostTaken)
+}
+
+/** The server has it, and told which answers it has now. */
+export function take(log: AnswerLog, { key, place }: WaitingAnswer, changes: QuestResponse[]): AnswerLog {
+  return {
+    ...log,
+    waiting: changes.reduce(
+      (waiting, response) => replaces(waiting, place, response.questID, formerOf(response)),
+      without(log.waiting, key),
+    ),
+    taken: learn(log.taken, place, changes),
+  }
+}
+
+/** The server doesn't want it; `existing` is the answer that it holds instead. */
+export function refuse(
+  log: AnswerLog,
+  answer: WaitingAnswer,
+  reasons: string[],
+  existing: QuestResponse[] = [],
+): AnswerLog {
+  const { place, request } = answer
+  const waiting = replaces(without(log.waiting, answer.key), place, request.questID, request.formerResponse)
+  // A later answer to the same item is on its way: it will have its own say.
+  const isOutdated = waiting.some(one => isSameItem(one, answer))
+  const others = log.refused.filter(one => !isSameItem(one, answer))
+  return {
+    waiting,
+    refused: isOutdated ? others : [...others, { ...answer, reasons }],
+    taken: learn(log.taken, place, existing),
+  }
+}
+
+/** It keeps its place in the line, and those behind it wait as well: without a connection all, else its checklist's. */
+export const postpone = (log: AnswerLog, { key, place }: WaitingAnswer, now: number, isFault: boolean): AnswerLog => ({
+  ...log,
+  waiting: log.waiting.map(one => ({
+    ...one,
+    ...((!isFault || one.place === place) && { responseTime: one.responseTime ?? now }),
+    ...(isFault && one.key === key && { faults: (one.faults ?? 0) + 1 }),
+  })),
+})
+
+export const forget = (log: AnswerLog, { key }: WaitingAnswer): AnswerLog => ({
+  ...log,
+  refused: without(log.refused, key),
+})
+
+/** The answer as the server would tell of it. */
+export const responseOf = ({ request }: WaitingAnswer): QuestResponse => ({ ...request, item: undefined })
+
+/** What an answer tells of the one that it replaces. */
+export function formerOf(answer: Partial<QuestResponse>): QuestRespondRequest['formerResponse'] {
+  const { userID, activeUserID, state, response, comment, createTime } = answer
+  return createTime ? { userID, activeUserID, state, response, comment, createTime } : null
+}

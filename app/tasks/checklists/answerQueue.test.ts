@@ -1,0 +1,89 @@
+import { ajax } from '@/core/ajax.ts'
+import { events } from '@/core/events.ts'
+import type { QuestRespondRequest } from '@api/checklists.ts'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { answerQueue } from './answerQueue.ts'
+import { deviceLog } from './deviceLog.ts'
+
+/** What was sent and waits for its answer. */
+const server: { questID: unknown; answer(status: number, reply?: unknown): Promise<void> }[] = []
+const settle = () => new Promise(done => setTimeout(done, 5))
+const sent = () => server.map(({ questID }) => questID)
+
+vi.stubGlobal('fetch', (_address: string, { body }: RequestInit) => {
+  const { questID } = JSON.parse(String(body)) as QuestRespondRequest
+  return new Promise<Response>((done, failed) => {
+    server.push({
+      questID,
+      async answer(status, reply = { success: status === 200 }) {
+        server.shift()
+        if (status) done(new Response(JSON.stringify(reply), { status }))
+        else failed(new TypeError('offline'))
+        await settle()
+      },
+    })
+  })
+})
+
+function give(questID: number, place = 'a') {
+  const person = { userID: 5, activeUserID: 5 }
+  answerQueue.add({
+    ...{ place, apiBase: 'tm2/checklists' },
+    request: { questID, state: 'done', ...person, checklistID: 1, item: {}, latestResponseCreateTime: 'unset' },
+  })
+}
+async function signIn(userID: number) {
+  ajax.setUID(userID)
+  events.emit('loginComplete', { isCache: true })
+  await settle()
+}
+
+answerQueue.start()
+beforeEach(async () => {
+  server.length = 0
+  localStorage.clear()
+  await signIn(9)
+  await signIn(5)
+})
+
+it('sends one at a time and in order, also what is answered meanwhile', async () => {
+  give(1)
+  give(2)
+  await settle()
+  expect(sent()).toEqual([1])
+  give(3)
+  await server[0]!.answer(200)
+  expect(sent()).toEqual([2])
+  await server[0]!.answer(200)
+  await server[0]!.answer(200)
+  expect([sent(), deviceLog.value.waiting]).toEqual([[], []])
+})
+
+it('where the server fails over one checklist, the others go on; a refusal holds nobody up', async () => {
+  give(1, 'a')
+  give(2, 'a')
+  give(3, 'b')
+  give(4, 'b')
+  await settle()
+  await server[0]!.answer(500)
+  expect(sent()).toEqual([3])
+  await server[0]!.answer(409)
+  expect(sent()).toEqual([4])
+  await server[0]!.answer(200)
+  expect(sent()).toEqual([])
+  const isSent = Promise.all(['a', 'b'].map(answerQueue.retrySending))
+  await settle()
+  await server[0]!.answer(0)
+  expect(await isSent).toEqual([false, true])
+})
+
+it('keeps the answers of one person from the next who uses the phone', async () => {
+  give(1)
+  await settle()
+  await server[0]!.answer(0)
+  await signIn(6)
+  expect([sent(), deviceLog.value.waiting]).toEqual([[], []])
+  await signIn(5)
+  expect(sent()).toEqual([1])
+  await server[0]!.answer(200)
+})

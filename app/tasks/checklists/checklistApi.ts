@@ -1,0 +1,28 @@
+import type { Checklist, ChecklistSubject, QuestResponse } from '@api/checklists.ts'
+import type { Id } from '@api/common.ts'
+
+export type ChecklistRole = 'recipient' | 'creater' | 'admin'
+
+/** By user id. */
+export type ChecklistRoleMap = Record<string, { roles: ChecklistRole[] }>
+
+/**
+ * A checklist where it is used. Plain data, made anew from every reading of the entry that it belongs to: the answers
+ * that this device still has to send stand in `answerLog` and are put over it.
+ */
+export interface ChecklistApi {
+  /** "tm2/checklists", "handover/checklists" or "housekeeping/checklists" */
+  apiBase: string
+  /** Names the entry in every request. Its ids also say which answers on the device belong here. */
+  subject: ChecklistSubject
+  checklist: Checklist
+  /** As the server told them last. */
+  responses: QuestResponse[]
+  recipients: ChecklistRoleMap
+  /** Where the entry is, for what is created from an answer. */
+  locationID?: Id
+  /** The files of answers can be renamed and taken off. */
+  mayEditFiles?: boolean
+  /** Asked before every answer. Whoever refuses says why. */
+  allowCheck?: () => boolean
+}

@@ -1,0 +1,39 @@
+import type { ScannedTag } from '@/device/tags.ts'
+import { settings } from '@/settings.ts'
+import type { Quest, QuestMeta } from '@api/checklists.ts'
+import { expect, it } from 'vitest'
+import { checkpointFor, tagOfCode } from './checkpointScan.ts'
+
+const stop = (ID: number, meta: QuestMeta): Quest => ({ ID, questType: 'checkpoint', response: 'none', meta })
+const quests = [
+  stop(1, { nfcRequired: true, nfcID: '04:A1' }),
+  stop(2, { tagRequired: true, smartTagID: '\u0004pool' }),
+  stop(3, { tagRequired: true }),
+]
+
+it.each<[string, ScannedTag, Quest['ID'] | 'wrong' | undefined]>([
+  ['an NFC tag', { nfcID: '04:A1' }, 1],
+  ['a code', { smartTagID: 'pool' }, 2],
+  ['a tag that also has a code', { nfcID: '04:FF', smartTagID: 'pool' }, 2],
+  ['a tag of another place', { nfcID: '04:FF' }, 'wrong'],
+  ['a tag without anything proves nothing', {}, 'wrong'],
+])('free order: %s', (_, tag, expected) => {
+  const found = checkpointFor(tag, { quests, isWalk: true, answerOf: () => ({ state: 'unset' }) })
+  expect(typeof found === 'object' ? found.ID : found).toBe(expected)
+})
+
+it.each([
+  ['the next one', 1, '04:A1', 1],
+  ['a later one', 1, '04:B2', 'wrong'],
+  ['the right one, before its turn', 0, '04:A1', undefined],
+])('fixed order: %s', (_, done, nfcID, expected) => {
+  const way: Quest[] = [{ ID: 9, questType: 'quest', response: 'none' }, quests[0]!]
+  const answerOf = (quest: Quest) => ({ state: way.indexOf(quest) < done ? ('done' as const) : ('unset' as const) })
+  const found = checkpointFor({ nfcID }, { quests: way, fixedOrder: true, isWalk: true, answerOf })
+  expect(typeof found === 'object' ? found.ID : found).toBe(expected)
+})
+
+it('knows the codes of the hotel, whatever stands before them', () => {
+  const codes = [`https://${settings.smartTagHost}/pool`, `${settings.smartTagHost}/pool`, 'https://example.com/pool']
+  expect(codes.map(code => tagOfCode(code)?.smartTagID)).toEqual(['pool', 'pool', undefined])
+})

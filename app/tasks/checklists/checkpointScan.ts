@@ -1,0 +1,33 @@
+import type { ScannedTag } from '@/device/tags.ts'
+import { settings } from '@/settings.ts'
+import type { Quest } from '@api/checklists.ts'
+import type { Round } from './questOrder.ts'
+import { isCheckpoint, isHeadline, metaOf, needsTag } from './quests.ts'
+import { isOpen } from './shownAnswers.ts'
+
+/** The tag that a scanned text stands for; nothing when the text is none of the hotel's own. */
+export function tagOfCode(text: string): ScannedTag | undefined {
+  const at = text.indexOf(`${settings.smartTagHost}/`)
+  return at < 0 ? undefined : { smartTagID: text.slice(at + settings.smartTagHost.length + 1) }
+}
+
+/** Some tags begin with a sign that nobody sees. */
+const readable = (code = '') => code.replace('\u0004', '')
+
+/** Only what both know is compared: a checkpoint without a code is not passed with just any. */
+function isTagOf(quest: Quest, tag: ScannedTag): boolean {
+  const { nfcID, smartTagID } = metaOf(quest)
+  const code = readable(smartTagID)
+  return Boolean((nfcID && nfcID === tag.nfcID) || (code && readable(tag.smartTagID).includes(code)))
+}
+
+/**
+ * The checkpoint that a scanned tag proves; "wrong" when it hangs somewhere else, nothing when on a fixed way something
+ * has to be done first.
+ */
+export function checkpointFor(tag: ScannedTag, { quests, fixedOrder, answerOf }: Round): Quest | 'wrong' | undefined {
+  const next = quests.find(quest => !isHeadline(quest) && isOpen(answerOf(quest)))
+  if (!fixedOrder) return quests.find(quest => isCheckpoint(quest) && isTagOf(quest, tag)) ?? 'wrong'
+  if (!next || !needsTag(next)) return undefined
+  return isTagOf(next, tag) ? next : 'wrong'
+}

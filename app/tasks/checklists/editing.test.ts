@@ -1,0 +1,69 @@
+import { ajax } from '@/core/ajax.ts'
+import type { Checklist, Quest } from '@api/checklists.ts'
+import { expect, it, vi } from 'vitest'
+import { addQuest, clone, insertQuestAfterCheckpoint, newChecklist, submit, validateChecklist } from './editing.ts'
+import { metaOf } from './quests.ts'
+
+const quest = (fields: Partial<Quest> = {}): Quest => ({
+  ...{ questType: 'quest', response: 'none', quest: '<p>Look</p>' },
+  ...fields,
+})
+const list = (...quests: Quest[]): Checklist => ({ mode: 'alone', quests })
+const pool = [{ type: 'tag' as const, name: 'Pool' }]
+
+it.each<[string, Quest, string[]]>([
+  ['a text', quest(), []],
+  ['empty paragraphs', quest({ quest: '<p></p><br />' }), ['NO_QUESTS']],
+  ['a checkpoint with a place', quest({ quest: '', questType: 'checkpoint', meta: { location: pool } }), []],
+  ['a measurement', quest({ quest: '', questType: 'measurement', response: 'number' }), []],
+  ['an option twice', quest({ response: 'select', meta: { selectOptions: ['a', 'b', 'a'] } }), ['DOUBLE_SELECT_ENTRY']],
+  ['a bound in letters', quest({ response: 'number', meta: { numberMax: 'many' } }), ['MIN_MAX_ERR']],
+  ['bounds the wrong way round', quest({ response: 'number', meta: { numberMin: '2,5', numberMax: '1' } }), []],
+])('a checklist with %s', (_, one, expected) => {
+  expect(validateChecklist(list(one)).errors).toEqual(expected)
+})
+
+it('new items begin as their neighbours are, and stand where they belong', () => {
+  const checklist = newChecklist('WALK')
+  const first = addQuest(checklist, { questType: 'checkpoint', quest: 'first' })
+  addQuest(checklist, { questType: 'status', meta: { statusOption: 'o/n' }, quest: 'look' })
+  addQuest(checklist, { questType: 'checkpoint', quest: 'second' })
+  const added = insertQuestAfterCheckpoint(checklist, first, 'status')
+  expect(checklist.quests.map(one => one.quest)).toEqual(['first', 'look', '', 'second'])
+  expect([added, first].map(metaOf)).toEqual([{ statusOption: 'o/n' }, { nfcRequired: true }])
+  expect(checklist.fixedOrder).toBe(true)
+})
+
+it('a clean copy knows nothing of the place that it comes from, but a walk keeps its way', () => {
+  const checklist = list(
+    quest({ ID: 7, questType: 'checkpoint', meta: { location: pool, nfcID: '04', nfcRequired: true } }),
+    quest({ ID: 8, questType: 'status', meta: { location: pool, locationOption: 'custom', createEntry: 'repair' } }),
+  )
+  const copy = clone({ ...checklist, ID: 3 }, { cleanCopy: true })
+  expect([copy.ID, ...copy.quests.map(({ ID }) => ID)]).toEqual([undefined, undefined, undefined])
+  expect(copy.quests.map(metaOf)).toEqual([
+    { location: pool, nfcRequired: true },
+    { locationOption: 'none', createEntry: 'repair' },
+  ])
+})
+
+it('after a save every item has its id, so that the next save adds nothing twice', async () => {
+  const sent: unknown[] = []
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
+    sent.push([address.replace(/.*checklists/, ''), JSON.parse(String(body))])
+    const quests = [
+      { ID: 21, checklistID: 2, formerQuestID: 11 },
+      { ID: 22, checklistID: 2 },
+    ]
+    return new Response(JSON.stringify({ success: true, checklist: { ID: 2, quests } }))
+  })
+  ajax.setSI('session')
+  const checklist = { ...list(quest({ ID: 11 }), quest({ response: 'number', meta: { numberMax: '2,5' } })), ID: 1 }
+  const saved = await submit(checklist, {
+    ...{ apiBase: 'tm2/checklists', subject: { taskID: 5, title: 'Tap' }, transferResponses: true },
+  })
+  expect(sent).toMatchObject([['/save/1', { taskID: 5, title: 'Tap', transferResponses: true }]])
+  expect(saved.ID).toBe(2)
+  expect(saved.quests.map(({ ID }) => ID)).toEqual([21, 22])
+  expect(metaOf(saved.quests[1]!).numberMax).toBe('2.5')
+})

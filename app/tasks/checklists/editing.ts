@@ -1,0 +1,166 @@
+import { ajax } from '@/core/ajax.ts'
+import { sameId } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { readNumber } from '@/ui/inputs/readTyped.ts'
+import type {
+  Checklist,
+  ChecklistSaveAnswer,
+  ChecklistSaveRequest,
+  ChecklistSubject,
+  Quest,
+  QuestMeta,
+  QuestType,
+} from '@api/checklists.ts'
+import type { Id } from '@api/common.ts'
+import { isBlank, isCheckpoint, locationOf, metaOf } from './quests.ts'
+
+/** What a number may grow by; "1" unless somebody chooses. */
+export const possibleNumberSteps = ['0.001', '0.01', '0.1', '0.2', '0.5', '1', '10', '100']
+
+/** The kinds of items that can be added, the most usual one of this kind of entry first. */
+export function getButtons(quorlID: Id, type: string, isTask: boolean): { questType: QuestType; text: string }[] {
+  const inspects = isTask || user.hasProduct('inspections', quorlID)
+  const usual: Partial<Record<string, QuestType>> = { WALK: 'checkpoint', INSPECTION: 'status' }
+  const all: { questType: QuestType; text: string; isOffered?: boolean }[] = [
+    { questType: 'quest', text: lang.t('Subtask', 'checklist') },
+    { questType: 'headline', text: lang.t('Subheading', 'checklist') },
+    { questType: 'status', text: lang.t('Inspection', 'checklist'), isOffered: inspects },
+    { questType: 'checkpoint', text: lang.t('Checkpoint', 'checklist'), isOffered: isTask },
+    {
+      questType: 'measurement',
+      text: lang.t('Measurement', 'checklist'),
+      isOffered: isTask && user.hasProduct('assets', quorlID),
+    },
+  ]
+  const first = usual[type] ?? 'quest'
+  return all
+    .filter(({ isOffered = true }) => isOffered)
+    .sort((a, b) => Number(b.questType === first) - Number(a.questType === first))
+    .map(({ questType, text }) => ({ questType, text }))
+}
+
+/** Walks have an order until somebody decides otherwise. */
+export const newChecklist = (type?: string): Checklist => ({ quests: [], fixedOrder: type === 'WALK' })
+
+/** Without what belongs to one place only: its tags, and where follow-ups go. A checkpoint stays where it is. */
+function cleanMeta(quest: Quest): QuestMeta {
+  const { type, location, ...meta } = metaOf(quest)
+  if (isCheckpoint(quest)) return { ...meta, location, nfcID: undefined, smartTagID: undefined }
+  return { ...meta, ...(type && { typeOption: 'none' }), ...(location && { locationOption: 'none' }) }
+}
+
+/** A copy to be changed; a clean one becomes a checklist of its own. */
+export function clone(checklist: Checklist, { cleanCopy = false } = {}): Checklist {
+  const quests = checklist.quests.map(quest => ({ ...quest, meta: { ...metaOf(quest) } }))
+  if (!cleanCopy) return { ...checklist, quests }
+  const own = { ID: undefined, formerQuestID: undefined, checklistID: undefined }
+  return {
+    ...{ ...checklist, ID: undefined, formerChecklistID: undefined },
+    quests: quests.map(quest => ({ ...quest, ...own, meta: cleanMeta(quest) })),
+  }
+}
+
+/** What the settings of an item begin with, also after its kind of answer has changed. */
+export function initQuestMeta({ quests }: Checklist, quest: Quest): QuestMeta {
+  const meta = metaOf(quest)
+  if (quest.response === 'number') return { numberStep: '1', ...meta }
+  if (quest.response === 'select') {
+    const option = lang.t('Option', 'checklist')
+    return { selectOptions: [`${option} A`, `${option} B`], ...meta }
+  }
+  if (isCheckpoint(quest)) return { nfcRequired: true, ...meta }
+  if (quest.questType !== 'status') return meta
+  const statusOption = quests.map(one => metaOf(one).statusOption).findLast(Boolean)
+  return { statusOption: statusOption ?? 'y/n', ...meta }
+}
+
+/** Puts a new item behind another one, or at the end. */
+export function addQuest(checklist: Checklist, fields: Partial<Quest> = {}, after?: Quest, offset = 0): Quest {
+  const { questType = 'quest', response = 'none' } = fields
+  const kinds: Partial<Record<QuestType, Quest['response']>> = { quest: response, measurement: 'number' }
+  const quest: Quest = { quest: '', ...fields, questType, response: kinds[questType] ?? 'none' }
+  quest.meta = initQuestMeta(checklist, quest)
+  const { quests } = checklist
+  quests.splice(after ? quests.indexOf(after) + offset + 1 : quests.length, 0, quest)
+  return quest
+}
+
+/** At the end of what belongs to a checkpoint. */
+export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Quest, questType: QuestType): Quest {
+  const below = checklist.quests.slice(checklist.quests.indexOf(checkpoint) + 1)
+  const end = below.findIndex(isCheckpoint)
+  return addQuest(checklist, { questType }, checkpoint, end < 0 ? below.length : end)
+}
+
+export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
+
+const isFilled = (quest: Quest) => !isBlank(quest) || quest.questType === 'measurement' || locationOf(quest).length > 0
+
+const isNoNumber = (text = '') => Number.isNaN(readNumber(text))
+
+/** What keeps a checklist from being saved, and what is wrong with its items. */
+export function validateChecklist({ title, mode, quests }: Checklist, needsTitle = false) {
+  const wrong = new Map<Quest, string>()
+  const errors = new Set<ChecklistError>()
+  if (needsTitle && !title) errors.add('NO_TITLE')
+  if (!mode) errors.add('NO_MODE')
+  if (!quests.some(isFilled)) errors.add('NO_QUESTS')
+  for (const quest of quests) {
+    const { selectOptions = [], numberMin, numberMax } = metaOf(quest)
+    if (quest.response === 'select' && new Set(selectOptions).size < selectOptions.length) {
+      errors.add('DOUBLE_SELECT_ENTRY')
+      wrong.set(quest, lang.t('You already entered this option!', 'checklist'))
+    }
+    if (quest.response !== 'number' || !(isNoNumber(numberMin) || isNoNumber(numberMax))) continue
+    errors.add('MIN_MAX_ERR')
+    const isMin = isNoNumber(numberMin)
+    wrong.set(
+      quest,
+      isMin ? lang.t('Min has to be a number!', 'checklist') : lang.t('Max has to be a number!', 'checklist'),
+    )
+  }
+  return { errors: [...errors], wrong }
+}
+
+const asNumber = (text: string | undefined) => text && String(readNumber(text) ?? '')
+
+/** Numbers travel with a point. */
+function sentQuest(quest: Quest): Quest {
+  if (quest.response !== 'number') return quest
+  const { numberMin, numberMax, ...meta } = metaOf(quest)
+  return { ...quest, meta: { ...meta, numberMin: asNumber(numberMin), numberMax: asNumber(numberMax) } }
+}
+
+export interface SaveOptions extends Pick<
+  ChecklistSaveRequest,
+  'transferResponses' | 'copyList' | 'allowEmptyQuests' | 'isDraft'
+> {
+  apiBase: string
+  subject: ChecklistSubject
+}
+
+/**
+ * Saves a checklist, and gives it with the ids that it has now, so that the next save from the same form changes it and
+ * adds nothing twice. Rejected with the answer or the reply.
+ */
+export async function submit(checklist: Checklist, { apiBase, subject, ...options }: SaveOptions): Promise<Checklist> {
+  const quests = checklist.quests.map(sentQuest)
+  const { transferResponses = 0 } = options
+  const request = { ...subject, ...checklist, quests, ...options, transferResponses } as ChecklistSaveRequest
+  const path = [apiBase, 'save', checklist.ID].filter(Boolean).join('/')
+  const answer = await ajax(path).post<ChecklistSaveAnswer>(request)
+  if (!answer.success) throw answer
+  const saved = answer.checklist.quests
+  const isWhole = saved.length === quests.length
+  const successor = (quest: Quest, at: number) =>
+    isWhole ? saved[at] : quest.ID && saved.find(one => sameId(one.formerQuestID, quest.ID))
+  return {
+    ...checklist,
+    ID: answer.checklist.ID,
+    quests: quests.map((quest, at) => {
+      const { ID, checklistID, formerQuestID } = successor(quest, at) || quest
+      return { ...quest, ID, checklistID, formerQuestID }
+    }),
+  }
+}

@@ -1,0 +1,50 @@
+import { stavoraIntent } from '@/core/stavoraIntent.ts'
+import type { Quest, QuestMeta } from '@api/checklists.ts'
+import { expect, it } from 'vitest'
+import type { ChecklistApi } from './checklistApi.ts'
+import { createFollowUp, followUpInfos } from './followUp.ts'
+
+const node = (ID: number, name: string) => ({ type: 'category' as const, ID, name })
+const tag = (name: string) => ({ type: 'tag' as const, name })
+
+function found(meta: QuestMeta, above: QuestMeta = {}) {
+  const quest: Quest = { ID: 2, questType: 'status', response: 'none', meta: { createEntry: 'repair', ...meta } }
+  const quests: Quest[] = [{ ID: 1, questType: 'checkpoint', response: 'none', meta: above }, quest]
+  const api = { subject: { taskID: 5, quorlID: 1 }, locationID: 30, checklist: { quests } } as ChecklistApi
+  return { api, quest }
+}
+
+it.each<[string, QuestMeta, QuestMeta, object]>([
+  ['of the entry', { locationOption: 'task' }, {}, { locationID: 30 }],
+  ['of its own', { locationOption: 'custom', location: [node(40, 'Bar')] }, {}, { locationID: 40 }],
+  ['none', { locationOption: 'none' }, { location: [node(50, 'Pool')] }, {}],
+  ['of the checkpoint', { locationOption: 'checkpoint' }, { location: [node(50, 'Pool')] }, { locationID: 50 }],
+  [
+    'of the checkpoint, in words',
+    { locationOption: 'checkpoint' },
+    { location: [tag('Pool'), tag('left side')] },
+    { locName: 'Pool left side' },
+  ],
+  ['nowhere, but with a category', { typeOption: 'custom', type: [node(7, 'Lamps')] }, {}, { categoryID: 7 }],
+])('what was found is reported with the place %s', (_, meta, above, expected) => {
+  const { api, quest } = found(meta, above)
+  const { type, locationID, locName, categoryID } = followUpInfos(api, quest, 'repair')
+  expect({ type, locationID, locName, categoryID }).toEqual({ type: 'REPAIR', ...expected })
+})
+
+it('links the answer with what was created from it, and with nothing when the form was left', async () => {
+  const { api, quest } = found({})
+  // No form takes it.
+  expect(await createFollowUp(api, quest)).toBeUndefined()
+  const answers = [{ event: { taskID: 8, dayID: 0 } }, undefined]
+  stavoraIntent.addListener({
+    match: intent => intent.type === 'create_repair',
+    handle(intent) {
+      const answer = answers.shift()
+      if (answer) intent.resolve(answer)
+      else intent.reject('cancel')
+    },
+  })
+  expect(await createFollowUp(api, quest)).toEqual({ itemType: 'repair', itemID: 8, dayID: 0 })
+  expect(await createFollowUp(api, quest)).toBeUndefined()
+})

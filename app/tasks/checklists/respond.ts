@@ -1,0 +1,84 @@
+import { toSeconds } from '@/core/dateTexts.ts'
+import { quorls } from '@/core/quorls.ts'
+import { hasValue } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { UploadTicket } from '@api/attachments.ts'
+import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
+import { placeOf } from './answerLog.ts'
+import { answerQueue } from './answerQueue.ts'
+import type { ChecklistApi } from './checklistApi.ts'
+import { deviceLog } from './deviceLog.ts'
+import type { KeptFile } from './keptFiles.ts'
+import { getPossibleQuests, getWalkSetupNeeded, orderMessage, type Round } from './questOrder.ts'
+import { isCheckpoint } from './quests.ts'
+import { answersFor, latestAnswerTime, replacedBy } from './shownAnswers.ts'
+import { blockedByReadOnly, completed, usualTimeLimit, validateResponse } from './validateResponse.ts'
+
+/** What somebody answers. What is left out stays as it was. */
+export interface Wish extends Partial<Pick<QuestResponse, 'response' | 'comment' | 'meta'>> {
+  state: QuestState
+  files?: KeptFile[]
+  /** Of a session in which files were taken off. */
+  ticket?: UploadTicket
+}
+
+export const viewerID = () => user.get()?.ID ?? 0
+
+/** How far the signed-in person sees the checklist answered. Follows every answer, on this screen or another. */
+export const roundOf = (api: ChecklistApi): Round => ({
+  quests: api.checklist.quests,
+  fixedOrder: api.checklist.fixedOrder,
+  isWalk: api.subject.type === 'WALK',
+  answerOf: answersFor(api, deviceLog.value, viewerID()),
+})
+
+/** Seconds after which answers stay as they are; nothing where they don't. */
+export function timeLimitOf({ checklist, subject }: ChecklistApi): number | undefined {
+  if (!checklist.flags?.includes('haccpTimeLimit')) return undefined
+  return Number(quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit) || usualTimeLimit
+}
+
+/** Answers an item. Gives back what is wrong with it, or nothing: then the answer shows at once, and is on its way. */
+export function respond(api: ChecklistApi, quest: Quest, wish: Wish): string | undefined {
+  const me = viewerID()
+  const now = toSeconds(new Date())
+  const round = roundOf(api)
+  const current = round.answerOf(quest)
+  if (blockedByReadOnly(current, timeLimitOf(api), now)) {
+    return lang.t('This subtask cannot be changed anymore!', 'checklist')
+  }
+  if (getWalkSetupNeeded(round.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
+  const { response = current.response, comment = current.comment, state, files = [], meta, ticket } = wish
+  if (state !== 'unset' && !getPossibleQuests(round).has(quest)) return orderMessage(round, quest)
+  const given = completed(quest, { state, response, comment, activeUserID: me })
+  const complaint = validateResponse(api, quest, given, current)
+  if (complaint) return complaint
+
+  const saysSame = given.state === current.state && String(given.response ?? '') === String(current.response ?? '')
+  const addsSomething = Boolean((given.comment ?? '') !== (current.comment ?? '') || files.length || meta || ticket)
+  // Who scans a checkpoint again is there again.
+  const isRepeated = saysSame && !addsSomething && isCheckpoint(quest) && state === 'done'
+  if (saysSame && !addsSomething && !isRepeated) return undefined
+  if (api.allowCheck?.() === false) return undefined
+  answerQueue.add({
+    place: placeOf(api.apiBase, api.subject),
+    apiBase: api.apiBase,
+    request: {
+      ...given,
+      ...{ questID: quest.ID!, checklistID: api.checklist.ID!, item: api.subject, userID: me },
+      // A note or a photo doesn't make an answer any younger.
+      createTime: (saysSame && !isRepeated && current.createTime) || now,
+      formerResponse: replacedBy(current),
+      latestResponseCreateTime: latestAnswerTime(api, deviceLog.value),
+      ...(meta && { meta }),
+    },
+    ...(ticket && { ticket }),
+    ...(files.length && { files }),
+    ...(files.length &&
+      hasValue(current.attachementPoolID) && {
+        pool: { poolId: current.attachementPoolID, instanceID: current.instanceID },
+      }),
+  })
+  return undefined
+}

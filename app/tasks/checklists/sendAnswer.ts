@@ -1,0 +1,90 @@
+import { ajax, FailedReply } from '@/core/ajax.ts'
+import { upright } from '@/entries/uploads/upright.ts'
+import type { TicketAnswer, UploadAnswer, UploadTicket } from '@api/attachments.ts'
+import type { QuestRespondAnswer, QuestResponse } from '@api/checklists.ts'
+import type { Answer } from '@api/common.ts'
+import type { WaitingAnswer } from './answerLog.ts'
+import { keptFiles } from './keptFiles.ts'
+
+/** What became of an attempt to send an answer. */
+export type Outcome =
+  | { kind: 'taken'; answer: QuestRespondAnswer }
+  | { kind: 'refused'; reasons: string[]; existing: QuestResponse[] }
+  /** Nobody who could judge it has seen it. */
+  | { kind: 'offline' }
+  /** The server fell over it. */
+  | { kind: 'fault' }
+
+/** Then it is the answer's fault, and its author has to know. */
+const mostFaults = 5
+
+/** These are about the session or the moment, not about the answer. */
+const isPassing = (status: number, error: string) =>
+  [401, 408, 429].includes(status) || /^(no user|IP not allowed|invalidTicket)/.test(error)
+
+const reasonsOf = ({ errors, error }: Answer) =>
+  [errors?.length ? errors : error || 'Unkown error'].flat().map(one => (typeof one === 'string' ? one : one.key))
+
+/**
+ * Only the hotel's server can refuse an answer, and it does so in its own words. A page that a wireless network puts in
+ * its place, or a proxy that finds no server, says nothing about it.
+ */
+export function outcomeOf(status: number, data: unknown, faults = 0): Outcome {
+  const answer = (typeof data === 'object' ? data : null) as QuestRespondAnswer | null
+  if (answer?.success && status < 400) return { kind: 'taken', answer }
+  if (answer?.success !== false || isPassing(status, answer.error ?? '')) return { kind: 'offline' }
+  if (status >= 500 && faults + 1 < mostFaults) return { kind: 'fault' }
+  const existing = (answer.errors ?? []).flatMap(({ data }) => data?.existingResponse ?? [])
+  return { kind: 'refused', reasons: reasonsOf(answer as Answer), existing }
+}
+
+/** A phone with one bar may wait for ever: a request is given up when nothing has moved for so long. */
+const patience = 30_000
+
+function impatient() {
+  let giveUp!: () => void
+  const timeout = new Promise<void>(done => (giveUp = done))
+  let timer = setTimeout(giveUp, patience)
+  const progress = () => {
+    clearTimeout(timer)
+    timer = setTimeout(giveUp, patience)
+  }
+  return { timeout, progress }
+}
+
+/** Brings the files to the server, where the answer takes them over by their ticket. */
+async function sendFiles({ request, files = [], pool }: WaitingAnswer): Promise<UploadTicket | Outcome> {
+  const found = (await Promise.all(files.map(keptFiles.get))).filter(file => file !== undefined)
+  if (found.length < files.length) {
+    return { kind: 'refused', reasons: ['A photo is no longer on this device. Please take it again.'], existing: [] }
+  }
+
+  const path = 'checklist/attachement'
+  const { questID, item, checklistID, userID } = request
+  const subject = { questID, item, checklistID, userID, poolId: null, instanceID: null, ...pool }
+  const { ticket } = await ajax(`${path}/getTicket`, impatient()).post<TicketAnswer>(subject, false)
+  if (!ticket) return { kind: 'offline' }
+  for (const file of found) {
+    const form = new FormData()
+    form.append('ticket', ticket)
+    form.append('file', await upright(file), file.name)
+    const answer = await ajax(`${path}/add`, impatient()).post<UploadAnswer>(form, false)
+    const outcome = outcomeOf(200, answer)
+    if (outcome.kind !== 'taken') return outcome
+  }
+  return ticket
+}
+
+export async function sendAnswer(waiting: WaitingAnswer): Promise<Outcome> {
+  const { apiBase, request, responseTime, files, faults } = waiting
+  try {
+    const ticket = files?.length ? await sendFiles(waiting) : waiting.ticket
+    if (typeof ticket === 'object') return ticket
+    const body = { ...request, ...(responseTime && { responseTime }), ...(ticket && { ticket }) }
+    const answer = await ajax(`${apiBase}/respond`, impatient()).post<QuestRespondAnswer>(body, false)
+    return outcomeOf(200, answer, faults)
+  } catch (failure) {
+    if (!(failure instanceof FailedReply)) throw failure
+    return outcomeOf(failure.status, failure.data, faults)
+  }
+}

@@ -1,0 +1,89 @@
+import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
+import { expect, it } from 'vitest'
+import { emptyLog, placeOf, type AnswerLog } from './answerLog.ts'
+import type { ChecklistApi } from './checklistApi.ts'
+import { answersFor, countAnswers, isNewer, latestAnswerTime } from './shownAnswers.ts'
+
+const quests: Quest[] = [
+  { ID: 1, questType: 'headline', response: 'none' },
+  { ID: 2, questType: 'quest', response: 'none' },
+  { ID: 3, questType: 'quest', response: 'required' },
+  { ID: 4, questType: 'quest', response: 'optional', formerQuestID: 40 },
+]
+const subject = { taskID: 1 }
+const place = placeOf('tm2/checklists', subject)
+
+const response = (questID: number, state: QuestState, createTime: number, userID = 5) =>
+  ({ questID, state, createTime, userID, activeUserID: userID }) as QuestResponse
+
+function api(responses: QuestResponse[], fields: Partial<ChecklistApi> = {}, mode = 'cooperative'): ChecklistApi {
+  const checklist = { quests, mode } as ChecklistApi['checklist']
+  return { apiBase: 'tm2/checklists', subject, checklist, responses, recipients: {}, ...fields }
+}
+const waits = (questID: number, state: QuestState, createTime = 200, userID = 5) => ({
+  ...{ key: '', place, apiBase: '' },
+  request: { ...response(questID, state, createTime, userID), checklistID: 1, item: {}, latestResponseCreateTime: 0 },
+})
+const states = (checklist: ChecklistApi, log: Partial<AnswerLog> = {}, viewer = 5) =>
+  quests.map(answersFor(checklist, { ...emptyLog, ...log } as AnswerLog, viewer)).map(({ state }) => state)
+
+it.each<[string, QuestResponse[], Partial<AnswerLog>, QuestState[]]>([
+  ['as read', [response(2, 'done', 100)], {}, ['unset', 'done', 'unset', 'unset']],
+  [
+    'over it what waits',
+    [response(2, 'done', 100)],
+    { waiting: [waits(2, 'unset'), waits(3, 'done')] },
+    ['unset', 'unset', 'done', 'unset'],
+  ],
+  [
+    'a subheading checks what a tap can check',
+    [response(2, 'problem', 100)],
+    { waiting: [waits(1, 'done')] },
+    ['unset', 'problem', 'unset', 'done'],
+  ],
+  ['an item that was edited since', [], { waiting: [waits(40, 'process')] }, ['unset', 'unset', 'unset', 'process']],
+  [
+    'an entry that was read before the server took the answer',
+    [response(2, 'done', 100)],
+    { taken: [{ place, response: response(2, 'skipped', 150) }] },
+    ['unset', 'skipped', 'unset', 'unset'],
+  ],
+  [
+    "a colleague's later answer",
+    [response(2, 'done', 200, 7)],
+    { taken: [{ place, response: response(2, 'skipped', 150) }] },
+    ['unset', 'done', 'unset', 'unset'],
+  ],
+  ['another day', [], { waiting: [{ ...waits(2, 'done'), place: 'other' }] }, ['unset', 'unset', 'unset', 'unset']],
+])('shows the answers: %s', (_, read, log, expected) => {
+  expect(states(api(read), log)).toEqual(expected)
+})
+
+it('of two answers in one second, the one that replaced the other is newer', () => {
+  const first = response(2, 'done', 100)
+  const second = { ...response(2, 'unset', 100), formerResponse: first }
+  expect([isNewer(second, first), isNewer(first, second)]).toEqual([true, false])
+})
+
+it.each([
+  ['a recipient sees her own', 5, 'unset'],
+  ['another one hers', 6, 'done'],
+  ['who only looks on sees that some have done it', 9, 'partial'],
+])('where each answers, %s', (_, viewer, expected) => {
+  const recipients = { 5: { roles: ['recipient' as const] }, 6: { roles: ['recipient' as const] }, 9: { roles: [] } }
+  const checklist = api([response(2, 'done', 100, 6)], { recipients }, 'each')
+  expect(states(checklist, {}, viewer)[1]).toBe(expected)
+  expect(states(checklist, { waiting: [waits(2, 'done')] }, 9)[1]).toBe('done')
+})
+
+it('counts items, not subheadings; what is under way is answered', () => {
+  const checklist = api([response(2, 'process', 100), response(3, 'problem', 100)])
+  expect(countAnswers(quests, answersFor(checklist, emptyLog, 5))).toEqual({
+    ...{ quests: 3, open: 1, done: 0, problem: 1, skipped: 0, process: 1 },
+  })
+})
+
+it('has seen what the server has told of, not what it is yet to hear', () => {
+  expect(latestAnswerTime(api([]), { ...emptyLog, waiting: [waits(2, 'done')] })).toBe('unset')
+  expect(latestAnswerTime(api([response(2, 'done', 100)]), { ...emptyLog, waiting: [waits(3, 'done')] })).toBe(100)
+})

@@ -1,0 +1,121 @@
+import { sameId } from '@/core/text.ts'
+import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
+import type { Id } from '@api/common.ts'
+import { formerOf, placeOf, type AnswerLog } from './answerLog.ts'
+import type { ChecklistApi } from './checklistApi.ts'
+import type { KeptFile } from './keptFiles.ts'
+import { isHeadline, questsBelow } from './quests.ts'
+
+/** An answer as somebody sees it. */
+export interface ShownAnswer extends Omit<Partial<QuestResponse>, 'state'> {
+  /** "partial" where each recipient answers, and some have. */
+  state: QuestState | 'partial'
+  /** It waits for a connection. */
+  isWaiting?: boolean
+  /** Files that the server doesn't have yet. */
+  keptFiles?: KeptFile[]
+}
+
+const unset: ShownAnswer = { state: 'unset' }
+
+export const isOpen = ({ state }: ShownAnswer) => state === 'unset'
+
+type Given = Partial<QuestResponse>
+const says = ({ state, response, comment, activeUserID, createTime }: Given) =>
+  [state, response ?? '', comment ?? '', activeUserID, createTime].join('\n')
+
+/**
+ * Whether an answer that the server has told of is newer than what an entry was read with. Times alone don't say: two
+ * answers fall into the same second, and devices' clocks differ.
+ */
+export function isNewer(taken: QuestResponse, read: Given | undefined): boolean {
+  if (!read) return true
+  const { formerResponse: former } = taken
+  return (former ? says(former) === says(read) : false) || (taken.createTime ?? 0) > (read.createTime ?? 0)
+}
+
+/**
+ * The answers that count, by item, and where each recipient answers for herself by person: as they were read, with what
+ * the server has told since, and over it all what still waits to be sent.
+ */
+export function answersOf({ apiBase, subject, checklist, responses }: ChecklistApi, log: AnswerLog) {
+  const { quests, mode } = checklist
+  const place = placeOf(apiBase, subject)
+  const answers = new Map<string, ShownAnswer>()
+  // Somebody may have changed the checklist since: the item that took the other's place takes its answer.
+  const questOf = (questID: Id) =>
+    quests.find(quest => sameId(quest.ID, questID)) ?? quests.find(quest => sameId(quest.formerQuestID, questID))
+  const keyOf = (quest: Quest, userID?: Id) => (mode === 'each' ? `${quest.ID} ${userID}` : String(quest.ID))
+
+  for (const response of responses) {
+    const quest = questOf(response.questID)
+    if (quest && !answers.has(keyOf(quest, response.userID))) answers.set(keyOf(quest, response.userID), response)
+  }
+  for (const { response } of log.taken.filter(one => one.place === place)) {
+    const quest = questOf(response.questID)
+    const key = quest && keyOf(quest, response.userID)
+    if (key && isNewer(response, answers.get(key) as Given | undefined)) answers.set(key, response)
+  }
+  for (const { request, responseTime, files = [] } of log.waiting.filter(one => one.place === place)) {
+    const quest = questOf(request.questID)
+    if (!quest) continue
+    const { userID, activeUserID, state, response, comment, createTime, meta } = request
+    const given = { userID, activeUserID, state, response, comment, createTime, isWaiting: Boolean(responseTime) }
+    for (const one of isHeadline(quest) ? questsBelow(quests, quest) : [quest]) {
+      const key = keyOf(one, userID)
+      const former = answers.get(key) ?? unset
+      if (one !== quest && !isOpen(former)) continue
+      const keptFiles = [...(former.keptFiles ?? []), ...files]
+      answers.set(key, { ...former, ...given, ...(meta && { meta }), keptFiles })
+    }
+  }
+  return { answers, keyOf }
+}
+
+/** What each item's answer is for the person who looks at it. */
+export function answersFor(api: ChecklistApi, log: AnswerLog, viewer: Id): (quest: Quest) => ShownAnswer {
+  const { answers, keyOf } = answersOf(api, log)
+  const recipients = Object.keys(api.recipients).filter(id => api.recipients[id]!.roles.includes('recipient'))
+  const isRecipient = recipients.includes(String(viewer))
+  return quest => {
+    const own = answers.get(keyOf(quest, viewer))
+    if (own || api.checklist.mode !== 'each' || isRecipient) return own ?? unset
+    const done = recipients.filter(id => answers.get(keyOf(quest, id))?.state === 'done').length
+    if (!done) return unset
+    return { state: done < recipients.length ? 'partial' : 'done' }
+  }
+}
+
+/** Of the newest answer that the server has told of: it says what somebody had seen when she answered. */
+export function latestAnswerTime(api: ChecklistApi, log: AnswerLog): number | 'unset' {
+  const { answers } = answersOf(api, { ...log, waiting: [] })
+  return Math.max(0, ...[...answers.values()].map(({ createTime }) => createTime ?? 0)) || 'unset'
+}
+
+/** What an answer replaces, as the server wants to hear it. */
+export const replacedBy = (shown: ShownAnswer) => formerOf(shown as Given)
+
+export interface ChecklistCounts {
+  /** Without subheadings. */
+  quests: number
+  /** Without any answer. */
+  open: number
+  done: number
+  problem: number
+  skipped: number
+  process: number
+}
+
+export function countAnswers(quests: Quest[], answerOf: (quest: Quest) => ShownAnswer): ChecklistCounts {
+  const asked = quests.filter(quest => !isHeadline(quest))
+  const states = asked.map(quest => answerOf(quest).state)
+  const count = (...wanted: ShownAnswer['state'][]) => states.filter(state => wanted.includes(state)).length
+  return {
+    quests: asked.length,
+    open: count('unset', 'partial'),
+    done: count('done'),
+    problem: count('problem'),
+    skipped: count('skipped'),
+    process: count('process'),
+  }
+}

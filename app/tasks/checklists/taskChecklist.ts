@@ -1,0 +1,44 @@
+import { sameId } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import type { Checklist, ChecklistMode } from '@api/checklists.ts'
+import type { Id } from '@api/common.ts'
+import type { TaskEvent } from '@api/tasks.ts'
+import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from './checklistApi.ts'
+
+const modes: Record<TaskEvent['options']['finishType'], ChecklistMode> = {
+  one: 'alone',
+  all: 'each',
+  coop: 'cooperative',
+}
+
+type Entry = Pick<TaskEvent, 'recipients' | 'createrID' | 'rights'>
+
+/** Who answers the checklist of an entry, and who may put answers right. */
+export function getChecklistRecipients({ recipients, createrID, rights }: Entry, me: Id): ChecklistRoleMap {
+  const roles: ChecklistRoleMap = { [me]: { roles: [] } }
+  for (const { recipientID, stateString } of recipients) {
+    roles[recipientID] = { roles: stateString === 'inactive' ? [] : ['recipient'] }
+  }
+  const own: ChecklistRole[] = [
+    ...(sameId(createrID, me) ? ['creater' as const] : []),
+    ...(rights.edit ? ['admin' as const] : []),
+  ]
+  roles[me]!.roles.push(...own)
+  return roles
+}
+
+/** The checklist of a task, a repair and their like; nothing when there is none. */
+export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
+  const { taskID, dayID, quorlID, type, title, options, rights, locationID } = entry
+  const checklist = entry.attachements.find(one => one.role === 'checklist')?.item as Checklist | undefined
+  if (!checklist?.quests?.length || !user.hasProduct('tmChecklists', quorlID)) return undefined
+  return {
+    apiBase: 'tm2/checklists',
+    subject: { taskID, dayID, quorlID, type, title },
+    checklist: { ...checklist, mode: modes[options.finishType] },
+    responses: entry.clResponses ?? [],
+    recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
+    locationID,
+    mayEditFiles: rights.edit,
+  }
+}

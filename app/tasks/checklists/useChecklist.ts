@@ -1,0 +1,135 @@
+import { sameId } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import { useClock } from '@/ui/inputs/clock.ts'
+import type { Quest, QuestRespondAnswer } from '@api/checklists.ts'
+import type { Id } from '@api/common.ts'
+import { computed, reactive } from 'vue'
+import { placeOf } from './answerLog.ts'
+import { answerQueue } from './answerQueue.ts'
+import type { ChecklistApi } from './checklistApi.ts'
+import { deviceLog } from './deviceLog.ts'
+import { createFollowUp } from './followUp.ts'
+import { getNextQuest } from './questOrder.ts'
+import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './respond.ts'
+import { countAnswers } from './shownAnswers.ts'
+import { typedText } from './typedText.ts'
+import { afterText, blockedByReadOnly, isForeign, mayCheck } from './validateResponse.ts'
+
+/** Two taps so close together are one that slipped. */
+const slip = 300
+
+interface News {
+  changed(): void
+  completed(actions: QuestRespondAnswer['actions']): void
+}
+
+/** A checklist as its signed-in reader sees and answers it. */
+export function useChecklist(api: () => ChecklistApi, news: News) {
+  const clock = useClock()
+  const place = computed(() => placeOf(api().apiBase, api().subject))
+  const round = computed(() => roundOf(api()))
+  const counts = computed(() => countAnswers(round.value.quests, round.value.answerOf))
+  const isAllowed = computed(() => mayCheck(api(), viewerID()))
+  const next = computed(() => (isAllowed.value ? getNextQuest(round.value, viewerID()) : undefined))
+  const waiting = computed(() => deviceLog.value.waiting.filter(one => one.place === place.value && one.responseTime))
+  const refused = computed(() => deviceLog.value.refused.filter(one => one.place === place.value))
+
+  /** What is to be said about an item until the next answer. */
+  const complaints = reactive<Record<string, string[]>>({})
+  const warnings = reactive<Record<string, string | undefined>>({})
+  const findQuest = (questID: Quest['ID']) => round.value.quests.find(quest => sameId(quest.ID, questID))
+
+  /** Tells whether the answer is complete and on its way. */
+  function give(quest: Quest, wish: Wish): boolean {
+    const complaint = respond(api(), quest, wish)
+    // One step further, what was said before may no longer hold.
+    for (const questID of Object.keys(complaints)) delete complaints[questID]
+    if (complaint) complaints[quest.ID!] = [complaint]
+    return !complaint
+  }
+
+  let tapped: { questID?: Id; time: number } = { time: 0 }
+  /** Whether a tap only repeats the one before it. */
+  function isSlip({ ID }: Quest): boolean {
+    const time = Date.now()
+    const isRepeated = tapped.questID === ID && time - tapped.time < slip
+    tapped = { questID: ID, time }
+    return isRepeated
+  }
+
+  /** Its form takes the place of this screen. */
+  async function followUp(checklist: ChecklistApi, quest: Quest) {
+    const meta = await createFollowUp(checklist, quest)
+    if (meta) respond(checklist, quest, { state: 'problem', meta })
+  }
+
+  answerQueue.onTaken((sent, answer) => {
+    if (sent.place !== place.value) return
+    const { changes, warningMessage, errors = [], info, actions } = answer
+    for (const { questID } of changes?.new ?? []) warnings[questID] = warningMessage
+    for (const { key, data } of errors) if (data?.questID) (complaints[data.questID] ??= []).push(key)
+
+    const isLate = Boolean(sent.responseTime)
+    if (!isLate && info === 'checklistCompleted') news.completed(actions)
+    else if (info === 'taskStateChanged' || (isLate && !waiting.value.length)) news.changed()
+
+    const { state, formerResponse, questID } = sent.request
+    const quest = findQuest(questID)
+    const isNew = state === 'problem' && formerResponse?.state !== 'problem'
+    if (!isLate && isNew && quest?.questType === 'status') void followUp(api(), quest)
+  })
+
+  const shown = {
+    get api() {
+      return api()
+    },
+    get place() {
+      return place.value
+    },
+    get round() {
+      return round.value
+    },
+    get counts() {
+      return counts.value
+    },
+    get isAllowed() {
+      return isAllowed.value
+    },
+    get next() {
+      return next.value
+    },
+    /** Answers that wait for a connection. */
+    get waiting() {
+      return waiting.value
+    },
+    refusedFor: ({ ID }: Quest) => refused.value.find(one => sameId(one.request.questID, ID)),
+    complaints,
+    warnings,
+    give,
+    isSlip,
+    answerOf: (quest: Quest) => round.value.answerOf(quest),
+    /** Whether there is still something to be changed. A tap tells why not. */
+    mayChange(quest: Quest): boolean {
+      const answer = shown.answerOf(quest)
+      const isTooOld = blockedByReadOnly(answer, timeLimitOf(api()), Math.floor(clock.value / 1000))
+      return isAllowed.value && !isTooOld && !isForeign(api(), answer, viewerID())
+    },
+    giveText(quest: Quest, text: string) {
+      typedText.forget()
+      const isGiven = give(quest, { state: afterText(quest, shown.answerOf(quest).state, text), response: text })
+      // A colleague was faster while one typed, and her answer stands in the field.
+      if (!isGiven && !shown.mayChange(quest)) {
+        complaints[quest.ID!]?.push(`${lang.t('Your answer:', 'checklist')} ${text}`)
+      }
+    },
+    type: ({ ID }: Quest, text: string) => typedText.keep({ place: place.value, questID: ID!, text }),
+  }
+
+  // The app ended in the middle of a word.
+  const typed = typedText.find(place.value)
+  const typedFor = typed && findQuest(typed.questID)
+  if (typedFor) shown.giveText(typedFor, typed.text)
+  return shown
+}
+
+export type ShownChecklist = ReturnType<typeof useChecklist>

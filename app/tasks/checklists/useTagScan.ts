@@ -1,0 +1,44 @@
+import { beginTagReading, tagsScanned, type ScannedTag } from '@/device/tags.ts'
+import { vibrate } from '@/device/vibrate.ts'
+import { lang } from '@/i18n/lang.ts'
+import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
+import type { Quest } from '@api/checklists.ts'
+import { onScopeDispose, ref } from 'vue'
+import { checkpointFor, tagOfCode } from './checkpointScan.ts'
+import { needsNfc, needsTag } from './quests.ts'
+import type { ShownChecklist } from './useChecklist.ts'
+
+/** Checkpoints that are reached by holding the phone to their tag, or by reading the code on it. */
+export function useTagScan(checklist: ShownChecklist) {
+  /** The last tag was that of another place. */
+  const isWrong = ref(false)
+
+  function reach(tag: ScannedTag) {
+    const found = checkpointFor(tag, checklist.round)
+    if (!found) return
+    isWrong.value = found === 'wrong'
+    if (found === 'wrong') return vibrate(100, 200, 100, 200, 100)
+    vibrate(50)
+    checklist.give(found, { state: 'done' })
+  }
+
+  onScopeDispose(
+    tagsScanned(tag => {
+      if (!checklist.round.quests.some(needsTag)) return false
+      reach(tag)
+    }),
+  )
+
+  async function scan(quest: Quest) {
+    if (needsNfc(quest)) {
+      if (beginTagReading) return beginTagReading()
+      checklist.complaints[quest.ID!] = [lang.t('Please hold the phone to the tag.', 'checklist')]
+      return
+    }
+    const code = await scanCode()
+    const tag = tagOfCode(code)
+    if (tag) reach(tag)
+    else if (code) tellUnknownCode()
+  }
+  return { isWrong, scan }
+}

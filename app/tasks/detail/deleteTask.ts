@@ -1,0 +1,46 @@
+import { ajax } from '@/core/ajax.ts'
+import { events } from '@/core/events.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import type { Answer } from '@api/common.ts'
+import type { EditMode, TaskDeleteRequest, TaskEvent } from '@api/tasks.ts'
+import { repeats } from '../repeatText.ts'
+import { kindOf } from '../taskKinds.ts'
+
+function question({ type }: TaskEvent): string {
+  const { section } = kindOf(type)
+  if (section === 'repairs') return lang.t('Delete this repair order for ALL users?', 'tasks')
+  if (section === 'guestRequests') return lang.t('Delete this guest request for ALL users?', 'tasks')
+  return lang.t('Delete this task for ALL users?', 'tasks')
+}
+
+/** Asks first, for a repeated entry whether only this day is meant. Gives whether the entry is gone. */
+export async function deleteTask(entry: TaskEvent): Promise<boolean> {
+  const all = { id: 'future', text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' as const }
+  const dialog = confirmModal.open({
+    headline: lang.t('Delete', 'tasks'),
+    description: [{ content: entry.title, bold: true }],
+    text: question(entry),
+    buttons: [
+      { id: 'cancel', text: lang.t('Cancel', 'tasks') },
+      ...(repeats(entry) ? [all] : []),
+      { id: 'onlyMe', text: lang.t('Delete', 'tasks'), kind: 'danger' },
+    ],
+  })
+  const answer = await dialog.result.catch(() => undefined)
+  if (answer?.id !== 'onlyMe' && answer?.id !== 'future') return false
+
+  const { taskID, dayID } = entry
+  const request: TaskDeleteRequest = { editOptions: { editMode: answer.id as EditMode, taskID, dayID } }
+  try {
+    const deleted = await ajax('tasks2/delete').post<Answer>(request)
+    if (!deleted.success) throw deleted
+  } catch (failure) {
+    void errorHandler.errorMessage(failure)
+    return false
+  }
+  const later = answer.id === 'future' ? (entry.repeats ?? []).filter(day => day.deadline > entry.deadline) : []
+  for (const item of [entry, ...later]) events.emit('itemRemoved', { item })
+  return true
+}

@@ -1,0 +1,11 @@
+import type { Id } from '@api/common.ts'
+import type { TaskEvent } from '@api/tasks.ts'
+import { sameId } from '@/core/text.ts'
+
+let latest: TaskEvent | undefined
+
+/** A row was tapped: its entry shows at once, before anything else is known of it. */
+export const tapped = (entry: TaskEvent) => void (latest = entry)
+
+export const tappedEntry = (taskID: Id, dayID: Id) =>
+  latest && sameId(latest.taskID, taskID) && (!Number(dayID) || sameId(latest.dayID, dayID)) ? latest : undefined

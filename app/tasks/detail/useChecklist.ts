@@ -1,0 +1,63 @@
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { TaskAction, TaskEvent } from '@api/tasks.ts'
+import { computed, type Ref, type ShallowRef } from 'vue'
+import { isIncomplete as countsAreIncomplete } from '../checklistProgress.ts'
+import { placeOf } from '../checklists/answerLog.ts'
+import { answerQueue } from '../checklists/answerQueue.ts'
+import { deviceLog } from '../checklists/deviceLog.ts'
+import { answersFor, countAnswers } from '../checklists/shownAnswers.ts'
+import { getChecklistApi } from '../checklists/taskChecklist.ts'
+import { firstAction, type TaskButton } from '../taskActions.ts'
+
+function tellWaiting() {
+  confirmModal.open({
+    headline: lang.t('Action Failure', 'errorHandler'),
+    text: lang.t('Your answers to the checklist have not reached the server yet. They go out first.', 'checklist'),
+    buttons: [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' }],
+  })
+}
+
+async function isWanted(): Promise<boolean> {
+  const dialog = confirmModal.open({
+    headline: lang.t('Complete task', 'tasks'),
+    text: lang.t('This checklist is completed. Should the task be marked as done?', 'tasks'),
+    buttons: [
+      { id: 'no', text: lang.t('No', 'tasks') },
+      { id: 'yes', text: lang.t('Yes', 'tasks'), kind: 'primary' },
+    ],
+  })
+  const answer = await dialog.result.catch(() => undefined)
+  return answer?.id === 'yes'
+}
+
+/** What the checklist of an entry has to do with the entry's own actions. */
+export function useChecklist(entry: Readonly<ShallowRef<TaskEvent | undefined>>, isWhole: Readonly<Ref<boolean>>) {
+  const me = user.get()?.ID ?? 0
+  const checklist = computed(() => (isWhole.value && entry.value ? getChecklistApi(entry.value) : undefined))
+
+  return {
+    checklist,
+    /** A row tells that there is one before its items are known. */
+    hasChecklist: computed(() => Boolean(isWhole.value ? checklist.value : entry.value?.clMeta?.questCount)),
+    /** Also counts what was answered since the entry was read. */
+    isIncomplete(one: TaskEvent): boolean {
+      const api = checklist.value
+      if (!api) return countsAreIncomplete(one)
+      return countAnswers(api.checklist.quests, answersFor(api, deviceLog.value, me)).open > 0
+    },
+    /** An action waits for the answers that were given before it. */
+    async sendAnswers(): Promise<boolean> {
+      const api = checklist.value
+      const isSent = !api || (await answerQueue.retrySending(placeOf(api.apiBase, api.subject)))
+      if (!isSent) tellWaiting()
+      return isSent
+    },
+    /** The last item was answered: the button that the person wants to press next, if she does. */
+    async askWhetherDone(actions: Record<string, TaskAction[]> = {}): Promise<TaskButton | undefined> {
+      const next = firstAction(actions, me)
+      return next && (await isWanted()) ? next : undefined
+    },
+  }
+}

@@ -1,0 +1,130 @@
+import { ajax } from '@/core/ajax.ts'
+import { events } from '@/core/events.ts'
+import { memorized } from '@/core/memorized.ts'
+import { user } from '@/core/user.ts'
+import { memorizeModal, toggleMemorized } from '@/entries/memorized/memorizeModal.ts'
+import type { MoreItem } from '@/entries/MoreMenu.vue'
+import { lang } from '@/i18n/lang.ts'
+import { openDialog } from '@/ui/dialogs.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import type { Answer } from '@api/common.ts'
+import type { TaskEvent, TaskRole } from '@api/tasks.ts'
+import {
+  mdiBellOffOutline,
+  mdiBellOutline,
+  mdiCarBrakeParking,
+  mdiEyeOffOutline,
+  mdiEyeOutline,
+  mdiEyePlusOutline,
+  mdiFilePdfBox,
+  mdiTagTextOutline,
+  mdiTrashCanOutline,
+} from '@mdi/js'
+import { computed, defineAsyncComponent, type ShallowRef } from 'vue'
+import { openParkingStates } from '../parkingStates.ts'
+import { taskPdfModal } from '../export/taskPdfModal.ts'
+import { memorizedAs } from '../taskKinds.ts'
+import { deleteTask } from './deleteTask.ts'
+
+const ParkRepairModal = defineAsyncComponent(() => import('./ParkRepairModal.vue'))
+
+interface Place {
+  entry: Readonly<ShallowRef<TaskEvent | undefined>>
+  show(entry: TaskEvent): void
+  reload(): unknown
+  /** Leads away from an entry that is gone. */
+  leave(): unknown
+}
+
+/** What can be done with an entry beside the actions that move it on. */
+export function useTaskMenu({ entry, show, reload, leave }: Place) {
+  const me = user.get()?.ID ?? ''
+  const rolesOf = (one: TaskEvent) => one.roles[me] ?? []
+  const has = (role: TaskRole) => Boolean(entry.value && rolesOf(entry.value).includes(role))
+
+  /** Shows at once; taken back when the server refuses. */
+  async function setRole(path: 'ignore' | 'unignore' | 'observe', role: TaskRole, on: boolean) {
+    const former = entry.value!
+    const others = rolesOf(former).filter(one => one !== role)
+    show({ ...former, roles: { ...former.roles, [me]: on ? [...others, role] : others } })
+    try {
+      const { taskID, dayID } = former
+      const answer = await ajax(`tasks2/${path}`).post<Answer>({ taskID, dayID })
+      if (!answer.success) throw answer
+      events.emit('itemUpdated', { item: entry.value! })
+    } catch (failure) {
+      show(former)
+      void errorHandler.errorMessage(failure)
+    }
+  }
+
+  async function remove() {
+    if (entry.value && (await deleteTask(entry.value))) leave()
+  }
+
+  async function park() {
+    const changed = await openDialog<true>(ParkRepairModal, { entry: entry.value }).result.catch(() => false)
+    if (changed) void reload()
+  }
+
+  const word = computed(() => (entry.value ? memorizedAs(entry.value) : ''))
+  const isBookmarked = computed(() => Boolean(entry.value && memorized.isMemorized(word.value, entry.value, 'favList')))
+
+  const items = computed((): MoreItem[] => {
+    const one = entry.value
+    if (!one) return []
+    const isOnList = memorized.isMemorized(word.value, one)
+    const isIgnored = has('IGNORER')
+    const isInvolved = has('CREATER') || has('RECIPIENT') || has('SUBSCRIBER')
+    return [
+      {
+        text: isOnList ? lang.t('Remove from memorized', 'tasks') : lang.t('Memorize for later', 'tasks'),
+        icon: isOnList ? mdiEyeOffOutline : mdiEyeOutline,
+        run: () => toggleMemorized(word.value, one),
+      },
+      ...(isOnList
+        ? [
+            {
+              text: lang.t('Memorize options', 'tasks'),
+              icon: mdiTagTextOutline,
+              run: () => memorizeModal(word.value, one),
+            },
+          ]
+        : []),
+      ...(isBookmarked.value
+        ? [
+            {
+              text: lang.t('Bookmark options', 'tasks'),
+              icon: mdiTagTextOutline,
+              run: () => memorizeModal(word.value, one, 'favList'),
+            },
+          ]
+        : []),
+      {
+        text: isIgnored ? lang.t('Stop ignoring', 'tasks') : lang.t('Ignore', 'tasks'),
+        icon: isIgnored ? mdiBellOutline : mdiBellOffOutline,
+        run: () => setRole(isIgnored ? 'unignore' : 'ignore', 'IGNORER', !isIgnored),
+      },
+      ...(isInvolved
+        ? []
+        : [
+            {
+              text: lang.t('Observe', 'tasks'),
+              icon: mdiEyePlusOutline,
+              run: () => setRole('observe', 'SUBSCRIBER', true),
+            },
+          ]),
+      ...(one.type === 'REPAIR' && openParkingStates(one.quorlID).length
+        ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: park }]
+        : []),
+      { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: () => taskPdfModal.openForEntry(one) },
+      ...((one.rights.delete ?? one.rights.edit)
+        ? [{ text: lang.t('Delete', 'tasks'), icon: mdiTrashCanOutline, danger: true, run: remove }]
+        : []),
+    ]
+  })
+
+  const toggleBookmark = () => entry.value && toggleMemorized(word.value, entry.value, 'favList')
+
+  return { items, isBookmarked, toggleBookmark }
+}

@@ -1,0 +1,98 @@
+import type { GenericField } from '@api/fields.ts'
+import type { TaskAction, TaskEvent } from '@api/tasks.ts'
+import { expect, it } from 'vitest'
+import {
+  actionRequest,
+  expectedState,
+  getGlobalActions,
+  getUserActions,
+  mainAction,
+  needsInput,
+  offeredActions,
+  silentResult,
+  type TaskButton,
+} from './taskActions.ts'
+
+const me = 1
+const lists = (elements: Record<string, string>) => {
+  const actions = (names: string): TaskAction[] =>
+    names.split(' ').map(name => ({ action: name.replace('!', ''), needsResult: name.endsWith('!') }))
+  const all = Object.entries(elements).map(([key, names]) => [key, actions(names)])
+  return { actions: { length: all.length, elements: Object.fromEntries(all) } }
+}
+const names = (buttons: TaskButton[]) => buttons.map(({ name, userID }) => `${name}@${userID ?? ''}`).join(' ')
+
+it.each([
+  ['her own', { 1: 'do process', global: 'do remind' }, 'do@1 process@1', 'remind@global'],
+  ['the only recipient is somebody else', { 7: 'do remind' }, 'markDone@7 remind@7', ''],
+  ['a result is wanted', { 1: 'do!' }, 'submitResult@1', ''],
+  [
+    'nothing but the whole entry',
+    { global: 'dispatch dispatchWithChanges' },
+    '',
+    'dispatch@global dispatchWithChanges@global',
+  ],
+  ['the same for herself and all', { 1: 'do cancel', global: 'do cancel' }, 'do@1 cancel@1', ''],
+  [
+    'the same, but others are asked too',
+    { 1: 'do cancel', 7: 'do', global: 'do cancel' },
+    'do@1 cancel@1',
+    'markDone@global cancel@global',
+  ],
+])('buttons: %s', (_, elements, own, global) => {
+  expect(names(getUserActions(lists(elements), me))).toBe(own)
+  expect(names(getGlobalActions(lists(elements), me))).toBe(global)
+})
+
+it('reminds all only where there are several to remind, and hides what leads to a form', () => {
+  expect(names(offeredActions(lists({ 7: 'do remind', 8: 'do remind', global: 'do' }), me))).toBe(
+    'markDone@global remindAll@',
+  )
+  expect(names(offeredActions(lists({ global: 'dispatch dispatchWithChanges' }), me))).toBe('dispatch@global')
+})
+
+it('asks only for what somebody can fill in', () => {
+  const [done] = getUserActions(lists({ 1: 'do' }), me)
+  const withFields = (...types: GenericField['type'][]) => {
+    const additionalFields = types.map(type => ({ name: type, type, value: 7 }))
+    return { ...done!, action: { action: 'do', additionalFields } }
+  }
+  expect([withFields(), withFields('hidden'), withFields('hidden', 'number')].map(needsInput)).toEqual([
+    ...[false, false, true],
+  ])
+  expect(silentResult(withFields('hidden'))).toEqual({ additionalFields: [{ name: 'hidden', value: 7 }] })
+})
+
+it('puts forward what somebody came for', () => {
+  expect(mainAction(offeredActions(lists({ 1: 'cancel process do' }), me))?.name).toBe('do')
+  expect(mainAction(offeredActions(lists({ 1: 'reopen' }), me))).toBeUndefined()
+})
+
+it('sends what a button stands for, and only what was given', () => {
+  const entry = { taskID: 5, dayID: 6 }
+  const [done] = getUserActions(lists({ 7: 'do' }), me)
+  expect(actionRequest(entry, done!)).toEqual({ action: 'do', taskID: 5, dayID: 6, userID: '7' })
+  const [submit] = getUserActions(lists({ 1: 'do!' }), me)
+  expect(actionRequest(entry, submit!, { text: '', ticket: 'T' })).toEqual({
+    ...{ action: 'do', taskID: 5, dayID: 6, userID: '1' },
+    ticket: 'T',
+  })
+})
+
+it.each<[string, string, Partial<TaskEvent['options']>, string]>([
+  ['accept', '1', {}, 'inProgress'],
+  ['do', '1', {}, 'done'],
+  ['do', '1', { needsEvaluation: true }, 'inEvaluation'],
+  ['do', '1', { finishType: 'all' }, 'inProcess'],
+  ['do', 'global', { finishType: 'all' }, 'done'],
+  ['remind', '2', {}, 'pending'],
+])('%s for %s leads with %j to %s', (action, userID, options, state) => {
+  const entry = {
+    ...{ stateString: 'pending', createrID: 9, options: { finishType: 'one', ...options } },
+    recipients: [
+      { recipientID: 1, stateString: 'pending' },
+      { recipientID: 2, stateString: 'pending' },
+    ],
+  } as unknown as TaskEvent
+  expect(expectedState(entry, { name: action, action: { action }, userID }, me)).toBe(state)
+})

@@ -1,0 +1,70 @@
+import { people } from '@/core/people.ts'
+import { sameId } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
+import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '@api/tasks.ts'
+import { kindOf } from './taskKinds.ts'
+
+type Worked = Pick<TaskEvent, 'recipients' | 'history'>
+
+export interface RecipientRow extends TaskRecipient {
+  /** What she wrote when she was done, or what was last said about her part. */
+  result?: string
+}
+
+/** Rows without a recipient are about the entry as a whole. */
+export const isAboutAll = ({ userID }: TaskHistoryRow) => !userID || String(userID) === '0'
+
+const isActive = ({ stateString }: TaskRecipient) => stateString !== 'inactive'
+
+function resultOf({ history }: Pick<Worked, 'history'>, recipientID: Id): string | undefined {
+  return history.findLast(row => row.result && (sameId(row.userID, recipientID) || sameId(row.createrID, recipientID)))
+    ?.result
+}
+
+/** Oneself first, then who has said something, then the others, and at the end those who are out of it. */
+export function recipientRows(entry: Worked, me: Id): RecipientRow[] {
+  const rows = entry.recipients.map(one => ({ ...one, result: resultOf(entry, one.recipientID) }))
+  const rank = (row: RecipientRow) => {
+    if (!isActive(row)) return 3
+    if (sameId(row.recipientID, me)) return 0
+    return row.result ? 1 : 2
+  }
+  return rows.sort((a, b) => rank(a) - rank(b))
+}
+
+/** The result that was given for the entry as a whole. */
+export const commonResult = ({ history }: Pick<Worked, 'history'>) =>
+  history.findLast(row => isAboutAll(row) && row.result)
+
+export const activeRecipients = ({ recipients }: Pick<Worked, 'recipients'>) => recipients.filter(isActive)
+
+/** Whom somebody else's entry waits for: the one who did something last, and how many there are besides. */
+export function whoText(entry: Pick<TaskEvent, 'recipients'>): string {
+  const active = activeRecipients(entry)
+  const [first] = [...active].sort((a, b) => (b.since ?? 0) - (a.since ?? 0))
+  if (!first || active.some(one => people.isUser(one.recipientID))) return ''
+  const name = people.fromName(first.recipientID)
+  return active.length > 1 ? `${name} +${active.length - 1}` : name
+}
+
+/** Who has to do it, where several are asked. */
+export function finishText({ type, options, recipients }: Pick<TaskEvent, 'type' | 'options' | 'recipients'>): string {
+  const { section } = kindOf(type)
+  const count = { '%count': recipients.length }
+  if (options.finishType === 'coop') return lang.t('The recipients can complete the task cooperatively.', 'tasks')
+  const isOne = options.finishType === 'one'
+  if (section === 'repairs') {
+    return isOne
+      ? lang.t('One of %count recipients has to fullfill the repair order', 'tasks', count)
+      : lang.t('All recipients have to fullfill the repair order', 'tasks')
+  }
+  if (section === 'guestRequests') {
+    return isOne
+      ? lang.t('One of %count recipients has to fullfill the guest request', 'tasks', count)
+      : lang.t('All recipients have to fullfill the guest request', 'tasks')
+  }
+  return isOne
+    ? lang.t('One of %count recipients has to fullfill the task', 'tasks', count)
+    : lang.t('All recipients have to fullfill the task', 'tasks')
+}

@@ -1,0 +1,44 @@
+import type { TaskEvent } from '@api/tasks.ts'
+import { expect, it } from 'vitest'
+import { dueMark, marksOf } from './taskState.ts'
+
+/** A Wednesday. */
+const now = new Date(2026, 11, 23, 12)
+const at = (day: number, hour = 10) => new Date(2026, 11, day, hour).getTime() / 1000
+
+const entry = (fields: Partial<TaskEvent>) =>
+  ({ stateString: 'inProgress', deadline: 0, recipients: [], history: [], ...fields }) as unknown as TaskEvent
+
+it.each([
+  ['none', 0, undefined],
+  ['three days ago', at(20), '2 days overdue/late'],
+  ['late yesterday', at(22, 23), 'One day overdue/late'],
+  ['earlier today', at(23, 9), 'expiredTaskState: 09:00/late'],
+  ['later today', at(23, 23), '23:00/soon'],
+  ['tomorrow', at(24), 'Thu 10:00/open'],
+  ['in a week', at(30), '30.12.2026/open'],
+])('a deadline: %s', (_, deadline, expected) => {
+  const mark = dueMark(entry({ deadline }), now)
+  expect(mark && `${mark.text}/${mark.tone}`).toBe(expected)
+})
+
+it.each<[string, Partial<TaskEvent>, string[]]>([
+  ['an open one without a deadline is called open', {}, ['inProgressTaskState']],
+  ['with a deadline that says enough', { deadline: at(23, 18) }, ['18:00']],
+  ['someone works on it', { deadline: at(23, 18), stateString: 'inProcess' }, ['18:00', 'inProcessTaskState']],
+  ['done today, whatever the deadline was', { deadline: at(20), stateString: 'done' }, ['doneTaskState']],
+  [
+    'done by the last of two',
+    {
+      stateString: 'done',
+      recipients: [
+        { recipientID: 1, stateString: 'done', since: at(18) },
+        { recipientID: 2, stateString: 'done', since: at(20) },
+        { recipientID: 3, stateString: 'inactive', since: at(21) },
+      ],
+    },
+    ['done 2 days ago'],
+  ],
+])('%s', (_, fields, texts) => {
+  expect(marksOf(entry(fields), now).map(({ text }) => text)).toEqual(texts)
+})

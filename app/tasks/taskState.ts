@@ -1,0 +1,105 @@
+import { getDateText, getDateTimeText, getTimeText, timeAgo } from '@/core/dateTexts.ts'
+import { dateDiffInDays } from '@/core/dates.ts'
+import { getLocalTimezone, inDifferentTimezone } from '@/core/timeZones.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { TaskEvent } from '@api/tasks.ts'
+
+/** The colours of theme.css in which a state is written. */
+export type Tone = 'late' | 'soon' | 'progress' | 'done' | 'open'
+
+/** What is said of an entry beside its title. */
+export interface Mark {
+  text: string
+  tone: Tone
+  /** It tells a time. */
+  isTime?: true
+}
+
+type Timed = Pick<TaskEvent, 'deadline' | 'stateString'>
+
+const tones: Record<string, Tone> = {
+  pending: 'soon',
+  inEvaluation: 'soon',
+  inDispatch: 'soon',
+  inProgress: 'open',
+  inProcess: 'progress',
+  expired: 'late',
+  done: 'done',
+}
+
+const dateOf = (seconds: number) => new Date(seconds * 1000)
+
+export const stateText = (state: string) => lang.t(`${state}TaskState`, 'tasks')
+
+export const stateMark = (state: string): Mark => ({ text: stateText(state), tone: tones[state] ?? 'open' })
+
+export const isDone = ({ stateString }: Pick<TaskEvent, 'stateString'>) => stateString === 'done'
+
+export const isLate = (entry: Timed, now = new Date()) =>
+  !isDone(entry) && entry.deadline > 0 && entry.deadline * 1000 < now.getTime()
+
+/** Whole days from a time to the beginning of today. */
+const daysBeforeToday = (seconds: number, now: Date) =>
+  Math.floor((new Date(now).setHours(0, 0, 0, 0) / 1000 - seconds) / 86_400)
+
+/** 0 when it is due today, negative before that, at least 1 from the next day on; nothing without a deadline. */
+function daysOverdue({ deadline }: Pick<TaskEvent, 'deadline'>, now = new Date()): number | undefined {
+  if (!deadline) return undefined
+  const days = dateDiffInDays(dateOf(deadline), now)
+  return days > 0 ? Math.max(1, daysBeforeToday(deadline, now)) : days
+}
+
+/** When it is due, as short as the day allows: a time, a weekday with it, or a date. */
+function dueTime(deadline: number, now: Date): string {
+  const date = dateOf(deadline)
+  const days = dateDiffInDays(now, date)
+  if (days === 0) return getTimeText(deadline)
+  if (days > 0 && days < 7) return `${lang.dayShort(date.getDay())} ${getTimeText(deadline)}`
+  return getDateText(deadline)
+}
+
+/** How an open entry stands to its deadline. */
+export function dueMark(entry: Timed, now = new Date()): Mark | undefined {
+  const days = daysOverdue(entry, now)
+  if (days === undefined || isDone(entry)) return undefined
+  if (days > 0) {
+    const text = lang.tn('One day overdue', '%count days overdue', days, 'tasks', { '%count': days })
+    return { text, tone: 'late', isTime: true }
+  }
+  const text = dueTime(entry.deadline, now)
+  if (isLate(entry, now)) return { text: `${stateText('expired')}: ${text}`, tone: 'late', isTime: true }
+  return { text, tone: days === 0 ? 'soon' : 'open', isTime: true }
+}
+
+/** When the last one of those who have done it did so. */
+function doneSince({ stateString, recipients, history }: Pick<TaskEvent, 'stateString' | 'recipients' | 'history'>) {
+  if (stateString !== 'done') return undefined
+  const times = recipients.filter(one => one.stateString === 'done').map(one => one.since ?? 0)
+  return Math.max(0, ...times) || history.at(-1)?.createTime
+}
+
+/** Since when it has been open, once that is worth telling and no deadline says more. */
+export function ageText({ stateString, deadline, createTime }: TaskEvent, now = new Date()): string {
+  const isOld = daysBeforeToday(createTime, now) > 1
+  return isOld && !deadline && stateString !== 'done' ? timeAgo(createTime, now.getTime()) : ''
+}
+
+/** All marks in their order. An open entry that has a deadline needs no word for being open. */
+export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
+  const due = dueMark(entry, now)
+  const state = entry.stateString
+  const since = doneSince(entry)
+  const days = since ? daysBeforeToday(since, now) : 0
+  if (days > 1) {
+    const text = lang.tn('done one day ago', 'done %count days ago', days, 'tasks', { '%count': days })
+    return [{ text, tone: 'done' }]
+  }
+  const says = !due || (state !== 'inProgress' && state !== 'expired')
+  return [...(due ? [due] : []), ...(says ? [stateMark(state)] : [])]
+}
+
+/** The whole time, with the zone's name for those who are elsewhere than their home quorl. */
+export function deadlineText(time: number, withZone = inDifferentTimezone()): string {
+  const text = getDateTimeText(time)
+  return withZone ? `${text} ${getLocalTimezone(dateOf(time))}` : text
+}

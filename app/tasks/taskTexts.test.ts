@@ -1,0 +1,81 @@
+import type { ChecklistMeta, FinishType, RepeatRule, TaskEvent } from '@api/tasks.ts'
+import { expect, it } from 'vitest'
+import { checklistProgress, isIncomplete } from './checklistProgress.ts'
+import { repeat2Text } from './repeatText.ts'
+import { recipientRows } from './taskPeople.ts'
+import { deadlineSection, prioritySection } from './taskSections.ts'
+
+const at = (day: number, hour = 10) => new Date(2026, 11, day, hour)
+
+// The 23rd is a Wednesday.
+it.each([
+  ['Wednesday', 23, 'Overdue Today Tomorrow This week This week This week Later'],
+  ['Saturday', 26, 'Overdue Today Tomorrow Later Later Later Later'],
+  ['Sunday', 27, 'Overdue Today Tomorrow Later Later Later Later'],
+])('on a %s', (_, today, sections) => {
+  const now = at(today, 12)
+  const deadlines = [at(today, 9), at(today, 18), ...[1, 2, 3, 4, 5].map(days => at(today + days))]
+  const found = deadlines.map(date => deadlineSection({ deadline: date.getTime() / 1000 }, now))
+  expect(found.join(' ')).toBe(sections)
+  expect(deadlineSection({ deadline: 0 }, now)).toBe('Tasks without deadline')
+})
+
+it('sorts what waits to be handed out apart, where somebody hands out', () => {
+  const entry = { stateString: 'inDispatch', priority: 'max' } as const
+  expect([prioritySection(entry), prioritySection(entry, false)]).toEqual(['Dispatchable', 'Maximum priority'])
+})
+
+it.each<[Partial<RepeatRule>, string]>([
+  [{ type: 'noRepeat' }, 'No repeats'],
+  [{ type: 'weekly' }, 'weekly'],
+  [{ type: 'daily', rate: 3 }, 'every 3 days'],
+  [{ type: 'monthCount', rate: 2 }, 'every 2 months, 3. Tuesday of the month'],
+  [{ type: 'annual', end: Date.UTC(2030, 0, 31) / 1000 }, 'annual - ending 31.01.2030'],
+  [{ type: 'sometimes' as 'daily' }, ''],
+])('the rule %j reads "%s"', (rule, text) => {
+  const repeat = { type: 'daily', rate: 1, ...rule } as RepeatRule
+  expect(repeat2Text({ repeat, deadline: at(15).getTime() / 1000 })).toBe(text)
+})
+
+it('names the day of a whole-day rule as the calendar has it', () => {
+  const repeat: RepeatRule = { type: 'monthCount', rate: 1, isAllDay: true }
+  const startTime = Date.UTC(2026, 11, 16) / 1000
+  expect(repeat2Text({ repeat, startTime })).toBe('monthly, 3. Wednesday of the month')
+})
+
+const counted = (finishType: FinishType, counts: Partial<ChecklistMeta>) => ({
+  options: { finishType },
+  clMeta: { questCount: 0, done: 0, problem: 0, skipped: 0, recipients: 0, ...counts },
+})
+
+it.each<[FinishType, Partial<ChecklistMeta>, string | undefined, boolean]>([
+  ['one', {}, undefined, false],
+  ['one', { questCount: 4 }, '0/4 done', true],
+  ['one', { questCount: 3, done: 3, problem: 1, skipped: 1, recipients: 2 }, '3/3 done, 1 problem', false],
+  ['all', { questCount: 3, done: 3, problem: 1, skipped: 1, recipients: 2 }, '50% done, 1 problem', true],
+  ['all', { questCount: 4, done: 6, recipients: 3 }, '50% done', true],
+])('a checklist that %s must do, with %j, is "%s"', (finishType, counts, text, open) => {
+  expect(checklistProgress(counted(finishType, counts))?.text).toBe(text)
+  expect(isIncomplete(counted(finishType, counts))).toBe(open)
+})
+
+it('shows oneself first, then who has said something, and last who is out', () => {
+  const entry = {
+    recipients: [
+      { recipientID: 4, stateString: 'inactive' },
+      { recipientID: 2, stateString: 'pending' },
+      { recipientID: 3, stateString: 'done' },
+      { recipientID: 1, stateString: 'pending' },
+    ],
+    history: [
+      { userID: 3, createrID: 3, result: 'first', createTime: 1 },
+      { userID: 3, createrID: 3, result: 'New seal', createTime: 2 },
+    ],
+  } as unknown as TaskEvent
+  expect(recipientRows(entry, 1).map(row => [row.recipientID, row.result])).toEqual([
+    [1, undefined],
+    [3, 'New seal'],
+    [2, undefined],
+    [4, undefined],
+  ])
+})

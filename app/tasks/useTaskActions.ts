@@ -1,0 +1,90 @@
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { Id } from '@api/common.ts'
+import type { TaskEvent } from '@api/tasks.ts'
+import { shallowReactive } from 'vue'
+import { isOffline, statusAction, tellFailure } from './statusAction.ts'
+import { expectedState, needsInput, silentResult, type TaskButton } from './taskActions.ts'
+import { taskResultModal } from './taskResultModal.ts'
+
+export const taskKey = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'dayID'>) => `${taskID},${dayID || 0}`
+
+async function mayLeaveOpen(): Promise<boolean> {
+  const dialog = confirmModal.open({
+    headline: lang.t('Incomplete checklist', 'tasks'),
+    text: lang.t('The checklist is not completed. Some checkpoints will be marked as not done.', 'tasks'),
+    buttons: [
+      { id: 'cancel', text: lang.t('Cancel', 'tasks') },
+      { id: 'continue', text: lang.t('Continue', 'tasks'), kind: 'danger' },
+    ],
+  })
+  const answer = await dialog.result.catch(() => undefined)
+  return answer?.id === 'continue'
+}
+
+interface Place {
+  /** Puts an entry in the place of its former form. */
+  show(entry: TaskEvent): void
+  /** Whether a checklist would be closed with open items. */
+  isIncomplete(entry: TaskEvent): boolean
+  /** What has to be sent before an action; false when it couldn't be, of which the person has been told. */
+  sendFirst?(): Promise<boolean>
+  /** Called when the server knows better. */
+  reload(): unknown
+  /** Called when an action was taken. */
+  taken?(): unknown
+}
+
+/**
+ * The actions of entries, wherever they are shown. What an action leads to shows at once; a refusal takes it back and
+ * says why. While one is on its way, an entry takes no other.
+ */
+export function useTaskActions({ show, isIncomplete, sendFirst, reload, taken }: Place) {
+  const busy = shallowReactive(new Set<string>())
+  /** Nobody is reminded twice from one screen. */
+  const reminded = shallowReactive(new Set<string>())
+  const reminder = (entry: TaskEvent, userID: Id = 'all') => `${taskKey(entry)} ${userID}`
+
+  async function send(entry: TaskEvent, button: TaskButton) {
+    const me = user.get()?.ID ?? 0
+    show({ ...entry, stateString: expectedState(entry, button, me) })
+    try {
+      show(await statusAction(entry, button, silentResult(button)))
+      if (button.name.startsWith('remind')) reminded.add(reminder(entry, button.userID))
+      void taken?.()
+    } catch (failure) {
+      show(entry)
+      tellFailure(failure)
+      if (!isOffline(failure)) void reload()
+    }
+  }
+
+  async function act(entry: TaskEvent, button: TaskButton): Promise<void> {
+    const key = taskKey(entry)
+    if (busy.has(key)) return
+    busy.add(key)
+    try {
+      if (sendFirst && !(await sendFirst())) return
+      if (needsInput(button)) {
+        const changed = await taskResultModal.open(entry, button).result.catch(() => undefined)
+        if (!changed) return
+        show(changed)
+        void taken?.()
+        return
+      }
+      const closes = button.name === 'do' || button.name === 'markDone'
+      if (closes && isIncomplete(entry) && !(await mayLeaveOpen())) return
+      await send(entry, button)
+    } finally {
+      busy.delete(key)
+    }
+  }
+
+  return {
+    act,
+    isBusy: (entry: TaskEvent) => busy.has(taskKey(entry)),
+    isReminded: (entry: TaskEvent, { name, userID }: TaskButton) =>
+      name.startsWith('remind') && (reminded.has(reminder(entry)) || reminded.has(reminder(entry, userID))),
+  }
+}

@@ -1,0 +1,181 @@
+import type { Locator, Page } from '@playwright/test'
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+async function openChecklist(page: Page, list: string, title: RegExp): Promise<Locator> {
+  await page.goto(`/#!/${list}`)
+  await page.getByRole('link', { name: title }).first().click()
+  const checklist = page.getByRole('region', { name: 'Checklist' })
+  await expect(checklist.getByText(/\d of \d/)).toBeVisible()
+  return checklist
+}
+
+const row = (checklist: Locator, text: string) => checklist.getByRole('listitem').filter({ hasText: text })
+
+test('answers of every kind are there after a reload, and a double tap counts once', async ({ page, signIn }) => {
+  await signIn('technician')
+  const checklist = await openChecklist(page, 'repair', /Tap drips/)
+  await checklist.getByRole('checkbox', { name: /Ask at the desk/ }).dblclick()
+  await checklist.getByLabel('Select answer').selectOption('Aerator')
+
+  const number = checklist.getByLabel('Number').first()
+  await number.fill('900')
+  await expect(checklist.getByText('At most 200')).toBeVisible()
+  await number.fill('12,5')
+  // Leaving a field gives its answer, and the tap that leaves it counts as well.
+  await checklist.getByLabel('Note (required)').fill('A-17')
+  await checklist.getByRole('button', { name: 'Not OK' }).click()
+
+  await checklist.getByRole('button', { name: 'More about Close the stopcock' }).click()
+  await page.getByRole('menuitem', { name: 'Problem' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Problem' })
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('Please enter a reason')
+  await dialog.getByRole('textbox').fill('It is stuck')
+  const chooser = page.waitForEvent('filechooser')
+  await dialog.getByRole('button', { name: 'Add file' }).click()
+  await (await chooser).setFiles('app/public/img/logo.svg')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(checklist.getByText('6 of 7')).toBeVisible()
+  await expect(row(checklist, 'Close the stopcock').getByTitle('logo.svg')).toBeVisible()
+
+  await page.reload()
+  await expect(checklist.getByText('6 of 7')).toBeVisible()
+  await expect(checklist.getByRole('checkbox', { name: /Ask at the desk/ })).toBeChecked()
+  await expect(checklist.getByLabel('Select answer')).toHaveValue('1')
+  await expect(number).toHaveValue('12.5')
+  await expect(checklist.getByLabel('Note (required)')).toHaveValue('A-17')
+  await expect(checklist.getByRole('button', { name: 'Not OK' })).toHaveAttribute('aria-pressed', 'true')
+  await expect(row(checklist, 'Close the stopcock')).toContainText('It is stuck')
+  await expect(row(checklist, 'Anything else')).toContainText('Next')
+  await expectAccessible(page, '[aria-label="Checklist"]')
+})
+
+test('answers given without a network outlast a killed app, and leave in their order', async ({
+  page,
+  context,
+  hotel,
+  signIn,
+}) => {
+  await signIn('technician')
+  await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
+  const checklist = await openChecklist(page, 'repair', /Tap drips/)
+  const isTaken = () => page.waitForResponse(/respond$/)
+  await Promise.all([isTaken(), checklist.getByRole('button', { name: 'OK', exact: true }).click()])
+  await Promise.all([isTaken(), checklist.getByRole('button', { name: 'N/A' }).click()])
+  await hotel.stop()
+  await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
+  await checklist.getByRole('checkbox', { name: /Ask at the desk/ }).click()
+  await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
+  await checklist.getByLabel('Note (required)').fill('A-17')
+  await page.keyboard.press('Tab')
+  await checklist.getByLabel('Select answer').selectOption('Aerator')
+  await expect(checklist.getByRole('status')).toContainText('5 answers wait for a connection.')
+  await checklist.getByRole('button', { name: 'More about Ask at the desk' }).click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('menuitem', { name: 'Add attachment' }).click()
+  await (await chooser).setFiles('app/public/img/logo.svg')
+  await expect(checklist.getByAltText('logo.svg')).toBeVisible()
+  await checklist.getByLabel('Note (optional)').fill('The bulb is')
+  await page.close()
+
+  const again = await context.newPage()
+  const taken: string[] = []
+  again.on('response', response => {
+    if (response.url().endsWith('/respond')) taken.push(response.request().postDataJSON().questID)
+  })
+  const sameList = await openChecklist(again, 'repair', /Tap drips/)
+  await expect(sameList.getByRole('checkbox', { name: /Ask at the desk/ })).toBeChecked()
+  await expect(sameList.getByRole('checkbox', { name: /Close the stopcock/ })).not.toBeChecked()
+  await expect(sameList.getByLabel('Note (required)')).toHaveValue('A-17')
+  await expect(sameList.getByLabel('Note (optional)')).toHaveValue('The bulb is')
+  await expect(sameList.getByRole('button', { name: 'N/A' })).toHaveAttribute('aria-pressed', 'true')
+  await expect(sameList.getByText('5 of 7')).toBeVisible()
+
+  // Whatever screen is open.
+  await again.goto('/#!/home')
+  await hotel.restart()
+  await again.reload()
+  await expect.poll(() => taken).toHaveLength(7)
+  const [stopcock, desk, , note, seal, , rest] = taken
+  expect(taken).toEqual([stopcock, desk, stopcock, note, seal, desk, rest])
+  await openChecklist(again, 'repair', /Tap drips/)
+  await expect(sameList.getByText('5 of 7')).toBeVisible()
+  await expect(sameList.getByTitle('logo.svg')).toBeVisible()
+  await expect(sameList.getByRole('status')).toBeHidden()
+})
+
+test('a lost reply counts once; an answer that came too late is sent back with the reason', async ({
+  page,
+  browser,
+  baseURL,
+  signIn,
+}) => {
+  await signIn('technician')
+  const checklist = await openChecklist(page, 'repair', /Tap drips/)
+  // The server hears of it, and the phone doesn't hear of the server.
+  await page.route('**/respond', async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await checklist.getByRole('checkbox', { name: /Ask at the desk/ }).click()
+  await expect(checklist.getByRole('status')).toContainText('One answer waits')
+  await page.unroute('**/respond')
+  await page.route('**/respond', route => route.abort())
+  await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
+  await checklist.getByLabel('Note (required)').fill('A-17')
+  await page.keyboard.press('Tab')
+  await checklist.getByLabel('Select answer').selectOption('Aerator')
+  await expect(checklist.getByRole('status')).toContainText('4 answers wait')
+
+  const other = await (await browser.newContext({ baseURL, viewport: { width: 390, height: 780 } })).newPage()
+  await signIn('reception', other)
+  const sameList = await openChecklist(other, 'repair', /Tap drips/)
+  await expect(sameList.getByRole('checkbox', { name: /Ask at the desk/ })).toBeChecked()
+  await sameList.getByLabel('Note (required)').fill('B-20')
+  await sameList.getByLabel('Note (required)').blur()
+  await expect(row(sameList, 'Part number')).toContainText('Done')
+
+  await page.unroute('**/respond')
+  await checklist.getByRole('button', { name: 'Retry sending' }).click()
+  const refused = row(checklist, 'Part number')
+  await expect(refused.getByRole('alert')).toContainText('Somebody else has answered this already.')
+  await expect(refused.getByRole('alert')).toContainText('A-17')
+  await expect(refused).toContainText('B-20')
+  await expect(checklist.getByRole('status')).toBeHidden()
+  await page.reload()
+  await expect(checklist.getByText('4 of 7')).toBeVisible()
+  await refused.getByRole('button', { name: 'OK' }).click()
+  await expect(checklist.getByRole('alert')).toHaveCount(0)
+})
+
+test('on a round the tags prove where one is, and lead from place to place', async ({ page, hotel, signIn }) => {
+  hotel.sql(`
+    UPDATE checklists SET fixedOrder = 1 WHERE ID IN (SELECT checklistID FROM quests WHERE questType = 'checkpoint');
+    UPDATE quests SET meta = json_set(meta, '$.tagRequired', json('true'), '$.smartTagID', 'stop' || pos)
+    WHERE questType = 'checkpoint';`)
+  // A phone that is held to tags, and reads codes with its camera.
+  await page.addInitScript(() => {
+    const device = {
+      onTag: (hold: unknown) => Object.assign(window, { hold }),
+      readCode: async () => 'https://tag.stavora.example/stop3',
+    }
+    Object.assign(window, { nativeDevice: device })
+  })
+  const hold = (smartTagID: string) => page.evaluate(tag => Object(window).hold(tag), { smartTagID })
+
+  await signIn('technician')
+  const checklist = await openChecklist(page, 'tasks?filter=all', /Night round/)
+  await expect(checklist.getByText('Next: Front desk')).toBeVisible()
+  await hold('stop3')
+  await expect(checklist.getByRole('alert')).toContainText('You scanned the wrong tag.')
+  await hold('stop1')
+  await expect(checklist.getByText('Next: Car park')).toBeVisible()
+  await checklist.getByRole('checkbox', { name: 'Barrier closed' }).click()
+  await expect(row(checklist, 'Barrier closed')).toContainText('must be completed in sequential order')
+  await row(checklist, 'Main door').getByRole('button', { name: 'OK', exact: true }).click()
+  await checklist.getByRole('button', { name: 'Scan QR' }).click()
+  await checklist.getByRole('checkbox', { name: 'Barrier closed' }).click()
+  await page.reload()
+  await expect(checklist.getByText('4 of 9')).toBeVisible()
+})

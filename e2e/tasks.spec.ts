@@ -1,0 +1,179 @@
+import type { Browser } from '@playwright/test'
+import { readFileSync } from 'node:fs'
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+/** A colleague with a phone of her own. */
+async function colleague(browser: Browser, baseURL: string | undefined) {
+  const context = await browser.newContext({ baseURL, viewport: { width: 390, height: 780 } })
+  return context.newPage()
+}
+
+/** As when the phone is taken out of the pocket again: the app asks what is new. */
+const lookAgain = () => {
+  document.dispatchEvent(new Event('pause'))
+  document.dispatchEvent(new Event('resume'))
+}
+
+test('a repair is done from the list; whoever comes too late is told, and sees how it stands', async ({
+  page,
+  browser,
+  baseURL,
+  signIn,
+}) => {
+  await signIn('technician')
+  await page.goto('/#!/repair')
+  const row = page.getByRole('article').filter({ hasText: 'Pool lamp is out' })
+  await expect(row).toBeVisible()
+
+  const other = await colleague(browser, baseURL)
+  await signIn('manager', other)
+  await other.goto('/#!/repair')
+  const sameRow = other.getByRole('article').filter({ hasText: 'Pool lamp is out' })
+  await sameRow.getByRole('button').click()
+  await expect(sameRow.getByText('Done', { exact: true })).toBeVisible()
+
+  await row.getByRole('button', { name: /^Done/ }).click()
+  const told = page.getByRole('dialog', { name: 'Action Failure' })
+  await expect(told).toContainText('Maybe someone already did it')
+  await told.getByRole('button', { name: 'OK' }).click()
+  await expect(row).toHaveCount(0)
+})
+
+test('a result goes out with its words once, however often one taps, and is there after a reload', async ({
+  page,
+  signIn,
+}) => {
+  let sent = 0
+  page.on('request', request => request.url().endsWith('tasks2/doAction') && sent++)
+  await signIn('reception')
+  await page.goto('/#!/tasks')
+  await page
+    .getByRole('link', { name: /Count the cash/ })
+    .last()
+    .click()
+  await page.getByRole('button', { name: 'Submit result', exact: true }).click()
+  const dialog = page.getByRole('dialog', { name: 'Submit result' })
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('This field is required!')
+  await dialog.getByRole('textbox', { name: 'Result' }).fill('412.50 in the safe')
+  await dialog.getByRole('button', { name: 'Save' }).dblclick()
+  await expect(dialog).toBeHidden()
+  await page.reload()
+  await expect(page.getByText('412.50 in the safe')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Reopen' })).toBeVisible()
+  expect(sent).toBe(1)
+})
+
+test('filters stand in the address, and the way back leads to the same row', async ({ page, signIn }) => {
+  await signIn('technician')
+  await page.goto('/#!/tasks')
+  await page.getByRole('button', { name: 'Filter' }).click()
+  await page.getByRole('radio', { name: 'All' }).check()
+  await page.getByLabel('Filter task type').selectOption({ label: 'Walkthroughs' })
+  await page.getByRole('button', { name: 'Show list' }).click()
+  await expect(page).toHaveURL(/filter=all&type=WALK/)
+  await expect(page.getByRole('link', { name: /Cold store/ })).toHaveCount(0)
+
+  await expectAccessible(page, '.list')
+  const last = page.getByRole('link', { name: /Night round/ }).last()
+  await last.click()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page).toHaveURL(/filter=all&type=WALK/)
+  await expect(last).toBeInViewport()
+})
+
+test('what a colleague does shows without a reload, and what one was typing stays', async ({
+  page,
+  browser,
+  baseURL,
+  signIn,
+}) => {
+  await signIn('reception')
+  await page.goto('/#!/repair')
+  await page.getByRole('link', { name: /Tap drips/ }).click()
+  const comment = page.getByRole('textbox', { name: /Comment/ })
+  await comment.fill('The guest is')
+
+  await expectAccessible(page, '.page-column')
+
+  const technician = await colleague(browser, baseURL)
+  await signIn('technician', technician)
+  await technician.goto('/#!/repair')
+  await technician.getByRole('link', { name: /Tap drips/ }).click()
+  await technician.getByRole('button', { name: 'In progress' }).click()
+  await expect(technician.getByRole('region', { name: 'Tap drips' })).toContainText('In progress')
+
+  await expect(async () => {
+    await page.evaluate(lookAgain)
+    await expect(page.getByRole('region', { name: 'Tap drips' })).toContainText('In progress', { timeout: 1000 })
+  }).toPass()
+  await expect(comment).toHaveText('The guest is')
+})
+
+test('without a network an entry opens from the device, and an action says that it did not go out', async ({
+  page,
+  context,
+  signIn,
+}) => {
+  await signIn('technician')
+  await page.goto('/#!/repair')
+  await page.getByRole('link', { name: /Pool lamp/ }).click()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await context.setOffline(true)
+  await page.getByRole('link', { name: /Pool lamp/ }).click()
+  await page.getByRole('button', { name: 'Done' }).click()
+  const told = page.getByRole('dialog', { name: 'Action Failure' })
+  await expect(told).toContainText('No Internet Connection')
+  await told.getByRole('button', { name: 'OK' }).click()
+  await expect(page.getByRole('button', { name: 'Done' })).toBeEnabled()
+
+  await context.setOffline(false)
+  await page.getByRole('button', { name: 'Done' }).click()
+  await expect(page.getByRole('button', { name: 'Reopen' })).toBeVisible()
+})
+
+test('one day of a series is deleted, then all that follow; a bookmark is there after a reload', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/tasks')
+  const days = page.getByRole('link', { name: /Count the cash/ })
+  const remove = async (button: string) => {
+    await days.first().click()
+    await page.getByRole('button', { name: 'More', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: button, exact: true }).click()
+  }
+  await expect(days.first()).toContainText('4 days overdue')
+  await remove('Delete')
+  await expect(days.first()).toContainText('One day overdue')
+  await remove('Delete all repeats')
+  await expect(page.getByRole('link', { name: /Night round/ }).first()).toBeVisible()
+  await expect(days).toHaveCount(0)
+
+  await page.getByRole('link', { name: /Larsen wedding/ }).click()
+  await page.getByRole('button', { name: 'Bookmark' }).click()
+  await expect(page.getByRole('button', { name: 'Bookmark' })).toHaveAttribute('aria-pressed', 'true')
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Bookmark' })).toHaveAttribute('aria-pressed', 'true')
+})
+
+test('a list goes out as a table and as a PDF', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/repair')
+  const save = async (action: string, button: string) => {
+    await page.getByRole('button', { name: 'More', exact: true }).click()
+    await page.getByRole('menuitem', { name: action }).click()
+    if (action === 'Export') await page.getByRole('radio', { name: 'CSV' }).check()
+    const [file] = await Promise.all([
+      page.waitForEvent('download'),
+      page.getByRole('dialog').getByRole('button', { name: button }).click(),
+    ])
+    return readFileSync(await file.path())
+  }
+  expect((await save('PDF', 'Download')).subarray(0, 4).toString()).toBe('%PDF')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect((await save('Export', 'Export')).toString()).toMatch(/^\uFEFF"Position".*\n.*Tap drips/s)
+})
