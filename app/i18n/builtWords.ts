@@ -1,19 +1,67 @@
+import type { QuestState } from '@api/checklists.ts'
+import type { TaskActionName, TaskPriority, TaskState } from '@api/tasks.ts'
 import type { Section } from './catalog.ts'
 
+/** Every word of a type. What joins the type has to be named here too, and so gets its texts. */
+const all = <Word extends string>(words: Record<Word, true>) => Object.keys(words)
+
+const taskStates = all<TaskState>({
+  ...{ pending: true, inEvaluation: true, inDispatch: true, inProgress: true, inProcess: true },
+  ...{ expired: true, done: true },
+}).map(state => `${state}TaskState`)
+
+const priorities = all<TaskPriority>({ low: true, normal: true, high: true, max: true }).map(one => `priority_${one}`)
+
+/** What can be done with an entry: for oneself or for all at once ("global"), and where there is little room ("Short"). */
+const taskActions = all<TaskActionName | 'markDone' | 'remindAll' | 'submitResult'>({
+  ...{ accept: true, cancel: true, dispatch: true, dispatchWithChanges: true, do: true, finish: true, markDone: true },
+  ...{ process: true, regress: true, remind: true, remindAll: true, reopen: true, submitResult: true },
+}).flatMap(name => ['', 'global'].flatMap(whose => ['', 'Short'].map(size => `${whose}${name}TaskAction${size}`)))
+
+const questStates = all<QuestState>({ unset: true, done: true, problem: true, skipped: true, process: true })
+
+/** Whose entries a list shows. */
+const whose = ['Mine', 'All', 'Observed', 'By me', 'For me']
+
 /**
- * Texts that reach the look-up by way of a variable: reasons that the server or the session gives, titles that the top
- * bar translates. Every catalog must hold them like those that are written where they are shown.
+ * Texts that reach the look-up by way of a variable, by the section in which they are looked up. Every catalog must hold
+ * them like those that are written where they are shown. What the server refuses with is found where it does so.
  */
 export const builtWords: Partial<Record<Section, string[]>> = {
-  header: ['Home'],
+  header: ['Handovers', 'Handbook', 'Home', 'Tasks', 'Repairs', 'Guest requests', ...whose],
+  // Before the time that something still takes.
+  mobileApp: ['in'],
   user: [
     'Please enter name',
     'Enter name and password',
     'Please make sure you are entering your password, not your pin code!',
-    'Wrong name or password',
-    'Too many attempts. Please wait a moment.',
     'Your session has ended. Please log in again.',
     'Unkown error',
     'Loading data failed',
+    'Please enter a valid date',
+    'Please select a preferred pronoun!',
+    'You may not register this kind of person',
+  ],
+  // The kinds that quorls begin with.
+  reactions: ['Like', 'Love', 'Laugh', 'Wow', 'Thanks'],
+  tasks: [
+    ...taskStates,
+    ...priorities,
+    ...taskActions,
+    ...whose,
+    ...['taskType_TASK', 'taskType_TODO', 'taskType_TASK_TODO', 'taskType_WALK', 'taskType_INSPECTION'],
+    // The sections of its lists.
+    ...['Tasks without deadline', 'Overdue', 'Today', 'Tomorrow', 'This week', 'Later'],
+    ...['Dispatchable', 'Maximum priority', 'High priority', 'Normal priority', 'Low priority'],
+  ],
+  repairs: [
+    ...taskActions,
+    ...['sort_createTime', 'sort_createTimeDesc', 'sort_priority', 'sort_location', 'sort_newestState'],
+  ],
+  guestRequests: taskActions,
+  tmTool: taskActions,
+  checklist: [
+    ...questStates.map(state => `checklist_state_${state}`),
+    'A photo is no longer on this device. Please take it again.',
   ],
 }
