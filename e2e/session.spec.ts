@@ -19,7 +19,7 @@ test('a wrong password says so and keeps the name; a reload keeps the session; a
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 
   await page.getByRole('button', { name: 'Menu' }).click()
-  await expect(page.getByText('Technical service')).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Technical service Seaview Hotel' })).toBeVisible()
   await page.getByRole('button', { name: 'Logout' }).click()
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
   await expect(page.getByText('Technical service')).toHaveCount(0)
@@ -33,6 +33,7 @@ test('without a network the app opens with what it knows, and says so', async ({
   await hotel.stop()
   await page.reload()
   await expect(page.getByText('You are offline')).toBeVisible()
+  await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('link', { name: 'Housekeeping' }).click()
   await expect(page.getByRole('heading', { name: 'Housekeeping' })).toBeVisible()
 
@@ -78,14 +79,18 @@ test('another person in a second tab: the first one says so', async ({ page, con
   await expect(dialog).toContainText('logged in while this page from Front desk was still opened')
   await dialog.getByRole('button', { name: 'Ok' }).click()
   await page.getByRole('button', { name: 'Menu' }).click()
-  await expect(page.getByRole('link', { name: /Floor supervisor/ })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Floor supervisor Seaview Hotel' })).toBeVisible()
 })
 
 test('every text follows a change of the language, without a reload', async ({ page, signIn }) => {
   await signIn('admin')
   await page.goto('/#!/settings')
-  await page.getByLabel('Language').click()
-  await page.getByRole('option', { name: 'Deutsch' }).click()
+  await page.getByRole('link', { name: 'Profile' }).click()
+  await page.getByText('Language and app').click()
+  await page.getByLabel('Language', { exact: true }).selectOption('Deutsch')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page).toHaveURL(/user\/detail/)
+  await page.goto('/#!/settings')
   await expect(page.getByRole('heading', { name: 'Einstellungen' })).toBeVisible()
   await page.getByRole('button', { name: 'Menü' }).click()
   await expect(page.getByRole('link', { name: 'Gästewünsche' })).toBeVisible()

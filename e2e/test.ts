@@ -1,5 +1,6 @@
 import { test as base, type Page } from '@playwright/test'
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { DatabaseSync } from 'node:sqlite'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { password, startServer } from './server.ts'
@@ -11,6 +12,8 @@ interface Hotel {
   address: string
   /** Its data folder. */
   folder: string
+  /** Changes its database, for what no screen does. */
+  sql(text: string): void
   /** Starts again on the same port and the same data. */
   restart(): Promise<void>
   stop(): Promise<void>
@@ -27,6 +30,11 @@ export const test = base.extend<{ hotel: Hotel; signIn: (name: string, page?: Pa
     await use({
       address,
       folder,
+      sql(text) {
+        const database = new DatabaseSync(join(folder, 'hotel.sqlite'), { timeout: 5000 })
+        database.exec(text)
+        database.close()
+      },
       stop: () => server.stop(),
       restart: async () => {
         server = await startServer(folder, { PORT: new URL(address).port })

@@ -1,0 +1,21 @@
+import type { NotificationsAnswer } from '../api/notifications.ts'
+import { asking } from './asking.ts'
+import { median, repeat, type Hotel, type Row } from './harness.ts'
+
+/** How long the server takes for what it is asked most often. */
+export async function answers({ address }: Hotel): Promise<Row[]> {
+  const { ask, headers } = await asking(address, 'admin')
+  const row = async (method: string, path: string, wanted: number, body?: object): Promise<Row> => ({
+    what: `${method} ${path}`,
+    measured: median(await repeat(50, () => ask(method, path, body))),
+    wanted,
+    unit: 'ms',
+  })
+  const loaded = await fetch(`${address}/notifications.json`, { method: 'POST', headers, body: '{}' })
+  const { lastNotificationID } = (await loaded.json()) as NotificationsAnswer
+  return [
+    await row('POST', 'user/sessionInfo.json', 5),
+    await row('GET', 'user.json', 20),
+    await row('POST', 'notifications.json', 5, { lastNotificationID }),
+  ]
+}

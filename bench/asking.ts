@@ -1,0 +1,26 @@
+import { request } from 'node:http'
+import type { LoginAnswer } from '../api/session.ts'
+import { password } from '../e2e/server.ts'
+
+/** Signs in without a browser. Gives a function that asks the server, and tells how many milliseconds that took. */
+export async function asking(address: string, username: string) {
+  const json = { 'Content-Type': 'application/json' }
+  const login = await fetch(`${address}/user/json-login`, {
+    method: 'POST',
+    headers: json,
+    body: JSON.stringify({ username, password }),
+  })
+  const { sessionID = '', xsrf_token = '' } = (await login.json()) as LoginAnswer
+  const headers = { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrf_token, 'Accept-Encoding': 'br' }
+
+  const ask = (method: string, path: string, body?: object) =>
+    new Promise<number>((done, failed) => {
+      const started = performance.now()
+      const asked = request(`${address}/${path}`, { method, headers: { ...headers, ...(body && json) } }, answer => {
+        if (answer.statusCode !== 200) failed(new Error(`${method} ${path}: ${answer.statusCode}`))
+        answer.resume().once('end', () => done(performance.now() - started))
+      })
+      asked.once('error', failed).end(body && JSON.stringify(body))
+    })
+  return { ask, headers: { ...headers, ...json } }
+}

@@ -1,0 +1,31 @@
+import { availableParallelism, loadavg } from 'node:os'
+import { answers } from './answers.ts'
+import { openHotel, type Row } from './harness.ts'
+import { longText } from './longText.ts'
+import { peopleSearch } from './peopleSearch.ts'
+import { search } from './search.ts'
+import { signInPage } from './signInPage.ts'
+import { start } from './start.ts'
+import { taskScreens } from './taskScreens.ts'
+
+/** One file for each thing that must be fast; they are measured one after the other. */
+const topics = [signInPage, start, answers, taskScreens, search, peopleSearch, longText]
+
+const isBusy = loadavg()[0]! > availableParallelism() / 2
+const hotel = await openHotel()
+const rows: Row[] = []
+try {
+  for (const topic of topics) rows.push(...(await topic(hotel)))
+} finally {
+  await hotel.close()
+}
+
+const amount = (value: number, unit: string) => `${value.toFixed(unit && value < 10 ? 1 : 0)} ${unit}`.trimEnd()
+const print = (...[what, measured, wanted, ok]: [string, string, string, string]) =>
+  console.log(what.padEnd(48), measured.padStart(9), wanted.padStart(11), '', ok)
+
+print('', 'measured', 'wanted', '')
+for (const { what, measured, wanted, unit } of rows) {
+  print(what, amount(measured, unit), `<= ${amount(wanted, unit)}`, measured <= wanted ? 'ok' : 'NOT OK')
+}
+if (isBusy) console.log('\nThis machine had other work: without it, the times are shorter.')

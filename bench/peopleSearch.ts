@@ -1,0 +1,60 @@
+import type { BrowserContext } from '@playwright/test'
+import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
+
+/** The first field for people that is drawn has the index of all names made. */
+async function timeIndex(visitor: BrowserContext): Promise<number> {
+  const page = await slowPage(visitor)
+  await page.goto('/#!/tasks')
+  await page.waitForLoadState('networkidle')
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.getByRole('button', { name: 'Person or group' }).click()
+  await page.getByRole('listbox').getByRole('option').first().waitFor()
+  // The trees of the other fields have theirs, which are smaller.
+  const times = await page.evaluate(() => performance.getEntriesByName('search index').map(({ duration }) => duration))
+  await page.close()
+  return Math.max(...times)
+}
+
+/** From a key press until its hits are laid out. */
+async function timeKeys(visitor: BrowserContext): Promise<number[]> {
+  const page = await visitor.newPage()
+  await page.goto('/#!/tasks')
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.locator('button[aria-label="Person or group"]').click()
+  await page.getByRole('listbox').getByRole('option').first().waitFor()
+  return page.evaluate(async () => {
+    const field = document.querySelector<HTMLInputElement>('[role=dialog] [role=combobox]')!
+    const times: number[] = []
+    for (const word of ['muller', 'smith al', 'reception', 'anna']) {
+      for (let length = 1; length <= word.length; length++) {
+        field.value = word.slice(0, length)
+        const start = performance.now()
+        field.dispatchEvent(new Event('input', { bubbles: true }))
+        // What follows from it is drawn before any other work begins.
+        for (let step = 0; step < 5; step++) await Promise.resolve()
+        document.querySelector('[role=listbox]')?.getBoundingClientRect()
+        times.push(performance.now() - start)
+        await new Promise(done => setTimeout(done, 50))
+      }
+    }
+    return times
+  })
+}
+
+/** A colleague among 5,000. */
+export async function peopleSearch(hotel: Hotel): Promise<Row[]> {
+  const visitor = await hotel.newVisitor()
+  await signIn(visitor, 'admin')
+  const making = await repeat(7, () => timeIndex(visitor))
+  const keys = await timeKeys(visitor)
+  await visitor.close()
+  return [
+    { what: 'People search, a key press to its hits', measured: median(keys), wanted: 16, unit: 'ms' },
+    {
+      what: 'People search, making the index on a slow phone',
+      measured: median(making),
+      wanted: 300,
+      unit: 'ms',
+    },
+  ]
+}

@@ -1,0 +1,29 @@
+import { median, repeat, slowPage, timeUntil, type Hotel, type Row } from './harness.ts'
+
+async function visit(hotel: Hotel) {
+  const visitor = await hotel.newVisitor()
+  const page = await slowPage(visitor)
+  const network = await visitor.newCDPSession(page)
+  await network.send('Network.enable')
+  const transfers: number[] = []
+  // What comes out of a cache has no length.
+  network.on('Network.loadingFinished', ({ encodedDataLength: bytes }) => bytes && transfers.push(bytes))
+
+  const usable = await timeUntil(page, 'Continue')
+  await page.waitForLoadState('networkidle')
+  const firstPaint = await page.evaluate(() => performance.getEntriesByName('first-contentful-paint')[0]!.startTime)
+  await visitor.close()
+  return { usable, firstPaint, requests: transfers.length, bytes: transfers.reduce((sum, bytes) => sum + bytes, 0) }
+}
+
+/** What a new colleague sees first, with nothing of it on the phone yet. */
+export async function signInPage(hotel: Hotel): Promise<Row[]> {
+  const visits = await repeat(7, () => visit(hotel))
+  const typical = (value: keyof (typeof visits)[number]) => median(visits.map(one => one[value]))
+  return [
+    { what: 'Sign-in page, transferred', measured: typical('bytes') / 1000, wanted: 180, unit: 'kB' },
+    { what: 'Sign-in page, requests', measured: typical('requests'), wanted: 12, unit: '' },
+    { what: 'Sign-in page, first paint on a slow phone', measured: typical('firstPaint'), wanted: 500, unit: 'ms' },
+    { what: 'Sign-in page, usable on a slow phone', measured: typical('usable'), wanted: 1000, unit: 'ms' },
+  ]
+}

@@ -1,0 +1,15 @@
+import { median, repeat, signIn, slowPage, timeUntil, type Hotel, type Row } from './harness.ts'
+
+/** Every morning's start, with the session and its lists on the phone. */
+export async function start(hotel: Hotel): Promise<Row[]> {
+  const visitor = await hotel.newVisitor()
+  await signIn(visitor, 'admin')
+  const times = await repeat(7, async () => {
+    const page = await slowPage(visitor)
+    const time = await timeUntil(page, 'Home')
+    await page.close()
+    return time
+  })
+  await visitor.close()
+  return [{ what: 'Start with a stored session on a slow phone', measured: median(times), wanted: 1000, unit: 'ms' }]
+}

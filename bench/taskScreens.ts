@@ -1,0 +1,52 @@
+import type { Page } from '@playwright/test'
+import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
+
+/** From a step in the app until what it leads to is laid out, all of it from the device. */
+const timeStep = (page: Page, step: 'list' | 'entry') =>
+  page.evaluate(
+    step =>
+      new Promise<number>(done => {
+        const wanted = step === 'list' ? 'article' : 'section.card h2'
+        const start = performance.now()
+        const observer = new MutationObserver(() => {
+          if (!document.querySelector(wanted)) return
+          observer.disconnect()
+          requestAnimationFrame(() => {
+            document.body.getBoundingClientRect()
+            done(performance.now() - start)
+          })
+        })
+        observer.observe(document.body, { childList: true, subtree: true })
+        if (step === 'list') location.hash = '#!/repair'
+        else document.querySelector<HTMLElement>('article a')!.click()
+      }),
+    step,
+  )
+
+/** Somebody looks through her work on an old phone. */
+export async function taskScreens(hotel: Hotel): Promise<Row[]> {
+  const visitor = await hotel.newVisitor()
+  await signIn(visitor, 'technician')
+  const page = await slowPage(visitor)
+  const lists: number[] = []
+  const entries: number[] = []
+  await repeat(9, async () => {
+    await page.goto('/#!/settings')
+    await page.waitForLoadState('networkidle')
+    lists.push(await timeStep(page, 'list'))
+    await page.waitForLoadState('networkidle')
+    entries.push(await timeStep(page, 'entry'))
+    await page.waitForLoadState('networkidle')
+  })
+  await visitor.close()
+  // The first time, the device knows nothing yet.
+  return [
+    { what: 'Repairs, from the device, on a slow phone', measured: median(lists.slice(1)), wanted: 100, unit: 'ms' },
+    {
+      what: 'From the tap to the entry, on a slow phone',
+      measured: median(entries.slice(1)),
+      wanted: 100,
+      unit: 'ms',
+    },
+  ]
+}

@@ -1,0 +1,205 @@
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { expect, test } from './test.ts'
+
+const photo = async (name: string, background: string) => ({
+  name,
+  mimeType: 'image/jpeg',
+  buffer: await sharp({ create: { width: 400, height: 300, channels: 3, background } })
+    .jpeg()
+    .toBuffer(),
+})
+
+/** Opens a post of the demo by its title. */
+async function openPost(page: Page, title: string) {
+  const ID = await page.evaluate(async title => {
+    const { sessionID, xsrf_token } = JSON.parse(localStorage.getItem('settings')!)
+    const headers = { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrf_token, 'Content-Type': 'application/json' }
+    const answer = await fetch('/news.json', { method: 'POST', headers, body: '{}' })
+    const { news } = (await answer.json()) as { news: { ID: number; title: string }[] }
+    return news.find(one => one.title === title)?.ID
+  }, title)
+  await page.goto(`/#!/news/detail/${ID}`)
+  await expect(page.getByRole('heading', { name: title })).toBeVisible()
+}
+
+const tap = 'The tap in 214 drips again'
+const newComment = (page: Page) => page.getByRole('textbox', { name: 'Comment...' })
+const send = (page: Page, name = 'Comment') => page.getByRole('button', { name, exact: true }).click()
+const commentWith = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text }).last()
+
+async function choose(page: Page, files: Awaited<ReturnType<typeof photo>>[]) {
+  const asked = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Add file' }).click()
+  await (await asked).setFiles(files)
+}
+
+test('a comment with photos is written, sent, changed, answered, reacted to and deleted', async ({ page, signIn }) => {
+  await signIn('reception')
+  await openPost(page, tap)
+  await newComment(page).click()
+  await page.keyboard.type('It drips into the lamp')
+  await choose(page, [
+    await photo('sink.jpg', 'red'),
+    await photo('thumb.jpg', 'green'),
+    await photo('lamp.jpg', 'blue'),
+  ])
+  await page.getByRole('button', { name: 'Remove thumb.jpg' }).click()
+  await expect(page.getByText('thumb.jpg')).toBeHidden()
+  await send(page)
+
+  const comment = commentWith(page, 'It drips into the lamp')
+  await page.reload()
+  await expect(comment.getByRole('button', { name: /\.jpg$/ })).toHaveText(['sink.jpg', 'lamp.jpg'])
+
+  await comment.getByRole('button', { name: 'Comment options' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await page.getByRole('textbox', { name: 'Comment...' }).press('ControlOrMeta+End')
+  await page.keyboard.type(' now')
+  await send(page, 'Save')
+  await expect(comment).toContainText('Edited')
+
+  await comment.getByRole('button', { name: 'React' }).click()
+  await page.getByRole('button', { name: 'Love', exact: true }).click()
+  await comment.getByRole('button', { name: 'Reply' }).click()
+  await page.keyboard.type('The technician is on the way')
+  await page.keyboard.press('Control+Enter')
+
+  await page.reload()
+  await expect(comment.getByRole('button', { name: 'Who reacted: 1' })).toBeVisible()
+  const answer = commentWith(page, 'The technician is on the way')
+  await comment.getByRole('button', { name: 'Comment options' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText('Deleted comment')).toBeVisible()
+  await expect(answer).toBeVisible()
+  await page.reload()
+  await expect(page.getByText('Deleted comment')).toBeVisible()
+  await expect(comment).toBeHidden()
+})
+
+test('a comment outlives a lost network and a closed app, and arrives once', async ({ page, hotel, signIn }) => {
+  await signIn('housekeeping')
+  await openPost(page, tap)
+  await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
+  await newComment(page).click()
+  await page.keyboard.type('The carpet is wet')
+  await choose(page, [await photo('carpet.jpg', 'brown')])
+  await expect(page.getByRole('button', { name: 'Remove carpet.jpg' })).toBeVisible()
+
+  // The server takes the comment, but its answer gets lost.
+  await page.route('**/news/comments/create', async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await send(page)
+  await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
+  await page.unroute('**/news/comments/create')
+  await send(page)
+  await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
+
+  await newComment(page).click()
+  await page.keyboard.type('And so is the wall')
+  await hotel.stop()
+  await send(page)
+  await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
+  await page.reload()
+  await expect(newComment(page)).toHaveText('And so is the wall')
+  await hotel.restart()
+  await send(page)
+  await expect(commentWith(page, 'And so is the wall')).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
+  await expect(page.getByRole('article').filter({ hasText: 'And so is the wall' })).toHaveCount(1)
+  await expect(newComment(page)).toHaveText('')
+})
+
+test('a comment is still there after the server has ended the session', async ({ page, signIn }) => {
+  await signIn('manager')
+  await openPost(page, tap)
+  await newComment(page).click()
+  await page.keyboard.type('Typed in the last minute')
+  await page.evaluate(async () => {
+    const { sessionID, xsrf_token } = JSON.parse(localStorage.getItem('settings')!)
+    await fetch('/user/logout', { headers: { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrf_token } })
+  })
+  await send(page)
+  await expect(page.getByRole('alert')).toContainText('Your session has ended')
+  await signIn('manager')
+  await openPost(page, tap)
+  await expect(newComment(page)).toHaveText('Typed in the last minute')
+})
+
+test('who leaves a comment unfinished is asked, and finds it again or not', async ({ page, signIn }) => {
+  await signIn('technician')
+  await openPost(page, tap)
+  await newComment(page).click()
+  await page.keyboard.type('Which tap is it')
+  const question = page.getByRole('dialog', { name: 'Unsaved comment' })
+
+  await page.goBack()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(newComment(page)).toHaveText('Which tap is it')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await question.getByRole('button', { name: 'Save draft' }).click()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+
+  await openPost(page, tap)
+  await expect(newComment(page)).toHaveText('Which tap is it')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await question.getByRole('button', { name: 'Discard' }).click()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  await openPost(page, tap)
+  await expect(newComment(page)).toHaveText('')
+})
+
+test('somebody who is mentioned is led to the comment', async ({ page, browser, hotel, signIn }) => {
+  await signIn('reception')
+  await openPost(page, tap)
+  await newComment(page).click()
+  await page.keyboard.type('Please look at it @Techn')
+  await page.getByRole('option', { name: 'Technical service Technician' }).click()
+  await send(page)
+  await expect(commentWith(page, 'Please look at it')).toContainText('@Technical service')
+
+  const other = await browser.newPage({ baseURL: hotel.address })
+  await signIn('technician', other)
+  await other.goto('/#!/notifications')
+  await other.getByText('mentioned you').first().click()
+  await expect(commentWith(other, 'Please look at it')).toBeInViewport()
+  await other.close()
+})
+
+test('the files of a post are opened, renamed, cropped before they are sent, and downloaded together', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('reception')
+  await openPost(page, tap)
+  await page.getByRole('button', { name: /^Attachments/ }).click()
+  await page.getByRole('button', { name: 'tap in 214.jpg', exact: true }).click()
+  const viewer = page.getByRole('dialog', { name: 'Pictures' })
+  await expect(viewer.getByRole('img').first()).toBeVisible()
+  await page.goBack()
+  await expect(viewer).toBeHidden()
+
+  await page.getByRole('button', { name: 'More about the files' }).first().click()
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await page.getByRole('dialog').getByLabel('Name').fill('bathroom')
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await page.reload()
+  await page.getByRole('button', { name: /^Attachments/ }).click()
+  await expect(page.getByRole('button', { name: 'bathroom.jpg', exact: true })).toBeVisible()
+
+  await choose(page, [await photo('a.jpg', 'red'), await photo('b.jpg', 'blue')])
+  await page.getByRole('button', { name: 'Crop image' }).first().click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await send(page)
+  const files = page.getByRole('article').last().getByRole('region', { name: 'Attachments' })
+  await files.getByRole('button', { name: 'More about the files' }).click()
+  const archive = page.context().waitForEvent('response', response => response.url().endsWith('.zip'))
+  await page.getByRole('menuitem', { name: 'Download all' }).click()
+  expect((await archive).headers()['content-type']).toContain('zip')
+})

@@ -1,0 +1,86 @@
+import { expect, test } from './test.ts'
+
+test('a colleague is found by typing, her page opens, and the way back ends at the same row', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('admin')
+  await page.goto('/#!/user')
+  const rows = page.getByRole('main').getByRole('link')
+  await rows.first().waitFor()
+  // Far enough down that several blocks of rows lie between.
+  for (let step = 0; step < 8; step++) {
+    await page.mouse.wheel(0, 500)
+    await page.waitForTimeout(50)
+  }
+  const place = await page.evaluate(() => window.scrollY)
+  const row = rows.filter({ visible: true }).nth(20)
+  const name = await row.locator('strong').innerText()
+  await row.click()
+  await expect(page.getByRole('heading', { name })).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByRole('heading', { name: 'Members' })).toBeVisible()
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(place - 400)
+
+  await page.getByLabel('Find a colleague').fill('technical')
+  await expect(rows.filter({ hasText: 'Technical service' }).first()).toBeVisible()
+})
+
+test('the address of a filtered list shows the same list to a colleague', async ({ page, browser, hotel, signIn }) => {
+  await signIn('admin')
+  await page.goto('/#!/user')
+  await page.getByRole('button', { name: 'Filter' }).click()
+  await page.getByRole('radio', { name: 'Hotel am Park' }).click()
+  await page.getByRole('radio', { name: 'Küche' }).click()
+  await page.getByRole('button', { name: 'Show list' }).click()
+  const names = () => page.getByRole('main').getByRole('link').locator('strong').allInnerTexts()
+  await expect.poll(names).not.toHaveLength(0)
+  const own = await names()
+
+  const other = await browser.newPage({ baseURL: hotel.address })
+  await signIn('manager', other)
+  await other.goto(page.url())
+  await expect(other.getByRole('main').getByRole('link').locator('strong')).toHaveText(own)
+})
+
+test('"back" closes what is open, topmost first, and only then leaves', async ({ page, signIn }) => {
+  await signIn('reception')
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('link', { name: 'Settings' }).click()
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  await expect(page.getByRole('dialog', { name: /^Notifications/ })).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+})
+
+test('a notification is put away for good', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  const items = page.getByRole('dialog').getByRole('button', { name: /^Hide / })
+  await items.first().waitFor()
+  const count = await items.count()
+  await items.first().click()
+  await expect(items).toHaveCount(count - 1)
+  await page.reload()
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  await expect(items).toHaveCount(count - 1)
+})
+
+test('outside of the allowed networks the app says so, and goes on when they are open again', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await signIn('technician')
+  hotel.sql('UPDATE quorls SET networks = \'["10.9.9.0/24"]\'')
+  await page.goto('/#!/notifications')
+  const dialog = page.getByRole('dialog', { name: 'IP lock' })
+  await expect(dialog).toContainText('Your current IP is: 127.0.0.1')
+  hotel.sql("UPDATE quorls SET networks = '[]'")
+  await dialog.getByRole('button', { name: 'Try again' }).click()
+  await expect(dialog).toHaveCount(0)
+  await expect(page.getByRole('main').getByRole('link').first()).toBeVisible()
+})

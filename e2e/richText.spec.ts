@@ -1,0 +1,180 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+interface Post {
+  news: { text: string; commentPool: { threads: { comments: Record<string, { text: string }> }[] } }
+}
+
+const post = 2
+
+// What goes over the wire is looked at, and changed on its way.
+test.use({ serviceWorkers: 'block' })
+
+/** Opens a post whose texts are changed on their way, whatever the server would have made of them. */
+async function openPost(page: Page, change: (answer: Post) => void) {
+  await page.route(`**/news.json/${post}`, async route => {
+    const response = await route.fetch()
+    const answer = (await response.json()) as Post
+    change(answer)
+    await route.fulfill({ response, json: answer })
+  })
+  await page.goto(`/#!/news/detail/${post}`)
+  await expect(page.getByRole('heading', { name: 'Fire drill' })).toBeVisible()
+}
+
+const field = (page: Page) => page.getByRole('textbox', { name: 'Comment...' })
+
+async function paste(page: Page, markup: string) {
+  await field(page).focus()
+  await expect(page.getByRole('toolbar')).toBeVisible()
+  await field(page).press('ControlOrMeta+End')
+  await field(page).evaluate((element, text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', text)
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, markup)
+}
+
+test.describe('without the help of the page’s own policy', () => {
+  test.use({ bypassCSP: true })
+
+  test('no text runs a script, opens a scripting address or leaves its place', async ({ page, signIn }) => {
+    const hostile = [
+      '<script>alert(1)</script><svg onload=alert(1)><g onload=alert(1)></g></svg>',
+      '<img src=x onerror=alert(1)><video><source onerror=alert(1)></video><details open ontoggle=alert(1)>x</details>',
+      '<a href="javascript:alert(1)">a</a><a href="java&#x0A;script:alert(1)">b</a><a href=" &#14; javascript:alert(1)">c</a>',
+      '<a href="data:text/html,<script>alert(1)</script>">a</a><a href="vbscript:x">b</a>',
+      '<iframe src="javascript:alert(1)"></iframe><iframe srcdoc="<script>alert(1)</script>"></iframe><object data="data:text/html,x"></object>',
+      '<form action="https://evil.example"><input name=password autofocus onfocus=alert(1)><button formaction="javascript:alert(1)">OK</button></form>',
+      '<style>* { display: none !important }</style><link rel=stylesheet href="data:text/css,*{display:none}"><base href="https://evil.example/">',
+      '<p>A place of its own</p><div class="fullscreen z-max" style="position:fixed;inset:0;z-index:99999;background:red">x</div>',
+      '<frameset onload=alert(1)>',
+      '<noscript><p title="</noscript><img src=x onerror=alert(1)>">',
+      '<math><mtext><table><mglyph><style><!--</style><img title="--&gt;&lt;img src=1 onerror=alert(1)&gt;">',
+      '<form><math><mtext></form><form><mglyph><style></math><img src onerror=alert(1)>',
+      '<!--<img src="--><img src=x onerror=alert(1)//"><![><img src="]><img src=x onerror=alert(1)//">',
+      '<img src="/placeholder.php?src=javascript:alert(1)"><img class=video src="javascript:alert(1)">',
+      'see http://x.example/"onmouseover="alert(1) and www.x.example/<img/src=x/onerror=alert(1)>',
+    ]
+    const dialogs: string[] = []
+    page.on('dialog', dialog => {
+      dialogs.push(dialog.message())
+      void dialog.dismiss()
+    })
+    await signIn('reception')
+    await openPost(page, ({ news }) => {
+      const { comments } = news.commentPool.threads[0]!
+      const [sample] = Object.values(comments)
+      hostile.forEach((text, at) => (comments[1000 + at] = { ...sample!, ID: 1000 + at, isReplyTo: '', text } as never))
+    })
+    await page.getByRole('button', { name: /older comments/ }).click()
+    await expect(page.getByText('A place of its own')).toBeVisible()
+    for (const text of hostile) await paste(page, text)
+
+    const dangers = await page.locator('.rich-text').evaluateAll(texts =>
+      texts
+        .flatMap(text => [...text.querySelectorAll('*')])
+        .filter(
+          one =>
+            one.matches('script, iframe, object, form, input, style, link, base, svg, math') ||
+            [...one.attributes].some(
+              ({ name, value }) => /^on/.test(name) || /^\s*(java|vb)script:|^data:text/i.test(value),
+            ),
+        )
+        .map(one => one.outerHTML),
+    )
+    expect(dangers).toEqual([])
+    expect(dialogs).toEqual([])
+    // What claims the whole window gets no more than its own place.
+    await page.getByRole('button', { name: 'Back' }).click()
+  })
+})
+
+test('a text is alive: links, an outside page, a picture, a table, a page of others', async ({
+  page,
+  context,
+  signIn,
+}) => {
+  await signIn('reception')
+  const picture = `data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==`
+  await openPost(page, ({ news }) => {
+    news.text = `<h2>Prices</h2><table><tr><td>Thing</td><td>Price</td></tr><tr><td>Boat</td><td>1.200,50</td></tr>
+      <tr><td>Towel</td><td>9,50</td></tr><tr><td>Chair</td><td>90</td></tr></table>
+      <h2>More</h2><p><img src="${picture}" alt="The pool" width="80" height="80"> <a href="https://pool.example/rules">rules</a></p>
+      <p><a href="/news/show/5">breakfast</a> <img src="/placeholder.php?src=https://map.example/here" width="300" height="200"></p>`
+  })
+  await page.getByRole('button', { name: 'Price', exact: true }).click()
+  await expect(page.getByRole('row')).toContainText(['Thing', 'Towel', 'Chair', 'Boat'])
+
+  await page.getByRole('button', { name: 'The pool' }).click()
+  await expect(page.getByRole('dialog', { name: 'Pictures' }).getByRole('img')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expectAccessible(page, 'article')
+
+  const frame = page.getByTitle('https://map.example')
+  await expect(frame).toHaveCount(0)
+  await page.getByRole('checkbox', { name: 'Do not ask again for https://map.example' }).click()
+  await page.getByRole('button', { name: 'Load content' }).click()
+  await expect(frame).toBeVisible()
+
+  await page.getByRole('link', { name: 'rules' }).click()
+  const warning = page.getByRole('dialog', { name: 'Warning!' })
+  await warning.getByRole('checkbox').click()
+  const opened = context.waitForEvent('page')
+  await warning.getByRole('button', { name: 'Continue' }).click()
+  await (await opened).close()
+
+  await page.reload()
+  await expect(frame).toBeVisible()
+  const again = context.waitForEvent('page')
+  await page.getByRole('link', { name: 'rules' }).click()
+  await (await again).close()
+
+  await page.getByRole('link', { name: 'breakfast' }).click()
+  await expect(page).toHaveURL(/news\/detail\/5$/)
+})
+
+test('what is pasted from office programs arrives as clean text, lists and tables', async ({ page, signIn }) => {
+  await signIn('reception')
+  await openPost(page, () => undefined)
+  await paste(
+    page,
+    `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style><!-- .MsoNormal {font-size:11pt} .loud {font-weight:700;color:red} --></style></head>
+     <body><p class=MsoNormal style="margin:0cm">Please <span class=loud>smile</span><o:p></o:p></p>
+     <p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>·<span>&nbsp; </span></span>Keys</p>
+     <p class=MsoListParagraph style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>o<span>&nbsp; </span></span>Spare key</p><p class=MsoNormal>Rooms:</p></body></html>`,
+  )
+  await paste(
+    page,
+    `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><head><style>td {color:black} .xl65 {background:yellow}</style></head>
+     <body><table width=192><col width=64><tr height=19><td class=xl65 height=19>Room</td><td>State</td></tr></table></body></html>`,
+  )
+  const sent = page.waitForRequest('**/news/comments/create')
+  await page.getByRole('button', { name: 'Comment', exact: true }).click()
+  expect(((await sent).postDataJSON() as { text: string }).text).toBe(
+    '<p>Please <strong><span style="color: red;">smile</span></strong></p><ul><li>Keys<ul><li>Spare key</li></ul></li></ul><p>Rooms:</p>' +
+      '<table class="frames"><tbody><tr><td style="background-color: yellow;">Room</td><td>State</td></tr></tbody></table>',
+  )
+  await expect(page.getByRole('cell', { name: 'Room' })).toBeVisible()
+})
+
+test('what nobody touched is saved as it was', async ({ page, signIn }) => {
+  const untouched =
+    '<div align="center"><font color="#ff0000" face="Arial">Red</font></div>\n' +
+    '<table class="frames"><caption>Stairs</caption><colgroup><col width="50"></colgroup><thead><tr><th>Floor</th></tr></thead>' +
+    '<tbody><tr><td style="color:red">1<br></td></tr></tbody></table>\n<ul><li><p>a</p></li></ul>'
+  await signIn('reception')
+  await openPost(page, ({ news }) => {
+    const [own] = Object.values(news.commentPool.threads[0]!.comments)
+    own!.text = `${untouched}<p>The end</p>`
+  })
+  await page.getByRole('button', { name: 'Comment options' }).first().click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await field(page).press('ControlOrMeta+End')
+  await page.keyboard.type(' is near')
+  const sent = page.waitForRequest('**/news/comments/saveComment')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  expect(((await sent).postDataJSON() as { text: string }).text).toBe(`${untouched}<p>The end is near</p>`)
+})
