@@ -10,7 +10,7 @@ export const aliases = { '@': folder('./app'), '@api': folder('./api') }
 
 /** Where the server of `npm run dev` listens; everything that isn't a file of the app goes there. */
 const server = process.env.API ?? 'http://127.0.0.1:8081'
-const serverPaths = '^/(?!$|\\?|@|index\\.html|app/|api/|node_modules/|img/|manifest)'
+const serverPaths = '^/(?!$|\\?|@|index\\.html|app/|api/[^/]+\\.ts|node_modules/|img/|manifest)'
 
 /** What every page needs comes as one file, and so does what the sign-in page needs; the rest stays with its screen. */
 const chunks = [
@@ -20,14 +20,13 @@ const chunks = [
       [
         '/node_modules/(@vue|vue|vue-router|@mdi)/',
         '/quasar/src/(?!components)',
-        '/quasar/src/components/(btn|icon|spinner)/',
+        '/quasar/src/components/(btn|icon|linear-progress|spinner)/',
         '/app/(core|device|i18n|ui)/[^/?]*\\.ts$',
         'plugin-vue',
       ].join('|'),
     ),
   },
-  { name: 'form', test: /quasar\/src\/components\/(field|input)\// },
-  { name: 'login', test: /app\/account\/Login/ },
+  { name: 'form', test: /quasar\/src\/components\/(field|input)\/|app\/account\/LoginLayout/ },
 ]
 
 export default defineConfig({

@@ -5,11 +5,16 @@ import { aliases } from './vite.config.ts'
 
 export default defineConfig({
   plugins: [vue()],
-  resolve: { alias: aliases },
+  // Outside of a build the component library offers its server half.
+  resolve: { alias: { ...aliases, quasar: 'quasar/dist/quasar.client.js' } },
   test: {
     projects: [
       { extends: true, test: { name: 'app', include: ['app/**/*.test.ts'], environment: 'happy-dom' } },
-      { extends: true, test: { name: 'server', include: ['server/**/*.test.ts'], environment: 'node' } },
+      {
+        extends: true,
+        // Passwords are slow by intention, and slower on a busy machine.
+        test: { name: 'server', include: ['server/**/*.test.ts'], environment: 'node', testTimeout: 30_000 },
+      },
     ],
     root: fileURLToPath(new URL('.', import.meta.url)),
   },

@@ -4,7 +4,8 @@ import type { TaskEvent } from './tasks.ts'
 
 /** POST sphinxSearch.json */
 export interface SearchRequest {
-  q: string
+  /** Absent while nothing was typed; then nothing is found. */
+  q?: string
   /**
    * 1 handovers, 2 ideas, 3 news, 4 and 13 articles, 5 members, 9 tasks, 10 repairs, 11 appointments,
    * 12 guest requests, 14 or a tool's own number for the entries of a tool. Everything when absent.

@@ -5,6 +5,7 @@ import { ajax } from '@/core/ajax.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/language.ts'
+import { loginProcess } from '@/core/loginProcess.ts'
 import { checkStorage } from '@/core/localStorageCache.ts'
 import { followMemorized } from '@/core/memorized.ts'
 import { followNotifications } from '@/core/notifications.ts'
@@ -19,7 +20,6 @@ import { showLockedQuorls } from '@/account/lockedQuorls.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
-import { answerQueue } from '@/tasks/checklists/answerQueue.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
 import { setQuorlColorCss } from '@/ui/quorlStyle.ts'
 import { Quasar } from 'quasar'
@@ -60,7 +60,7 @@ resumes(() => events.emit('resumeApp', { forced: false }))
 followNotifications()
 followMemorized()
 // Answers that were given without a connection go out, whatever screen is open.
-answerQueue.start()
+void loginProcess.then(async () => (await import('@/tasks/checklists/answerQueue.ts')).answerQueue.start())
 
 // Devices that go from hand to hand: the end of a forgotten session, and the lock.
 watchAutoLogout()

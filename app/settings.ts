@@ -23,6 +23,8 @@ export const settings = {
 
   /** The URL service behind room, article and asset tags. */
   smartTagHost: 'tag.stavora.example',
+  /** Pages of this domain belong to the service, so links to them come without a warning. */
+  serviceDomain: 'stavora.example',
   /** Terms, cooperation and privacy pages lie below this address. */
   legalSiteBase: 'https://www.stavora.example/legal/',
   /** The push project of the phone builds. */
@@ -34,6 +36,8 @@ export const settings = {
     vemla: 'example.vemla.app',
   } as Record<AppType, string>,
   appStoreId: { stavora: '', plenora: '', salvora: '', vemla: '' } as Record<AppType, string>,
+  /** Categories of tasks whose checklists go on with the answers of the last one. */
+  continuedCategories: ['4294967323', '19580755902473', '19580755902469'],
   /** The domain of a person's home quorl tells which edition's words to use. */
   editionDomains: {
     'tendora.example': 'tendora',

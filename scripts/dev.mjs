@@ -2,9 +2,18 @@
 import { install, node, run } from './prepare.mjs'
 
 await install()
-const port = '8081'
+const port = Number(process.env.PORT || 8080)
+const app = `http://127.0.0.1:${port}/`
+const server = `http://127.0.0.1:${port + 1}/`
 await Promise.race([
-  run(node, ['--watch-path=server', '--watch-path=api', 'server/main.ts'], { more: { PORT: port } }),
-  run('vite', [], { more: { API: `http://127.0.0.1:${port}` } }),
+  run(node, ['--watch', '--watch-preserve-output', 'server/main.ts'], {
+    more: { HOST: '127.0.0.1', PORT: String(port + 1), PUBLIC_URL: app },
+    // People open the app; the server stands behind it.
+    reword: text => text.replace(server, app),
+  }),
+  run('vite', ['--host', '127.0.0.1', '--port', String(port), '--strictPort', '--logLevel', 'warn'], {
+    more: { API: server },
+  }),
 ])
-process.exit()
+// One is no use without the other.
+process.kill(process.pid, 'SIGTERM')

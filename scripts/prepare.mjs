@@ -13,17 +13,37 @@ export const node = inRoot('node_modules', 'node', 'bin', isWindows ? 'node.exe'
 
 const env = { ...process.env, PATH: inRoot('node_modules', '.bin') + delimiter + process.env.PATH }
 
-/** Runs a command to its end; gives its exit code and, when it isn't shown, what it printed. */
-export function run(command, args, { show = true, more = {} } = {}) {
+const running = new Set()
+let isEnding = false
+
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.on(signal, () => {
+    isEnding = true
+    if (!running.size) process.exit(1)
+    // A terminal sends its Ctrl-C to all of them, and some take a second one for impatience.
+    if (signal !== 'SIGINT' || !process.stdin.isTTY) running.forEach(child => child.kill(signal))
+  })
+}
+
+/**
+ * Runs a command to its end; gives its exit code and, when it isn't shown, what it printed.
+ * `reword` changes what is shown.
+ */
+export function run(command, args, { show = true, reword, more = {} } = {}) {
   return new Promise(done => {
-    const stdio = show ? 'inherit' : ['ignore', 'pipe', 'pipe']
+    const stdio = show && !reword ? 'inherit' : ['ignore', 'pipe', 'pipe']
     const child = spawn(command, args, { cwd: root, env: { ...env, ...more }, stdio, shell: isWindows })
     let output = ''
-    child.stdout?.on('data', data => (output += data))
-    child.stderr?.on('data', data => (output += data))
-    child.on('error', error => done({ code: 1, output: String(error) }))
-    child.on('close', code => done({ code: code ?? 1, output }))
-    for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => child.kill(signal))
+    running.add(child)
+    const take = data => (reword ? process.stdout.write(reword(String(data))) : (output += data))
+    child.stdout?.on('data', take)
+    child.stderr?.on('data', take)
+    child.on('error', error => (output += error))
+    child.on('close', code => {
+      running.delete(child)
+      if (!isEnding) done({ code: code ?? 1, output })
+      else if (!running.size) process.exit(code ?? 1)
+    })
   })
 }
 
@@ -44,7 +64,8 @@ function newest(path) {
 
 export async function install() {
   const isCurrent = changed(inRoot('node_modules', '.package-lock.json')) >= changed(inRoot('package-lock.json'))
-  if (!isCurrent || !existsSync(node)) await must('Installing what the app is made of ...', 'npm', ['ci'])
+  if (!isCurrent || !existsSync(node))
+    await must('Installing what the app is made of ...', 'npm', ['ci', '--include=dev'])
 }
 
 export async function build() {

@@ -6,25 +6,22 @@ import { browser, build, install, root, run } from './prepare.mjs'
 const results = join(root, 'test-results')
 const unitReport = join(results, 'unit.json')
 const browserReport = join(results, 'browser.json')
+const read = path => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {})
 
-async function step(title, command, args, more) {
+let passed = 0
+let failed = 0
+
+/** `count` tells how many tests passed and how many failed; what has no tests counts as one. */
+async function step(title, command, args, { more, count } = {}) {
   const started = Date.now()
   const { code, output } = await run(command, args, { show: false, more })
-  const seconds = Math.round((Date.now() - started) / 1000)
-  console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${title} (${seconds} s)`)
-  if (code !== 0) console.log(output)
-  return code === 0
-}
-
-const read = path => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : undefined)
-
-function counts() {
-  const unit = read(unitReport)
-  const inBrowser = read(browserReport)?.stats
-  return {
-    passed: (unit?.numPassedTests ?? 0) + (inBrowser?.expected ?? 0) + (inBrowser?.flaky ?? 0),
-    failed: (unit?.numFailedTests ?? 0) + (inBrowser?.unexpected ?? 0),
-  }
+  const isGood = code === 0
+  console.log(`${isGood ? 'ok    ' : 'FAILED'} ${title} (${Math.round((Date.now() - started) / 1000)} s)`)
+  if (!isGood) console.log(output)
+  const [good = 0, bad = 0] = count?.() ?? [Number(isGood)]
+  passed += good
+  // A run can fail without a failed test, by an error outside of them or before the first.
+  failed += isGood ? 0 : Math.max(bad, 1)
 }
 
 await install()
@@ -33,18 +30,23 @@ mkdirSync(results, { recursive: true })
 const chromium = await browser()
 await build()
 
-const steps = await Promise.all([
+await Promise.all([
   step('types', 'vue-tsc', ['--noEmit']),
   step('lint', 'npm', ['run', '--silent', 'lint']),
-  step('unit tests', 'vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${unitReport}`]),
-])
-steps.push(
-  await step('browser tests', 'playwright', ['test', '--config=e2e/playwright.config.ts'], {
-    CHROMIUM: chromium,
-    PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport,
+  step('unit tests', 'vitest', ['run', '--reporter=minimal', '--reporter=json', `--outputFile=${unitReport}`], {
+    count() {
+      const { numPassedTests, numFailedTests } = read(unitReport)
+      return [numPassedTests, numFailedTests]
+    },
   }),
-)
+])
+await step('browser tests', 'playwright', ['test', '--config=e2e/playwright.config.ts', '--reporter=dot,json'], {
+  more: { CHROMIUM: chromium, PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport },
+  count() {
+    const { expected = 0, flaky = 0, unexpected = 0 } = read(browserReport).stats ?? {}
+    return [expected + flaky, unexpected]
+  },
+})
 
-const { passed, failed } = counts()
 console.log(`${passed} passed, ${failed} failed`)
-process.exit(steps.every(Boolean) && passed > 0 ? 0 : 1)
+process.exit(failed ? 1 : 0)

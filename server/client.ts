@@ -36,6 +36,10 @@ export function client(app: FastifyInstance) {
   app.get<File>('/static/*', anybody, ({ params }, reply) =>
     reply.sendFile(`static/${params['*']}`, clientDir, { maxAge: '365d', immutable: true }),
   )
+  // The few pictures of the app itself come several times on one page.
+  app.get<File>('/img/*', anybody, ({ params }, reply) =>
+    reply.sendFile(`img/${params['*']}`, clientDir, { maxAge: '1d' }),
+  )
   app.get<File>('/*', anybody, ({ params }, reply) => reply.sendFile(params['*'], clientDir, { maxAge: 0 }))
 
   // A quorl's own style sheet, which its operator puts into the data folder. A link in the page fetches it.

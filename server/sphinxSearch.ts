@@ -15,9 +15,9 @@ import { toolsOf } from './tasks/kinds.ts'
 
 const word = { anyOf: [text(60), { type: 'integer' }, { type: 'null' }] }
 const body = record(
-  { q: text(1000) },
+  {},
   {
-    ...{ type: word, first: word, quorlID: { anyOf: [id, { type: 'null' }, { const: '' }] } },
+    ...{ q: text(1000), type: word, first: word, quorlID: { anyOf: [id, { type: 'null' }, { const: '' }] } },
     ...{ sort: textOrNull(20), periodStart: textOrNull(20), periodEnd: textOrNull(20) },
   },
 )
@@ -30,7 +30,7 @@ export function sphinxSearch(app: FastifyInstance) {
     '/sphinxSearch.json',
     { schema: { body } },
     (request): SearchAnswer | ListSearchAnswer => {
-      const { q, type, quorlID, sort, first, listingObj, ...period } = request.body
+      const { q = '', type, quorlID, sort, first, listingObj, ...period } = request.body
       const session = sessionOf(request)
       const { open } = visibleQuorls(db, session)
       const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open

@@ -1,4 +1,4 @@
-import { shallowReactive, type Component } from 'vue'
+import { nextTick, shallowReactive, type Component } from 'vue'
 
 export interface DialogHandle<Result> {
   /** Settles with the answer; rejected when the dialog ends without one. */
@@ -25,9 +25,12 @@ export const openDialogs = shallowReactive<OpenDialog[]>([])
  */
 export function openDialog<Result>(component: Component, props: object = {}): DialogHandle<Result> {
   const id = ++count
+  const opener = document.activeElement
   const leave = () => {
     const at = openDialogs.findIndex(dialog => dialog.id === id)
     if (at >= 0) openDialogs.splice(at, 1)
+    // Whoever works by keyboard goes on where she was.
+    if (opener instanceof HTMLElement) void nextTick(() => opener.focus({ preventScroll: true }))
   }
   let dismiss!: DialogHandle<Result>['dismiss']
   const result = new Promise<Result>((resolve, reject) => {

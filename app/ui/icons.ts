@@ -1,5 +1,9 @@
+import { entryType } from '@/core/entryTypes.ts'
 import {
   mdiAccountGroupOutline,
+  mdiBellOutline,
+  mdiCameraOutline,
+  mdiWalk,
   mdiWashingMachine,
   mdiBookmarkOutline,
   mdiBookOpenOutline,
@@ -23,6 +27,7 @@ import {
   mdiWrenchOutline,
 } from '@mdi/js'
 
+/** Pictures of areas, menu entries and kinds of entries. Tools that a quorl defines may name any of them, or none. */
 const icons: Record<string, string> = {
   home: mdiHomeOutline,
   dashboard: mdiViewDashboardOutline,
@@ -40,12 +45,15 @@ const icons: Record<string, string> = {
   assets: mdiWashingMachine,
   guestRequest: mdiRoomServiceOutline,
   housekeeping: mdiSprayBottle,
+  walk: mdiWalk,
   inspection: mdiClipboardCheckOutline,
+  moment: mdiCameraOutline,
+  activity: mdiBellOutline,
   settings: mdiCogOutline,
   projectUser: mdiAccountGroupOutline,
   feedback: mdiMessageAlertOutline,
   exit: mdiLogout,
 }
 
-/** The picture of an area or a kind of entry. Tools that a quorl defines may name any of these, or none. */
-export const getIcon = (key = ''): string => icons[key] ?? mdiToolboxOutline
+/** By the key of an icon, or by any word of an entry type. */
+export const getIcon = (key = ''): string => icons[key] ?? icons[entryType(key)?.icon ?? ''] ?? mdiToolboxOutline

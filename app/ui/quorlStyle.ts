@@ -3,7 +3,7 @@ import { ColorLuminance, contrast, readableTextColor, safeColor } from '@/core/c
 const card = '#ffffff'
 
 /** The colour itself where it can be read on a card, otherwise as much darker as it takes. */
-function readableOnCard(colour: string): string {
+export function readableOnCard(colour: string): string {
   let shade = colour
   while (contrast(shade, card) < 4.5) shade = ColorLuminance(shade, -0.1)
   return shade

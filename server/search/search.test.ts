@@ -52,6 +52,7 @@ test('finds what people remember of a thing', async () => {
     [' - ', []],
   ]
   for (const [typed, expected] of cases) expect(await found(ben, typed), typed).toEqual(expected)
+  expect(await found(ben, {})).toEqual([])
 })
 
 test('words are only ever words', async () => {

@@ -11,6 +11,8 @@ export interface Filter<Value> {
   write(value: Value): string
   /** The text that stands for an absent parameter. */
   otherwise: string
+  /** What is typed beside the filters, such as a search word: it is neither saved nor reset with them. */
+  isApart?: boolean
 }
 
 export const word = <Word extends string = string>(otherwise: Word | '' = ''): Filter<Word> => ({
@@ -18,6 +20,8 @@ export const word = <Word extends string = string>(otherwise: Word | '' = ''): F
   write: value => value,
   otherwise,
 })
+
+export const searchWord = (): Filter<string> => ({ ...word(), isApart: true })
 
 export const flag = (otherwise = false): Filter<boolean> => ({
   read: text => Number(text) > 0,
@@ -53,28 +57,23 @@ export interface ListFilters<F extends Filters> {
   /** What the address holds beyond the defaults: what a saved filter keeps. */
   chosen: ComputedRef<Record<string, string>>
   set(changes: Partial<Values<F>>): void
-  /** Puts exactly these texts into the address. */
+  /** Puts exactly these texts into the address; what stands apart stays unless it is named. */
   setTexts(texts: Record<string, unknown>): void
 }
 
 /**
  * Opens a list whose address chooses nothing with the filters that the person made its default.
- * What stands in `apart`, such as a search word, is no choice, and stays. Gives all that was saved with them.
+ * Gives all that was saved with them.
  */
-export async function openWithDefault(
-  filters: Pick<ListFilters<Filters>, 'chosen' | 'setTexts'>,
-  module: string,
-  apart: string[] = [],
-) {
+export async function openWithDefault(filters: Pick<ListFilters<Filters>, 'chosen' | 'setTexts'>, module: string) {
   const { path } = router.currentRoute.value
-  const kept = () => Object.fromEntries(Object.entries(filters.chosen.value).filter(([name]) => apart.includes(name)))
-  const isPlain = () => Object.keys(filters.chosen.value).every(name => apart.includes(name))
+  const isPlain = () => !Object.keys(filters.chosen.value).length
   if (!isPlain()) return
   await userSettings.ready()
   const saved = userSettings.get(module).find(setting => setting.default)?.settings
   const isHere = router.currentRoute.value.path === path
   if (!saved || !isHere || !isPlain()) return
-  filters.setTexts({ ...fromSettings(saved), ...kept() })
+  filters.setTexts(fromSettings(saved))
   return saved
 }
 
@@ -106,11 +105,18 @@ export function useListFilters<F extends Filters>(filters: F): ListFilters<F> {
       ) as Values<F>,
   )
   const isChosen = ([name, text]: [string, string]) => text !== filters[name]?.otherwise
-  const chosen = computed(() => Object.fromEntries(Object.entries(params.value).filter(isChosen)))
+  const isApart = ([name]: [string, string]) => Boolean(filters[name]?.isApart)
+  const chosen = computed(() =>
+    Object.fromEntries(Object.entries(params.value).filter(one => isChosen(one) && !isApart(one))),
+  )
 
   function setTexts(texts: Record<string, unknown>) {
     const others = Object.entries(route.query).filter(([name]) => !(name in filters))
-    const own = Object.entries(texts).map(([name, text]): [string, string] => [name, String(text ?? '')])
+    const apart = Object.fromEntries(Object.entries(params.value).filter(isApart))
+    const own = Object.entries({ ...apart, ...texts }).map(([name, text]): [string, string] => [
+      name,
+      String(text ?? ''),
+    ])
     const query: LocationQueryRaw = Object.fromEntries([...others, ...own.filter(isChosen)])
     void router.replace({ query })
   }

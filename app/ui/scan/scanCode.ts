@@ -1,0 +1,39 @@
+import { readCode } from '@/device/scanner.ts'
+import { lang } from '@/i18n/lang.ts'
+import { defineAsyncComponent } from 'vue'
+import { confirmModal } from '../confirmModal.ts'
+import { openDialog } from '../dialogs.ts'
+
+const TypeCodeModal = defineAsyncComponent(() => import('./TypeCodeModal.vue'))
+
+let scanning: Promise<string> | undefined
+
+function tell(text: string) {
+  const buttons = [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' as const }]
+  confirmModal.open({ headline: lang.t('Scan code', 'mobileApp'), text, buttons })
+}
+
+/** For a code that means nothing where it was scanned. */
+export const tellUnknownCode = () => tell(lang.t('Tag not supported!', 'checklist'))
+
+function tellCamera(failure: unknown): string {
+  const text = /illegal access/i.test(String(failure))
+    ? lang.t('Access to camera is required but not allowed due to system settings.', 'mobileApp')
+    : `${lang.t('Unknown error', 'mobileApp')}: ${String(failure)}`
+  tell(text)
+  return ''
+}
+
+const read = () =>
+  readCode
+    ? readCode().catch(tellCamera)
+    : openDialog<string>(TypeCodeModal)
+        .result.then(code => code.trim())
+        .catch(() => '')
+
+/** What a code says that somebody holds before the camera, or types where there is none. Empty when she cancels. */
+export function scanCode(): Promise<string> {
+  // A second tap was meant for the first.
+  scanning ??= read().finally(() => (scanning = undefined))
+  return scanning
+}
