@@ -3,6 +3,7 @@ import type { QuestResponse } from './checklists.ts'
 import type { CommentPool } from './comments.ts'
 import type { Answer, Flag, Id } from './common.ts'
 import type { GenericField } from './fields.ts'
+import type { SearchRequest } from './search.ts'
 
 export type TaskState = 'pending' | 'inEvaluation' | 'inDispatch' | 'inProgress' | 'inProcess' | 'expired' | 'done'
 
@@ -478,7 +479,8 @@ export interface TaskPdfRequest {
   header?: Record<string, unknown>
   footer?: Record<string, unknown>
   type?: string
-  filters?: TaskListRequest
+  /** The list's request body, or that of its search. */
+  filters?: TaskListRequest | (SearchRequest & { q: string })
   hasChecklist?: boolean
   sections?: Record<string, string>
 }

@@ -26,12 +26,14 @@ import { Quasar } from 'quasar'
 import { createApp, defineAsyncComponent, watch } from 'vue'
 import App from './App.vue'
 import { installRoutes } from './routes.ts'
+import { guardSecondTaps } from './ui/secondTaps.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/uncaughtErrors.ts'
 import { keepForOffline } from './ui/keepForOffline.ts'
 
 // The whole start of the app, in order.
 showUncaughtErrors()
 checkStorage()
+guardSecondTaps()
 
 // The language: of the session that the device keeps, or of the device itself.
 language.resetLanguage()

@@ -125,7 +125,7 @@ const routes: RouteRecordRaw[] = [
   screen('/handbooks/create/:quorlID', later),
   screen('/handbooks/edit/:articleID', later),
   screen('/handbooks/detail/:id', later),
-  screen('/feedback', () => import('@/account/FeedbackCtrl.vue')),
+  screen('/feedback', () => import('@/entries/feedback/FeedbackCtrl.vue')),
   screen('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue'), true),
   screen('/user', () => import('@/account/members/UsersCtrl.vue'), true),
 

@@ -41,6 +41,9 @@ test('a first day: one step after the other, and then never again', async ({ pag
     await page.getByRole('radio', { name: 'Male', exact: true }).check()
     await page.getByRole('radio', { name: 'he', exact: true }).check()
   })
+  await expect(page.getByRole('heading', { name: 'Profile picture' })).toBeVisible()
+  await page.goBack()
+  await step(page, 'About you')
   await step(page, 'Profile picture')
   await step(page, 'Pin code', async () => {
     await page.getByLabel('New pin code', { exact: true }).fill('4711')
@@ -175,7 +178,7 @@ test('an administrator registers an external person, and locks an area for her',
   await press(page, 'Save')
   const told = page.getByRole('dialog', { name: 'Registered' })
   const login = await told.locator('strong').innerText()
-  await press(page, 'Ok')
+  await press(page, 'OK')
   await expect(page.getByText('External', { exact: true }).first()).toBeVisible()
   await page.reload()
   await expect(page.getByRole('heading', { name: 'Flora <b>Green</b>' })).toBeVisible()

@@ -22,7 +22,9 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await number.fill('900')
   await expect(checklist.getByText('At most 200')).toBeVisible()
   await number.fill('12,5')
-  // Leaving a field gives its answer, and the tap that leaves it counts as well.
+  // Leaving a field gives its answer, and the tap that leaves it counts as well, though a complaint above it goes.
+  await checklist.getByRole('checkbox', { name: /Part number/ }).click()
+  await expect(row(checklist, 'Part number').getByRole('alert')).toBeVisible()
   await checklist.getByLabel('Note (required)').fill('A-17')
   await checklist.getByRole('button', { name: 'Not OK' }).click()
 

@@ -78,6 +78,28 @@ test('a comment with photos is written, sent, changed, answered, reacted to and 
   await expect(comment).toBeHidden()
 })
 
+test('on a phone, one tap sends a comment, and one that is deleted stays away', async ({ browser, hotel, signIn }) => {
+  const phone = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true }
+  const page = await browser.newPage({ baseURL: hotel.address, ...phone })
+  await signIn('reception', page)
+  await openPost(page, tap)
+  await newComment(page).tap()
+  await page.getByRole('toolbar', { name: 'Formatting' }).waitFor()
+  await page.keyboard.type('It drips into the lamp')
+  await page.getByRole('button', { name: 'Comment', exact: true }).tap()
+  const comment = commentWith(page, 'It drips into the lamp')
+  await comment.getByRole('button', { name: 'Comment options' }).tap()
+  await page.getByRole('menuitem', { name: 'Delete' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).tap()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(comment).toBeHidden()
+  await page.goto('/#!/home')
+  await page.reload()
+  await expect(page.getByRole('main').getByRole('link').first()).toBeVisible()
+  await expect(page.getByText('It drips into the lamp')).toBeHidden()
+  await page.close()
+})
+
 test('a comment outlives a lost network and a closed app, and arrives once', async ({ page, hotel, signIn }) => {
   await signIn('housekeeping')
   await openPost(page, tap)

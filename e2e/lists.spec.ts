@@ -43,8 +43,33 @@ test('the address of a filtered list shows the same list to a colleague', async 
   await expect(other.getByRole('main').getByRole('link').locator('strong')).toHaveText(own)
 })
 
+test('a saved filter narrows whatever is searched', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/search?q=room')
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.getByLabel('Filter type').selectOption('Repair')
+  await page.getByLabel('Save these filters as').fill('Only repairs')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('button', { name: 'Only repairs', exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Show list' }).click()
+
+  await page.getByLabel('Search...').fill('tap')
+  await page.keyboard.press('Enter')
+  const hits = page.getByRole('main').getByRole('link')
+  await expect(hits.filter({ hasText: 'The tap in 214 drips again' })).toBeVisible()
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.getByRole('button', { name: 'Only repairs', exact: true }).click()
+  await expect(hits).toHaveText([/^Tap drips/])
+})
+
 test('"back" closes what is open, topmost first, and only then leaves', async ({ page, signIn }) => {
   await signIn('reception')
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('link', { name: 'Settings' }).click()
   await page.getByRole('button', { name: /^Notifications/ }).click()

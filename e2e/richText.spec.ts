@@ -10,6 +10,8 @@ const post = 2
 
 // What goes over the wire is looked at, and changed on its way.
 test.use({ serviceWorkers: 'block' })
+// The page may be reading again when a test is through.
+test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }))
 
 /** Opens a post whose texts are changed on their way, whatever the server would have made of them. */
 async function openPost(page: Page, change: (answer: Post) => void) {

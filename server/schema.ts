@@ -1,7 +1,7 @@
 import { checklistsSchema } from './checklists/schema.ts'
 import { accountTables } from './core/accountTables.ts'
 import { coreTables } from './core/coreTables.ts'
-import { entriesSchema } from './entries/schema.ts'
+import { entriesSchema, tracesSchema } from './entries/schema.ts'
 import { newsSchema } from './news/schema.ts'
 import { searchSchema } from './search/schema.ts'
 import { customFieldsSchema, tasksSchema } from './tasks/schema.ts'
@@ -16,4 +16,5 @@ export const steps = [
   entriesSchema + newsSchema,
   checklistsSchema + tasksSchema + customFieldsSchema,
   searchSchema,
+  tracesSchema,
 ]

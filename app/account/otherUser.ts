@@ -15,7 +15,7 @@ export async function askAboutOtherUser({ data }: AppEvent<AppEvents['userChange
         names,
       ),
       bold: Object.values(names),
-      buttons: [{ id: 'ok', text: lang.t('Ok', 'user'), kind: 'primary' }],
+      buttons: [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' }],
     })
     .result.catch(() => undefined)
   window.location.reload()

@@ -1,4 +1,5 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
+import { guardFirstPage } from './firstPage.ts'
 import { router } from './router.ts'
 
 /** Closes what is open and takes the step back for itself; `false` leaves the step to whoever stands below. */
@@ -34,6 +35,7 @@ function install() {
     startupUrl = url
     pages = ['/', '/home']
   }
+  guardFirstPage(closeTopmost)
   router.options.history.listen((_to, _from, { direction }) => {
     steppingBack = direction === 'back'
   })

@@ -12,7 +12,8 @@ async function check(): Promise<Check> {
   const answer = await ajax('user/sessionInfo.json')
     .post<LoginAnswer>()
     .catch(() => undefined)
-  events.emit('loginProgress', { set: 40 })
+  // With stored lists the session stands long before the answer.
+  if (!user.isLoggedIn()) events.emit('loginProgress', { set: 40 })
   return answer?.success === false || answer?.user === false ? 'ended' : answer
 }
 

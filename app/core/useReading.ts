@@ -1,5 +1,6 @@
 import { getCurrentScope, onScopeDispose, shallowRef, watch, type WatchSource } from 'vue'
 import type { UpdatePromise } from './DeferredWithUpdate.ts'
+import { whenOnlineAgain } from './network.ts'
 
 /**
  * What a screen reads: `data` from the device, then fresh; `busy` until the first answer; `failed` with what the
@@ -37,6 +38,7 @@ export function useReading<T>(ask: () => UpdatePromise<T>, follows?: WatchSource
       void reload()
     })
   }
+  whenOnlineAgain(() => failed.value && reload())
   if (getCurrentScope()) onScopeDispose(() => latest++)
   void reload()
   return { data, busy, failed, reload }

@@ -10,12 +10,14 @@ export const deadlineSections = [
   'Later',
 ] as const
 
+/** The last one is that of a list in an order without sections. */
 export const prioritySections = [
   'Dispatchable',
   'Maximum priority',
   'High priority',
   'Normal priority',
   'Low priority',
+  '-',
 ] as const
 
 const startOfDay = (now: Date, days = 0) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + days)

@@ -56,6 +56,8 @@ test('answers stay one level deep and outlive their parent', async () => {
   await comment(ben, 'answer to it', { reply: answer.ID })
   expect((await hotel.post('/news/comments/delete', { ...subject, id: answer.ID }, ben)).statusCode).toBe(403)
   expect((await hotel.post('/news/comments/delete', { ...subject, id: first.ID }, ann)).json().success).toBe(true)
+  const { body: stream } = await hotel.post('/activities.json', {}, ann)
+  expect([stream.includes('answer to it'), stream.includes('first')]).toEqual([true, false])
   expect((await comments(ann)).map(({ text, isReplyTo }) => [text, isReplyTo])).toEqual([
     ['answer', first.ID],
     ['answer to it', first.ID],
@@ -83,6 +85,8 @@ test('people change their own comments, while the comments are open', async () =
   await comment(ben, 'mine<script>')
   expect([await save(ann, 'x'), await save(ben, 'changed')]).toEqual([expect.stringContaining('own'), undefined])
   expect(await comments(ann)).toMatchObject([{ text: 'changed', updateTime: expect.any(Number) }])
+  const stream = async () => (await hotel.post('/activities.json', {}, ann)).json().activities[0].description
+  expect([await stream(), (await told(hotel, ann))[0].actions[0].text]).toEqual(['changed', 'changed'])
 
   expect((await hotel.post('/news/comments/close', subject, ben)).statusCode).toBe(403)
   await hotel.post('/news/comments/close', subject, ann)

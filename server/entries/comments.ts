@@ -16,7 +16,7 @@ import { unixNow } from '../core/time.ts'
 import { findPool, savedSession, sessionFiles, takeUploads } from './attachments.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from './commentPool.ts'
 import { entryKinds, type Entry, type EntryKind, type EntryPlace } from './entryKinds.ts'
-import { activity, notify } from './happenings.ts'
+import { activity, notify, retell } from './happenings.ts'
 import { openEntry, placeOf, subjectKeys } from './openEntry.ts'
 import { followersOf } from './readers.ts'
 import { cleanHtml, excerpt, hasContent, mentioned, plainText, withoutTokens } from './richText.ts'
@@ -46,7 +46,8 @@ function openThread(db: Database, place: EntryPlace, threadID?: Id | null): Thre
 const cleaned = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'contentType'>) =>
   contentType === 'text/html' ? cleanHtml(text) : withoutTokens(text)
 
-const toRead = (text: string, contentType: string) => (contentType === 'text/html' ? plainText(text) : text)
+const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>) =>
+  excerpt(contentType === 'text/html' ? plainText(text) : text)
 
 /** Those whom the text names, and who were not named in it before. */
 function newlyMentioned(db: Database, text: string, before = ''): number[] {
@@ -61,7 +62,7 @@ function newlyMentioned(db: Database, text: string, before = ''): number[] {
 
 function tell(db: Database, entry: Entry, userID: number, comment: CommentRow, named: number[], others: number[]) {
   const { ID: commentID } = comment
-  const text = excerpt(toRead(comment.text, comment.contentType))
+  const text = startOf(comment)
   const readers = named.filter(ID => entry.mayRead(ID))
   notify(db, { entry, action: 'mention', userID, text, commentID }, readers)
   // One notification for one comment is enough.
@@ -135,7 +136,7 @@ export function comments(app: FastifyInstance) {
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
           takeFiles(entry, comment, userID, body.ticket)
           tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
-          activity(db, { entry, action: 'comment', userID, text: excerpt(toRead(text, body.contentType)) })
+          activity(db, { entry, action: 'comment', userID, text: startOf(comment), commentID: comment.ID })
           kind.commented?.(db, entry)
         })
         return answer()
@@ -158,6 +159,7 @@ export function comments(app: FastifyInstance) {
           )
           const changed = { ...comment, text, contentType: body.contentType }
           takeFiles(entry, changed, userID, body.ticket)
+          retell(db, entry, comment.ID, startOf(changed))
           tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), [])
         })
         return answer()
@@ -173,7 +175,10 @@ export function comments(app: FastifyInstance) {
         if (comment.createrID !== userID && !isAdmin(db, userID, entry.quorlID)) {
           throw new Refusal(403, 'You can delete your own comments only')
         }
-        db.run('DELETE FROM comments WHERE ID = ?', comment.ID)
+        db.transaction(() => {
+          db.run('DELETE FROM comments WHERE ID = ?', comment.ID)
+          retell(db, entry, comment.ID)
+        })
         return answer()
       },
     )

@@ -17,12 +17,13 @@ export interface Happening {
 }
 
 /** Puts it into the stream of the entry's quorl. To be called in the transaction that makes it true. */
-export function activity(db: Database, { entry, action, userID, text = '', time = unixNow() }: Happening) {
+export function activity(db: Database, happening: Happening) {
+  const { entry, action, userID, text = '', commentID, time = unixNow() } = happening
   db.run(
-    `INSERT INTO activities (quorlID, kind, entryID, dayID, action, userID, text, timestamp)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO activities (quorlID, kind, entryID, dayID, action, userID, text, commentID, timestamp)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     ...[entry.quorlID, entry.kind, entry.ID, entry.dayID],
-    ...[action, userID, text, time],
+    ...[action, userID, text, commentID ?? null, time],
   )
 }
 
@@ -53,6 +54,20 @@ export function notify(db: Database, happening: Happening, people: number[]) {
     ...[entry.kind, entry.ID, entry.dayID, action, userID, text, commentID ?? null, time, list],
   )
   notificationsChanged(db, list)
+}
+
+const isAbout = 'WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID = ?'
+
+/** What has been told of a comment follows its new text, or goes when there is none any more. */
+export function retell(db: Database, { kind, ID, dayID }: Happening['entry'], commentID: number, text?: string) {
+  const place = [kind, ID, dayID, commentID]
+  const change = (table: string) =>
+    text === undefined
+      ? db.all<{ userID: number }>(`DELETE FROM ${table} ${isAbout} RETURNING userID`, ...place)
+      : db.all<{ userID: number }>(`UPDATE ${table} SET text = ? ${isAbout} RETURNING userID`, text, ...place)
+  change('activities')
+  const told = change('notifications')
+  notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
 
 /** Lets the devices of these people, a JSON list, load their notifications again. */

@@ -206,3 +206,6 @@ export const entriesSchema = `
     PRIMARY KEY (tippID, userID)
   ) STRICT, WITHOUT ROWID;
 `
+
+/** So that what tells of a comment can change and go with it. */
+export const tracesSchema = 'ALTER TABLE activities ADD COLUMN commentID INTEGER'

@@ -31,6 +31,12 @@ test('an entry and a list print, and a table opens in spreadsheets', async () =>
     expect(rawPayload.subarray(0, 5).toString()).toBe('%PDF-')
     expect(sent['content-disposition']).toMatch(/^attachment; .*\.pdf$/)
   }
+  const sizeOf = async (q: string) => {
+    const body = { type: 'TASK', filters: { q, type: 9, listingObj: true }, pdfOption }
+    return (await post('/tasks2/showListPDFVersion', body, headers)).rawPayload.length
+  }
+  expect(await sizeOf('tap'), 'what was searched for').toBeGreaterThan((await sizeOf('nothing')) + 500)
+
   const table = await post('/tmExport/task2Export', { type: '', quorlID: 1, cols: { title: true } }, headers)
   expect(Buffer.from(table.body, 'base64').subarray(0, 2).toString()).toBe('PK')
 })

@@ -1,5 +1,5 @@
 import type { Checklist, Quest, QuestResponse } from '../../api/checklists.ts'
-import type { TaskEvent, TaskPdfOptions } from '../../api/tasks.ts'
+import type { ActionBoxValue, TaskEvent, TaskPdfOptions } from '../../api/tasks.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import type { Texts } from '../core/texts.ts'
 import { plainText } from '../entries/richText.ts'
@@ -9,6 +9,12 @@ import type { Section } from './sections.ts'
 export interface Words {
   texts: Texts
   names: Names
+}
+
+/** Shares of the page's width: a column that suits its longest word could push the others off the paper. */
+function widths(...shares: number[]) {
+  const all = shares.reduce((sum, share) => sum + share, 0)
+  return shares.map(share => `${(100 * share) / all}%`)
 }
 
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
@@ -21,11 +27,20 @@ export function titleOf(type: string, { t }: Texts, ofTool?: string): string {
 
 /** Lines between the rows only, and room around the words. */
 const layout = {
+  paddingLeft: () => 3,
+  paddingRight: () => 3,
   hLineWidth: (at: number) => (at ? 0.5 : 0),
   vLineWidth: () => 0,
   hLineColor: () => '#dfe3e8',
   paddingTop: () => 4,
   paddingBottom: () => 4,
+}
+
+/** What a tool's fields hold, as far as it is words, a number or a time. */
+function valueText({ type, value }: ActionBoxValue, names: Names): string {
+  if (type === 'time') return names.time(Number(value))
+  if (type === 'text') return plainText(String(value))
+  return type === 'string' || type === 'number' || type === 'select' ? String(value) : ''
 }
 
 export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Content {
@@ -35,11 +50,14 @@ export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Conte
     ['Priority', names.priority(event.priority)],
     ['Location', joined(event.locName, event.locExtra)],
     ['Category', joined(event.catName, event.catExtra)],
+    ...Object.values(event.boxes ?? [])
+      .flatMap(({ values = [] }) => values)
+      .map(value => [value.label ?? '', valueText(value, names)]),
     ['Creator', joined(names.person(event.createrID), names.time(event.createTime))],
     ['Recipients', names.chosen(event.realRecipients)],
   ].filter(([, value]) => value)
   const body: TableCell[][] = facts.map(([label, value]) => [{ text: t(label!, 'tasks'), style: 'quiet' }, value!])
-  return { table: { widths: ['auto', '*'], body }, layout, margin: [0, 0, 0, 12] }
+  return { table: { widths: widths(1, 4), body }, layout, margin: [0, 0, 0, 12] }
 }
 
 const stateMarks: Record<string, string> = { done: '☑', problem: '☒', skipped: '☐', process: '☐', unset: '☐' }
@@ -54,7 +72,7 @@ export function checklistOf(event: TaskEvent, words: Words, { checklistDetails }
   )
   return [
     { text: t('Checklist', 'checklist'), style: 'heading' },
-    { table: { widths: [12, '*', '*'], body: rows }, layout },
+    { table: { widths: widths(1, 10, 10), body: rows }, layout },
   ]
 }
 
@@ -91,11 +109,11 @@ export function historyOf({ history }: TaskEvent, { texts: { t }, names }: Words
   ])
   return [
     { text: t('History', 'tasks'), style: 'heading' },
-    { table: { widths: ['auto', 'auto', '*'], body }, layout },
+    { table: { widths: widths(2, 2, 5), body }, layout },
   ]
 }
 
-type ListColumn = { key: keyof NonNullable<TaskPdfOptions['table']>; label: string; width: string | number } & {
+type ListColumn = { key: keyof NonNullable<TaskPdfOptions['table']>; label: string; width: number } & {
   cell(event: TaskEvent): TableCell
 }
 
@@ -106,16 +124,16 @@ export function listTable(
 ): Content {
   const columns: ListColumn[] = [
     {
-      ...{ key: 'title', label: 'Title', width: '*' },
+      ...{ key: 'title', label: 'Title', width: 22 },
       cell: event => {
         const words = description ? plainText(event.text) : ''
         return [{ text: event.title, bold: true }, ...(words ? [{ text: words, style: 'quiet' }] : [])]
       },
     },
-    { key: 'location', label: 'Location', width: 'auto', cell: event => joined(event.locName, event.locExtra) },
-    { key: 'type', label: 'Category', width: 'auto', cell: event => joined(event.catName, event.catExtra) },
-    { key: 'deadline', label: 'Deadline', width: 90, cell: event => names.time(event.deadline) },
-    { key: 'priority', label: 'Priority', width: 'auto', cell: event => names.priority(event.priority) },
+    { key: 'location', label: 'Location', width: 12.5, cell: event => joined(event.locName, event.locExtra) },
+    { key: 'type', label: 'Category', width: 14, cell: event => joined(event.catName, event.catExtra) },
+    { key: 'deadline', label: 'Deadline', width: 13, cell: event => names.time(event.deadline) },
+    { key: 'priority', label: 'Priority', width: 12, cell: event => names.priority(event.priority) },
   ]
   const shown = columns.filter(({ key }) => table[key] !== false)
   const labels = [...shown.map(({ label }) => label), 'State', 'Recipients']
@@ -132,7 +150,7 @@ export function listTable(
   return {
     table: {
       headerRows: 1,
-      widths: [...shown.map(({ width }) => width), 'auto', 'auto'],
+      widths: widths(...shown.map(({ width }) => width), 13, 13),
       body: [labels.map(label => ({ text: t(label, 'tasks'), bold: true })), ...rows],
     },
     layout,

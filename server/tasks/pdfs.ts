@@ -1,17 +1,19 @@
-import type { TaskEvent, TaskListRequest, TaskPdfOptions, TaskPdfRequest } from '../../api/tasks.ts'
+import type { TaskEvent, TaskPdfOptions, TaskPdfRequest } from '../../api/tasks.ts'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Content } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
 import { sessionOf } from '../core/access.ts'
 import { openPicture } from '../core/pictures.ts'
 import { timezoneOf } from '../core/people.ts'
-import { textsFor } from '../core/texts.ts'
 import { id, record, text } from '../core/schemas.ts'
+import type { Session } from '../core/sessions.ts'
+import { textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time.ts'
 import { filesDir } from '../entries/storedFile.ts'
+import { searchList, searchRequest } from '../search/search.ts'
 import { savedAs } from '../uploads.ts'
 import { taskDetail } from './detail.ts'
-import { listOfType, tasksList } from './kinds.ts'
+import { listOfType, tasksList, type TaskList } from './kinds.ts'
 import { listRequest, readerOf } from './listRoutes.ts'
 import { findTasks } from './lists.ts'
 import { namesFor } from './names.ts'
@@ -23,6 +25,8 @@ import { openTask } from './tasks2.ts'
 
 const options = record({}, { fontSize: record({}, { point: { type: 'number' } }), format: text(20) })
 const mostEntries = 1000
+/** What the list was asked for: by its filters, or by words. */
+const asked = { if: record({ q: {} }), then: searchRequest, else: listRequest }
 
 /** Entries and lists on paper. */
 export function taskPdfs(app: FastifyInstance) {
@@ -96,21 +100,26 @@ export function taskPdfs(app: FastifyInstance) {
     ]
   }
 
+  /** The whole list, not what the screen had loaded of it. */
+  function eventsOf(session: Session, list: TaskList, filters: NonNullable<TaskPdfRequest['filters']>): TaskEvent[] {
+    if ('q' in filters) return searchList(db, session, filters, mostEntries) as TaskEvent[]
+    const wish = { ...filters, first: undefined }
+    const { eventIDs } = findTasks(db, list, readerOf(db, session, list), wish, mostEntries)
+    return taskEvents(db, session.userID, readDays(db, eventIDs))
+  }
+
   app.post<{ Body: TaskPdfRequest }>(
     '/tasks2/showListPDFVersion',
-    { schema: { body: record({ pdfOption: options, filters: listRequest }, { type: text(60) }) } },
+    { schema: { body: record({ pdfOption: options, filters: asked }, { type: text(60) }) } },
     async (request, reply) => {
       const session = sessionOf(request)
       const { filters = {}, type = 'TASK', pdfOption, sections } = request.body
       const list = type === 'TASK' ? tasksList : listOfType(db, type, session.homequorlID)
-      // The whole list, not what the screen had loaded of it.
-      const wish: TaskListRequest = { ...filters, first: undefined }
-      const { eventIDs } = findTasks(db, list, readerOf(db, session, list), wish, mostEntries)
-      const events = taskEvents(db, session.userID, readDays(db, eventIDs))
+      const events = eventsOf(session, list, filters)
       const words = wordsFor(request, events)
       const title = titleOf(type, words.texts, list.tool?.titleListing)
       const timezone = timezoneOf(db, session.userID)
-      const sort = list.byDeadline ? 'deadline' : (filters.sort ?? 'priority')
+      const sort = list.byDeadline ? 'deadline' : (!('q' in filters) && filters.sort) || 'priority'
       const shown = sectionsOf(events, { sort, now: unixNow(), timezone }).filter(
         ({ name }) => !sections || sections[name],
       )

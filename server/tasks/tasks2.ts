@@ -134,9 +134,10 @@ export function tasks2(app: FastifyInstance) {
           ...[state, state ? cleanHtml(reason) : '', day.eventID],
         )
         const step = state ? 'park' : 'unpark'
-        const result = [states[state]?.label, cleanHtml(reason)].filter(Boolean).join(': ')
-        addHistory(db, day, { userID, action: step, target: 'global', state: day.state, result })
-        tell(db, day, { action: step, userID, text: result }, peopleToTell(db, day, 'stateChange'))
+        // The reason is no result of the work: it stands with the entry as long as it holds.
+        addHistory(db, day, { userID, action: step, target: 'global', state: day.state })
+        const text = [states[state]?.label, cleanHtml(reason)].filter(Boolean).join(': ')
+        tell(db, day, { action: step, userID, text }, peopleToTell(db, day, 'stateChange'))
       })
       return { success: true }
     },

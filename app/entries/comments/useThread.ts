@@ -20,6 +20,10 @@ export function useThread({ pool, type, previousReadTime, read }: ThreadSource) 
 
   /** What the server has taken and the entry doesn't show yet. */
   const sent = shallowRef<CommentRecord>()
+  // Once it has come it must not come back when it is deleted.
+  watch(stored, list => {
+    if (withSent(list, sent.value) === list) sent.value = undefined
+  })
   const removed = ref<Id[]>([])
   const rows = computed(() =>
     commentRows(withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID)))),

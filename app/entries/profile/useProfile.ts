@@ -38,7 +38,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   const isAdmin = Boolean(user.get()?.isAdmin)
   const quorl = quorls.get()![currentGlobals.value!.ID]!
   const home = isNew ? quorl : people.getUserHomeQuorl(userID)
-  const scope = isNew ? 'all' : profileScope(userID)
+  const scope = isNew ? (isAdmin ? 'all' : undefined) : profileScope(userID)
 
   const groupIDs = isNew ? [] : quorls.getUser2Groups(userID)
   const groups = Object.values(quorl.groups).filter(group => Number(group.isPublic) === 1)

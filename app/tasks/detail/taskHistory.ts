@@ -19,10 +19,12 @@ const deeds: Record<string, () => string> = {
   dispatch: () => lang.t('handed it out', 'tasks'),
   do: () => lang.t('did it', 'tasks'),
   finish: () => lang.t('confirmed the result', 'tasks'),
+  park: () => lang.t('put it on hold', 'tasks'),
   process: () => lang.t('began with it', 'tasks'),
   regress: () => lang.t('gave it back', 'tasks'),
   remind: () => lang.t('sent a reminder', 'tasks'),
   reopen: () => lang.t('opened it again', 'tasks'),
+  unpark: () => lang.t('took it up again', 'tasks'),
 }
 
 const whatHappened = ({ action = '', stateString }: TaskHistoryRow) =>

@@ -1,5 +1,6 @@
 import { ajax, FailedReply } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { whenOnlineAgain } from '@/core/network.ts'
 import { isAbout, notifications } from '@/core/notifications.ts'
 import { sameId } from '@/core/text.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -92,6 +93,7 @@ export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
   events.on('resumeApp', ({ data }) => {
     if (data.forced || Date.now() - readTime > stale) void reload()
   })
+  whenOnlineAgain(() => trouble.value === 'offline' && reload())
   events.on('notificationChange', ({ data }) => {
     if (data.change !== 'load') return
     const newest = Math.max(0, ...data.notifications.filter(isOurs).map(one => one.timestamp))

@@ -1,5 +1,6 @@
 import { ajax, FailedReply } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { whenOnlineAgain } from '@/core/network.ts'
 import type { Id } from '@api/common.ts'
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { recallList, type ListMemory } from './listMemory.ts'
@@ -120,6 +121,7 @@ export function usePagedList<Item>(description: ListDescription<Item>) {
   watch(signature, () => void start())
   onScopeDispose(() => generation++)
   events.on('resumeApp', () => void retry())
+  whenOnlineAgain(() => failed.value && retry())
 
   const change = (key: string, item?: Item) => {
     memory.chunks.value = memory.chunks.value.map(chunk => ({

@@ -17,7 +17,9 @@ export function mentionText({ selection }: EditorState): MentionText | undefined
   const { parent, parentOffset, pos } = selection.$cursor
   const before = parent.textBetween(Math.max(0, parentOffset - longestName), parentOffset, undefined, '\n')
   const [found, text] = /@([^@,:\n\u00a0]*)$/.exec(before) ?? []
-  return found === undefined ? undefined : { text: text!.trim(), from: pos - found.length }
+  if (found === undefined) return undefined
+  const isFinished = parent.nodeAt(parentOffset - found.length)?.marks.some(({ type }) => type === schema.marks.link)
+  return isFinished ? undefined : { text: text!.trim(), from: pos - found.length }
 }
 
 function linkTo({ ID, meta }: Mentionable): Record<string, string> {

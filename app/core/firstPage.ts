@@ -1,0 +1,28 @@
+/**
+ * On its first page a browser's "back" would leave the app without asking it. So a copy of that page lies below it:
+ * whoever steps back onto the copy closes what is open, and leaves only when nothing is.
+ */
+export function guardFirstPage(closeTopmost: () => boolean) {
+  let isReturning = false
+
+  function layCopy() {
+    const { state } = window.history
+    if (state?.back !== null || state.hasCopy) return
+    window.history.replaceState({ ...state, isCopy: true }, '')
+    window.history.pushState({ ...state, isCopy: false, hasCopy: true }, '')
+  }
+  // Browsers pass over what was laid before anybody touched the page.
+  window.addEventListener('click', layCopy, { capture: true })
+
+  function stepBack(event: PopStateEvent) {
+    if (!isReturning && !event.state?.isCopy) return
+    // None of this is a step of the router.
+    event.stopImmediatePropagation()
+    if (isReturning) isReturning = false
+    else if (closeTopmost()) {
+      isReturning = true
+      window.history.forward()
+    } else window.history.back()
+  }
+  window.addEventListener('popstate', stepBack, { capture: true })
+}

@@ -1,0 +1,83 @@
+import type { Id } from '../../api/common.ts'
+import type { SearchRequest } from '../../api/search.ts'
+import type { Database } from '../core/database.ts'
+import { visibleQuorls } from '../core/directory.ts'
+import { momentOf, readDay } from '../core/localTime.ts'
+import { timezoneOf } from '../core/people.ts'
+import { id, record, text, textOrNull } from '../core/schemas.ts'
+import type { Session } from '../core/sessions.ts'
+import { toolsOf } from '../tasks/kinds.ts'
+import { findPlaces } from './find.ts'
+import { listRecordsOf, openerFor, type Found } from './hits.ts'
+import { followChanges } from './searchIndex.ts'
+import { typedWords, type TypedWord } from './words.ts'
+
+const word = { anyOf: [text(60), { type: 'integer' }, { type: 'null' }] }
+export const searchRequest = record(
+  {},
+  {
+    ...{ q: text(1000), type: word, first: word, quorlID: { anyOf: [id, { type: 'null' }, { const: '' }] } },
+    ...{ sort: textOrNull(20), periodStart: textOrNull(20), periodEnd: textOrNull(20) },
+  },
+)
+
+interface FoundPage {
+  typed: TypedWord[]
+  found: Found[]
+  next?: string
+  showMore: boolean
+}
+
+/** A page of what somebody may know of and has these words. */
+export function search(db: Database, session: Session, request: SearchRequest): FoundPage {
+  const { q = '', type, quorlID, sort, first, ...period } = request
+  const { open } = visibleQuorls(db, session)
+  const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open
+  const typed = typedWords(q)
+  if (!typed.length || !quorlIDs.length) return { typed, found: [], showMore: false }
+
+  // A change that was a single statement had no transaction that would have told the index.
+  followChanges(db)
+  const wish = {
+    ...{ text: q, typed, quorlIDs, byTime: sort === 'time', first: first ? String(first) : undefined },
+    list: type ? listOf(db, type) : undefined,
+    period: periodOf(timezoneOf(db, session.userID), period),
+  }
+  return { typed, ...findPlaces(db, wish, openerFor(db, session, quorlIDs)) }
+}
+
+/** The list records of all pages, up to about `most`. */
+export function searchList(db: Database, session: Session, request: SearchRequest, most: number): object[] {
+  const found: Found[] = []
+  let page: Pick<FoundPage, 'next' | 'showMore'> = { showMore: true }
+  while (page.showMore && found.length < most) {
+    const { found: more, ...rest } = search(db, session, { ...request, first: page.next })
+    found.push(...more)
+    page = rest
+  }
+  return listRecordsOf(db, session.userID, found)
+}
+
+/** By the number that requests name them with. */
+const lists: Record<Id, string> = {
+  ...{ 1: 'handover', 2: 'idea', 3: 'news', 4: 'article', 5: 'user', 9: 'tasks', 10: 'repair', 11: 'calendar' },
+  ...{ 12: 'guest', 13: 'article' },
+}
+
+/** A tool has a number of its own. */
+function listOf(db: Database, type: Id): string {
+  const tool = toolsOf(db).find(
+    one => String(one.v2_tasks_type === 'TOOL1' ? 14 : (one.searchType ?? one.v2_tasks_type)) === String(type),
+  )
+  return lists[type] ?? tool?.v2_tasks_type ?? 'none'
+}
+
+/** From the first day's midnight to that after the last one. */
+function periodOf(timezone: string, { periodStart, periodEnd }: Pick<SearchRequest, 'periodStart' | 'periodEnd'>) {
+  const [start, end] = [readDay(periodStart), readDay(periodEnd)]
+  const midnight = (day: number) => momentOf({ day, seconds: 0 }, timezone)
+  return {
+    start: start === undefined ? undefined : midnight(start),
+    end: end === undefined ? undefined : midnight(end + 1),
+  }
+}
