@@ -1,4 +1,5 @@
 import { FailedReply, serverAddress } from '@/core/ajax.ts'
+import { refusalText } from '@/core/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from './confirmModal.ts'
 
@@ -19,7 +20,10 @@ const worthTelling = [500, 503, 504]
 async function errorMessage(failure: unknown) {
   const status = failure instanceof FailedReply ? failure.status : undefined
   const hash = failure instanceof FailedReply ? (failure.data as { hash?: string } | undefined)?.hash : undefined
+  // What the server says of a refusal tells more than its number; of its own faults it says nothing to people.
+  const isRefusal = status === undefined || (status >= 400 && status < 500)
   const text =
+    (isRefusal && refusalText(failure, 'errorHandler')) ||
     (status !== undefined && texts[status]?.()) ||
     lang.t('Sorry, an unexpected error occured. Please try again or inform the support team.', 'errorHandler')
   const buttons = [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' as const }]
