@@ -123,7 +123,7 @@ export const posts: DemoPost[] = [
   {
     house: 0,
     by: 'technician',
-    hoursAgo: 3,
+    hoursAgo: 70,
     title: `<script>alert(1)</script><img src=x onerror=alert(2)> Donaudampfschifffahrtsgesellschaftskapitänskajüte "quoted" & 'more'`,
     text: '<p>Names like this one come from booking systems. They show as they are.</p>',
     files: ['"><img src=x onerror=alert(1)>.svg'],

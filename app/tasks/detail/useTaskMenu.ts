@@ -1,8 +1,7 @@
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
-import { memorized } from '@/core/memorized.ts'
 import { user } from '@/core/user.ts'
-import { memorizeModal, toggleMemorized } from '@/entries/memorized/memorizeModal.ts'
+import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
 import type { MoreItem } from '@/entries/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs.ts'
@@ -13,11 +12,8 @@ import {
   mdiBellOffOutline,
   mdiBellOutline,
   mdiCarBrakeParking,
-  mdiEyeOffOutline,
-  mdiEyeOutline,
   mdiEyePlusOutline,
   mdiFilePdfBox,
-  mdiTagTextOutline,
   mdiTrashCanOutline,
 } from '@mdi/js'
 import { computed, defineAsyncComponent, type ShallowRef } from 'vue'
@@ -67,39 +63,13 @@ export function useTaskMenu({ entry, show, reload, leave }: Place) {
     if (changed) void reload()
   }
 
-  const word = computed(() => (entry.value ? memorizedAs(entry.value) : ''))
-  const isBookmarked = computed(() => Boolean(entry.value && memorized.isMemorized(word.value, entry.value, 'favList')))
-
   const items = computed((): MoreItem[] => {
     const one = entry.value
     if (!one) return []
-    const isOnList = memorized.isMemorized(word.value, one)
     const isIgnored = has('IGNORER')
     const isInvolved = has('CREATER') || has('RECIPIENT') || has('SUBSCRIBER')
     return [
-      {
-        text: isOnList ? lang.t('Remove from memorized', 'tasks') : lang.t('Memorize for later', 'tasks'),
-        icon: isOnList ? mdiEyeOffOutline : mdiEyeOutline,
-        run: () => toggleMemorized(word.value, one),
-      },
-      ...(isOnList
-        ? [
-            {
-              text: lang.t('Memorize options', 'tasks'),
-              icon: mdiTagTextOutline,
-              run: () => memorizeModal(word.value, one),
-            },
-          ]
-        : []),
-      ...(isBookmarked.value
-        ? [
-            {
-              text: lang.t('Bookmark options', 'tasks'),
-              icon: mdiTagTextOutline,
-              run: () => memorizeModal(word.value, one, 'favList'),
-            },
-          ]
-        : []),
+      ...memorizeItems(memorizedAs(one), one),
       {
         text: isIgnored ? lang.t('Stop ignoring', 'tasks') : lang.t('Ignore', 'tasks'),
         icon: isIgnored ? mdiBellOutline : mdiBellOffOutline,
@@ -124,7 +94,5 @@ export function useTaskMenu({ entry, show, reload, leave }: Place) {
     ]
   })
 
-  const toggleBookmark = () => entry.value && toggleMemorized(word.value, entry.value, 'favList')
-
-  return { items, isBookmarked, toggleBookmark }
+  return { items }
 }
