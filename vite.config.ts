@@ -12,22 +12,36 @@ export const aliases = { '@': folder('./app'), '@api': folder('./api') }
 const server = process.env.API ?? 'http://127.0.0.1:8081'
 const serverPaths = '^/(?!$|\\?|@|index\\.html|app/|api/[^/]+\\.ts|node_modules/|img/|manifest)'
 
-/** What every page needs comes as one file, and so does what the sign-in page needs; the rest stays with its screen. */
-const chunks = [
-  {
-    name: 'base',
-    test: new RegExp(
-      [
-        '/node_modules/(@vue|vue|vue-router|@mdi)/',
-        '/quasar/src/(?!components)',
-        '/quasar/src/components/(btn|icon|linear-progress|spinner)/',
-        '/app/(core|device|i18n|ui)/[^/?]*\\.ts$',
-        'plugin-vue',
-      ].join('|'),
-    ),
-  },
-  { name: 'form', test: /quasar\/src\/components\/(field|input)\/|app\/account\/LoginLayout/ },
-]
+/**
+ * What these screens import comes as one file for each line, less what the lines above have. The screens themselves stay
+ * apart: main.ts waits for other files, which in turn need the first one.
+ */
+const together = {
+  base: ['main.ts'],
+  login: ['account/LoginCtrl.vue'],
+  home: ['ui/TopBar.vue', 'ui/SideMenu.vue', 'entries/home/HomeCtrl.vue'],
+}
+
+interface Modules {
+  getModuleInfo(id: string): { importedIds: string[] } | null
+}
+
+/** The name of the file that each module goes to. */
+function chunks(modules: Modules) {
+  const names = new Map<string, string>()
+  for (const [name, screens] of Object.entries(together)) {
+    const found = new Set(screens.map(screen => folder(`./app/${screen}`)))
+    for (const id of found) modules.getModuleInfo(id)?.importedIds.forEach(imported => found.add(imported))
+    for (const id of [...found].slice(screens.length)) if (!names.has(id)) names.set(id, name)
+  }
+  return names
+}
+let names: Map<string, string> | undefined
+
+const groups = Object.keys(together).map(name => ({
+  debugName: name,
+  name: (id: string, modules: Modules) => ((names ??= chunks(modules)).get(id) === name ? name : null),
+}))
 
 export default defineConfig({
   plugins: [vue({ template: { transformAssetUrls } }), quasar(), offline()],
@@ -38,7 +52,7 @@ export default defineConfig({
     target: 'es2022',
     assetsInlineLimit: 0,
     cssCodeSplit: false,
-    rolldownOptions: { output: { codeSplitting: { groups: chunks } } },
+    rolldownOptions: { output: { codeSplitting: { groups } } },
   },
   server: { proxy: { [serverPaths]: server } },
 })

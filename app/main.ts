@@ -12,6 +12,7 @@ import { followNotifications } from '@/core/notifications.ts'
 import { currentGlobals, quorlGlobals } from '@/core/quorlGlobals.ts'
 import { router } from '@/core/router.ts'
 import { user } from '@/core/user.ts'
+import { whenIdle } from '@/core/whenIdle.ts'
 import { keepSession } from '@/core/sessionUpkeep.ts'
 import { interceptLoggedOut } from '@/account/interceptLoggedOut.ts'
 import { watchAutoLogout } from '@/account/autoLogout.ts'
@@ -38,7 +39,13 @@ guardSecondTaps()
 // The language: of the session that the device keeps, or of the device itself.
 language.resetLanguage()
 const stored = user.getSettings().user
-if (stored) language.initLanguage(stored)
+if (stored) {
+  language.initLanguage(stored)
+  // The first screens are on their way while the session is put together.
+  void import('@/ui/TopBar.vue')
+  void import('@/ui/SideMenu.vue')
+  void import('@/entries/home/HomeCtrl.vue')
+}
 await language.updateCurrentLanguage()
 
 // What answers of the server mean for the whole app.
@@ -57,12 +64,14 @@ events.once('loginComplete', () => {
 keepSession()
 events.on('userChanged', askAboutOtherUser)
 events.on('quorlsLocked', showLockedQuorls)
-events.on('loginComplete', keepForOffline)
+events.on('loginComplete', () => void whenIdle(keepForOffline))
 resumes(() => events.emit('resumeApp', { forced: false }))
 followNotifications()
 followMemorized()
 // Answers that were given without a connection go out, whatever screen is open.
-void loginProcess.then(async () => (await import('@/tasks/checklists/answerQueue.ts')).answerQueue.start())
+void loginProcess.then(() =>
+  whenIdle(async () => (await import('@/tasks/checklists/answerQueue.ts')).answerQueue.start()),
+)
 
 // Devices that go from hand to hand: the end of a forgotten session, and the lock.
 watchAutoLogout()

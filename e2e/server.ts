@@ -7,7 +7,7 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** A hotel server of one's own, on any free port. */
 export async function startServer(dataDir: string, settings: Record<string, string> = {}) {
-  const child = spawn('node', ['server/main.ts'], {
+  const child = spawn(process.execPath, ['server/main.ts'], {
     cwd: root,
     env: { ...process.env, HOST: '127.0.0.1', PORT: '0', DATA_DIR: dataDir, DEMO_PASSWORD: password, ...settings },
     stdio: ['ignore', 'pipe', 'pipe'],

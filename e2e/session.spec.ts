@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, password, test } from './test.ts'
 
@@ -122,8 +122,13 @@ test('who forgot the password chooses a new one by a link in a mail', async ({ p
   await expect(page.getByRole('status')).toContainText('on its way')
 
   const mails = join(hotel.folder, 'mail')
-  const mail = readFileSync(join(mails, readdirSync(mails)[0]!), 'utf8')
-  await page.goto(/http\S+newPassword\S+/.exec(mail)![0])
+  // The answer doesn't wait for the mail, or it would tell who is known.
+  const link = () => {
+    const [mail] = existsSync(mails) ? readdirSync(mails) : []
+    return (mail && /http\S+newPassword\S+/.exec(readFileSync(join(mails, mail), 'utf8'))?.[0]) ?? ''
+  }
+  await expect.poll(link).not.toBe('')
+  await page.goto(link())
   for (const field of await page.locator('input[type=password]').all()) await field.fill('a new one for me')
   await page.keyboard.press('Enter')
   await page.getByRole('link', { name: 'To the app' }).click()

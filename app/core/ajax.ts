@@ -26,7 +26,7 @@ export interface Reply {
   /** 0 when no answer came. */
   status: number
   /** The body: read from JSON, or the text itself when it is none. */
-  data: unknown
+  readonly data: unknown
   /** The body as it came. */
   text: string
   headers: Headers
@@ -99,7 +99,17 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
     const text = file ? '' : await response.text()
     setOnline(true)
     const { status, headers: answered } = response
-    const reply = { status, data: file ?? readJson(text) ?? text, text, headers: answered, request }
+    let data: unknown = file
+    const reply: Reply = {
+      status,
+      text,
+      headers: answered,
+      request,
+      // Read when it is asked for: of a long list that hasn't changed the text alone is needed.
+      get data() {
+        return (data ??= readJson(text) ?? text)
+      },
+    }
     if (response.ok) return reply
     throw new FailedReply(reply)
   } catch (error) {

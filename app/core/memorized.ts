@@ -12,6 +12,7 @@ import { ajax } from './ajax.ts'
 import { events } from './events.ts'
 import { quorls } from './quorls.ts'
 import { sameId } from './text.ts'
+import { whenIdle } from './whenIdle.ts'
 
 /** An entry as its own screen holds it: a post by its ID, a task by its day. */
 export interface MemorizableRecord {
@@ -133,6 +134,6 @@ export const memorized = {
 }
 
 export function followMemorized() {
-  events.on('loginComplete', ({ data }) => void (data.isCache && memorized.load()))
+  events.on('loginComplete', ({ data }) => void (data.isCache && whenIdle(memorized.load)))
   events.on('logoutComplete', () => take({ items: [], favList: [], showOptions: showOptions.value }))
 }

@@ -7,6 +7,7 @@ import { events, type AppEvents } from './events.ts'
 import { openActivity } from './openActivity.ts'
 import { sameId } from './text.ts'
 import { user } from './user.ts'
+import { whenIdle } from './whenIdle.ts'
 
 const everyMinute = 60_000
 const apart = 5_000
@@ -83,7 +84,7 @@ export const notifications = {
 }
 
 export function followNotifications() {
-  events.on('loginComplete', () => notifications.reload())
+  events.on('loginComplete', () => void whenIdle(notifications.reload))
   events.on('resumeApp', () => notifications.reload())
   events.on('logoutComplete', () => {
     clearTimeout(timer)

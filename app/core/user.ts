@@ -10,7 +10,7 @@ import type {
 } from '@api/session.ts'
 import { deviceInformation } from '@/device/information.ts'
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
-import { shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { ajax } from './ajax.ts'
 import { appHistory } from './appHistory.ts'
 import { BrowserDetection, getDeviceId, message_broadcast } from './device.ts'
@@ -90,6 +90,14 @@ async function login(name: string, password: string | null, stay: boolean, appTo
   await user.takeRequiredStep(answer.info)
   return { ...answer, user: current.value! }
 }
+
+const sortedQuorls = computed((): QuorlRecord[] => {
+  const first = currentGlobals.value?.ID
+  const { compare } = new Intl.Collator(language.getLocale() || undefined)
+  return quorls
+    .getArray()
+    .sort((a, b) => Number(sameId(b.ID, first)) - Number(sameId(a.ID, first)) || compare(a.name, b.name))
+})
 
 /** The session: who is logged in, and what this person may use. */
 export const user = {
@@ -235,13 +243,7 @@ export const user = {
   getUserIsMainAdmin: (person: { ID: Id }, quorl?: QuorlRecord | Id) => isInGroup('MainAdmin', person, quorl),
 
   /** The quorl that the app runs for first, the others by name. */
-  getSortedQuorls(): QuorlRecord[] {
-    const first = currentGlobals.value?.ID
-    return quorls.getArray().sort((a, b) => {
-      const byPlace = Number(sameId(b.ID, first)) - Number(sameId(a.ID, first))
-      return byPlace || a.name.localeCompare(b.name, language.getLocale() || undefined)
-    })
-  },
+  getSortedQuorls: () => sortedQuorls.value,
   getDateFormat: () => currentGlobals.value?.dateformat ?? defaultDateFormat,
 
   async getAvailableLanguages() {
