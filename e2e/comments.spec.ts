@@ -168,7 +168,7 @@ test('who leaves a comment unfinished is asked, and finds it again or not', asyn
 
   await openPost(page, tap)
   await expect(newComment(page)).toHaveText('Which tap is it')
-  await page.getByRole('button', { name: 'Back' }).click()
+  await page.goBack()
   await question.getByRole('button', { name: 'Discard' }).click()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   await openPost(page, tap)

@@ -5,7 +5,7 @@ import { isEmpty, type FormField } from '@/ui/inputs/formFields.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { ActionFieldValue } from '@api/tasks.ts'
-import { tmToolType } from './tmToolType.ts'
+import { tmToolType } from '@/core/tmToolType.ts'
 
 const treeOf = ({ meta }: GenericField) => tmToolType.getSpecialApiForKey(String(meta?.key ?? ''))
 

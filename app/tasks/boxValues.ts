@@ -3,7 +3,7 @@ import { hasValue } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/tasks.ts'
 import type { TaskButton } from './taskActions.ts'
-import { tmToolType } from './tmToolType.ts'
+import { tmToolType } from '@/core/tmToolType.ts'
 
 /** Stored lists come as JSON texts, also as one object, as an empty text or not at all. */
 function parseJson<T>(value: unknown): T[] {

@@ -5,7 +5,7 @@ import type { Section } from '@/i18n/catalog.ts'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import { tmToolType } from './tmToolType.ts'
+import { tmToolType } from '@/core/tmToolType.ts'
 
 /** In what the kinds of the family differ wherever one screen serves them all. */
 export interface TaskKind {

@@ -6,7 +6,7 @@ import { day, flag, word, type Filter } from '@/ui/list/filters.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { deadlineSection, deadlineSections, prioritySection, prioritySections } from '../taskSections.ts'
-import { tmToolType } from '../tmToolType.ts'
+import { tmToolType } from '@/core/tmToolType.ts'
 
 /** One of the trees by which a list is filtered. */
 export interface TreeFilter {
