@@ -7,7 +7,7 @@ import { Refusal } from './core/refusal.ts'
 import { isMainAdmin } from './core/rights.ts'
 import { id, record } from './core/schemas.ts'
 import { languageOf, phrase, type Action } from './entries/actions.ts'
-import { itemOf } from './entries/entryKinds.ts'
+import { itemOf } from './entries/entry.ts'
 import { entryReader, readablePage } from './entries/openEntry.ts'
 import { peopleByID } from './entries/people.ts'
 

@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import { sessionOf } from './core/access.ts'
 import { visibleQuorls } from './core/directory.ts'
 import { record, text } from './core/schemas.ts'
-import { itemOf, type Entry } from './entries/entryKinds.ts'
+import { itemOf, type Entry } from './entries/entry.ts'
 import { entryReader } from './entries/openEntry.ts'
 
 interface Row extends Pick<MetaType, 'type' | 'name'> {

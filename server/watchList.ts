@@ -13,7 +13,8 @@ import { Refusal } from './core/refusal.ts'
 import { id, record, text } from './core/schemas.ts'
 import { unixNow } from './core/time.ts'
 import { changeOptions, readOptions } from './core/userOptions.ts'
-import { findByItem, itemOf, type Entry } from './entries/entryKinds.ts'
+import { itemOf, type Entry } from './entries/entry.ts'
+import { findByItem } from './entries/entryKinds.ts'
 import { entryReader, openEntry } from './entries/openEntry.ts'
 
 interface MemorizedRow {

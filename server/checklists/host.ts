@@ -1,6 +1,6 @@
 import type { ChecklistSubject, QuestRespondAnswer } from '../../api/checklists.ts'
 import type { FastifyRequest } from 'fastify'
-import type { EntryPlace } from '../entries/entryKinds.ts'
+import type { EntryPlace } from '../entries/entry.ts'
 import type { ShowFollowUp } from './responses.ts'
 
 /** What a checklist is to whoever uses it, for the person who asks. The place is where its answers belong. */

@@ -3,7 +3,7 @@ import type { QuestResponse } from '../../api/checklists.ts'
 import type { Database } from '../core/database.ts'
 import { unixNow } from '../core/time.ts'
 import { noFiles, poolsOf } from '../entries/attachments.ts'
-import type { EntryPlace } from '../entries/entryKinds.ts'
+import type { EntryPlace } from '../entries/entry.ts'
 import { isAnswered, type Answer } from './answers.ts'
 import type { StoredChecklist } from './checklists.ts'
 

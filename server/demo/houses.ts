@@ -3,7 +3,6 @@ import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../.
 import { hotelModules } from '../firstQuorl.ts'
 import { languages } from '../gettext.ts'
 import type { Duty } from './duties.ts'
-import type { Rooms } from './trees.ts'
 
 export interface Department {
   name: string
@@ -12,6 +11,11 @@ export interface Department {
   /** The words under which the group is suggested. */
   tags: string[]
   positions: string[]
+}
+
+interface Rooms {
+  floors: number
+  perFloor: number
 }
 
 export interface House {

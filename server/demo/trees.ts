@@ -6,11 +6,6 @@ import type { Duty } from './duties.ts'
 import type { House } from './houses.ts'
 import { english, german } from './outlines.ts'
 
-export interface Rooms {
-  floors: number
-  perFloor: number
-}
-
 /** The words of the house's language. */
 export const wordsOf = (house: House) => (house.language === languages.german.ID ? german : english)
 

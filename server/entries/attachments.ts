@@ -3,7 +3,7 @@ import { known, type Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { hashOf, randomSecret } from '../core/secrets.ts'
 import { day, unixNow } from '../core/time.ts'
-import type { EntryPlace } from './entryKinds.ts'
+import type { EntryPlace } from './entry.ts'
 
 export interface AttachmentRow {
   ID: number

@@ -6,7 +6,8 @@ import { Refusal } from '../core/refusal.ts'
 import { text } from '../core/schemas.ts'
 import type { Session } from '../core/sessions.ts'
 import type { AttachmentRow } from './attachments.ts'
-import { findEntry, type Entry, type EntryPlace } from './entryKinds.ts'
+import type { Entry, EntryPlace } from './entry.ts'
+import { findEntry } from './entryKinds.ts'
 
 /** What proves in a file's address that this person may open it: the file's hash and ID, and her file token. */
 export interface FileProof {

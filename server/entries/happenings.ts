@@ -1,7 +1,7 @@
 import type { Database } from '../core/database.ts'
 import { unixNow } from '../core/time.ts'
 import type { Action } from './actions.ts'
-import type { Entry } from './entryKinds.ts'
+import type { Entry } from './entry.ts'
 
 /** Something that somebody did with an entry. */
 export interface Happening {

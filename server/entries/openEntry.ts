@@ -6,7 +6,9 @@ import { visibleQuorls } from '../core/directory.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id } from '../core/schemas.ts'
 import type { Session } from '../core/sessions.ts'
-import { findEntry, type Entry, type EntryKind, type EntryPlace } from './entryKinds.ts'
+import type { Entry, EntryPlace } from './entry.ts'
+import type { EntryKind } from './entryKind.ts'
+import { findEntry } from './entryKinds.ts'
 
 /** The keys by which requests name an entry. */
 export interface Subject {

@@ -12,7 +12,9 @@ import type { Database } from '../core/database.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, record } from '../core/schemas.ts'
-import { entryKinds, type Entry, type EntryKind, type EntryPlace } from './entryKinds.ts'
+import type { Entry, EntryPlace } from './entry.ts'
+import type { EntryKind } from './entryKind.ts'
+import { entryKinds } from './entryKinds.ts'
 import { openEntry, placeOf, subjectKeys, type Subject } from './openEntry.ts'
 
 interface ReactionRow {

@@ -1,7 +1,7 @@
 import type { EntryRole } from '../../api/news.ts'
 import type { Database } from '../core/database.ts'
 import { unixNow } from '../core/time.ts'
-import type { Entry, EntryPlace } from './entryKinds.ts'
+import type { Entry, EntryPlace } from './entry.ts'
 import { notificationsChanged } from './happenings.ts'
 
 const placeOf = ({ kind, ID, dayID }: EntryPlace) => [kind, ID, dayID] as const

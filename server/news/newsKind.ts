@@ -1,7 +1,8 @@
 import type { Database } from '../core/database.ts'
 import { hasRight, isAdmin } from '../core/rights.ts'
 import { unixNow } from '../core/time.ts'
-import type { Entry, EntryKind } from '../entries/entryKinds.ts'
+import type { Entry } from '../entries/entry.ts'
+import type { EntryKind } from '../entries/entryKind.ts'
 import { plainText } from '../entries/richText.ts'
 
 export interface NewsRow {

@@ -1,6 +1,6 @@
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
-import type { EntryPlace } from '../entries/entryKinds.ts'
+import type { EntryPlace } from '../entries/entry.ts'
 import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
 import { shortestEnding, type TypedWord } from './words.ts'
 

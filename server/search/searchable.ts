@@ -1,6 +1,6 @@
 import type { SearchHit } from '../../api/search.ts'
 import type { Database } from '../core/database.ts'
-import type { Entry, EntryPlace } from '../entries/entryKinds.ts'
+import type { Entry, EntryPlace } from '../entries/entry.ts'
 
 /** One thing that can be found, with the words that lead to it. Texts are plain, without markup. */
 export interface Findable {

@@ -3,8 +3,7 @@ import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../api/task
 import type { Database } from '../core/database.ts'
 import { escapeHtml } from '../core/pages.ts'
 import { toolsOf } from './kinds.ts'
-import type { HistoryRow } from './loadAll.ts'
-import type { DayRow } from './rows.ts'
+import type { DayRow, HistoryRow } from './rows.ts'
 
 export const toolOf = (db: Database, { type, quorlID }: Pick<DayRow, 'type' | 'quorlID'>) =>
   toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)

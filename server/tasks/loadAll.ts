@@ -1,10 +1,9 @@
-import type { TaskState } from '../../api/tasks.ts'
 import { progressOf } from '../checklists/responses.ts'
 import type { Database } from '../core/database.ts'
 import { isAdmin } from '../core/rights.ts'
 import type { AttachmentRow } from '../entries/attachments.ts'
 import { toolOf } from './boxes.ts'
-import { recipientsOf, type DayRow } from './rows.ts'
+import { recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
 
 const listsOfTheHouse = ['tasks', 'repair', 'guest', 'template']
 
@@ -89,17 +88,6 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
 }
 
 export type Loaded = ReturnType<typeof loadAll>
-
-export interface HistoryRow {
-  eventID: number
-  userID: number | null
-  createrID: number
-  action: string
-  state: TaskState
-  result: string
-  fields: string | null
-  createTime: number
-}
 
 export interface ReaderRow {
   eventID: number

@@ -4,8 +4,8 @@ import { known, type Database } from '../core/database.ts'
 import { day as secondsOfDay, unixNow } from '../core/time.ts'
 import { attachmentRecord } from '../entries/attachments.ts'
 import { offeredActions } from './actions.ts'
-import { loadAll, type HistoryRow, type Loaded, type ReaderRow } from './loadAll.ts'
-import { optionsOf, workOf, type DayRow, type RecipientRow, type TaskOptions } from './rows.ts'
+import { loadAll, type Loaded, type ReaderRow } from './loadAll.ts'
+import { optionsOf, workOf, type DayRow, type RecipientRow, type TaskOptions, type HistoryRow } from './rows.ts'
 import { activeOf, isOpen, shownState, type Work } from './states.ts'
 
 export const priorities: TaskPriority[] = ['low', 'normal', 'high', 'max']

@@ -1,6 +1,6 @@
 import type { FinishType, NotificationFlag, RecipientsJson, RepeatRule, TaskState } from '../../api/tasks.ts'
 import type { Database } from '../core/database.ts'
-import type { EntryPlace } from '../entries/entryKinds.ts'
+import type { EntryPlace } from '../entries/entry.ts'
 import type { RecipientState, Work } from './states.ts'
 
 /** What a version says beside its texts. */
@@ -73,6 +73,17 @@ export interface DayRow {
   rate: number
   dayOfWeek: string
   lastDay: number | null
+}
+
+export interface HistoryRow {
+  eventID: number
+  userID: number | null
+  createrID: number
+  action: string
+  state: TaskState
+  result: string
+  fields: string | null
+  createTime: number
 }
 
 const selectDays = `

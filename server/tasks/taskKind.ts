@@ -1,4 +1,4 @@
-import type { EntryKind } from '../entries/entryKinds.ts'
+import type { EntryKind } from '../entries/entryKind.ts'
 import { itemTypeOf, memorizedAs } from './kinds.ts'
 import { manages, mayEdit, mayRead } from './people.ts'
 import { findAnyDay } from './rows.ts'

@@ -1,0 +1,44 @@
+import type { ItemInfo } from '../../api/notifications.ts'
+
+/** Names one entry. Only kinds with days have a `dayID` other than 0. */
+export interface EntryPlace {
+  kind: string
+  ID: number
+  dayID: number
+}
+
+/** What a reader may do beyond reading. */
+export interface EntryRights {
+  comment: boolean
+  /** Change the entry with its files. */
+  edit: boolean
+  /** Close its comments, and open them again. */
+  close: boolean
+}
+
+/** What comments, files, notifications, activities and the watch list know of an entry, whatever its kind. */
+export interface Entry extends EntryPlace {
+  quorlID: number
+  title: string
+  createrID: number
+  createTime: number
+  /** The word by which the app knows what to open. */
+  itemType: string
+  /** The watch list's word, where it has another one. */
+  memorizedAs?: string
+  /** The app's id, where it is not `ID`. */
+  itemID?: number
+  info?: ItemInfo
+  /** Asked for every row of a list, so it has to be quick. */
+  mayRead(userID: number): boolean
+  rights(userID: number): EntryRights
+  /** Who hears of what happens here, besides those who commented on it or follow it. */
+  takesPart(): number[]
+}
+
+/** By what the app opens it. */
+export const itemOf = ({ itemType, itemID, ID, info }: Entry) => ({
+  itemType,
+  itemID: itemID ?? ID,
+  ...(info && { info }),
+})

@@ -1,0 +1,27 @@
+import type { Database } from '../core/database.ts'
+import type { Searchable } from '../search/searchable.ts'
+import type { Entry, EntryPlace } from './entry.ts'
+
+/**
+ * From this follow the routes of comments, reactions and files, and the entry's place in notifications, activities
+ * and on the watch list. A kind stands in the folder of its feature.
+ */
+export interface EntryKind {
+  /** For kinds without days also the word in paths and records: "news", "idea" ... */
+  name: string
+  /** Requests name its entries by `taskID` and `dayID`, others by `subjectID`. */
+  hasDays?: true
+  /** "news/comments" */
+  commentBase?: string
+  /** "news/attachement"; kinds may share one. */
+  attachmentBase?: string
+  /** "news/reactions"; those to comments stand under "news/reactions/comments". */
+  reactionBase?: string
+  find(db: Database, ID: number, dayID: number): Entry | undefined
+  /** Lets the search find its entries. */
+  search?: Searchable
+  /** Told of each new comment, in the transaction that writes it. */
+  commented?(db: Database, place: EntryPlace): unknown
+  /** What answers about its comments carry besides `success`. */
+  commentAnswer?(db: Database, entry: Entry, userID: number): object
+}
