@@ -2,10 +2,10 @@ import { ajax } from '@/core/ajax.ts'
 import { getDateText } from '@/core/dateTexts.ts'
 import { sameId } from '@/core/text.ts'
 import { settings } from '@/settings.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
+import { useBusy } from '@/ui/useBusy.ts'
 import type { Checklist, Quest, QuestResponse } from '@api/checklists.ts'
 import type { TaskDetailAnswer, TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
-import { ref, shallowRef, watch, type Ref, type ShallowRef } from 'vue'
+import { shallowRef, watch, type Ref, type ShallowRef } from 'vue'
 import type { ChecklistApi } from '../checklists/checklistApi.ts'
 import { respond, roundOf } from '../checklists/respond.ts'
 import { isOpen } from '../checklists/shownAnswers.ts'
@@ -39,7 +39,7 @@ export function useEarlierAnswers(
   checklist: Readonly<Ref<ChecklistApi | undefined>>,
 ) {
   const lastTask = shallowRef<TaskEvent>()
-  const busy = ref(false)
+  const { busy, run } = useBusy()
 
   async function look({ categoryID, locationID, deadline }: TaskEvent) {
     const request: TaskListRequest = {
@@ -60,11 +60,10 @@ export function useEarlierAnswers(
     { immediate: true },
   )
 
-  async function takeOver() {
-    const api = checklist.value
-    if (!api || !lastTask.value || busy.value) return
-    busy.value = true
-    try {
+  const takeOver = () =>
+    run(async () => {
+      const api = checklist.value
+      if (!api || !lastTask.value) return
       const { taskID, dayID } = lastTask.value
       const { event } = await ajax('tasks2/detail').post<TaskDetailAnswer>({ taskID, dayID, background: true })
       const earlier = event.attachements.find(({ role }) => role === 'checklist')?.item as Checklist | undefined
@@ -76,10 +75,7 @@ export function useEarlierAnswers(
       )
       for (const [quest, { response, comment }] of pairs) respond(api, quest, { state: 'unset', response, comment })
       lastTask.value = undefined
-    } catch (failure) {
-      void errorHandler.errorMessage(failure)
-    }
-    busy.value = false
-  }
+    })
+
   return { lastTask, isTakingOver: busy, takeOver }
 }
