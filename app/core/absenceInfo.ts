@@ -1,6 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { AbsenceList, AbsenceRecord } from '@api/settings.ts'
+import { accepted } from './accepted.ts'
 import { ajax } from './ajax.ts'
 import { cachedResource } from './cachedResource.ts'
 import { getDateText } from './dateTexts.ts'
@@ -43,8 +44,7 @@ export const absenceInfo = {
   },
   /** Ends the own one; rejected with the answer or the failed reply when it could not be ended. */
   async endAbsence() {
-    const answer = await ajax('user/endAbsence').get<Answer>()
-    if (!answer.success) throw answer
+    await accepted(ajax('user/endAbsence').get<Answer>())
     await refresh()
   },
 }

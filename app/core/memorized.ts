@@ -8,6 +8,7 @@ import type {
   WatchListType,
 } from '@api/activities.ts'
 import { shallowRef } from 'vue'
+import { accepted } from './accepted.ts'
 import { ajax } from './ajax.ts'
 import { events } from './events.ts'
 import { quorls } from './quorls.ts'
@@ -116,8 +117,7 @@ export const memorized = {
     lists[listType].value = before.filter(one => one !== item)
     const [kind, body] = requestFor(type, { ...record, ...item?.info }, listType)
     try {
-      const answer = await ajax(`watchList/remove/${kind}`).post<Answer>(body)
-      if (!answer.success) throw answer
+      await accepted(ajax(`watchList/remove/${kind}`).post<Answer>(body))
     } catch (failure) {
       lists[listType].value = before
       throw failure

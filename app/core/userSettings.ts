@@ -6,6 +6,7 @@ import type {
   SaveListSettingRequest,
 } from '@api/settings.ts'
 import { shallowRef } from 'vue'
+import { accepted } from './accepted.ts'
 import { ajax } from './ajax.ts'
 import { loginProcess } from './loginProcess.ts'
 
@@ -41,14 +42,12 @@ export const userSettings = {
   refresh,
   async setSettingsFor(setting: Omit<SaveListSettingRequest, 'quorlID'> & { quorlID?: Id | null }) {
     const request: SaveListSettingRequest = { quorlID: null, ...setting }
-    const answer = await ajax('user/saveUserSettings').post<SavedListSettingAnswer>(request)
-    if (!answer.success) throw answer
+    const answer = await accepted(ajax('user/saveUserSettings').post<SavedListSettingAnswer>(request))
     await refresh()
     return answer
   },
   async deleteSavedSettings(settingID: Id) {
-    const answer = await ajax('user/deleteUserSettings').post<Answer>({ settingID })
-    if (!answer.success) throw answer
+    await accepted(ajax('user/deleteUserSettings').post<Answer>({ settingID }))
     await refresh()
   },
 }

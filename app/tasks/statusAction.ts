@@ -1,3 +1,4 @@
+import { accepted } from '@/core/accepted.ts'
 import { ajax, FailedReply } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -10,8 +11,7 @@ import { actionRequest, type TaskButton, type TaskResult } from './taskActions.t
 /** Sends an action and gives the entry as it is then. Rejected with the answer or the reply when it was refused. */
 export async function statusAction(entry: TaskEvent, button: TaskButton, result?: TaskResult): Promise<TaskEvent> {
   const path = button.name === 'remindAll' ? 'tasks2/remindAll' : 'tasks2/doAction'
-  const answer = await ajax(path).post<StatusActionAnswer>(actionRequest(entry, button, result))
-  if (!answer.success) throw answer
+  const answer = await accepted(ajax(path).post<StatusActionAnswer>(actionRequest(entry, button, result)))
   const { taskID, dayID = 0, eventID } = answer.event
   events.emit('itemRead', { itemType: 'tmEvent', itemID: { taskID, dayID, eventID } })
   events.emit('itemUpdated', { item: answer.event })

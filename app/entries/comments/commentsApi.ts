@@ -1,3 +1,4 @@
+import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import type { CommentAnswer, CommentRecord, CommentSubject } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
@@ -36,8 +37,7 @@ export interface CommentRequest {
 /** What can be done with the comments of one entry. Each change fails with the answer, or with the failed reply. */
 function getApi(kind: CommentKind, subject: CommentSubject) {
   async function post(action: string, fields: object = {}): Promise<CommentAnswer> {
-    const answer = await ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields })
-    if (!answer.success) throw answer
+    const answer = await accepted(ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields }))
     return answer
   }
 

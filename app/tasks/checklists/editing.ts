@@ -1,3 +1,4 @@
+import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
@@ -149,8 +150,7 @@ export async function submit(checklist: Checklist, { apiBase, subject, ...option
   const { transferResponses = 0 } = options
   const request = { ...subject, ...checklist, quests, ...options, transferResponses } as ChecklistSaveRequest
   const path = [apiBase, 'save', checklist.ID].filter(Boolean).join('/')
-  const answer = await ajax(path).post<ChecklistSaveAnswer>(request)
-  if (!answer.success) throw answer
+  const answer = await accepted(ajax(path).post<ChecklistSaveAnswer>(request))
   const saved = answer.checklist.quests
   const isWhole = saved.length === quests.length
   const successor = (quest: Quest, at: number) =>

@@ -1,3 +1,4 @@
+import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -34,8 +35,7 @@ export async function deleteTask(entry: TaskEvent): Promise<boolean> {
   const { taskID, dayID } = entry
   const request: TaskDeleteRequest = { editOptions: { editMode: answer.id as EditMode, taskID, dayID } }
   try {
-    const deleted = await ajax('tasks2/delete').post<Answer>(request)
-    if (!deleted.success) throw deleted
+    await accepted(ajax('tasks2/delete').post<Answer>(request))
   } catch (failure) {
     void errorHandler.errorMessage(failure)
     return false

@@ -1,3 +1,4 @@
+import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { user } from '@/core/user.ts'
@@ -45,8 +46,7 @@ export function useTaskMenu({ entry, show, reload, leave }: Place) {
     show({ ...former, roles: { ...former.roles, [me]: on ? [...others, role] : others } })
     try {
       const { taskID, dayID } = former
-      const answer = await ajax(`tasks2/${path}`).post<Answer>({ taskID, dayID })
-      if (!answer.success) throw answer
+      await accepted(ajax(`tasks2/${path}`).post<Answer>({ taskID, dayID }))
       events.emit('itemUpdated', { item: entry.value! })
     } catch (failure) {
       show(former)
