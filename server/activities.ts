@@ -35,14 +35,19 @@ export function activities(app: FastifyInstance) {
       return db.all<ActivityRow>(
         `SELECT * FROM activities
          WHERE userID = ? AND ID < ? AND +quorlID IN (SELECT value FROM json_each(?)) ORDER BY ID DESC LIMIT ?`,
-        ...[userID, first, JSON.stringify(quorlIDs), pageSize],
+        userID,
+        first,
+        JSON.stringify(quorlIDs),
+        pageSize,
       )
     }
     return quorlIDs
       .flatMap(quorlID =>
         db.all<ActivityRow>(
           'SELECT * FROM activities WHERE quorlID = ? AND ID < ? ORDER BY ID DESC LIMIT ?',
-          ...[quorlID, first, pageSize],
+          quorlID,
+          first,
+          pageSize,
         ),
       )
       .sort((a, b) => b.ID - a.ID)
@@ -70,9 +75,14 @@ export function activities(app: FastifyInstance) {
           const sentence = `${person?.name ?? ''} ${phrase(row.action, language)}: ${entry.title}`
           return {
             ...itemOf(entry),
-            ...{ ID: row.ID, quorlID: row.quorlID, timestamp: row.timestamp, userID: row.userID },
-            ...{ headline: entry.title, actionTypes: [row.action] },
-            ...{ linkedText: escapeHtml(sentence), description: escapeHtml(row.text) },
+            ID: row.ID,
+            quorlID: row.quorlID,
+            timestamp: row.timestamp,
+            userID: row.userID,
+            headline: entry.title,
+            actionTypes: [row.action],
+            linkedText: escapeHtml(sentence),
+            description: escapeHtml(row.text),
             userPic: person?.image ?? undefined,
           }
         }),

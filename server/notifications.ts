@@ -97,7 +97,9 @@ export function notifications(app: FastifyInstance) {
       const { found } = readablePage(find, { size: openRows }, before =>
         db.all<NotificationRow>(
           `SELECT ${columns} FROM notifications WHERE userID = ? AND isOpen = 1 AND ID < ? ORDER BY ID DESC LIMIT ?`,
-          ...[userID, before, openRows],
+          userID,
+          before,
+          openRows,
         ),
       )
       return { success: true, notifications: recordsOf(db, session, found, quorlIDs), lastNotificationID }
@@ -118,7 +120,9 @@ export function notifications(app: FastifyInstance) {
       const { found, next, showMore } = readablePage(findHere, { first, size: pageRows }, before =>
         db.all<NotificationRow>(
           `SELECT ${columns} FROM notifications WHERE userID = ? AND ID < ? ORDER BY ID DESC LIMIT ?`,
-          ...[session.userID, before, pageRows],
+          session.userID,
+          before,
+          pageRows,
         ),
       )
       return { success: true, notifications: recordsOf(db, session, found, quorlIDs), next, showMore }
@@ -156,7 +160,8 @@ export function notifications(app: FastifyInstance) {
       const session = sessionOf(request)
       const row = db.get<NotificationRow>(
         `SELECT ${columns} FROM notifications WHERE ID = ? AND userID = ?`,
-        ...[Number(request.body.actionID), session.userID],
+        Number(request.body.actionID),
+        session.userID,
       )
       const { find, quorlIDs } = entryReader(db, session)
       const entry = row && find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })

@@ -19,7 +19,12 @@ export function pdf(app: FastifyInstance) {
         success: true,
         pdfOption: {
           fontSize: 9,
-          ...{ tasks: all, handover: all, news: all, ideas: all, handbook: all, housekeeping: all },
+          tasks: all,
+          handover: all,
+          news: all,
+          ideas: all,
+          handbook: all,
+          housekeeping: all,
           calendar: { ...all, time: { startHour: 6, endHour: 22 } },
           header: { left: name, right: '%date' },
           footer: { right: '%page / %pages' },

@@ -31,11 +31,18 @@ export function tipps(app: FastifyInstance) {
          WHERE createTime <= ?2 AND (?3 IS NULL OR isUpdate = ?3)
            AND (?4 = 0 OR coalesce(ignore, 0) = 0) AND (?5 = 0 OR coalesce(validUntil, ?2) >= ?2)
          ORDER BY createTime DESC LIMIT 100`,
-        ...[sessionOf(request).userID, unixNow(), type ? Number(type === 'update') : null],
-        ...[onlyUnignored ? 1 : 0, onlyStillValid ? 1 : 0],
+        sessionOf(request).userID,
+        unixNow(),
+        type ? Number(type === 'update') : null,
+        onlyUnignored ? 1 : 0,
+        onlyStillValid ? 1 : 0,
       )
       const items = rows.map(({ ID, isUpdate, important, viewTime, ignore }): TippEntry => ({
-        ...{ ID, important: !!important, viewTime: viewTime ?? '', ignore: ignore ?? 0, update: isUpdate || '' },
+        ID,
+        important: !!important,
+        viewTime: viewTime ?? '',
+        ignore: ignore ?? 0,
+        update: isUpdate || '',
       }))
       return { success: true, items }
     },
@@ -45,7 +52,10 @@ export function tipps(app: FastifyInstance) {
     db.run(
       `INSERT INTO tippReaders (tippID, userID, viewTime, ignore) VALUES (?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET ignore = max(ignore, excluded.ignore)`,
-      ...[tippID, userID, unixNow(), ignore],
+      tippID,
+      userID,
+      unixNow(),
+      ignore,
     )
 
   const find = (ID: Id) => {

@@ -33,8 +33,12 @@ function itemOfList(entry: Entry, { tags, notes, remindTime }: MemorizedRow): Me
   return {
     ...itemOf(entry),
     ...(entry.memorizedAs && { itemType: entry.memorizedAs }),
-    ...{ quorlID: entry.quorlID, headline: entry.title, tags, notes },
-    ...{ creater: { ID: entry.createrID }, objectCreateTime: { int: entry.createTime } },
+    quorlID: entry.quorlID,
+    headline: entry.title,
+    tags,
+    notes,
+    creater: { ID: entry.createrID },
+    objectCreateTime: { int: entry.createTime },
     ...(remindTime && { remindTime }),
   }
 }
@@ -82,7 +86,11 @@ export function watchList(app: FastifyInstance) {
       const entry = openEntry(request, entryOf(request))
       const { listType = 'watchList', tags = '', notes = '', remindTime } = request.body
       const row = {
-        ...{ kind: entry.kind, entryID: entry.ID, dayID: entry.dayID, tags, notes },
+        kind: entry.kind,
+        entryID: entry.ID,
+        dayID: entry.dayID,
+        tags,
+        notes,
         remindTime: listType === 'watchList' && remindTime ? Math.ceil(remindTime) : null,
       }
       db.run(
@@ -90,7 +98,10 @@ export function watchList(app: FastifyInstance) {
          VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET tags = excluded.tags, notes = excluded.notes, remindTime = excluded.remindTime,
            hasReminded = iif(remindTime IS excluded.remindTime, hasReminded, 0)`,
-        ...[sessionOf(request).userID, listType, ...Object.values(row), unixNow()],
+        sessionOf(request).userID,
+        listType,
+        ...Object.values(row),
+        unixNow(),
       )
       return { success: true, item: itemOfList(entry, row) }
     },
@@ -100,7 +111,11 @@ export function watchList(app: FastifyInstance) {
     const { kind, ID, dayID } = entryOf(request)
     db.run(
       'DELETE FROM memorized WHERE userID = ? AND listType = ? AND kind = ? AND entryID = ? AND dayID = ?',
-      ...[sessionOf(request).userID, request.body.listType ?? 'watchList', kind, ID, dayID],
+      sessionOf(request).userID,
+      request.body.listType ?? 'watchList',
+      kind,
+      ID,
+      dayID,
     )
     return { success: true }
   })

@@ -5,8 +5,13 @@ import { buildDirectory, quorls } from './quorls.ts'
 
 beforeAll(() => {
   const tool = {
-    ...{ key: 'lost', name: 'Lost things', productName: 'lost', v2_tasks_type: 'TOOL1', baseCtrl: '' },
-    ...{ titleDetail: 'Lost thing', titleListing: 'Lost things' },
+    key: 'lost',
+    name: 'Lost things',
+    productName: 'lost',
+    v2_tasks_type: 'TOOL1',
+    baseCtrl: '',
+    titleDetail: 'Lost thing',
+    titleListing: 'Lost things',
   }
   const quorl = {
     ID: 4,

@@ -175,7 +175,12 @@ const entryTypes: EntryType[] = [
   {
     ...calendar,
     words: [
-      ...['calendar2', 'calendarItem', 'calendarEntry', 'calendarEvent', 'CALENDAR', 'event'],
+      'calendar2',
+      'calendarItem',
+      'calendarEntry',
+      'calendarEvent',
+      'CALENDAR',
+      'event',
       // A pool has no day of its own, and its id stands where others have that of the task.
       'appointmentPool',
     ],

@@ -4,7 +4,11 @@ import { addBaseUrl, getFileLink, openAddress, removeBaseUrl, storedAddress } fr
 import { user } from './user.ts'
 
 const plan = {
-  ...{ ID: 7, hash: 'ab12', title: 'Plan & map.pdf', fileName: 'uploads/f/plan 1.pdf', mimeType: 'application/pdf' },
+  ID: 7,
+  hash: 'ab12',
+  title: 'Plan & map.pdf',
+  fileName: 'uploads/f/plan 1.pdf',
+  mimeType: 'application/pdf',
   role: 'attachement',
 }
 const proof = 'h=ab12&i=7&SI=token'

@@ -6,16 +6,32 @@ import type { Section } from './catalog.ts'
 const all = <Word extends string>(words: Record<Word, true>) => Object.keys(words)
 
 const taskStates = all<TaskState>({
-  ...{ pending: true, inEvaluation: true, inDispatch: true, inProgress: true, inProcess: true },
-  ...{ expired: true, done: true },
+  pending: true,
+  inEvaluation: true,
+  inDispatch: true,
+  inProgress: true,
+  inProcess: true,
+  expired: true,
+  done: true,
 }).map(state => `${state}TaskState`)
 
 const priorities = all<TaskPriority>({ low: true, normal: true, high: true, max: true }).map(one => `priority_${one}`)
 
 /** What can be done with an entry: for oneself or for all at once ("global"), and where there is little room ("Short"). */
 const taskActions = all<TaskActionName | 'markDone' | 'remindAll' | 'submitResult'>({
-  ...{ accept: true, cancel: true, dispatch: true, dispatchWithChanges: true, do: true, finish: true, markDone: true },
-  ...{ process: true, regress: true, remind: true, remindAll: true, reopen: true, submitResult: true },
+  accept: true,
+  cancel: true,
+  dispatch: true,
+  dispatchWithChanges: true,
+  do: true,
+  finish: true,
+  markDone: true,
+  process: true,
+  regress: true,
+  remind: true,
+  remindAll: true,
+  reopen: true,
+  submitResult: true,
 }).flatMap(name => ['', 'global'].flatMap(whose => ['', 'Short'].map(size => `${whose}${name}TaskAction${size}`)))
 
 const questStates = all<QuestState>({ unset: true, done: true, problem: true, skipped: true, process: true })
@@ -49,14 +65,31 @@ export const builtWords: Partial<Record<Section, string[]>> = {
     ...priorities,
     ...taskActions,
     ...whose,
-    ...['taskType_TASK', 'taskType_TODO', 'taskType_TASK_TODO', 'taskType_WALK', 'taskType_INSPECTION'],
+    'taskType_TASK',
+    'taskType_TODO',
+    'taskType_TASK_TODO',
+    'taskType_WALK',
+    'taskType_INSPECTION',
     // The sections of its lists.
-    ...['Tasks without deadline', 'Overdue', 'Today', 'Tomorrow', 'This week', 'Later'],
-    ...['Dispatchable', 'Maximum priority', 'High priority', 'Normal priority', 'Low priority'],
+    'Tasks without deadline',
+    'Overdue',
+    'Today',
+    'Tomorrow',
+    'This week',
+    'Later',
+    'Dispatchable',
+    'Maximum priority',
+    'High priority',
+    'Normal priority',
+    'Low priority',
   ],
   repairs: [
     ...taskActions,
-    ...['sort_createTime', 'sort_createTimeDesc', 'sort_priority', 'sort_location', 'sort_newestState'],
+    'sort_createTime',
+    'sort_createTimeDesc',
+    'sort_priority',
+    'sort_location',
+    'sort_newestState',
   ],
   guestRequests: taskActions,
   tmTool: taskActions,

@@ -35,15 +35,16 @@ export function formFieldOf(field: GenericField, quorlID: Id): FormField | false
       return { ...common, type: 'radio', options: meta.options ?? [] }
     case 'user_group':
       return {
-        ...{
-          ...common,
-          type: 'people',
-          quorlID: meta.quorlID ?? quorlID,
-          headline: meta.headline,
-          max: meta.maxSelect,
-        },
-        ...{ users: meta.selectUsers, groups: meta.selectGroups, includeInactive: meta.inactiveUsers },
-        ...{ restrictUsers: meta.restrictUsers, restrictGroups: meta.restrictGroups },
+        ...common,
+        type: 'people',
+        quorlID: meta.quorlID ?? quorlID,
+        headline: meta.headline,
+        max: meta.maxSelect,
+        users: meta.selectUsers,
+        groups: meta.selectGroups,
+        includeInactive: meta.inactiveUsers,
+        restrictUsers: meta.restrictUsers,
+        restrictGroups: meta.restrictGroups,
       }
     case 'tree':
       return { ...common, type: 'tree', tree: treeOf(field), quorlID, freetext: hasValue(meta.freetext) }

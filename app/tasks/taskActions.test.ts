@@ -58,7 +58,9 @@ it('asks only for what somebody can fill in', () => {
     return { ...done!, action: { action: 'do', additionalFields } }
   }
   expect([withFields(), withFields('hidden'), withFields('hidden', 'number')].map(needsInput)).toEqual([
-    ...[false, false, true],
+    false,
+    false,
+    true,
   ])
   expect(silentResult(withFields('hidden'))).toEqual({ additionalFields: [{ name: 'hidden', value: 7 }] })
 })
@@ -74,7 +76,10 @@ it('sends what a button stands for, and only what was given', () => {
   expect(actionRequest(entry, done!)).toEqual({ action: 'do', taskID: 5, dayID: 6, userID: '7' })
   const [submit] = getUserActions(lists({ 1: 'do!' }), me)
   expect(actionRequest(entry, submit!, { text: '', ticket: 'T' })).toEqual({
-    ...{ action: 'do', taskID: 5, dayID: 6, userID: '1' },
+    action: 'do',
+    taskID: 5,
+    dayID: 6,
+    userID: '1',
     ticket: 'T',
   })
 })
@@ -88,7 +93,9 @@ it.each<[string, string, Partial<TaskEvent['options']>, string]>([
   ['remind', '2', {}, 'pending'],
 ])('%s for %s leads with %j to %s', (action, userID, options, state) => {
   const entry = {
-    ...{ stateString: 'pending', createrID: 9, options: { finishType: 'one', ...options } },
+    stateString: 'pending',
+    createrID: 9,
+    options: { finishType: 'one', ...options },
     recipients: [
       { recipientID: 1, stateString: 'pending' },
       { recipientID: 2, stateString: 'pending' },

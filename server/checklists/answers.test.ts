@@ -5,13 +5,20 @@ import type { StoredQuest } from './checklists.ts'
 const ann: Answerer = { userID: 1, isRecipient: true, isManager: false }
 const boss: Answerer = { userID: 9, isRecipient: false, isManager: true }
 const answer = (more: Partial<Answer> = {}): Answer => ({
-  ...{ userID: 1, activeUserID: 1, state: 'done', response: null, comment: null, createTime: 1000 },
+  userID: 1,
+  activeUserID: 1,
+  state: 'done',
+  response: null,
+  comment: null,
+  createTime: 1000,
   ...more,
 })
 /** What stands there already says something else. */
 const former = (more: Partial<Answer> = {}) => answer({ state: 'problem', comment: 'Broken', ...more })
 const attempt = (more: Partial<Attempt> = {}): Attempt => ({
-  ...{ answer: answer(), now: 1000, timeLimit: null },
+  answer: answer(),
+  now: 1000,
+  timeLimit: null,
   ...more,
 })
 
@@ -51,7 +58,11 @@ test.for<[string, ReturnType<typeof refusalOf>, Attempt, Answer | undefined, Ans
 })
 
 const quest = (more: Partial<StoredQuest>): StoredQuest => ({
-  ...{ ID: 1, pos: 1, questType: 'quest', response: 'none', meta: {} },
+  ID: 1,
+  pos: 1,
+  questType: 'quest',
+  response: 'none',
+  meta: {},
   ...more,
 })
 const number = quest({ response: 'number', meta: { numberMin: '2,5', numberMax: '8' } })

@@ -4,7 +4,9 @@ import { unixNow } from '../core/time.ts'
 import { ann, ben, dora, openTaskHotel } from '../tasks/fixture.ts'
 
 const quest = (text: string, more: Partial<Quest> = {}): Quest => ({
-  ...{ quest: `<p>${text}</p>`, questType: 'quest', response: 'none' },
+  quest: `<p>${text}</p>`,
+  questType: 'quest',
+  response: 'none',
   ...more,
 })
 const quests = [
@@ -31,15 +33,17 @@ async function openChecklist(finishType: 'one' | 'all' = 'one', recipients = [be
     list: Checklist = checklist,
   ): Promise<QuestRespondAnswer> =>
     hotel.call(userID, 'tm2/checklists/respond', {
-      ...{ checklistID: list.ID, questID: list.quests[at]!.ID, item, userID, activeUserID: userID },
-      ...{
-        state: 'done',
-        response: null,
-        comment: null,
-        createTime: unixNow(),
-        latestResponseCreateTime: 'unset',
-        ...more,
-      },
+      checklistID: list.ID,
+      questID: list.quests[at]!.ID,
+      item,
+      userID,
+      activeUserID: userID,
+      state: 'done',
+      response: null,
+      comment: null,
+      createTime: unixNow(),
+      latestResponseCreateTime: 'unset',
+      ...more,
     })
   const answers = async (userID = ann): Promise<QuestResponse[]> => (await hotel.detail(userID, task)).clResponses!
   return { ...hotel, task, checklist, respond, answers }

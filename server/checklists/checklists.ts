@@ -49,7 +49,9 @@ export function readChecklist(db: Database, ID: number): StoredChecklist | undef
   const quests = db.all<QuestRow>('SELECT * FROM quests WHERE checklistID = ? ORDER BY pos', ID)
   const { title, mode, flags, fixedOrder, formerChecklistID } = row
   return {
-    ...{ ID, title, mode },
+    ID,
+    title,
+    mode,
     ...(formerChecklistID && { formerChecklistID }),
     flags: JSON.parse(flags),
     fixedOrder: !!fixedOrder,
@@ -103,7 +105,9 @@ export function saveChecklist(db: Database, userID: number, former: number | nul
         `INSERT INTO checklists (title, mode, flags, fixedOrder, questCount, createrID, formerChecklistID, keepsAnswers)
          VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
         ...values,
-        ...[userID, row ? row.ID : null, row && request.transferResponses ? 1 : 0],
+        userID,
+        row ? row.ID : null,
+        row && request.transferResponses ? 1 : 0,
       ).lastInsertRowid,
     )
     quests.forEach((quest, at) => writeQuest(db, ID, quest, at + 1, false))
@@ -114,7 +118,11 @@ export function saveChecklist(db: Database, userID: number, former: number | nul
 function writeQuest(db: Database, checklistID: number, quest: Quest, pos: number, inPlace: boolean) {
   const { questType, response, asset } = quest
   const values = [
-    ...[pos, quest.quest ?? '', questType, response, JSON.stringify(settings(quest))],
+    pos,
+    quest.quest ?? '',
+    questType,
+    response,
+    JSON.stringify(settings(quest)),
     asset ? JSON.stringify(asset) : null,
   ]
   const known = quest.ID ? Number(quest.ID) : null
@@ -122,13 +130,17 @@ function writeQuest(db: Database, checklistID: number, quest: Quest, pos: number
     const { changes } = db.run(
       `UPDATE quests SET pos = ?, quest = ?, questType = ?, response = ?, meta = ?, asset = ?, formerQuestID = ID
        WHERE ID = ? AND checklistID = ?`,
-      ...[...values, known, checklistID],
+      ...values,
+      known,
+      checklistID,
     )
     if (changes) return
   }
   db.run(
     `INSERT INTO quests (pos, quest, questType, response, meta, asset, checklistID, formerQuestID)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[...values, checklistID, known],
+    ...values,
+    checklistID,
+    known,
   )
 }

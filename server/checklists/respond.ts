@@ -74,7 +74,9 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
   const existing = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)
   const refusal = refusalOf(
     {
-      ...{ answer, now, timeLimit: timeLimitOf(place) },
+      answer,
+      now,
+      timeLimit: timeLimitOf(place),
       formerTime: request.formerResponse?.createTime,
     },
     existing,
@@ -103,7 +105,12 @@ function keep(place: Place, quest: StoredQuest, answer: Answer, meta: object | n
   const former =
     existing &&
     (({ userID, activeUserID, state, response, comment, createTime }) => ({
-      ...{ userID, activeUserID, state, response, comment, createTime },
+      userID,
+      activeUserID,
+      state,
+      response,
+      comment,
+      createTime,
     }))(existing)
   writeResponse(db, use, quest.ID, { ...answer, formerResponse: former ?? null, meta }, existing)
   const wasOpen = !existing || existing.state === 'unset'

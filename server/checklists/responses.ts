@@ -17,7 +17,9 @@ export interface ResponseRow extends Answer {
 export const responsesOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
   db.all<ResponseRow>(
     'SELECT * FROM questResponses WHERE kind = ? AND entryID = ? AND dayID = ? ORDER BY ID',
-    ...[kind, ID, dayID],
+    kind,
+    ID,
+    dayID,
   )
 
 /** The answer that counts for this person. */
@@ -31,7 +33,12 @@ export const currentResponse = (
   db.get<ResponseRow>(
     `SELECT * FROM questResponses
      WHERE kind = ? AND entryID = ? AND dayID = ? AND questID = ? AND (? != 'each' OR userID = ?)`,
-    ...[kind, ID, dayID, questID, mode, userID],
+    kind,
+    ID,
+    dayID,
+    questID,
+    mode,
+    userID,
   )
 
 /** Puts an answer in the place of the one that counted. Gives its id. */
@@ -44,7 +51,12 @@ export function writeResponse(
 ): number {
   const { userID, activeUserID, state, response, comment, createTime, formerResponse, meta } = answer
   const values = [
-    ...[userID, activeUserID, state, response, comment, createTime],
+    userID,
+    activeUserID,
+    state,
+    response,
+    comment,
+    createTime,
     formerResponse && JSON.stringify(formerResponse),
     meta && JSON.stringify(meta),
   ]
@@ -52,14 +64,19 @@ export function writeResponse(
     db.run(
       `UPDATE questResponses SET userID = ?, activeUserID = ?, state = ?, response = ?, comment = ?, createTime = ?,
          formerResponse = ?, meta = ? WHERE ID = ?`,
-      ...[...values, existing.ID],
+      ...values,
+      existing.ID,
     )
     return existing.ID
   }
   const { lastInsertRowid } = db.run(
     `INSERT INTO questResponses (userID, activeUserID, state, response, comment, createTime, formerResponse, meta,
        kind, entryID, dayID, questID) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[...values, kind, ID, dayID, questID],
+    ...values,
+    kind,
+    ID,
+    dayID,
+    questID,
   )
   return Number(lastInsertRowid)
 }
@@ -116,7 +133,15 @@ export function sentResponses(
     const meta: QuestResponse['meta'] = row.meta ? JSON.parse(row.meta) : null
     const item = meta && showFollowUp(meta)
     return {
-      ...{ questID, userID, activeUserID, state, response, comment, createTime, instanceID: row.ID, meta },
+      questID,
+      userID,
+      activeUserID,
+      state,
+      response,
+      comment,
+      createTime,
+      instanceID: row.ID,
+      meta,
       formerResponse: row.formerResponse ? JSON.parse(row.formerResponse) : null,
       ...(pools.get(filesOfResponse(row)) ?? noFiles),
       ...(item && { item }),
@@ -132,13 +157,19 @@ export function moveResponses(db: Database, { kind, ID, dayID }: EntryPlace, che
        FROM quests JOIN checklists ON checklists.ID = checklistID
        WHERE checklistID = ? AND keepsAnswers = 1 AND quests.formerQuestID = questResponses.questID
          AND kind = ? AND entryID = ? AND dayID = ?`,
-      ...[checklistID, kind, ID, dayID],
+      checklistID,
+      kind,
+      ID,
+      dayID,
     )
   }
   db.run(
     `DELETE FROM questResponses WHERE kind = ? AND entryID = ? AND dayID = ?
        AND questID NOT IN (SELECT ID FROM quests WHERE checklistID IS ?)`,
-    ...[kind, ID, dayID, checklistID],
+    kind,
+    ID,
+    dayID,
+    checklistID,
   )
 }
 
@@ -147,7 +178,11 @@ export function resetResponses(db: Database, place: EntryPlace, userID: number):
   db.run(
     `UPDATE questResponses SET state = 'unset', response = NULL, activeUserID = ?, createTime = ?
      WHERE kind = ? AND entryID = ? AND dayID = ?`,
-    ...[userID, unixNow(), place.kind, place.ID, place.dayID],
+    userID,
+    unixNow(),
+    place.kind,
+    place.ID,
+    place.dayID,
   )
   return responsesOf(db, place)
 }

@@ -38,7 +38,9 @@ const saved = record(
 
 const answered = record(
   {
-    ...{ checklistID: id, questID: id, item: { type: 'object' } },
+    checklistID: id,
+    questID: id,
+    item: { type: 'object' },
     state: { enum: ['unset', 'done', 'problem', 'skipped', 'process'] },
   },
   {

@@ -63,8 +63,13 @@ export async function makePdf(content: Content[], page: PdfPage): Promise<Buffer
 }
 
 const marks: Record<string, object> = {
-  ...{ b: { bold: true }, strong: { bold: true }, i: { italics: true }, em: { italics: true } },
-  ...{ u: { decoration: 'underline' }, s: { decoration: 'lineThrough' }, del: { decoration: 'lineThrough' } },
+  b: { bold: true },
+  strong: { bold: true },
+  i: { italics: true },
+  em: { italics: true },
+  u: { decoration: 'underline' },
+  s: { decoration: 'lineThrough' },
+  del: { decoration: 'lineThrough' },
 }
 const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre table tr'.split(' '))
 

@@ -28,7 +28,11 @@ export function fillDemo(db: Database, dataDir: string, houses: House[], passwor
     const [givenName = '', surName = ''] = name.split(/ (.*)/)
     const own = places.slice(...role.houses)
     const userID = insert(db, 'users', {
-      ...{ login, name, givenName, surName, position },
+      login,
+      name,
+      givenName,
+      surName,
+      position,
       department: departmentFor(own[0]!, duty).name,
       email: `${login}@harbour-hotels.example`,
       gender: role.isNew ? 'unknown' : at % 2 ? 'male' : 'female',
@@ -43,7 +47,8 @@ export function fillDemo(db: Database, dataDir: string, houses: House[], passwor
     })
     for (const place of own) {
       insert(db, 'memberships', {
-        ...{ quorlID: place.quorlID, userID },
+        quorlID: place.quorlID,
+        userID,
         states: role.isExternal ? 'external,noNews,noIdeas,noHandbook,noMembers' : '',
         acceptTime: role.isNew ? null : role.wasAway ? now - 300 * day : now,
       })
@@ -62,7 +67,11 @@ export function fillDemo(db: Database, dataDir: string, houses: House[], passwor
       const department = random.pick(place.departments)
       const isExternal = department.duty === 'outside'
       const userID = insert(db, 'users', {
-        ...{ login: freeLogin(db, name), name, givenName, surName, gender },
+        login: freeLogin(db, name),
+        name,
+        givenName,
+        surName,
+        gender,
         ...personalData(random, hired, now),
         position: random.pick(department.positions),
         department: department.name,
@@ -72,7 +81,10 @@ export function fillDemo(db: Database, dataDir: string, houses: House[], passwor
         lastChange: now,
       })
       insert(db, 'memberships', {
-        ...{ quorlID, userID, managedBy: String(manager.ID), acceptTime: now },
+        quorlID,
+        userID,
+        managedBy: String(manager.ID),
+        acceptTime: now,
         states: isExternal ? 'external,noNews' : random.once(12) ? 'noTasks' : '',
         isActivated: random.once(20) ? '0' : '1',
       })
@@ -103,7 +115,12 @@ const departmentFor = (house: House, duty: Duty): Department =>
 function addHouse(db: Database, dataDir: string, house: House, createTime: number): Place {
   const { name, language, mainColor, timezone, products, tmTools, wording, departments } = house
   const quorlID = insert(db, 'quorls', {
-    ...{ name, language, mainColor, timezone, createTime, lastChange: createTime },
+    name,
+    language,
+    mainColor,
+    timezone,
+    createTime,
+    lastChange: createTime,
     products: JSON.stringify(products),
     tmTools: JSON.stringify(tmTools),
     globals: JSON.stringify({ wording, ...house.globals }),

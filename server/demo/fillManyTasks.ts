@@ -23,8 +23,16 @@ const lists: [type: string, list: string, tree: string][] = [
 ]
 
 const choices = {
-  ...{ finishType: 'one', needsAcception: false, needsEvaluation: false, needsResult: false, recipientEdit: false },
-  ...{ privateResult: false, tags: [], observers: {}, notificationConfig: {}, reminder: {} },
+  finishType: 'one',
+  needsAcception: false,
+  needsEvaluation: false,
+  needsResult: false,
+  recipientEdit: false,
+  privateResult: false,
+  tags: [],
+  observers: {},
+  notificationConfig: {},
+  reminder: {},
 }
 
 /** Years of work in a large chain: most of it done, some of it waiting. */
@@ -55,14 +63,18 @@ export function fillManyTasks(db: Database, count = 100_000) {
     const since = isDone ? Math.min(now, createTime + random.below(5 * 24) * hour) : createTime
     const [versionID, taskID, eventID] = [lastVersion + at + 1, lastTask + at + 1, lastEvent + at + 1]
     const common = {
-      ...{ type, createrID, createTime, priority: random.below(4), isPublic: random.once(8) ? 0 : 1 },
-      ...{
-        categoryID: random.pick(nodes[tree] ?? [0]) || null,
-        locationID: random.pick(nodes.locations ?? [0]) || null,
-      },
+      type,
+      createrID,
+      createTime,
+      priority: random.below(4),
+      isPublic: random.once(8) ? 0 : 1,
+      categoryID: random.pick(nodes[tree] ?? [0]) || null,
+      locationID: random.pick(nodes.locations ?? [0]) || null,
     }
     const version = {
-      ...{ ID: versionID, title: `${random.pick(titles[type]!)} (${at})`, text: '<p>As agreed.</p>' },
+      ID: versionID,
+      title: `${random.pick(titles[type]!)} (${at})`,
+      text: '<p>As agreed.</p>',
       checklistID: random.once(5) ? checklistID : null,
       options: JSON.stringify({ ...choices, recipients: { user: [recipientID], group: [] } }),
     }
@@ -70,7 +82,7 @@ export function fillManyTasks(db: Database, count = 100_000) {
     return [
       { ...version, ...common },
       { ID: taskID, quorlID, list, versionID },
-      { ...{ eventID, taskID, dayID, versionID, deadline, state, stateTime: since, quorlID, list }, ...common },
+      { eventID, taskID, dayID, versionID, deadline, state, stateTime: since, quorlID, list, ...common },
       { eventID, userID: recipientID, state, since },
       ...(isDone
         ? [{ eventID, userID: recipientID, createrID: recipientID, action: 'do', state: 'done', createTime: since }]

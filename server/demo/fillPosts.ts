@@ -61,8 +61,17 @@ export function fillPosts(db: Database, files: DemoFiles) {
     for (const title of titles) {
       const { meta, ...file } = files[title]!
       addFile(db, {
-        ...{ poolID: poolFor(db, entry, part), ticket: null, title, hash: randomHex(), meta: JSON.stringify(meta) },
-        ...{ link: null, item: null, hidden: 0, createrID: idOf(by), createTime, ...file },
+        poolID: poolFor(db, entry, part),
+        ticket: null,
+        title,
+        hash: randomHex(),
+        meta: JSON.stringify(meta),
+        link: null,
+        item: null,
+        hidden: 0,
+        createrID: idOf(by),
+        createTime,
+        ...file,
       })
     }
   }
@@ -74,14 +83,23 @@ export function fillPosts(db: Database, files: DemoFiles) {
       db.run(
         `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime)
          VALUES (?, ?, ?, 'text/html', ?, ?)`,
-        ...[threadID, idOf(comment.by), text, isReplyTo, createTime],
+        threadID,
+        idOf(comment.by),
+        text,
+        isReplyTo,
+        createTime,
       ).lastInsertRowid,
     )
     addFiles(entry, `comment/${commentID}`, comment.files, comment.by, createTime)
     for (const [login, reactionTypeID] of Object.entries(comment.reactions ?? {})) {
       db.run(
         'INSERT INTO reactions (kind, entryID, dayID, commentID, userID, reactionTypeID) VALUES (?, ?, ?, ?, ?, ?)',
-        ...[entry.kind, entry.ID, entry.dayID, commentID, idOf(login), reactionTypeID],
+        entry.kind,
+        entry.ID,
+        entry.dayID,
+        commentID,
+        idOf(login),
+        reactionTypeID,
       )
     }
     const { userIDs } = mentioned(text)
@@ -102,13 +120,21 @@ export function fillPosts(db: Database, files: DemoFiles) {
       db.run(
         `INSERT INTO news (quorlID, title, text, readPublic, tags, createrID, createTime, lastAction)
          VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?7)`,
-        ...[quorlIDs[house]!, title, text, groups.length ? 1 : 2, tags, idOf(by), createTime],
+        quorlIDs[house]!,
+        title,
+        text,
+        groups.length ? 1 : 2,
+        tags,
+        idOf(by),
+        createTime,
       ).lastInsertRowid,
     )
     db.run(
       `INSERT INTO newsRecipients (newsID, groupID)
        SELECT ?, ID FROM groups WHERE quorlID = ? AND name IN (SELECT value FROM json_each(?))`,
-      ...[newsID, quorlIDs[house]!, JSON.stringify(groups)],
+      newsID,
+      quorlIDs[house]!,
+      JSON.stringify(groups),
     )
     for (const { ID, name } of metaTypes) {
       if (!meta[name]) continue
@@ -168,7 +194,8 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
        (SELECT min(userID) + value % 20 FROM memberships JOIN users ON users.ID = userID WHERE ${isFrom}),
        ?1 - value * ?2, ?1 - value * ?2
      FROM quorls, series`,
-    ...[now - 45 * day, 7 * day],
+    now - 45 * day,
+    7 * day,
   )
   const posts = db.get<{ first: number; count: number }>('SELECT min(ID) AS first, count(*) AS count FROM news')!
   // A step that shares no factor with the number of posts visits them all in turn.
@@ -179,7 +206,10 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
      INSERT INTO activities (quorlID, kind, entryID, dayID, action, userID, timestamp)
      SELECT quorlID, 'news', news.ID, 0, iif(value % 3, 'comment', 'edit'), createrID, ?3 - (?4 - value) * 300
      FROM series CROSS JOIN news ON news.ID = ${nth}`,
-      ...[posts.first, posts.count, now - 45 * day, activities],
+      posts.first,
+      posts.count,
+      now - 45 * day,
+      activities,
     ),
   )
   const admin = "(SELECT ID FROM users WHERE login = 'admin')"
@@ -188,7 +218,10 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
      INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, timestamp)
      SELECT ${admin}, 'news', news.ID, 0, 'comment', createrID, ?3 - (?4 - value) * 60
      FROM series CROSS JOIN news ON news.ID = ${nth}`,
-    ...[posts.first, posts.count, now - 45 * day, notifications],
+    posts.first,
+    posts.count,
+    now - 45 * day,
+    notifications,
   )
   db.run(`INSERT INTO notificationChanges (userID, lastChange) SELECT ${admin}, 1`)
 }

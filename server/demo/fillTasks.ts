@@ -55,7 +55,9 @@ function groupID(db: Database, { house, quorlID }: Place, duty: string): number 
 const nodeID = (db: Database, { quorlID }: Place, tree: string | undefined, name: string | undefined) =>
   db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE quorlID = ? AND tree = ? AND name = ?',
-    ...[quorlID, tree ?? '', name ?? ''],
+    quorlID,
+    tree ?? '',
+    name ?? '',
   )?.ID
 
 /** Repairs of the lift are handed out by the technicians; air conditioners have numbers. */
@@ -83,7 +85,11 @@ function setTypes(db: Database, place: Place) {
   fields.forEach(([name, fieldType, isRequired, meta], pos) => {
     const { lastInsertRowid } = db.run(
       "INSERT INTO customFields (quorlID, module, name, fieldType, isRequired, meta) VALUES (?, 'repair', ?, ?, ?, ?)",
-      ...[place.quorlID, name, fieldType, isRequired, JSON.stringify(meta)],
+      place.quorlID,
+      name,
+      fieldType,
+      isRequired,
+      JSON.stringify(meta),
     )
     db.run(
       'INSERT INTO dataTypeFields (dataTypeID, pos, customFieldID) VALUES (?, ?, ?)',
@@ -170,8 +176,13 @@ function requestOf(db: Database, place: Place, task: DemoTask, tree?: string): T
     },
     notificationOptions: { role: { RECIPIENTS: '60' } },
     basicData: {
-      ...{ head: task.title, text: task.text ?? '', quorlID: place.quorlID, priority: task.priority, isPublic: 1 },
-      ...{ categoryID: nodeID(db, place, tree, task.category), locationID: nodeID(db, place, 'locations', task.place) },
+      head: task.title,
+      text: task.text ?? '',
+      quorlID: place.quorlID,
+      priority: task.priority,
+      isPublic: 1,
+      categoryID: nodeID(db, place, tree, task.category),
+      locationID: nodeID(db, place, 'locations', task.place),
       deadlineType: deadline ? 'deadline' : 'noDeadline',
       additionalFields: Object.entries(task.fields ?? {}).map(([name, value]) => ({ name, value })),
     },
@@ -193,7 +204,10 @@ function addFiles(
   if (!titles.length && !checklist) return undefined
   const ticket = openUploads(db, userID, null)
   const common = {
-    ...{ poolID: null, ticket: uploadSession(db, ticket, userID).ticket, link: null, createrID: userID },
+    poolID: null,
+    ticket: uploadSession(db, ticket, userID).ticket,
+    link: null,
+    createrID: userID,
     createTime: unixNow(),
   }
   for (const title of titles) {
@@ -220,15 +234,13 @@ function answer(db: Database, day: DayRow, { answers }: DemoTask) {
   answers.states.forEach((given, at) => {
     const [state, comment = null] = typeof given === 'string' ? [given] : given
     writeResponse(db, placeOfDay(day), quests[at]!.ID, {
-      ...{
-        userID,
-        activeUserID: userID,
-        state: state as 'done',
-        response: null,
-        comment,
-        formerResponse: null,
-        meta: null,
-      },
+      userID,
+      activeUserID: userID,
+      state: state as 'done',
+      response: null,
+      comment,
+      formerResponse: null,
+      meta: null,
       createTime: Math.round(unixNow() - answers.hoursAgo * hour),
     })
   })
@@ -242,7 +254,8 @@ function answer(db: Database, day: DayRow, { answers }: DemoTask) {
 function finishPast(db: Database, { taskID }: DayRow) {
   const past = db.all<{ dayID: number; deadline: number }>(
     'SELECT dayID, deadline FROM taskDays WHERE taskID = ? AND deadline < ? ORDER BY deadline',
-    ...[taskID, unixNow() - 20 * hour],
+    taskID,
+    unixNow() - 20 * hour,
   )
   past.forEach(({ dayID, deadline }, at) => {
     const day = findDay(db, taskID, dayID)!

@@ -26,7 +26,10 @@ export function requestArchive(db: Database, session: Session, IDs: number[]): s
   db.run('DELETE FROM archives WHERE createTime < ?', unixNow() - lifetime)
   db.run(
     'INSERT INTO archives (hash, userID, attachments, createTime) VALUES (?, ?, ?, ?)',
-    ...[hashOf(requestID), session.userID, JSON.stringify(files.map(file => file.ID)), unixNow()],
+    hashOf(requestID),
+    session.userID,
+    JSON.stringify(files.map(file => file.ID)),
+    unixNow(),
   )
   return requestID
 }

@@ -29,9 +29,17 @@ export const fileFolder = 'uploads/f/'
 export function attachmentRecord(row: AttachmentRow): AttachmentRecord {
   const path = row.link ?? (row.file ? fileFolder + row.file : '')
   return known({
-    ...{ ID: row.ID, index: row.ID, role: row.role, mimeType: row.mimeType, title: row.title },
-    ...{ fileName: path, file_name: path, hash: row.hash || null },
-    ...{ hidden: row.hidden, meta: JSON.parse(row.meta), item: row.item && JSON.parse(row.item) },
+    ID: row.ID,
+    index: row.ID,
+    role: row.role,
+    mimeType: row.mimeType,
+    title: row.title,
+    fileName: path,
+    file_name: path,
+    hash: row.hash || null,
+    hidden: row.hidden,
+    meta: JSON.parse(row.meta),
+    item: row.item && JSON.parse(row.item),
   }) as AttachmentRecord
 }
 
@@ -49,7 +57,10 @@ export type Part = '' | 'series' | `comment/${number}` | `quest/${string}`
 export const findPool = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
   db.get<PoolRow>(
     'SELECT * FROM attachmentPools WHERE kind = ? AND entryID = ? AND dayID = ? AND part = ?',
-    ...[kind, ID, dayID, part],
+    kind,
+    ID,
+    dayID,
+    part,
   )
 
 /** The pools of an entry by their part, each with its files. */
@@ -99,7 +110,10 @@ export function openUploads(db: Database, userID: number, poolID: number | null)
     db.run('DELETE FROM attachments WHERE poolID IS NULL AND ticket IS NULL')
     db.run(
       'INSERT INTO uploadSessions (ticket, userID, poolID, createTime) VALUES (?, ?, ?, ?)',
-      ...[hashOf(ticket), userID, poolID, unixNow()],
+      hashOf(ticket),
+      userID,
+      poolID,
+      unixNow(),
     )
   })
   return ticket
@@ -181,7 +195,10 @@ export const poolFor = (db: Database, place: EntryPlace, part: Part = ''): numbe
   Number(
     db.run(
       'INSERT INTO attachmentPools (kind, entryID, dayID, part) VALUES (?, ?, ?, ?)',
-      ...[place.kind, place.ID, place.dayID, part],
+      place.kind,
+      place.ID,
+      place.dayID,
+      part,
     ).lastInsertRowid,
   )
 
@@ -198,7 +215,11 @@ type NewFile = Omit<AttachmentRow, 'ID' | 'poolID'>
 function copyFile(db: Database, poolID: number, file: NewFile) {
   const isThere = db.get(
     'SELECT 1 FROM attachments WHERE poolID = ? AND title = ? AND file IS ? AND link IS ? AND item IS ?',
-    ...[poolID, file.title, file.file, file.link, file.item],
+    poolID,
+    file.title,
+    file.file,
+    file.link,
+    file.item,
   )
   if (!isThere) addFile(db, { ...file, ticket: null, poolID })
 }
@@ -208,8 +229,20 @@ export function addFile(db: Database, file: NewFile & { poolID: number | null })
     `INSERT INTO attachments
        (poolID, ticket, role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[file.poolID, file.ticket, file.role, file.mimeType, file.title, file.file, file.hash, file.content],
-    ...[file.link, file.item, file.hidden, file.meta, file.createrID, file.createTime],
+    file.poolID,
+    file.ticket,
+    file.role,
+    file.mimeType,
+    file.title,
+    file.file,
+    file.hash,
+    file.content,
+    file.link,
+    file.item,
+    file.hidden,
+    file.meta,
+    file.createrID,
+    file.createTime,
   )
   return { ...file, ID: Number(lastInsertRowid) }
 }

@@ -26,7 +26,9 @@ export interface CommentRow {
 export const threadsOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
   db.all<ThreadRow>(
     'SELECT ID, type, open, closerID, closeTime FROM commentThreads WHERE kind = ? AND entryID = ? AND dayID = ?',
-    ...[kind, ID, dayID],
+    kind,
+    ID,
+    dayID,
   )
 
 /** An entry that nobody has commented on yet has a thread too; it is written down with the first comment. */
@@ -62,5 +64,7 @@ export const commentCount = (db: Database, { kind, ID, dayID }: EntryPlace): num
   db.get<{ count: number }>(
     `SELECT count(*) AS count FROM comments JOIN commentThreads ON commentThreads.ID = threadID
      WHERE kind = ? AND entryID = ? AND dayID = ?`,
-    ...[kind, ID, dayID],
+    kind,
+    ID,
+    dayID,
   )!.count

@@ -9,7 +9,11 @@ async function openPost(hotel: Hotel, fields = {}) {
   const { news } = (await hotel.post('/news/create', post, ann)).json()
   const subject = { subjectID: String(news.ID), quorlID: 1, contentType: 'text/html', threadID: null }
   return {
-    ...{ ann, ben, dora, news, subject },
+    ann,
+    ben,
+    dora,
+    news,
+    subject,
     comment: async (who: object, text: string, more = {}) =>
       (await hotel.post('/news/comments/create', { ...subject, text, ...more }, { ...who })).json(),
     read: async (who: object) => (await hotel.get(`/news.json/${news.ID}`, { ...who })).json(),

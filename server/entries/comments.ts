@@ -26,7 +26,8 @@ import { cleanHtml, excerpt, hasContent, mentioned, plainText, withoutTokens } f
 const longest = 500_000
 const nullableText = { type: 'string', nullable: true }
 const written = {
-  ...{ text: text(longest), contentType: { enum: ['text/html', 'text/plain'] } },
+  text: text(longest),
+  contentType: { enum: ['text/html', 'text/plain'] },
 }
 const possible = { ...subjectKeys, ticket: nullableText, reply: {}, threadID: {}, mostRecentComment: {} }
 
@@ -121,7 +122,11 @@ export function comments(app: FastifyInstance) {
           // The answer to the first attempt got lost: the person has not seen her comment, and sent it once more.
           const twins = db.all<{ ID: number }>(
             'SELECT ID FROM comments WHERE threadID = ? AND ID > ? AND createrID = ? AND text = ? AND isReplyTo IS ?',
-            ...[thread.ID, Number(body.mostRecentComment ?? 0), userID, text, isReplyTo],
+            thread.ID,
+            Number(body.mostRecentComment ?? 0),
+            userID,
+            text,
+            isReplyTo,
           )
           const files = body.ticket ? sessionFiles(db, savedSession(db, body.ticket, userID)) : []
           const hasFiles = (ID: number) => {
@@ -133,7 +138,12 @@ export function comments(app: FastifyInstance) {
           const { lastInsertRowid } = db.run(
             `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime)
              VALUES (?, ?, ?, ?, ?, ?)`,
-            ...[thread.ID, userID, text, body.contentType, isReplyTo, unixNow()],
+            thread.ID,
+            userID,
+            text,
+            body.contentType,
+            isReplyTo,
+            unixNow(),
           )
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
           takeFiles(entry, comment, userID, body.ticket)
@@ -157,7 +167,10 @@ export function comments(app: FastifyInstance) {
           if (comment.createrID !== userID) throw new Refusal(403, 'You can change your own comments only')
           db.run(
             'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
-            ...[text, body.contentType, unixNow(), comment.ID],
+            text,
+            body.contentType,
+            unixNow(),
+            comment.ID,
           )
           const changed = { ...comment, text, contentType: body.contentType }
           takeFiles(entry, changed, userID, body.ticket)

@@ -22,8 +22,15 @@ export function activity(db: Database, happening: Happening) {
   db.run(
     `INSERT INTO activities (quorlID, kind, entryID, dayID, action, userID, text, commentID, timestamp)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[entry.quorlID, entry.kind, entry.ID, entry.dayID],
-    ...[action, userID, text, commentID ?? null, time],
+    entry.quorlID,
+    entry.kind,
+    entry.ID,
+    entry.dayID,
+    action,
+    userID,
+    text,
+    commentID ?? null,
+    time,
   )
 }
 
@@ -41,7 +48,9 @@ export function notify(db: Database, happening: Happening, people: number[]) {
     ? []
     : db.all<{ userID: number }>(
         'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isIgnorer = 1',
-        ...[entry.kind, entry.ID, entry.dayID],
+        entry.kind,
+        entry.ID,
+        entry.dayID,
       )
   const told = new Set(people)
   for (const ignorer of ignorers) told.delete(ignorer.userID)
@@ -51,7 +60,15 @@ export function notify(db: Database, happening: Happening, people: number[]) {
   db.run(
     `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp)
      SELECT users.ID, ?, ?, ?, ?, ?, ?, ?, ? FROM json_each(?) JOIN users ON users.ID = value`,
-    ...[entry.kind, entry.ID, entry.dayID, action, userID, text, commentID ?? null, time, list],
+    entry.kind,
+    entry.ID,
+    entry.dayID,
+    action,
+    userID,
+    text,
+    commentID ?? null,
+    time,
+    list,
   )
   notificationsChanged(db, list)
 }

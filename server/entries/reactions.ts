@@ -27,7 +27,9 @@ interface ReactionRow {
 const reactionRows = (db: Database, { kind, ID, dayID }: EntryPlace) =>
   db.all<ReactionRow>(
     'SELECT commentID, userID, reactionTypeID FROM reactions WHERE kind = ? AND entryID = ? AND dayID = ?',
-    ...[kind, ID, dayID],
+    kind,
+    ID,
+    dayID,
   )
 
 function summary(rows: ReactionRow[]): Record<string, number> {
@@ -63,7 +65,10 @@ export function reactions(app: FastifyInstance) {
       db.get(
         `SELECT 1 FROM comments JOIN commentThreads ON commentThreads.ID = threadID
          WHERE comments.ID = ? AND kind = ? AND entryID = ? AND dayID = ?`,
-        ...[commentID, entry.kind, entry.ID, entry.dayID],
+        commentID,
+        entry.kind,
+        entry.ID,
+        entry.dayID,
       )
     if (!isThere) throw new Refusal(404, 'There is no such comment')
     return { entry, commentID }
@@ -74,7 +79,11 @@ export function reactions(app: FastifyInstance) {
   const forget = (entry: Entry, commentID: number, userID: number) =>
     db.run(
       'DELETE FROM reactions WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID = ? AND userID = ?',
-      ...[entry.kind, entry.ID, entry.dayID, commentID, userID],
+      entry.kind,
+      entry.ID,
+      entry.dayID,
+      commentID,
+      userID,
     )
 
   const keys = { ...subjectKeys, commentID: id }
@@ -97,7 +106,12 @@ export function reactions(app: FastifyInstance) {
             forget(entry, commentID, userID)
             db.run(
               'INSERT INTO reactions (kind, entryID, dayID, commentID, userID, reactionTypeID) VALUES (?, ?, ?, ?, ?, ?)',
-              ...[entry.kind, entry.ID, entry.dayID, commentID, userID, reactionTypeID],
+              entry.kind,
+              entry.ID,
+              entry.dayID,
+              commentID,
+              userID,
+              reactionTypeID,
             )
           })
           return { success: true, data: { reactionTypeID, reactionPoolSummary: summary(rowsOf(entry, commentID)) } }

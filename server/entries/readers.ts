@@ -108,7 +108,9 @@ export function entryRoles(db: Database, entry: Entry, recipients: number[]): En
     rowOf(userID).firstReadTime = firstReadTime
   }
   return [...rows].map(([objID, { words, firstReadTime }]) => ({
-    ...{ objType: 'projectUser', objID, firstReadTime },
+    objType: 'projectUser',
+    objID,
+    firstReadTime,
     roles: words.join(' '),
   }))
 }

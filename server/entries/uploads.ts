@@ -57,9 +57,20 @@ export async function uploads(app: FastifyInstance) {
 
   function keep(request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>): AttachmentRow {
     return addFile(db, {
-      ...{ poolID: null, ticket: own(request, ticket).ticket, role: 'attachement', mimeType: '', title: '' },
-      ...{ file: null, hash: '', content: null, link: null, item: null, hidden: 0, meta: '{}' },
-      ...{ createrID: sessionOf(request).userID, createTime: unixNow() },
+      poolID: null,
+      ticket: own(request, ticket).ticket,
+      role: 'attachement',
+      mimeType: '',
+      title: '',
+      file: null,
+      hash: '',
+      content: null,
+      link: null,
+      item: null,
+      hidden: 0,
+      meta: '{}',
+      createrID: sessionOf(request).userID,
+      createTime: unixNow(),
       ...file,
     })
   }
@@ -112,7 +123,9 @@ export async function uploads(app: FastifyInstance) {
         // The answer to the first attempt got lost on its way: the file is here already.
         const known = db.get<AttachmentRow>(
           'SELECT * FROM attachments WHERE ticket = ? AND content = ? AND title = ?',
-          ...[ticket, stored.content, title],
+          ticket,
+          stored.content,
+          title,
         )
         if (known) await deleteStored(settings.dataDir, stored.file)
         // Somebody who cancels at the last moment does not want it either.
@@ -177,7 +190,8 @@ export async function uploads(app: FastifyInstance) {
         const cropped = openPicture(join(filesDir(settings.dataDir), old.file))
           .autoOrient()
           .extract({
-            ...{ left, top },
+            left,
+            top,
             width: Math.max(1, Math.min(Math.round(part.width * width), width - left)),
             height: Math.max(1, Math.min(Math.round(part.height * height), height - top)),
           })

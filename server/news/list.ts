@@ -52,9 +52,17 @@ export function newsList(app: FastifyInstance) {
         body: record(
           {},
           {
-            ...{ filter: text(50), sort: { enum: [...Object.keys(orders), ''] }, first: id, ID: id, singleItem: flag },
-            ...{ quorlID: id, userID: id, groupID: id, unreadOnly: flag },
-            ...{ periodStart: { type: ['string', 'null'] }, periodEnd: { type: ['string', 'null'] } },
+            filter: text(50),
+            sort: { enum: [...Object.keys(orders), ''] },
+            first: id,
+            ID: id,
+            singleItem: flag,
+            quorlID: id,
+            userID: id,
+            groupID: id,
+            unreadOnly: flag,
+            periodStart: { type: ['string', 'null'] },
+            periodEnd: { type: ['string', 'null'] },
           },
         ),
       },
@@ -79,10 +87,16 @@ export function newsList(app: FastifyInstance) {
            AND createTime >= ?6 AND createTime < ?7
            AND (?8 IS NULL OR EXISTS (SELECT 1 FROM newsRecipients WHERE newsID = news.ID AND groupID = ?8))
          ORDER BY ${orders[body.sort || 'lastAction']} LIMIT ?9 OFFSET ?10`,
-        ...[userID, Number(body.userID ?? userID), JSON.stringify(quorlIDs)],
-        ...[isSet(body.singleItem) ? Number(body.ID ?? 0) : null, isSet(body.unreadOnly) ? 1 : 0],
-        ...[start === undefined ? 0 : start * day, end === undefined ? Number.MAX_SAFE_INTEGER : (end + 1) * day],
-        ...[body.groupID ? Number(body.groupID) : null, pageSize + 1, offset],
+        userID,
+        Number(body.userID ?? userID),
+        JSON.stringify(quorlIDs),
+        isSet(body.singleItem) ? Number(body.ID ?? 0) : null,
+        isSet(body.unreadOnly) ? 1 : 0,
+        start === undefined ? 0 : start * day,
+        end === undefined ? Number.MAX_SAFE_INTEGER : (end + 1) * day,
+        body.groupID ? Number(body.groupID) : null,
+        pageSize + 1,
+        offset,
       )
       return {
         success: true,

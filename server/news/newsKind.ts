@@ -39,8 +39,15 @@ export const newsKind: EntryKind = {
       db
         .all<NewsRow>('SELECT * FROM news WHERE ID IN (SELECT value FROM json_each(?))', JSON.stringify(IDs))
         .map(({ ID, quorlID, createTime, title, tags, text }) => ({
-          ...{ ID, dayID: 0, quorlIDs: [quorlID], list: 'news', time: createTime, title },
-          ...{ codes: [`#${ID}`], names: tags.split(','), texts: [plainText(text)] },
+          ID,
+          dayID: 0,
+          quorlIDs: [quorlID],
+          list: 'news',
+          time: createTime,
+          title,
+          codes: [`#${ID}`],
+          names: tags.split(','),
+          texts: [plainText(text)],
         })),
   },
 
@@ -54,8 +61,14 @@ export const newsKind: EntryKind = {
 export const newsEntry = (db: Database, news: NewsRow): Entry => {
   const { ID, quorlID, title, createrID, createTime, recipientEdit } = news
   return {
-    ...{ kind: 'news', ID, dayID: 0, itemType: 'news' },
-    ...{ quorlID, title, createrID, createTime },
+    kind: 'news',
+    ID,
+    dayID: 0,
+    itemType: 'news',
+    quorlID,
+    title,
+    createrID,
+    createTime,
     mayRead: userID => !!db.get(`SELECT 1 FROM news WHERE ID = ?2 AND ${mayReadNews}`, userID, ID),
     rights(userID) {
       const edit =

@@ -12,7 +12,9 @@ export const recipientsOf = (db: Database, { ID, quorlID, readPublic }: NewsRow)
       `SELECT userID FROM memberships
        WHERE quorlID = ?1 AND isActivated != '0' AND ',' || states || ',' NOT LIKE '%,noNews,%'
          AND (?2 = 2 OR userID IN (SELECT userID FROM newsRecipients JOIN groupMembers USING (groupID) WHERE newsID = ?3))`,
-      ...[quorlID, readPublic, ID],
+      quorlID,
+      readPublic,
+      ID,
     )
     .map(({ userID }) => userID)
 

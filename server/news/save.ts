@@ -56,13 +56,17 @@ export function saveNews(app: FastifyInstance) {
     const groupIDs = db
       .all<{ ID: number }>(
         'SELECT ID FROM groups WHERE quorlID = ? AND ID IN (SELECT value FROM json_each(?))',
-        ...[quorlID, JSON.stringify((body.groupRecipients ?? []).map(Number))],
+        quorlID,
+        JSON.stringify((body.groupRecipients ?? []).map(Number)),
       )
       .map(group => group.ID)
     if (body.public !== 2 && !groupIDs.length) throw new Refusal(400, 'Please choose who may read this')
     const isPublic = body.public === 2 || hasRight(db, userID, quorlID, 'news', 'private') ? body.public : 1
     const row = {
-      ...{ title: body.title.trim(), text: cleanHtml(body.text), readPublic: isPublic, tags: body.tags ?? '' },
+      title: body.title.trim(),
+      text: cleanHtml(body.text),
+      readPublic: isPublic,
+      tags: body.tags ?? '',
       recipientEdit: [1, '1', true].includes(body.recipientEdit as never) ? 1 : 0,
       lastAction: unixNow(),
     }
@@ -71,20 +75,24 @@ export function saveNews(app: FastifyInstance) {
       const newsID = ID || Number(create(quorlID, userID))
       db.run(
         'UPDATE news SET title = ?, text = ?, readPublic = ?, tags = ?, recipientEdit = ?, lastAction = ? WHERE ID = ?',
-        ...[...Object.values(row), newsID],
+        ...Object.values(row),
+        newsID,
       )
       db.run('DELETE FROM newsRecipients WHERE newsID = ?', newsID)
       if (body.public !== 2) {
         db.run(
           'INSERT INTO newsRecipients (newsID, groupID) SELECT ?, value FROM json_each(?)',
-          ...[newsID, JSON.stringify(groupIDs)],
+          newsID,
+          JSON.stringify(groupIDs),
         )
       }
       const news = newsRow(db, newsID)!
       const entry = newsEntry(db, news)
       takeUploads(db, { ticket: body.ticket, userID }, entry)
       const happening = {
-        ...{ entry, userID, text: excerpt(plainText(news.text)) },
+        entry,
+        userID,
+        text: excerpt(plainText(news.text)),
         action: ID ? ('edit' as const) : ('create' as const),
       }
       activity(db, happening)
@@ -100,7 +108,9 @@ export function saveNews(app: FastifyInstance) {
     db.run(
       `INSERT INTO news (quorlID, title, text, readPublic, createrID, createTime, lastAction)
        VALUES (?, '', '', 0, ?, ?, 0)`,
-      ...[quorlID, userID, unixNow()],
+      quorlID,
+      userID,
+      unixNow(),
     ).lastInsertRowid
 
   app.post<Body>('/news/create', { bodyLimit: 2 * longestText, schema }, request => {

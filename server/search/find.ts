@@ -42,7 +42,10 @@ export function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryP
        WHERE searchWords MATCH ?
          AND searchWords.rowid >= CAST(? AS INTEGER) AND searchWords.rowid < CAST(? AS INTEGER)
        ORDER BY searchWords.rowid DESC LIMIT ?`,
-      ...[steps[step]!.join(' AND '), least, Math.min(before, firstID(end ?? latest)), pageSize],
+      steps[step]!.join(' AND '),
+      least,
+      Math.min(before, firstID(end ?? latest)),
+      pageSize,
     )
     for (const { rowID, ...place } of rows) {
       const one = open(place)

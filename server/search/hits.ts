@@ -63,7 +63,12 @@ function shown({ entry, person }: Found): SearchHit {
   const { title, createrID, createTime, quorlID } = entry!
   const item = itemOf(entry!)
   return {
-    ...{ ...item, type: item.itemType, ID: item.itemID },
-    ...{ headline: title, userID: createrID, timestamp: createTime, quorlID },
+    ...item,
+    type: item.itemType,
+    ID: item.itemID,
+    headline: title,
+    userID: createrID,
+    timestamp: createTime,
+    quorlID,
   }
 }

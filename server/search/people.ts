@@ -11,8 +11,15 @@ export const findPeople = (db: Database, IDs: number[]): Findable[] =>
       JSON.stringify(IDs),
     )
     .map(({ ID, name, position, department, quorlIDs }) => ({
-      ...{ ID, dayID: 0, quorlIDs: JSON.parse(quorlIDs), list: 'user', time: 0 },
-      ...{ title: name, codes: [], names: [], texts: [[position, department].filter(Boolean).join(', ')] },
+      ID,
+      dayID: 0,
+      quorlIDs: JSON.parse(quorlIDs),
+      list: 'user',
+      time: 0,
+      title: name,
+      codes: [],
+      names: [],
+      texts: [[position, department].filter(Boolean).join(', ')],
     }))
 
 export interface FoundPerson {
@@ -26,7 +33,8 @@ export function peopleReader(db: Database, userID: number, quorlIDs: number[]) {
   const places = db.all<{ quorlID: number }>(
     `SELECT quorlID FROM memberships
      WHERE userID = ? AND quorlID IN (SELECT value FROM json_each(?)) AND ',' || states || ',' NOT LIKE '%,noMembers,%'`,
-    ...[userID, JSON.stringify(quorlIDs)],
+    userID,
+    JSON.stringify(quorlIDs),
   )
   const open = JSON.stringify(places.map(({ quorlID }) => quorlID))
   return (ID: number): FoundPerson | undefined =>
@@ -34,6 +42,7 @@ export function peopleReader(db: Database, userID: number, quorlIDs: number[]) {
       `SELECT users.ID, name, quorlID FROM users JOIN memberships ON userID = users.ID
        WHERE users.ID = ? AND isActivated != '0' AND quorlID IN (SELECT value FROM json_each(?))
        ORDER BY quorlID != homequorlID LIMIT 1`,
-      ...[ID, open],
+      ID,
+      open,
     )
 }

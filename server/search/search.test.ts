@@ -180,7 +180,7 @@ test('knows of every change at once', async () => {
   await call(ben, 'tasks2/comments/create', { ...first, text: 'Ten coins short', contentType: 'text/plain' })
   expect(await search(ben, 'coin')).toMatchObject([{ info: { dayID: first.dayID } }])
   await edit(ann, 'Count the cash twice', {
-    ...{ editOptions: { ...tomorrow, type: 'TASK', editMode: 'onlyMe' } },
+    editOptions: { ...tomorrow, type: 'TASK', editMode: 'onlyMe' },
     timeOptions: { start: `@${unixNow() - 60 + day}` },
   })
   expect((await found(ben, 'cash')).toSorted()).toEqual(['Count the cash', 'Count the cash', 'Count the cash twice'])

@@ -16,8 +16,13 @@ const word = { anyOf: [text(60), { type: 'integer' }, { type: 'null' }] }
 export const searchRequest = record(
   {},
   {
-    ...{ q: text(1000), type: word, first: word, quorlID: { anyOf: [id, { type: 'null' }, { const: '' }] } },
-    ...{ sort: textOrNull(20), periodStart: textOrNull(20), periodEnd: textOrNull(20) },
+    q: text(1000),
+    type: word,
+    first: word,
+    quorlID: { anyOf: [id, { type: 'null' }, { const: '' }] },
+    sort: textOrNull(20),
+    periodStart: textOrNull(20),
+    periodEnd: textOrNull(20),
   },
 )
 
@@ -39,7 +44,11 @@ export function search(db: Database, session: Session, request: SearchRequest): 
   // A change that was a single statement had no transaction that would have told the index.
   followChanges(db)
   const wish = {
-    ...{ text: q, typed, quorlIDs, byTime: sort === 'time', first: first ? String(first) : undefined },
+    text: q,
+    typed,
+    quorlIDs,
+    byTime: sort === 'time',
+    first: first ? String(first) : undefined,
     list: type ? listOf(db, type) : undefined,
     period: periodOf(timezoneOf(db, session.userID), period),
   }
@@ -60,8 +69,16 @@ export function searchList(db: Database, session: Session, request: SearchReques
 
 /** By the number that requests name them with. */
 const lists: Record<Id, string> = {
-  ...{ 1: 'handover', 2: 'idea', 3: 'news', 4: 'article', 5: 'user', 9: 'tasks', 10: 'repair', 11: 'calendar' },
-  ...{ 12: 'guest', 13: 'article' },
+  1: 'handover',
+  2: 'idea',
+  3: 'news',
+  4: 'article',
+  5: 'user',
+  9: 'tasks',
+  10: 'repair',
+  11: 'calendar',
+  12: 'guest',
+  13: 'article',
 }
 
 /** A tool has a number of its own. */

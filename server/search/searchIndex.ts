@@ -25,7 +25,8 @@ function commentsOf(db: Database, kind: string, IDs: number[]): Map<string, stri
     `SELECT entryID || ' ' || dayID AS place, text, contentType
      FROM commentThreads JOIN comments ON threadID = commentThreads.ID
      WHERE kind = ? AND entryID IN (SELECT value FROM json_each(?)) ORDER BY comments.ID`,
-    ...[kind, JSON.stringify(IDs)],
+    kind,
+    JSON.stringify(IDs),
   )
   const read = ({ text, contentType }: (typeof rows)[number]) => (contentType === 'text/html' ? plainText(text) : text)
   return new Map([...Map.groupBy(rows, row => row.place)].map(([place, group]) => [place, group.map(read)]))
@@ -52,7 +53,8 @@ function write(db: Database, kind: string, IDs: number[]) {
   const former = db.all<{ ID: number; place: string }>(
     `SELECT ID, entryID || ' ' || dayID AS place FROM searchPlaces
      WHERE kind = ? AND entryID IN (SELECT value FROM json_each(?))`,
-    ...[kind, JSON.stringify(IDs)],
+    kind,
+    JSON.stringify(IDs),
   )
   const known = new Map(former.map(({ ID, place }) => [place, ID]))
   const rows = findables(db, kind, IDs).map(one => {
@@ -76,7 +78,11 @@ function addPlace(db: Database, kind: string, { ID, dayID, time }: Findable): nu
   const { lastInsertRowid } = db.run(
     `INSERT INTO searchPlaces (ID, kind, entryID, dayID)
      VALUES (coalesce((SELECT max(ID) FROM searchPlaces WHERE ID BETWEEN ?1 AND ?2), ?1) + 1, ?3, ?4, ?5)`,
-    ...[firstID(time), firstID(time + 1) - 1, kind, ID, dayID],
+    firstID(time),
+    firstID(time + 1) - 1,
+    kind,
+    ID,
+    dayID,
   )
   return Number(lastInsertRowid)
 }

@@ -53,8 +53,14 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
 }
 
 const happenings: Record<string, Action> = {
-  ...{ accept: 'accept', process: 'process', do: 'do', finish: 'finish', regress: 'regress' },
-  ...{ reopen: 'reopen', cancel: 'cancel', dispatch: 'dispatch' },
+  accept: 'accept',
+  process: 'process',
+  do: 'do',
+  finish: 'finish',
+  regress: 'regress',
+  reopen: 'reopen',
+  cancel: 'cancel',
+  dispatch: 'dispatch',
 }
 
 const openOnes = (work: Work) => activeOf(work).flatMap(one => (one.state === 'done' ? [] : [one.userID]))
@@ -65,7 +71,10 @@ function writeRecipients(db: Database, { eventID }: DayRow, before: Work, after:
     if (former.get(userID) === state) continue
     db.run(
       'UPDATE taskRecipients SET state = ?, since = ? WHERE eventID = ? AND userID = ?',
-      ...[state, unixNow(), eventID, userID],
+      state,
+      unixNow(),
+      eventID,
+      userID,
     )
   }
 }
@@ -83,8 +92,14 @@ export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, s
   db.run(
     `INSERT INTO taskHistory (eventID, userID, createrID, action, state, result, fields, createTime)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[eventID, step.target === 'global' ? null : step.target, step.userID, step.action, step.state],
-    ...[step.result ?? '', step.fields?.length ? JSON.stringify(step.fields) : null, unixNow()],
+    eventID,
+    step.target === 'global' ? null : step.target,
+    step.userID,
+    step.action,
+    step.state,
+    step.result ?? '',
+    step.fields?.length ? JSON.stringify(step.fields) : null,
+    unixNow(),
   )
 
 /** Whether the last thing that happened here is this very request. */
@@ -117,7 +132,10 @@ function remind(db: Database, day: DayRow, userID: number, people: number[]) {
   const reminded = db.all<{ userID: number }>(
     `SELECT userID FROM notifications
      WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'remind' AND createrID = ? AND timestamp > ?`,
-    ...[day.taskID, day.dayID, userID, unixNow() - shortestPause],
+    day.taskID,
+    day.dayID,
+    userID,
+    unixNow() - shortestPause,
   )
   const recently = new Set(reminded.map(one => one.userID))
   const others = people.filter(one => !recently.has(one))

@@ -7,7 +7,11 @@ const ofBoss: Viewer = { userID: boss, manages: true, dispatches: false }
 const ofAnn: Viewer = { userID: ann, manages: false, dispatches: false }
 
 const work = (states: RecipientState[], more: Partial<Work> = {}): Work => ({
-  ...{ createrID: boss, finishType: 'one', needsAcception: false, needsEvaluation: false, needsResult: false },
+  createrID: boss,
+  finishType: 'one',
+  needsAcception: false,
+  needsEvaluation: false,
+  needsResult: false,
   inDispatch: false,
   recipients: states.map((state, at) => ({ userID: ann + at, state })),
   ...more,

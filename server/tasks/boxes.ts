@@ -43,7 +43,10 @@ export function actionBoxes(db: Database, day: DayRow): ActionBox[] {
     const values = JSON.parse(fields!) as ActionFieldValue[]
     const definitions = tool.actionFields?.[action] ?? []
     return {
-      ...{ headline: escapeHtml(tool.titleDetail ?? tool.name), show: true, user: createrID, time: createTime },
+      headline: escapeHtml(tool.titleDetail ?? tool.name),
+      show: true,
+      user: createrID,
+      time: createTime,
       values: definitions.flatMap(field => {
         const value = values.find(one => one.name === field.name)?.value
         return isSet(value) ? [valueOf(field, value)] : []

@@ -19,7 +19,8 @@ export function inheritedField(db: Database, nodeID: number, field: string): unk
 export const rootOf = (db: Database, tree: TreeName | undefined, quorlID: number): number | null =>
   db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NULL',
-    ...[tree ?? '', quorlID],
+    tree ?? '',
+    quorlID,
   )?.ID ?? null
 
 /** The names from below the root down to each of these nodes. */

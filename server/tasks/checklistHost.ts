@@ -29,7 +29,8 @@ export const taskChecklists: ChecklistHost = {
     const work = workOf(day, recipientsOf(db, [day.eventID]))
     return {
       ...placeOfDay(day),
-      ...{ checklistID: day.checklistID, quorlID: day.quorlID },
+      checklistID: day.checklistID,
+      quorlID: day.quorlID,
       recipients: activeOf(work).map(one => one.userID),
       isManager: mayEdit(db, day, userID),
       showFollowUp: followUpsFor(db, userID),
@@ -60,7 +61,8 @@ function answered(db: Database, day: DayRow, userID: number, recipientID: number
     const after = act(work, 'process', recipientID, userID)
     db.run(
       "UPDATE taskRecipients SET state = 'inProcess', since = unixepoch() WHERE eventID = ? AND userID = ?",
-      ...[day.eventID, recipientID],
+      day.eventID,
+      recipientID,
     )
     writeState(db, day, after)
     addHistory(db, day, { userID, action: 'process', target: recipientID, state: 'inProcess' })

@@ -14,8 +14,12 @@ import { id, record } from '../core/schemas.ts'
 import { openTask } from './tasks2.ts'
 
 const columns = {
-  ...{ numberValue: null, stringValue: null, textValue: null },
-  ...{ dateValue: null, datetimeValue: null, booleanValue: null },
+  numberValue: null,
+  stringValue: null,
+  textValue: null,
+  dateValue: null,
+  datetimeValue: null,
+  booleanValue: null,
 }
 
 const valuesOf = (db: Database, poolID: number): CustomFieldValue[] =>
@@ -54,7 +58,10 @@ export function writeFieldValues(
     db.run(
       `INSERT OR REPLACE INTO customFieldValues (poolID, customFieldID, value)
        SELECT ?, ID, ? FROM customFields WHERE ID = ? AND quorlID = ?`,
-      ...[poolID, JSON.stringify(value), Number(customFieldID), quorlID],
+      poolID,
+      JSON.stringify(value),
+      Number(customFieldID),
+      quorlID,
     )
   }
   return { dataTypeID: type, customFieldPoolID: poolID }

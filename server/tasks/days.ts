@@ -20,7 +20,11 @@ export function addDay(db: Database, { taskID, dayID, versionID, deadline }: New
     `INSERT INTO taskDays (taskID, dayID, versionID, deadline, state, stateTime, quorlID, list, ${copied})
      SELECT tasks.ID, ?, taskVersions.ID, ?, 'inProgress', ?, quorlID, list, ${copied}
      FROM tasks JOIN taskVersions ON taskVersions.ID = ? WHERE tasks.ID = ?`,
-    ...[dayID, deadline, unixNow(), versionID, taskID],
+    dayID,
+    deadline,
+    unixNow(),
+    versionID,
+    taskID,
   )
   const [day] = readDays(db, [Number(lastInsertRowid)])
   const options = optionsOf(day!)
@@ -51,21 +55,28 @@ export function setPeople(db: Database, day: DayRow) {
     if (state && state !== 'inactive') continue
     db.run(
       'INSERT OR REPLACE INTO taskRecipients (eventID, userID, state, since) VALUES (?, ?, ?, ?)',
-      ...[day.eventID, userID, firstState({ ...options, createrID: day.createrID }, userID), now],
+      day.eventID,
+      userID,
+      firstState({ ...options, createrID: day.createrID }, userID),
+      now,
     )
   }
   for (const { userID, state } of present.values()) {
     if (wanted.has(userID) || state === 'inactive') continue
     db.run(
       "UPDATE taskRecipients SET state = 'inactive', since = ? WHERE eventID = ? AND userID = ?",
-      ...[now, day.eventID, userID],
+      now,
+      day.eventID,
+      userID,
     )
   }
   for (const userID of peopleIn(db, day.quorlID, options.observers, lock)) {
     db.run(
       `INSERT INTO entryReaders (kind, entryID, dayID, userID, isObserver) VALUES ('task', ?, ?, ?, 1)
        ON CONFLICT DO UPDATE SET isObserver = 1`,
-      ...[day.taskID, day.dayID, userID],
+      day.taskID,
+      day.dayID,
+      userID,
     )
   }
   setAlarms(db, day, options)

@@ -51,7 +51,8 @@ const repeatsOf = (db: Database, { taskID, eventID }: DayRow) =>
   db.all<NonNullable<TaskEvent['repeats']>[number]>(
     `SELECT taskID, dayID, eventID, deadline, state AS stateString
      FROM taskDays WHERE taskID = ? AND eventID != ? ORDER BY deadline`,
-    ...[taskID, eventID],
+    taskID,
+    eventID,
   )
 
 /** All that the detail screen and the form show of an entry. */

@@ -34,12 +34,14 @@ const body = record(
     timeOptions: record(
       {},
       {
-        ...{ start: time, repeatEndDate: time },
+        start: time,
+        repeatEndDate: time,
         repeatType: { enum: ['noRepeat', 'daily', 'weekly', 'monthly', 'monthCount', 'annual', null] },
         dayOfWeek: { type: 'array', items: { type: 'integer', minimum: 1, maximum: 7 } },
       },
     ),
-    ...{ recipients: people, observers: people },
+    recipients: people,
+    observers: people,
   },
 )
 

@@ -47,21 +47,24 @@ const columns: Record<TaskExportColumn, { label: string; width?: number; cell: (
   priority: { label: 'Priority', width: 12, cell: ({ event, names }) => names.priority(event.priority) },
   newestState: { label: 'State', cell: ({ event, names }) => names.state(event.stateString) },
   userNewestState: {
-    ...{ label: 'Who changed the state', width: 22 },
+    label: 'Who changed the state',
+    width: 22,
     cell: ({ event, names }) => names.person(lastOf(event)?.createrID ?? 0),
   },
   timeNewestState: { label: 'When the state changed', width: 18, cell: ({ day, names }) => names.clock(day.stateTime) },
   text: { label: 'Text', width: 50, cell: ({ event }) => plainText(event.text) },
   deadline: { label: 'Deadline', width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
   timeProcess: {
-    ...{ label: 'Time until done', width: 12 },
+    label: 'Time until done',
+    width: 12,
     // In hours.
     cell: ({ day }) =>
       day.state === 'done' ? Math.round((day.stateTime - day.createTime) / (hour / 100)) / 100 : null,
   },
   link: { label: 'Link', width: 30, cell: ({ link }) => link },
   result: {
-    ...{ label: 'Result', width: 50 },
+    label: 'Result',
+    width: 50,
     cell: ({ event }) => event.history.flatMap(({ result }) => (result ? plainText(result) : [])).join('\n'),
   },
   comments: { label: 'Comments', width: 50, cell: ({ comments }) => comments() },
@@ -93,7 +96,10 @@ export function taskExports(app: FastifyInstance) {
          AND ${hasPart.replaceAll('?1', '$reader')}
        ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${mostRows}`,
       {
-        ...{ quorl: reader.quorlIDs.includes(quorlID) ? quorlID : 0, list: list.list, type, reader: session.userID },
+        quorl: reader.quorlIDs.includes(quorlID) ? quorlID : 0,
+        list: list.list,
+        type,
+        reader: session.userID,
         start: start === undefined ? 0 : momentOf({ day: start, seconds: 0 }, timezone),
         end: end === undefined ? unixNow() : momentOf({ day: end + 1, seconds: 0 }, timezone) - 1,
       },
@@ -134,7 +140,11 @@ export function taskExports(app: FastifyInstance) {
         const names = namesFor(db, events, texts, timezone)
         days.forEach((day, index) => {
           const row: Row = {
-            ...{ position: rows.length + 1, event: events[index]!, day, names, path },
+            position: rows.length + 1,
+            event: events[index]!,
+            day,
+            names,
+            path,
             comments: () => commentsOf(day, userID),
             link: `${publicAddress(app)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
           }

@@ -26,20 +26,36 @@ const orders = { createOwn: 'createSelf', createForOthers: 'createOther' } as co
 
 export const tasksList: TaskList = {
   ...orders,
-  ...{ list: 'tasks', lock: 'noTasks', module: 'tasks', tree: 'taskCategories', byDeadline: true },
+  list: 'tasks',
+  lock: 'noTasks',
+  module: 'tasks',
+  tree: 'taskCategories',
+  byDeadline: true,
 }
 export const repairsList: TaskList = {
   ...orders,
-  ...{ list: 'repair', lock: 'noRepair', module: 'repair', tree: 'repairTypes', hasTickets: true },
+  list: 'repair',
+  lock: 'noRepair',
+  module: 'repair',
+  tree: 'repairTypes',
+  hasTickets: true,
 }
 export const guestsList: TaskList = {
   ...orders,
-  ...{ list: 'guest', lock: 'noGuestRequest', module: 'guest', tree: 'guestTypes', hasTickets: true },
+  list: 'guest',
+  lock: 'noGuestRequest',
+  module: 'guest',
+  tree: 'guestTypes',
+  hasTickets: true,
 }
 
 export const toolList = (tool: TmToolRecord): TaskList => ({
-  ...{ list: tool.v2_tasks_type, lock: 'noGlitch', module: tool.accessedType ?? tool.key, tool },
-  ...{ createOwn: 'write', createForOthers: 'write' },
+  list: tool.v2_tasks_type,
+  lock: 'noGlitch',
+  module: tool.accessedType ?? tool.key,
+  tool,
+  createOwn: 'write',
+  createForOthers: 'write',
   ...(tool.categoryTreeKey && { tree: `tmToolType_${tool.categoryTreeKey}` as const }),
 })
 
@@ -93,8 +109,12 @@ export function itemTypeOf({ type, dayID }: { type: string; dayID: number }): st
 /** The word by which the watch list knows it. */
 export function memorizedAs({ type, dayID }: { type: string; dayID: number }): string {
   const words: Record<string, string> = {
-    ...{ REPAIR: 'repair', WALK: 'walk', INSPECTION: 'inspection', GUEST: 'guestRequest' },
-    ...{ TASK: dayID ? 'task' : 'todo', TODO: dayID ? 'task' : 'todo' },
+    REPAIR: 'repair',
+    WALK: 'walk',
+    INSPECTION: 'inspection',
+    GUEST: 'guestRequest',
+    TASK: dayID ? 'task' : 'todo',
+    TODO: dayID ? 'task' : 'todo',
   }
   return words[type] ?? type
 }

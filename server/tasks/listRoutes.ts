@@ -19,10 +19,21 @@ const day = textOrNull(20)
 export const listRequest = record(
   {},
   {
-    ...{ filter: textOrNull(20), type: textOrNull(60), state: textOrNull(30), sort: textOrNull(30) },
-    ...{ categoryID: idOrNothing, locationID: idOrNothing, userID: idOrNothing, groupID: idOrNothing },
-    ...{ taskID: idOrNothing, dayID: idOrNothing, taskGroupID: idOrNothing },
-    ...{ periodStart: day, periodEnd: day, parkingState: textOrNull(100), first: text(500) },
+    filter: textOrNull(20),
+    type: textOrNull(60),
+    state: textOrNull(30),
+    sort: textOrNull(30),
+    categoryID: idOrNothing,
+    locationID: idOrNothing,
+    userID: idOrNothing,
+    groupID: idOrNothing,
+    taskID: idOrNothing,
+    dayID: idOrNothing,
+    taskGroupID: idOrNothing,
+    periodStart: day,
+    periodEnd: day,
+    parkingState: textOrNull(100),
+    first: text(500),
   },
 )
 
@@ -32,7 +43,9 @@ export function readerOf(db: Database, session: Session, { lock }: TaskList): Re
   const quorls = db.all<{ quorlID: number }>(
     `SELECT quorlID FROM memberships
      WHERE userID = ? AND quorlID IN (SELECT value FROM json_each(?)) AND ',' || states || ',' NOT LIKE ?`,
-    ...[session.userID, JSON.stringify(open), `%,${lock},%`],
+    session.userID,
+    JSON.stringify(open),
+    `%,${lock},%`,
   )
   return {
     userID: session.userID,

@@ -8,7 +8,9 @@ import type { Texts } from '../core/texts.ts'
 /** Ids in the words of people, for what leaves the app. */
 export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezone: string) {
   const all = events.flatMap(event => [
-    ...[event.createrID, ...event.recipients.map(one => one.recipientID), ...event.history.map(row => row.createrID)],
+    event.createrID,
+    ...event.recipients.map(one => one.recipientID),
+    ...event.history.map(row => row.createrID),
     ...(event.realRecipients.user ?? []),
   ])
   const groups = events.flatMap(event => event.realRecipients.group ?? [])

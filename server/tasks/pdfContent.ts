@@ -124,7 +124,9 @@ export function listTable(
 ): Content {
   const columns: ListColumn[] = [
     {
-      ...{ key: 'title', label: 'Title', width: 22 },
+      key: 'title',
+      label: 'Title',
+      width: 22,
       cell: event => {
         const words = description ? plainText(event.text) : ''
         return [{ text: event.title, bold: true }, ...(words ? [{ text: words, style: 'quiet' }] : [])]

@@ -42,7 +42,11 @@ export function taskPdfs(app: FastifyInstance) {
     const { makePdf } = await import('../core/pdf.ts')
     const { pdfOption, header, footer } = wish
     const file = await makePdf(content, {
-      ...{ title, header, footer, format: pdfOption.format, fontSize: pdfOption.fontSize?.point },
+      title,
+      header,
+      footer,
+      format: pdfOption.format,
+      fontSize: pdfOption.fontSize?.point,
       date: names.time(unixNow()),
     })
     return reply

@@ -14,7 +14,11 @@ export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, 
          AND (?3 OR userID IN (SELECT value FROM json_each(?4))
            OR userID IN (SELECT userID FROM groupMembers WHERE groupID IN (SELECT value FROM json_each(?5))))
        ORDER BY userID`,
-      ...[quorlID, `%,${lock},%`, all ? 1 : 0, JSON.stringify(user.map(Number)), JSON.stringify(group.map(Number))],
+      quorlID,
+      `%,${lock},%`,
+      all ? 1 : 0,
+      JSON.stringify(user.map(Number)),
+      JSON.stringify(group.map(Number)),
     )
     .map(({ userID }) => userID)
 }

@@ -27,17 +27,30 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
   const readers = loaded.readers.get(day.eventID) ?? []
   const files = loaded.files.get(day.eventID) ?? []
   return {
-    ...{ taskID: day.taskID, dayID: day.dayID, eventID: day.eventID, type: day.type, quorlID: day.quorlID },
-    ...{ title: day.title, text: day.text, createrID: day.createrID, createTime: day.createTime },
-    ...{ deadline: day.deadline, priority: priorities[day.priority] ?? 'normal' },
+    taskID: day.taskID,
+    dayID: day.dayID,
+    eventID: day.eventID,
+    type: day.type,
+    quorlID: day.quorlID,
+    title: day.title,
+    text: day.text,
+    createrID: day.createrID,
+    createTime: day.createTime,
+    deadline: day.deadline,
+    priority: priorities[day.priority] ?? 'normal',
     stateString: shownState(day.state, day.deadline, unixNow()),
     secondaryState: day.secondaryState,
     ...known({
-      ...{ categoryID: day.categoryID, catName: loaded.names.get(day.categoryID ?? 0) ?? null },
-      ...{ locationID: day.locationID, locName: loaded.names.get(day.locationID ?? 0) ?? null },
-      ...{ catExtra: day.catExtra || null, locExtra: day.locExtra || null },
-      ...{ dataTypeID: day.dataTypeID, customFieldPoolID: day.customFieldPoolID },
-      ...{ ticket: day.ticket && String(day.ticket), templateID: options.templateID ?? null },
+      categoryID: day.categoryID,
+      catName: loaded.names.get(day.categoryID ?? 0) ?? null,
+      locationID: day.locationID,
+      locName: loaded.names.get(day.locationID ?? 0) ?? null,
+      catExtra: day.catExtra || null,
+      locExtra: day.locExtra || null,
+      dataTypeID: day.dataTypeID,
+      customFieldPoolID: day.customFieldPoolID,
+      ticket: day.ticket && String(day.ticket),
+      templateID: options.templateID ?? null,
     } as object),
     tags: options.tags,
     options: stateOptions(options),
@@ -73,7 +86,12 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
 const stateOptions = (options: TaskOptions): TaskEvent['options'] => {
   const { finishType, needsAcception, needsEvaluation, needsResult, recipientEdit, privateResult, notifyType } = options
   return {
-    ...{ finishType, needsAcception, needsEvaluation, needsResult, recipientEdit, privateResult },
+    finishType,
+    needsAcception,
+    needsEvaluation,
+    needsResult,
+    recipientEdit,
+    privateResult,
     notificationType: notifyType,
   }
 }
@@ -104,8 +122,11 @@ function rolesOf(day: DayRow, recipients: RecipientRow[], dispatchers: number[],
 function shownRow(row: HistoryRow, options: TaskOptions, userID: number, manages: boolean): TaskHistoryRow {
   const isSecret = options.privateResult && !manages && row.createrID !== userID && row.userID !== userID
   return {
-    ...{ userID: row.userID ?? '0', createrID: row.createrID, createTime: row.createTime },
-    ...{ action: row.action, stateString: row.state },
+    userID: row.userID ?? '0',
+    createrID: row.createrID,
+    createTime: row.createTime,
+    action: row.action,
+    stateString: row.state,
     ...(row.result && !isSecret && { result: row.result }),
   }
 }
@@ -113,7 +134,9 @@ function shownRow(row: HistoryRow, options: TaskOptions, userID: number, manages
 export function repeatOf({ repeatType: type, rate, dayOfWeek, lastDay }: DayRow): RepeatRule {
   if (type === 'noRepeat') return { type, rate: 1 }
   return {
-    ...{ type, rate, dayOfWeek: JSON.parse(dayOfWeek) },
+    type,
+    rate,
+    dayOfWeek: JSON.parse(dayOfWeek),
     // The last moment of the day, wherever the reader is.
     ...(lastDay !== null && { end: lastDay * secondsOfDay + secondsOfDay / 2 }),
   }

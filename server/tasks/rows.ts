@@ -136,7 +136,11 @@ export const recipientsOf = (db: Database, eventIDs: number[]) =>
 export function workOf(day: Pick<DayRow, 'createrID' | 'state' | 'options'>, recipients: RecipientRow[]): Work {
   const { finishType, needsAcception, needsEvaluation, needsResult } = optionsOf(day)
   return {
-    ...{ createrID: day.createrID, finishType, needsAcception, needsEvaluation, needsResult },
+    createrID: day.createrID,
+    finishType,
+    needsAcception,
+    needsEvaluation,
+    needsResult,
     inDispatch: day.state === 'inDispatch',
     recipients: recipients.map(({ userID, state }) => ({ userID, state })),
   }

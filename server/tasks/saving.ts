@@ -61,10 +61,14 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
   // Tasks are never handed out by others.
   const dispatcher = list === 'tasks' ? undefined : dispatcherOf(db, categoryID ?? rootOf(db, tree, quorlID))
   return {
-    ...{ type: (editOptions.type ?? 'TASK').replace('_TEMPLATE', ''), title, text: cleanHtml(basicData.text) },
+    type: (editOptions.type ?? 'TASK').replace('_TEMPLATE', ''),
+    title,
+    text: cleanHtml(basicData.text),
     priority: Math.max(0, priorities.indexOf(basicData.priority ?? 'normal')),
-    ...{ categoryID, catExtra: basicData.category ?? '' },
-    ...{ locationID: Number(basicData.locationID) || null, locExtra: basicData.location ?? '' },
+    categoryID,
+    catExtra: basicData.category ?? '',
+    locationID: Number(basicData.locationID) || null,
+    locExtra: basicData.location ?? '',
     isPublic: Number(basicData.isPublic) === 1 ? 1 : 0,
     options: {
       finishType: stateOptions.finishType ?? 'one',
@@ -91,8 +95,11 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
       templateID: Number(basicData.templateID) || undefined,
       additionalFields: readFields(basicData.additionalFields),
     },
-    ...{ deadline, rule: readRule(timeOptions, deadline, timezone) },
-    ...{ isTemplate, isDraft: !!basicData.isDraft, includeInAnalytics: !!basicData.includeInAnalytics },
+    deadline,
+    rule: readRule(timeOptions, deadline, timezone),
+    isTemplate,
+    isDraft: !!basicData.isDraft,
+    includeInAnalytics: !!basicData.includeInAnalytics,
   }
 }
 

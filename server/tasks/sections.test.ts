@@ -14,7 +14,9 @@ test.for([
   const sections = [1, 2, 4, 5].map(days => deadlineSection(now + days * 86_400, view))
   expect(sections).toEqual(expected)
   expect([0, now - 60, now + 60, now + 3600].map(deadline => deadlineSection(deadline, view))).toEqual([
-    ...['Tasks without deadline', 'Overdue'],
-    ...['Today', 'Tomorrow'],
+    'Tasks without deadline',
+    'Overdue',
+    'Today',
+    'Tomorrow',
   ])
 })

@@ -38,8 +38,15 @@ export function writeRule(db: Database, taskID: number, versionID: number, rule:
   db.run(
     `UPDATE tasks SET versionID = ?, repeatType = ?, rate = ?, dayOfWeek = ?, firstDay = ?, lastDay = ?, seconds = ?,
        nextDay = ? WHERE ID = ?`,
-    ...[versionID, rule.repeatType, rule.rate, JSON.stringify(rule.dayOfWeek), rule.firstDay, rule.lastDay],
-    ...[rule.seconds, series && nextDay(series, series.firstDay + 1), taskID],
+    versionID,
+    rule.repeatType,
+    rule.rate,
+    JSON.stringify(rule.dayOfWeek),
+    rule.firstDay,
+    rule.lastDay,
+    rule.seconds,
+    series && nextDay(series, series.firstDay + 1),
+    taskID,
   )
 }
 
@@ -90,7 +97,9 @@ type Place = Pick<DayRow, 'eventID' | 'taskID' | 'dayID'>
 export const laterDays = (db: Database, { taskID, eventID, deadline }: Pick<DayRow, 'deadline'> & Place) =>
   db.all<Place>(
     'SELECT eventID, taskID, dayID FROM taskDays WHERE taskID = ? AND deadline > ? AND eventID != ? AND isDone = 0',
-    ...[taskID, deadline, eventID],
+    taskID,
+    deadline,
+    eventID,
   )
 
 export function removeDay(db: Database, { eventID, taskID, dayID }: Place) {
@@ -105,7 +114,9 @@ const wasTouched = (db: Database, { eventID, taskID, dayID }: Place): boolean =>
      UNION ALL SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = ?2 AND dayID = ?3
      UNION ALL SELECT 1 FROM commentThreads WHERE kind = 'task' AND entryID = ?2 AND dayID = ?3
      UNION ALL SELECT 1 FROM memorized WHERE kind = 'task' AND entryID = ?2 AND dayID = ?3`,
-    ...[eventID, taskID, dayID],
+    eventID,
+    taskID,
+    dayID,
   )
 
 /** From this day on the series says what this day says, and follows a new rule. Nothing that was begun is lost. */
@@ -141,7 +152,8 @@ function follow(db: Database, later: Place, day: DayRow) {
          SELECT 1 FROM attachmentPools JOIN attachments AS old ON old.poolID = attachmentPools.ID
          WHERE kind = 'task' AND entryID = ?1 AND part = 'series' AND old.title = attachments.title
            AND old.file IS attachments.file AND old.link IS attachments.link AND old.item IS attachments.item)`,
-    ...[later.taskID, later.dayID],
+    later.taskID,
+    later.dayID,
   )
   copyFiles(db, placeOfDay(day), '', placeOfDay(later), '')
   moveResponses(db, placeOfDay(later), day.checklistID)

@@ -29,7 +29,8 @@ const firstDayID = ({ type, rule, isTemplate }: Wish) =>
 const nextTicket = (db: Database, quorlID: number, list: string) =>
   db.get<{ next: number }>(
     'SELECT coalesce(max(ticket), 0) + 1 AS next FROM tasks WHERE quorlID = ? AND list = ?',
-    ...[quorlID, list],
+    quorlID,
+    list,
   )!.next
 
 /** Keeps a new entry, and gives its first day. To be called in a transaction. */
@@ -46,9 +47,13 @@ export function createTask(
     `INSERT INTO tasks (quorlID, list, versionID, ticket, isTemplate, isDraft, includeInAnalytics)
      VALUES (?, ?, ?, ?, ?, ?, ?)`,
     // Templates stand in no list.
-    ...[quorlID, wish.isTemplate ? 'template' : list, versionID],
-    ...[hasTickets && !wish.isTemplate ? nextTicket(db, quorlID, list) : null],
-    ...[wish.isTemplate ? 1 : 0, wish.isDraft ? 1 : 0, wish.includeInAnalytics ? 1 : 0],
+    quorlID,
+    wish.isTemplate ? 'template' : list,
+    versionID,
+    hasTickets && !wish.isTemplate ? nextTicket(db, quorlID, list) : null,
+    wish.isTemplate ? 1 : 0,
+    wish.isDraft ? 1 : 0,
+    wish.includeInAnalytics ? 1 : 0,
   )
   const taskID = Number(lastInsertRowid)
   const day = addDay(db, { taskID, versionID, dayID: firstDayID(wish), deadline: wish.deadline })
@@ -66,13 +71,15 @@ function takeFiles(db: Database, day: DayRow, { userID, ticket }: Author) {
     `SELECT item ->> 'ID' AS checklistID FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
      WHERE kind = 'task' AND entryID = ? AND dayID = ? AND part = '' AND role = 'checklist'
      ORDER BY attachments.ID DESC LIMIT 1`,
-    ...[day.taskID, day.dayID],
+    day.taskID,
+    day.dayID,
   )
   const checklistID = Number(reference?.checklistID) || null
   if (checklistID === day.checklistID) return
   db.run(
     'UPDATE taskVersions SET checklistID = (SELECT ID FROM checklists WHERE ID = ?) WHERE ID = ?',
-    ...[checklistID, day.versionID],
+    checklistID,
+    day.versionID,
   )
   moveResponses(db, placeOfDay(day), checklistID)
 }
@@ -104,7 +111,9 @@ export function changeTask(
 
   db.run(
     'UPDATE tasks SET isDraft = ?, includeInAnalytics = max(includeInAnalytics, ?) WHERE ID = ?',
-    ...[wish.isDraft ? 1 : 0, wish.includeInAnalytics ? 1 : 0, day.taskID],
+    wish.isDraft ? 1 : 0,
+    wish.includeInAnalytics ? 1 : 0,
+    day.taskID,
   )
   db.run('INSERT INTO taskEdits (taskID, userID, createTime) VALUES (?, ?, ?)', day.taskID, author.userID, unixNow())
   return changed()

@@ -18,8 +18,17 @@ export const taskKind: EntryKind = {
     if (!day) return undefined
     const { taskID, dayID, eventID, quorlID, title, createrID, createTime } = day
     return {
-      ...{ kind: 'task', ID, dayID, quorlID, title, createrID, createTime },
-      ...{ itemType: itemTypeOf(day), memorizedAs: memorizedAs(day), itemID: eventID, info: { taskID, dayID } },
+      kind: 'task',
+      ID,
+      dayID,
+      quorlID,
+      title,
+      createrID,
+      createTime,
+      itemType: itemTypeOf(day),
+      memorizedAs: memorizedAs(day),
+      itemID: eventID,
+      info: { taskID, dayID },
       mayRead: userID => mayRead(db, day, userID),
       rights(userID) {
         const close = manages(db, day, userID)

@@ -40,7 +40,12 @@ export const taskSearch: Searchable = {
       const { ID, ticket, title, text, catExtra, locExtra, tags } = row
       const place = pathOf(row.locationID)
       return {
-        ...{ ID, dayID: row.dayID, quorlIDs: [row.quorlID], list: row.list, time: row.createTime, title },
+        ID,
+        dayID: row.dayID,
+        quorlIDs: [row.quorlID],
+        list: row.list,
+        time: row.createTime,
+        title,
         codes: [`#${ID}`, ticket ? `#${ticket}` : '', place.at(-1) ?? ''],
         names: [...place, locExtra, ...pathOf(row.categoryID), catExtra, ...JSON.parse(tags)].filter(Boolean),
         texts: [plainText(text)],
@@ -61,6 +66,8 @@ export const taskSearch: Searchable = {
   listRecords: (db, userID, entries) => taskEvents(db, userID, readDays(db, rowsOf(entries))),
   hitFields: (db, entries) =>
     readDays(db, rowsOf(entries)).map(day => ({
-      ...{ deadline: day.deadline, stateString: shownState(day.state, day.deadline, unixNow()), repeat: repeatOf(day) },
+      deadline: day.deadline,
+      stateString: shownState(day.state, day.deadline, unixNow()),
+      repeat: repeatOf(day),
     })),
 }

@@ -86,9 +86,12 @@ test('a series appears day by day, and changes from a day on', async () => {
   const third = { editOptions: { ...days[2]!, editMode: 'future' } } as const
   await edit(ann, 'Count the safe', { ...third, timeOptions: { ...daily, start: `@${days[2]!.deadline}` } })
   expect(await titles(ben, shown)).toEqual([
-    ...['Count the cash', 'Count the cash', 'Count the safe'],
+    'Count the cash',
+    'Count the cash',
+    'Count the safe',
     // Somebody has done this one already.
-    ...['Count the cash', 'Count the safe'],
+    'Count the cash',
+    'Count the safe',
   ])
 
   const second = { editOptions: { ...days[1]!, editMode: 'onlyMe' } } as const

@@ -88,12 +88,10 @@ export function tasks2(app: FastifyInstance) {
   const action = record(
     { action: text(50, 1), taskID: id },
     {
-      ...{
-        dayID,
-        userID: { anyOf: [id, { const: 'global' }] },
-        result: textOrNull(1_000_000),
-        ticket: textOrNull(200),
-      },
+      dayID,
+      userID: { anyOf: [id, { const: 'global' }] },
+      result: textOrNull(1_000_000),
+      ticket: textOrNull(200),
       additionalFields: { type: 'array', items: record({ name: text(200) }), maxItems: 100, nullable: true },
     },
   )
@@ -131,7 +129,9 @@ export function tasks2(app: FastifyInstance) {
       db.transaction(() => {
         db.run(
           'UPDATE taskDays SET secondaryState = ?, parkingReason = ? WHERE eventID = ?',
-          ...[state, state ? cleanHtml(reason) : '', day.eventID],
+          state,
+          state ? cleanHtml(reason) : '',
+          day.eventID,
         )
         const step = state ? 'park' : 'unpark'
         // The reason is no result of the work: it stands with the entry as long as it holds.

@@ -14,8 +14,19 @@ export interface VersionExtra {
 }
 
 const valuesOf = (wish: Wish, extra: VersionExtra) => [
-  ...[wish.type, extra.createrID, extra.createTime, wish.priority, wish.categoryID, wish.locationID, wish.isPublic],
-  ...[wish.title, wish.text, wish.catExtra, wish.locExtra, extra.dataTypeID, extra.customFieldPoolID],
+  wish.type,
+  extra.createrID,
+  extra.createTime,
+  wish.priority,
+  wish.categoryID,
+  wish.locationID,
+  wish.isPublic,
+  wish.title,
+  wish.text,
+  wish.catExtra,
+  wish.locExtra,
+  extra.dataTypeID,
+  extra.customFieldPoolID,
   JSON.stringify(wish.options),
 ]
 
@@ -31,7 +42,8 @@ export function addVersion(db: Database, wish: Wish, extra: VersionExtra): numbe
 export function changeVersion(db: Database, versionID: number, wish: Wish, extra: VersionExtra) {
   db.run(
     `UPDATE taskVersions SET (${columns}) = (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) WHERE ID = ?`,
-    ...[...valuesOf(wish, extra), versionID],
+    ...valuesOf(wish, extra),
+    versionID,
   )
   setGroups(db, versionID, wish)
   refreshDays(db, versionID)
@@ -42,6 +54,7 @@ function setGroups(db: Database, versionID: number, { options }: Wish) {
   db.run(
     `INSERT OR IGNORE INTO taskGroups (versionID, groupID)
      SELECT ?, groups.ID FROM json_each(?) JOIN groups ON groups.ID = value`,
-    ...[versionID, JSON.stringify(options.recipients.group ?? [])],
+    versionID,
+    JSON.stringify(options.recipients.group ?? []),
   )
 }

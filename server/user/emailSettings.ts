@@ -50,7 +50,9 @@ export function emailSettings(app: FastifyInstance) {
       config: { staysOpen: true },
       schema: {
         body: record({
-          ...{ subscribeNewsletter: flag, sendNoHTML: flag, sendDailySummary: flag },
+          subscribeNewsletter: flag,
+          sendNoHTML: flag,
+          sendDailySummary: flag,
           dailySummaryTime: { type: 'number', minimum: 0 },
         }),
       },

@@ -2,10 +2,19 @@ import { expect, test } from 'vitest'
 import { openHotel } from '../fixture.ts'
 
 const answers = {
-  ...{ subscribeNewsletter: false, sendEMailNotification: true, notificationTime: '4:30 PM', showUserImage: {} },
-  ...{ agb: { 1: true, 2: true }, acceptpa: { 1: true, 2: false }, gender: 'female', chosenGender: 'female' },
-  ...{ email1: 'ann@new.example', email2: 'ann@new.example' },
-  ...{ oldPwd: 'right password', pwd1: 'a new password', pwd2: 'a new password' },
+  subscribeNewsletter: false,
+  sendEMailNotification: true,
+  notificationTime: '4:30 PM',
+  showUserImage: {},
+  agb: { 1: true, 2: true },
+  acceptpa: { 1: true, 2: false },
+  gender: 'female',
+  chosenGender: 'female',
+  email1: 'ann@new.example',
+  email2: 'ann@new.example',
+  oldPwd: 'right password',
+  pwd1: 'a new password',
+  pwd2: 'a new password',
 }
 
 test('a new person takes the first steps before she sees anything else', async () => {
@@ -21,8 +30,15 @@ test('a new person takes the first steps before she sees anything else', async (
   expect([refused.statusCode, refused.json().reason]).toEqual([401, 'importantSettings required'])
   expect((await get('/quorl.json', ann)).statusCode).toBe(200)
   expect((await get('/user/importantSettings.json', ann)).json()).toMatchObject({
-    ...{ newUser: true, needNewPWD: true, requireNewPin: true, gender: 'unknown', hasImage: false },
-    ...{ homeQuorlId: 1, acceptAbb: { 1: true, 2: true }, acceptPA: { 1: true, 2: true }, email: 'ann@hotel.example' },
+    newUser: true,
+    needNewPWD: true,
+    requireNewPin: true,
+    gender: 'unknown',
+    hasImage: false,
+    homeQuorlId: 1,
+    acceptAbb: { 1: true, 2: true },
+    acceptPA: { 1: true, 2: true },
+    email: 'ann@hotel.example',
   })
 
   const send = async (changes = {}) =>
@@ -38,8 +54,12 @@ test('a new person takes the first steps before she sees anything else', async (
   // She declined the agreement of Park, and so does not work there.
   expect((await get('/quorl.json', ann)).json().quorls).toMatchObject([{ ID: 1 }])
   expect((await get('/user/importantSettings.json', ann)).json()).toMatchObject({
-    ...{ newUser: false, acceptAbb: { 1: false }, gender: 'female', email: 'ann@new.example' },
-    ...{ hadNotificationSummary: true, notificationSummarize: '16:30' },
+    newUser: false,
+    acceptAbb: { 1: false },
+    gender: 'female',
+    email: 'ann@new.example',
+    hadNotificationSummary: true,
+    notificationSummarize: '16:30',
   })
   expect((await signIn('right password')).success).toBe(false)
   expect(await signIn('a new password')).toMatchObject({ success: true, user: { mobilePinNotSet: false } })

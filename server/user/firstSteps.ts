@@ -66,12 +66,22 @@ const flag = { type: 'boolean' }
 
 const importantSettings = record(
   {
-    ...{ agb: flags, acceptpa: flags, oldPwd: text(200), pwd1: text(200), pwd2: text(200) },
-    ...{ email1: text(200), email2: text(200) },
+    agb: flags,
+    acceptpa: flags,
+    oldPwd: text(200),
+    pwd1: text(200),
+    pwd2: text(200),
+    email1: text(200),
+    email2: text(200),
   },
   {
-    ...{ subscribeNewsletter: flag, sendEMailNotification: flag, notificationTime: text(20), showUserImage: flags },
-    ...{ gender: text(20), chosenGender: text(20), ticket: textOrNull(200) },
+    subscribeNewsletter: flag,
+    sendEMailNotification: flag,
+    notificationTime: text(20),
+    showUserImage: flags,
+    gender: text(20),
+    chosenGender: text(20),
+    ticket: textOrNull(200),
   },
 )
 

@@ -6,10 +6,27 @@ import { grant } from '../core/usualRights.ts'
 import { openHotel, type Hotel } from '../fixture.ts'
 
 const form = {
-  ...{ givenName: 'Ben', surName: 'Bo', gender: 'male', chosenGender: 'male', position: 'Cook', department: 'Kitchen' },
-  ...{ telefon: '12', language: '', birthDate: '29.02.1992', startDate: '', email: 'ben@hotel.example' },
-  ...{ hideEmail: false, forceDateForTimeago: true, startingPage: 'news', personnelNumber: '7', userinfo: [] },
-  ...{ showUserImage: { 1: true }, groups: [3], absenceStart: '', absenceEnd: '', autoLogout: '30' },
+  givenName: 'Ben',
+  surName: 'Bo',
+  gender: 'male',
+  chosenGender: 'male',
+  position: 'Cook',
+  department: 'Kitchen',
+  telefon: '12',
+  language: '',
+  birthDate: '29.02.1992',
+  startDate: '',
+  email: 'ben@hotel.example',
+  hideEmail: false,
+  forceDateForTimeago: true,
+  startingPage: 'news',
+  personnelNumber: '7',
+  userinfo: [],
+  showUserImage: { 1: true },
+  groups: [3],
+  absenceStart: '',
+  absenceEnd: '',
+  autoLogout: '30',
 }
 
 const inDays = (days: number) => {

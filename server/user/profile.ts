@@ -51,7 +51,9 @@ export function profile(app: FastifyInstance) {
         absence: db.get<AbsenceRecord>('SELECT startTime, endTime FROM absences WHERE userID = ?', userID) ?? null,
         imageInfos: row.image ? await imageInfos(request, userID, row.image) : null,
         user2quorls: db.all('SELECT quorlID, isActivated, states FROM memberships WHERE userID = ?', userID),
-        ...{ autoLogout, hideEmail, forceDateForTimeago },
+        autoLogout,
+        hideEmail,
+        forceDateForTimeago,
         startingPage: startingPage ?? '',
       }
     },

@@ -24,7 +24,11 @@ export function sessionUser(db: Database, userID: number): SessionUser {
   const { hideEmail, forceDateForTimeago, autoLogout, externalLinkClickAllowedList, iframeEmbedAllowedUrl, push } = own
   return {
     ...known(user),
-    ...{ hideEmail, forceDateForTimeago, autoLogout, externalLinkClickAllowedList, iframeEmbedAllowedUrl },
+    hideEmail,
+    forceDateForTimeago,
+    autoLogout,
+    externalLinkClickAllowedList,
+    iframeEmbedAllowedUrl,
     iconCounter: push?.iconCounter ?? true,
     mobilePinNotSet: !hasPin,
     isAdmin: isAdmin(db, userID, user.homequorlID),

@@ -19,8 +19,15 @@ export const threadOf = (pool: CommentPool | undefined, type: CommentThread['typ
 
 /** Stands for a comment that was deleted while others had answered it. */
 const placeholder = (ID: Id, { threadID, createTime }: CommentRecord): CommentRecord => ({
-  ...{ ID, threadID, createTime, createrID: false },
-  ...{ text: '', headline: '', contentType: 'text/html', attachementPoolID: '0', attachements: [] },
+  ID,
+  threadID,
+  createTime,
+  createrID: false,
+  text: '',
+  headline: '',
+  contentType: 'text/html',
+  attachementPoolID: '0',
+  attachements: [],
 })
 
 /** The oldest first, each with what was answered to it. */

@@ -6,8 +6,12 @@ import { chatAuthor } from './messenger.ts'
 quorls.set({ 1: { ID: 1, name: 'Park', users: { 5: { ID: 5, name: 'Ann' } }, groups: {} } } as unknown as Directory)
 
 const chat = {
-  ...{ hotelName: 'Park', hotelPic: 'https://m.example/park.png', botUserID: '8', facebookHotelUser: 9 },
-  ...{ userName: 'Mr Guest', userPicture: '/uploads/guest.jpg' },
+  hotelName: 'Park',
+  hotelPic: 'https://m.example/park.png',
+  botUserID: '8',
+  facebookHotelUser: 9,
+  userName: 'Mr Guest',
+  userPicture: '/uploads/guest.jpg',
 }
 
 it.each([

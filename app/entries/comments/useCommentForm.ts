@@ -117,15 +117,24 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     const contentType = plain ? 'text/plain' : 'text/html'
     try {
       await api().saveComment({
-        ...{ text: written || (plain ? '' : emptyComment), contentType, threadID: thread()?.ID || null },
+        text: written || (plain ? '' : emptyComment),
+        contentType,
+        threadID: thread()?.ID || null,
         ...(edited ? { ID: edited.ID } : sentAfter ? { mostRecentComment: sentAfter } : {}),
         ...(ticket && { ticket }),
         ...(reply && { reply }),
       })
       const record: CommentRecord = {
-        ...{ ID: edited?.ID ?? newest + 0.5, threadID: thread()?.ID ?? 0, createrID: user.get()?.ID ?? false },
-        ...{ text: written, contentType, headline: '', attachementPoolID: '0', attachements: files.value },
-        ...{ createTime: edited?.createTime ?? Date.now() / 1000, isReplyTo: reply },
+        ID: edited?.ID ?? newest + 0.5,
+        threadID: thread()?.ID ?? 0,
+        createrID: user.get()?.ID ?? false,
+        text: written,
+        contentType,
+        headline: '',
+        attachementPoolID: '0',
+        attachements: files.value,
+        createTime: edited?.createTime ?? Date.now() / 1000,
+        isReplyTo: reply,
         updateTime: edited?.updateTime,
       }
       clear()

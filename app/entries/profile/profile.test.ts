@@ -10,10 +10,24 @@ const today = Math.floor(Date.now() / 1000)
 
 const lift: ProfileAnswer = {
   user: {
-    ...{ ID: 6, name: 'Lift engineer', givenName: 'Lift', surName: 'engineer', gender: 'male', chosenGender: null },
-    ...{ position: '', department: '', telefon: '', personnelNumber: '', email: '', language: '' },
-    ...{ birthDate: Date.UTC(1980, 6, 1) / 1000, startDate: null },
-    ...{ hasImage: false, image: null, lastChange: 0, passwordsDisabled: false },
+    ID: 6,
+    name: 'Lift engineer',
+    givenName: 'Lift',
+    surName: 'engineer',
+    gender: 'male',
+    chosenGender: null,
+    position: '',
+    department: '',
+    telefon: '',
+    personnelNumber: '',
+    email: '',
+    language: '',
+    birthDate: Date.UTC(1980, 6, 1) / 1000,
+    startDate: null,
+    hasImage: false,
+    image: null,
+    lastChange: 0,
+    passwordsDisabled: false,
   },
   isAdmin: true,
   absence: { startTime: today - 9 * day, endTime: today - 2 * day },
@@ -22,7 +36,10 @@ const lift: ProfileAnswer = {
     { quorlID: 1, isActivated: '1', states: 'external,noNews,noTasks,showUserImage' },
     { quorlID: 2, isActivated: '0', states: 'showUserImage' },
   ],
-  ...{ autoLogout: '30', hideEmail: false, forceDateForTimeago: false, startingPage: '' },
+  autoLogout: '30',
+  hideEmail: false,
+  forceDateForTimeago: false,
+  startingPage: '',
 }
 
 test('a profile comes back as it was, without an absence that is over', () => {
@@ -30,8 +47,15 @@ test('a profile comes back as it was, without an absence that is over', () => {
   expect(values).toMatchObject({ absenceEnd: null, chosenGender: 'male', showImage: ['1'] })
   const context: SaveContext = { scope: 'all', userID: 6, places: ['1'], isEmailHidden: true, isAdmin: true }
   expect(changeRequest(values, context)).toMatchObject({
-    ...{ birthDate: '01.07.1980', startDate: '', absenceStart: '', absenceEnd: '', autoLogout: '30' },
-    ...{ isExternal: ['noNews', 'noTasks'], showUserImage: { 1: true }, email: 'N/A', startingPage: null },
+    birthDate: '01.07.1980',
+    startDate: '',
+    absenceStart: '',
+    absenceEnd: '',
+    autoLogout: '30',
+    isExternal: ['noNews', 'noTasks'],
+    showUserImage: { 1: true },
+    email: 'N/A',
+    startingPage: null,
   })
   // The others keep what they must not change.
   expect(changeRequest(values, { ...context, isAdmin: false })).not.toHaveProperty('isExternal')
@@ -40,7 +64,11 @@ test('a profile comes back as it was, without an absence that is over', () => {
 })
 
 const group = (ID: number, tags: string[], isPublic: GroupEntry['isPublic'] = 1): GroupEntry => ({
-  ...{ ID, name: `Group ${ID}`, quorlID: 2, isPublic, meta: { tagList: JSON.stringify(tags) } },
+  ID,
+  name: `Group ${ID}`,
+  quorlID: 2,
+  isPublic,
+  meta: { tagList: JSON.stringify(tags) },
 })
 
 test.each([

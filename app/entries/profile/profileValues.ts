@@ -7,9 +7,17 @@ import type { Connected } from './networks.ts'
 
 /** A profile as its form holds it. */
 export const emptyProfile = () => ({
-  ...{ givenName: '', surName: '', gender: '', chosenGender: '' },
-  ...{ position: '', department: '', telefon: '', personnelNumber: '' },
-  ...{ email: '', emailConfirm: '', hideEmail: false },
+  givenName: '',
+  surName: '',
+  gender: '',
+  chosenGender: '',
+  position: '',
+  department: '',
+  telefon: '',
+  personnelNumber: '',
+  email: '',
+  emailConfirm: '',
+  hideEmail: false,
   birthDate: null as number | null,
   startDate: null as number | null,
   absenceStart: null as number | null,
@@ -25,7 +33,9 @@ export const emptyProfile = () => ({
   locks: [] as string[],
   /** The quorls in which others see the picture. */
   showImage: [] as string[],
-  ...{ pwd1: '', pwd2: '', passwordHelp: null },
+  pwd1: '',
+  pwd2: '',
+  passwordHelp: null,
 })
 export type ProfileValues = ReturnType<typeof emptyProfile>
 
@@ -46,9 +56,20 @@ export function fromServer(answer: ProfileAnswer, quorlID: Id): Omit<ProfileValu
   const gender = profile.gender === 'unknown' ? '' : profile.gender
   const { givenName, surName, position, department, telefon, personnelNumber, email } = profile
   return {
-    ...{ givenName, surName, position, department, telefon, personnelNumber, email, emailConfirm: '' },
-    ...{ gender, chosenGender: profile.chosenGender || gender },
-    ...{ hideEmail, forceDateForTimeago, autoLogout, startingPage: startingPage || null },
+    givenName,
+    surName,
+    position,
+    department,
+    telefon,
+    personnelNumber,
+    email,
+    emailConfirm: '',
+    gender,
+    chosenGender: profile.chosenGender || gender,
+    hideEmail,
+    forceDateForTimeago,
+    autoLogout,
+    startingPage: startingPage || null,
     birthDate: localDay(profile.birthDate),
     startDate: localDay(profile.startDate),
     absenceStart: isOver ? null : absence.startTime,
@@ -58,7 +79,9 @@ export function fromServer(answer: ProfileAnswer, quorlID: Id): Omit<ProfileValu
     showImage: activePlaces(answer)
       .filter(isShown)
       .map(place => String(place.quorlID)),
-    ...{ pwd1: '', pwd2: '', passwordHelp: null },
+    pwd1: '',
+    pwd2: '',
+    passwordHelp: null,
   }
 }
 
@@ -79,7 +102,9 @@ const dayText = (seconds: number | null) => getDateText(seconds, '', true)
 
 type AppSettings = Pick<ProfileRequest, 'language' | 'startingPage' | 'forceDateForTimeago'>
 const appSettings = ({ locale, startingPage, forceDateForTimeago }: ProfileValues): AppSettings => ({
-  ...{ language: locale, startingPage, forceDateForTimeago },
+  language: locale,
+  startingPage,
+  forceDateForTimeago,
 })
 
 type Places = Pick<ProfileRequest, 'groups' | 'isExternal' | 'connect'>
@@ -92,7 +117,14 @@ const placesOf = ({ groups, isExternal, locks }: ProfileValues, { isAdmin, conne
 export function profileRequest(values: ProfileValues, context: SaveContext): ProfileRequest {
   const { givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber } = values
   return {
-    ...{ givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber },
+    givenName,
+    surName,
+    gender,
+    chosenGender,
+    position,
+    department,
+    telefon,
+    personnelNumber,
     ...appSettings(values),
     ...placesOf(values, context),
     birthDate: dayText(values.birthDate),

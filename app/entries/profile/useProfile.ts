@@ -53,7 +53,13 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   const { isEmailHidden, isClosed } = closedFields(quorl, home, isOwn || isNew)
 
   const context: ProfileContext = {
-    ...{ isNew, isOwn, scope: scope ?? 'place', isClosed, suggestBy, networks, external },
+    isNew,
+    isOwn,
+    scope: scope ?? 'place',
+    isClosed,
+    suggestBy,
+    networks,
+    external,
     storedEmail: answer?.user.email ?? '',
     languages: loaded.languages,
     hasPersonnelNumber: hasValue(quorl.personnelNumberActive),

@@ -11,7 +11,8 @@ function answer(text: string, place = 'task 1'): WaitingAnswer {
   const person = { userID: 5, activeUserID: 5 }
   return {
     key: `${place} ${text} ${createTime}`,
-    ...{ place, apiBase: 'tm2/checklists' },
+    place,
+    apiBase: 'tm2/checklists',
     request: { questID, state, createTime, ...person, checklistID: 1, item: {}, latestResponseCreateTime: 'unset' },
   }
 }

@@ -28,7 +28,8 @@ vi.stubGlobal('fetch', (_address: string, { body }: RequestInit) => {
 function give(questID: number, place = 'a') {
   const person = { userID: 5, activeUserID: 5 }
   answerQueue.add({
-    ...{ place, apiBase: 'tm2/checklists' },
+    place,
+    apiBase: 'tm2/checklists',
     request: { questID, state: 'done', ...person, checklistID: 1, item: {}, latestResponseCreateTime: 'unset' },
   })
 }

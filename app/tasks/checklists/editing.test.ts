@@ -5,7 +5,9 @@ import { addQuest, clone, insertQuestAfterCheckpoint, newChecklist, submit, vali
 import { metaOf } from './quests.ts'
 
 const quest = (fields: Partial<Quest> = {}): Quest => ({
-  ...{ questType: 'quest', response: 'none', quest: '<p>Look</p>' },
+  questType: 'quest',
+  response: 'none',
+  quest: '<p>Look</p>',
   ...fields,
 })
 const list = (...quests: Quest[]): Checklist => ({ mode: 'alone', quests })
@@ -60,7 +62,9 @@ it('after a save every item has its id, so that the next save adds nothing twice
   ajax.setSI('session')
   const checklist = { ...list(quest({ ID: 11 }), quest({ response: 'number', meta: { numberMax: '2,5' } })), ID: 1 }
   const saved = await submit(checklist, {
-    ...{ apiBase: 'tm2/checklists', subject: { taskID: 5, title: 'Tap' }, transferResponses: true },
+    apiBase: 'tm2/checklists',
+    subject: { taskID: 5, title: 'Tap' },
+    transferResponses: true,
   })
   expect(sent).toMatchObject([['/save/1', { taskID: 5, title: 'Tap', transferResponses: true }]])
   expect(saved.ID).toBe(2)

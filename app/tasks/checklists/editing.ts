@@ -57,7 +57,9 @@ export function clone(checklist: Checklist, { cleanCopy = false } = {}): Checkli
   if (!cleanCopy) return { ...checklist, quests }
   const own = { ID: undefined, formerQuestID: undefined, checklistID: undefined }
   return {
-    ...{ ...checklist, ID: undefined, formerChecklistID: undefined },
+    ...checklist,
+    ID: undefined,
+    formerChecklistID: undefined,
     quests: quests.map(quest => ({ ...quest, ...own, meta: cleanMeta(quest) })),
   }
 }

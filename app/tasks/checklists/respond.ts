@@ -66,7 +66,10 @@ export function respond(api: ChecklistApi, quest: Quest, wish: Wish): string | u
     apiBase: api.apiBase,
     request: {
       ...given,
-      ...{ questID: quest.ID!, checklistID: api.checklist.ID!, item: api.subject, userID: me },
+      questID: quest.ID!,
+      checklistID: api.checklist.ID!,
+      item: api.subject,
+      userID: me,
       // A note or a photo doesn't make an answer any younger.
       createTime: (saysSame && !isRepeated && current.createTime) || now,
       formerResponse: replacedBy(current),

@@ -21,7 +21,9 @@ function api(responses: QuestResponse[], fields: Partial<ChecklistApi> = {}, mod
   return { apiBase: 'tm2/checklists', subject, checklist, responses, recipients: {}, ...fields }
 }
 const waits = (questID: number, state: QuestState, createTime = 200, userID = 5) => ({
-  ...{ key: '', place, apiBase: '' },
+  key: '',
+  place,
+  apiBase: '',
   request: { ...response(questID, state, createTime, userID), checklistID: 1, item: {}, latestResponseCreateTime: 0 },
 })
 const states = (checklist: ChecklistApi, log: Partial<AnswerLog> = {}, viewer = 5) =>
@@ -79,7 +81,12 @@ it.each([
 it('counts items, not subheadings; what is under way is answered', () => {
   const checklist = api([response(2, 'process', 100), response(3, 'problem', 100)])
   expect(countAnswers(quests, answersFor(checklist, emptyLog, 5))).toEqual({
-    ...{ quests: 3, open: 1, done: 0, problem: 1, skipped: 0, process: 1 },
+    quests: 3,
+    open: 1,
+    done: 0,
+    problem: 1,
+    skipped: 0,
+    process: 1,
   })
 })
 

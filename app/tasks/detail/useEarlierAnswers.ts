@@ -43,8 +43,12 @@ export function useEarlierAnswers(
 
   async function look({ categoryID, locationID, deadline }: TaskEvent) {
     const request: TaskListRequest = {
-      ...{ categoryID, locationID, showDone: '1', showExpired: '0' },
-      ...{ periodStart: getDateText(deadline - 7 * day, '', true), periodEnd: getDateText(deadline + day, '', true) },
+      categoryID,
+      locationID,
+      showDone: '1',
+      showExpired: '0',
+      periodStart: getDateText(deadline - 7 * day, '', true),
+      periodEnd: getDateText(deadline + day, '', true),
     }
     const answer = await ajax('tasks2.json').post<TaskListAnswer>(request, false)
     lastTask.value = lastTaskOf(answer.events ?? [], { deadline })

@@ -30,8 +30,15 @@ const columns: Record<TaskExportColumn, () => string> = {
 
 /** What the entries of tools don't have. */
 const notForTools = [
-  ...['category', 'categoryPath', 'priority', 'repeat', 'deadline'],
-  ...['doneBeforeDeadline', 'timeAccept', 'timeEval', 'result'],
+  'category',
+  'categoryPath',
+  'priority',
+  'repeat',
+  'deadline',
+  'doneBeforeDeadline',
+  'timeAccept',
+  'timeEval',
+  'result',
 ]
 
 const own = (tool?: TmToolRecord) => Object.keys((tool?.exportFields as Record<string, unknown>) ?? {})

@@ -8,8 +8,13 @@ export interface FontSize {
 }
 
 export const defaultOptions = (): TaskPdfOptions => ({
-  ...{ type: 'list', format: 'portrait', picturesPerRow: 2 },
-  ...{ tableCol: true, description: true, checklist: true, checklistDetails: true },
+  type: 'list',
+  format: 'portrait',
+  picturesPerRow: 2,
+  tableCol: true,
+  description: true,
+  checklist: true,
+  checklistDetails: true,
   table: { priority: true, deadline: true, type: true, title: true, location: true, attachements: true },
 })
 

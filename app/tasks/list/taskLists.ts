@@ -49,10 +49,19 @@ export const isExternalUserInAllQuorls = () => {
 }
 
 const common = () => ({
-  ...{ filter: word(isExternalUserInAllQuorls() ? 'my' : 'all'), showDone: flag(), state: word() },
-  ...{ locationID: word(), userID: word(), groupID: word(), periodStart: day(), periodEnd: day(), search: word() },
+  filter: word(isExternalUserInAllQuorls() ? 'my' : 'all'),
+  showDone: flag(),
+  state: word(),
+  locationID: word(),
+  userID: word(),
+  groupID: word(),
+  periodStart: day(),
+  periodEnd: day(),
+  search: word(),
   // A link to one entry in its list.
-  ...{ taskID: word(), dayID: word(), singleItem: word() },
+  taskID: word(),
+  dayID: word(),
+  singleItem: word(),
 })
 
 const counts = (setting: 'repairSettings' | 'guestSettings') => () =>
@@ -67,8 +76,12 @@ export const tasksList = (): TaskList => ({
   searchType: 9,
   filters: {
     ...common(),
-    ...{ filter: word('my'), showExpired: flag(true), type: word(), categoryID: word() },
-    ...{ periodStart: day(-14), periodEnd: day(3) },
+    filter: word('my'),
+    showExpired: flag(true),
+    type: word(),
+    categoryID: word(),
+    periodStart: day(-14),
+    periodEnd: day(3),
   },
   trees: [{ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }],
   module: 'tasks',
@@ -85,7 +98,10 @@ export const repairsList = (): TaskList => ({
   searchType: 10,
   filters: {
     ...common(),
-    ...{ sort: word('priority'), categoryID: word(), parkingState: word('notParked'), ticket: word() },
+    sort: word('priority'),
+    categoryID: word(),
+    parkingState: word('notParked'),
+    ticket: word(),
   },
   trees: [{ name: 'categoryID', label: lang.t('Filter type', 'repairs'), tree: repairType }],
   module: 'repairs',
@@ -101,7 +117,7 @@ export const guestList = (): TaskList => ({
   title: 'Guest requests',
   url: 'guestRequest.json',
   searchType: 12,
-  filters: { ...common(), ...{ sort: word('priority'), categoryID: word(), ticket: word() } },
+  filters: { ...common(), sort: word('priority'), categoryID: word(), ticket: word() },
   trees: [{ name: 'categoryID', label: lang.t('Filter type', 'guestRequests'), tree: guestRequestTypes }],
   module: 'guestRequests',
   exclusion: 'noGuestRequest',
@@ -135,7 +151,8 @@ export function toolList(key: string): TaskList | undefined {
     searchType: tool.v2_tasks_type === 'TOOL1' ? 14 : Number((tool as { searchType?: number }).searchType),
     filters: {
       ...common(),
-      ...{ sort: word('createTime'), toolName: word(key) },
+      sort: word('createTime'),
+      toolName: word(key),
       ...Object.fromEntries(trees.map(({ name }) => [name, word()])),
     },
     trees,

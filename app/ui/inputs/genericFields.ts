@@ -40,8 +40,15 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
       const { selectUsers, selectGroups, inactiveUsers, restrictUsers, restrictGroups, maxSelect } = meta
       const criteria = meta.exclusionCriteria as { key: string }[] | undefined
       return {
-        ...{ ...common, ...picking, type: 'people', max: maxSelect, restrictUsers, restrictGroups },
-        ...{ users: Boolean(selectUsers), groups: Boolean(selectGroups), includeInactive: Boolean(inactiveUsers) },
+        ...common,
+        ...picking,
+        type: 'people',
+        max: maxSelect,
+        restrictUsers,
+        restrictGroups,
+        users: Boolean(selectUsers),
+        groups: Boolean(selectGroups),
+        includeInactive: Boolean(inactiveUsers),
         exclusionStates: criteria?.map(one => (typeof one === 'string' ? one : one.key)),
       }
     }

@@ -14,8 +14,11 @@ function open(settings: object = {}, first: TagInputItem[] = []) {
   const place = document.body.appendChild(document.createElement('div'))
   app = createApp(() =>
     h(SearchInput, {
-      ...{ label: 'Place', api: labelSearch.get(rooms), ...settings },
-      ...{ modelValue: items.value, 'onUpdate:modelValue': (next: TagInputItem[]) => (items.value = next) },
+      label: 'Place',
+      api: labelSearch.get(rooms),
+      ...settings,
+      modelValue: items.value,
+      'onUpdate:modelValue': (next: TagInputItem[]) => (items.value = next),
     }),
   )
   app.use(Quasar).mount(place)
