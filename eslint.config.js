@@ -3,8 +3,8 @@ import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
 
-/** The folders of the app from the ground up: each imports only from itself and from those before it. */
-const floors = [
+/** Folders from the ground up: each imports only from itself and from those before it. */
+const appFloors = [
   'device',
   'i18n',
   'core',
@@ -17,24 +17,38 @@ const floors = [
   'analytics',
   'dashboard',
 ]
+const serverFloors = [
+  'core',
+  'entries',
+  'search',
+  'user',
+  'checklists',
+  'tasks',
+  'posts',
+  'operations',
+  'analytics',
+  'dashboard',
+]
 
-const order = floors.map((floor, at) => ({
-  files: [`app/${floor}/**/*.{ts,vue}`],
-  rules: {
-    'no-restricted-imports': [
-      'error',
-      {
-        patterns: [
-          {
-            regex: `^(@|\\.\\.(/\\.\\.)*)/(${[...floors.slice(at + 1), 'main', 'routes'].join('|')})(/|\\.|$)`,
-            message: `app/${floor} stands below this folder: raise an event, or let main.ts hand it over.`,
-          },
-          { regex: 'server/', message: 'The app and its server share only api/.' },
-        ],
-      },
-    ],
-  },
-}))
+const order = (root, floors, above, others) =>
+  floors.map((floor, at) => ({
+    files: [`${root}/${floor}/**/*.{ts,vue}`],
+    ignores: ['**/*.test.ts', '**/fixture.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              regex: `^(@|\\.\\.(/\\.\\.)*)/(${[...floors.slice(at + 1), ...above].join('|')})(/|\\.|$)`,
+              message: `${root}/${floor} stands below this folder: raise an event, or let what stands above hand it over.`,
+            },
+            { regex: `${others}/`, message: 'The app and its server share only api/.' },
+          ],
+        },
+      ],
+    },
+  }))
 
 export default ts.config(
   { ignores: ['dist', 'data', 'node_modules', 'test-results'] },
@@ -73,5 +87,6 @@ export default ts.config(
       'vue/multi-word-component-names': 'off',
     },
   },
-  ...order,
+  ...order('app', appFloors, ['main', 'routes'], 'server'),
+  ...order('server', serverFloors, ['main', 'app', 'schema', 'settings', 'demo'], 'app'),
 )

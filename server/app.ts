@@ -1,90 +1,57 @@
 import compress from '@fastify/compress'
+import multipart from '@fastify/multipart'
 import fastify, { LogController, type FastifyInstance } from 'fastify'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Writable } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
-import { activities } from './activities.ts'
-import { admin } from './admin/index.ts'
-import { api } from './api.ts'
-import { attachements } from './attachements.ts'
-import { client } from './client.ts'
-import { components } from './components.ts'
+import type { Area } from '../api/entryTypes.ts'
 import { checkAccess } from './core/access.ts'
 import type { Wait } from './core/attempts.ts'
+import { client } from './core/client.ts'
 import { openDatabase, type Database } from './core/database.ts'
 import { tellStaleNames } from './core/directory.ts'
 import { setHeaders } from './core/headers.ts'
+import { languageRoutes } from './core/languages.ts'
 import { logging, logRequests } from './core/log.ts'
-import { createReadyAnswers, type ReadyAnswers } from './core/readyAnswers.ts'
 import { createPinCheck, type PinCheck } from './core/pins.ts'
+import { createReadyAnswers, type ReadyAnswers } from './core/readyAnswers.ts'
 import { answerFailures } from './core/refusal.ts'
 import { createSignIn, type SignIn } from './core/signIn.ts'
-import { dashboard } from './dashboard.ts'
-import { directory } from './directory.ts'
-import { comments } from './entries/comments.ts'
-import { reactions } from './entries/reactions.ts'
-import { uploads as uploadSessions } from './entries/uploads.ts'
-import { error } from './error.ts'
-import { feedback } from './feedback.ts'
-import { gettext } from './gettext.ts'
-import { identity } from './identity.ts'
-import { meta } from './meta.ts'
-import { news } from './news/index.ts'
-import { notifications } from './notifications.ts'
-import { placeholder } from './placeholder.ts'
-import { proxy } from './proxy.ts'
-import { pdf } from './pdf.ts'
-import { pushService } from './pushService.ts'
-import { quorl } from './quorl.ts'
-import { followChanges } from './search/searchIndex.ts'
+import { dashboard } from './dashboard/index.ts'
+import type { EntryKind } from './entries/entryKind.ts'
+import { registerKind } from './entries/entryKinds.ts'
+import { entries } from './entries/index.ts'
+import { posts } from './posts/index.ts'
+import { newsKind } from './posts/newsKind.ts'
 import { steps } from './schema.ts'
+import { followChanges } from './search/searchIndex.ts'
+import { sphinxSearch } from './search/sphinxSearch.ts'
 import type { Settings } from './settings.ts'
-import { tagCloud } from './tagCloud.ts'
-import { sphinxSearch } from './sphinxSearch.ts'
 import { tasks } from './tasks/index.ts'
-import { templates } from './templates.ts'
-import { tipps } from './tipps.ts'
-import { trees } from './trees.ts'
-import { uploads } from './uploads.ts'
+import { taskKind } from './tasks/taskKind.ts'
 import { user } from './user/index.ts'
-import { watchList } from './watchList.ts'
 
-/** What answers: one file or folder for each first word of a path. */
-const routes = [
-  activities,
-  admin,
-  api,
-  attachements,
-  client,
-  comments,
-  components,
-  dashboard,
-  directory,
-  error,
-  feedback,
-  gettext,
-  identity,
-  meta,
-  news,
-  notifications,
-  placeholder,
-  proxy,
-  pdf,
-  pushService,
-  quorl,
-  reactions,
-  tagCloud,
-  sphinxSearch,
-  tasks,
-  templates,
-  tipps,
-  trees,
-  uploads,
-  uploadSessions,
-  user,
-  watchList,
-]
+/** What an area's entries are to comments, files, notices and the search. Areas without one have no entries yet. */
+const kinds: Record<Area, EntryKind | null> = {
+  article: null,
+  asset: null,
+  calendar: null,
+  guest: taskKind,
+  handover: null,
+  housekeeping: null,
+  idea: null,
+  moment: null,
+  news: newsKind,
+  ppm: null,
+  repair: taskKind,
+  task: taskKind,
+  tool: taskKind,
+  user: null,
+}
+for (const kind of Object.values(kinds)) if (kind) registerKind(kind)
+
+const routes = [client, languageRoutes, entries, sphinxSearch, user, tasks, posts, dashboard]
 
 declare module 'fastify' {
   interface FastifyInstance {
@@ -125,6 +92,7 @@ export async function createApp(
   checkAccess(app)
   tellStaleNames(app)
   await app.register(compress, { encodings: ['br', 'gzip'], globalDecompression: false })
+  await app.register(multipart, { limits: { fileSize: settings.uploadLimit, files: 1, fields: 50, fieldSize: 10_000 } })
   for (const route of routes) app.register(route)
   await app.ready()
   return app

@@ -1,7 +1,7 @@
 import { createApp } from './app.ts'
 import { ownAddress } from './core/address.ts'
 import { prepareDemo } from './demo/index.ts'
-import { openFirstQuorl } from './firstQuorl.ts'
+import { openFirstQuorl } from './demo/firstQuorl.ts'
 import { readSettings, WrongSettings } from './settings.ts'
 
 function explain(error: NodeJS.ErrnoException & { port?: number }): string {

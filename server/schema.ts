@@ -2,7 +2,7 @@ import { checklistsSchema } from './checklists/schema.ts'
 import { accountTables } from './core/accountTables.ts'
 import { coreTables } from './core/coreTables.ts'
 import { entriesSchema, tracesSchema } from './entries/schema.ts'
-import { newsSchema } from './news/schema.ts'
+import { newsSchema } from './posts/schema.ts'
 import { searchSchema } from './search/schema.ts'
 import { customFieldsSchema, tasksSchema } from './tasks/schema.ts'
 

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { expect, test } from 'vitest'
-import { openHotel } from '../fixture.ts'
+import { openHotel } from '../testing/fixture.ts'
 import { quorlOf } from './access.ts'
 import { findSession } from './sessions.ts'
 

@@ -2,7 +2,7 @@ import type { AddressInfo } from 'node:net'
 import { connect } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
-import { openHotel } from '../fixture.ts'
+import { openHotel } from '../testing/fixture.ts'
 
 test('keeps secrets out of the log, even when it tells all', async () => {
   const { app, enter, get, post, log } = await openHotel({ logLevel: 'trace' })

@@ -1,15 +1,16 @@
+import { areas, type NoticeArea } from '../../api/entryTypes.ts'
 import type { Database } from './database.ts'
 
-/** What people are told about: for each module its kind of notifications and its name, a text of section "header". */
-const kinds: Record<string, { type: string; name: string }> = {
-  handovers: { type: 'handover', name: 'Handovers' },
-  news: { type: 'news', name: 'News' },
-  ideas: { type: 'idea', name: 'Ideas' },
-  handbook: { type: 'article', name: 'Handbook' },
-  tasks2: { type: 'task', name: 'Tasks' },
-  calendar2: { type: 'calendar', name: 'Calendar' },
-  repairTool: { type: 'repair', name: 'Repairs' },
-  guestRequest: { type: 'guest', name: 'Guest requests' },
+/** What people are told about, by texts of section "header". */
+const names: Record<NoticeArea, string> = {
+  handover: 'Handovers',
+  news: 'News',
+  idea: 'Ideas',
+  article: 'Handbook',
+  task: 'Tasks',
+  calendar: 'Calendar',
+  repair: 'Repairs',
+  guest: 'Guest requests',
 }
 
 /** The kinds that this person's quorls know, in the words of her home. */
@@ -26,7 +27,8 @@ export function noticeKinds(db: Database, userID: number): { type: string; name:
   )!
   const wording = JSON.parse(home.wording ?? '{}') as Record<string, string>
   const known = new Set(modules.map(({ module }) => module))
-  return Object.entries(kinds)
-    .filter(([module]) => known.has(module))
-    .map(([module, { type, name }]) => ({ type, name: wording[module] ?? name }))
+  return Object.entries(names)
+    .map(([area, name]) => ({ ...areas[area as NoticeArea], name }))
+    .filter(({ module }) => known.has(module))
+    .map(({ module, notices, name }) => ({ type: notices, name: wording[module] ?? name }))
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openHotel } from '../fixture.ts'
+import { openHotel } from '../testing/fixture.ts'
 import { hasRight } from './rights.ts'
 import { grant } from './usualRights.ts'
 

@@ -1,3 +1,4 @@
+import { allAreas, type Lock } from '../../api/entryTypes.ts'
 import type { RightsTable } from '../../api/rights.ts'
 import type { FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf } from './access.ts'
@@ -48,22 +49,9 @@ const rightsOfTools = ['write', 'private', 'editCategoryTree', 'export', 'report
 export type Module = keyof typeof rightsByModule
 export type Action = (typeof rightsByModule)[Module][number] | (typeof rightsOfTools)[number]
 
-/** The states that lock somebody out of an area, each with the modules that she loses. */
-export const locks: Record<string, Module[]> = {
-  noHandovers: ['handover', 'handoverTemplate'],
-  noNews: ['news', 'newsTemplate', 'announcement'],
-  noIdeas: ['idea', 'ideaCategory', 'ideaTemplate'],
-  noHandbook: ['handbook', 'articleTemplate'],
-  noTasks: ['tasks', 'task', 'walkthrough', 'inspection'],
-  noCalendar: ['calendar', 'calendarTemplate'],
-  noRepair: ['repair'],
-  noGuestRequest: ['guest'],
-  noHousekeeping: ['housekeeping', 'ppm', 'minibar'],
-  /** All task tools. */
-  noGlitch: [],
-  noMarket: [],
-  noMembers: [],
-}
+/** The states that lock somebody out of an area, each with the modules that she loses; "noGlitch" takes all task tools. */
+export const locks: Record<string, readonly string[]> = { noMarket: [] }
+for (const [, { lock, rights }] of allAreas) if (lock) locks[lock] = [...(locks[lock] ?? []), ...rights]
 
 interface Place {
   quorlID: number
@@ -128,7 +116,7 @@ export function requireRight(request: FastifyRequest, quorlID: number | string, 
 }
 
 /** Whether an area is locked for this person in this quorl; `lock` is one of `locks`. */
-export const isLockedOut = (db: Database, userID: number, quorlID: number, lock: string): boolean =>
+export const isLockedOut = (db: Database, userID: number, quorlID: number, lock: Lock): boolean =>
   !!db.get(
     "SELECT 1 FROM memberships WHERE userID = ? AND quorlID = ? AND ',' || states || ',' LIKE ?",
     userID,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openHotel } from '../fixture.ts'
+import { openHotel } from '../testing/fixture.ts'
 
 const wrong = { username: 'ann', password: 'wrong' }
 const right = { username: 'ann', password: 'right password' }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createApp } from '../app.ts'
-import { temporaryFolder } from '../fixture.ts'
+import { temporaryFolder } from '../testing/fixture.ts'
 import { readSettings } from '../settings.ts'
 import { fillManyTasks } from './fillManyTasks.ts'
 import { largeChain } from './houses.ts'

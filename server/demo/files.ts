@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { Readable } from 'node:stream'
 import { openPicture } from '../core/pictures.ts'
-import { storeFile, type StoredFile } from '../entries/storedFile.ts'
+import { storeFile, type StoredFile } from '../entries/files/storedFile.ts'
 
 const scene = (sky: string, shapes: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="1200" height="800"><rect width="1200" height="800" fill="${sky}"/>${shapes}</svg>`

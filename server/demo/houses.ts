@@ -1,7 +1,7 @@
 import type { PasswordPolicyEntry } from '../../api/account.ts'
 import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
-import { hotelModules } from '../firstQuorl.ts'
-import { languages } from '../gettext.ts'
+import { hotelModules } from './firstQuorl.ts'
+import { languages } from '../core/languages.ts'
 import type { Duty } from './duties.ts'
 
 export interface Department {

@@ -1,7 +1,7 @@
 import type { TemplateKind } from '../../api/trees.ts'
 import type { Database } from '../core/database.ts'
 import { addNode, type TreeName } from '../core/trees.ts'
-import { languages } from '../gettext.ts'
+import { languages } from '../core/languages.ts'
 import type { Duty } from './duties.ts'
 import type { House } from './houses.ts'
 import { english, german } from './outlines.ts'

@@ -1,4 +1,4 @@
-import { languages } from '../gettext.ts'
+import { languages } from '../core/languages.ts'
 import type { Database } from '../core/database.ts'
 
 /**

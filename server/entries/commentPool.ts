@@ -1,6 +1,6 @@
 import type { CommentPool, CommentRecord, CommentThread } from '../../api/comments.ts'
 import { known, type Database } from '../core/database.ts'
-import { noFiles, poolsOf } from './attachments.ts'
+import { noFiles, poolsOf } from './files/attachments.ts'
 import type { EntryPlace } from './entry.ts'
 import { commentReactions, noReactions } from './reactions.ts'
 

@@ -1,6 +1,6 @@
 import type { CommentRecord } from '../../api/comments.ts'
 import { expect, test } from 'vitest'
-import { openHotel, type Hotel } from '../fixture.ts'
+import { openHotel, type Hotel } from '../testing/fixture.ts'
 
 /** Ann writes to everybody in Seaview. */
 async function openPost(hotel: Hotel, fields = {}) {

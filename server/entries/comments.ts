@@ -13,7 +13,7 @@ import { Refusal } from '../core/refusal.ts'
 import { isAdmin } from '../core/rights.ts'
 import { id, record, text } from '../core/schemas.ts'
 import { unixNow } from '../core/time.ts'
-import { findPool, savedSession, sessionFiles, takeUploads } from './attachments.ts'
+import { findPool, savedSession, sessionFiles, takeUploads } from './files/attachments.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from './commentPool.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
@@ -103,7 +103,7 @@ export function comments(app: FastifyInstance) {
     return parent?.isReplyTo ?? Number(reply)
   }
 
-  for (const kind of entryKinds) {
+  for (const kind of entryKinds()) {
     if (!kind.commentBase) continue
     const base = `/${kind.commentBase}`
 

@@ -1,5 +1,5 @@
 import type { Database } from '../core/database.ts'
-import type { Searchable } from '../search/searchable.ts'
+import type { Searchable } from './searchable.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 
 /**

@@ -1,12 +1,13 @@
 import type { Database } from '../core/database.ts'
-import { newsKind } from '../news/newsKind.ts'
-import { taskKind } from '../tasks/taskKind.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
 
-export const entryKinds: EntryKind[] = [newsKind, taskKind]
+const kindsByName = new Map<string, EntryKind>()
 
-const kindsByName = new Map(entryKinds.map(kind => [kind.name, kind]))
+/** To be called for every kind before the server is put together. */
+export const registerKind = (kind: EntryKind) => kindsByName.set(kind.name, kind)
+
+export const entryKinds = (): EntryKind[] => [...kindsByName.values()]
 
 export const findKind = (name: string): EntryKind | undefined => kindsByName.get(name)
 
@@ -16,7 +17,7 @@ export function findByItem(
   { type, ID, taskID, dayID }: Record<'type' | 'ID' | 'taskID' | 'dayID', unknown>,
 ) {
   if (!taskID) return kindsByName.get(String(type))?.find(db, Number(ID), 0)
-  for (const kind of entryKinds) {
+  for (const kind of entryKinds()) {
     const entry = kind.hasDays && kind.find(db, Number(taskID), Number(dayID ?? 0))
     if (entry) return entry
   }

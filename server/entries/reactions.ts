@@ -87,7 +87,7 @@ export function reactions(app: FastifyInstance) {
     )
 
   const keys = { ...subjectKeys, commentID: id }
-  for (const kind of entryKinds) {
+  for (const kind of entryKinds()) {
     if (!kind.reactionBase) continue
     for (const base of [kind.reactionBase, `${kind.reactionBase}/comments`]) {
       const ofComment = base !== kind.reactionBase

@@ -1,5 +1,5 @@
 import type { Database } from '../core/database.ts'
-import type { Findable } from './searchable.ts'
+import type { Findable } from '../entries/searchable.ts'
 
 /** People are found wherever they are active. */
 export const findPeople = (db: Database, IDs: number[]): Findable[] =>

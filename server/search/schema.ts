@@ -1,4 +1,4 @@
-import { followedBySearch } from './searchable.ts'
+import { followedBySearch } from './followedBySearch.ts'
 
 /** Nothing but words is kept here: what a hit shows is read from the entry itself, and so are its readers. */
 export const searchSchema = `

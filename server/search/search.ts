@@ -1,4 +1,5 @@
 import type { Id } from '../../api/common.ts'
+import { allAreas, searchNumberOf } from '../../api/entryTypes.ts'
 import type { SearchRequest } from '../../api/search.ts'
 import type { Database } from '../core/database.ts'
 import { visibleQuorls } from '../core/directory.ts'
@@ -6,7 +7,7 @@ import { momentOf, readDay } from '../core/localTime.ts'
 import { timezoneOf } from '../core/people.ts'
 import { id, record, text, textOrNull } from '../core/schemas.ts'
 import type { Session } from '../core/sessions.ts'
-import { toolsOf } from '../tasks/kinds.ts'
+import { toolsOf } from '../core/tools.ts'
 import { findPlaces } from './find.ts'
 import { listRecordsOf, openerFor, type Found } from './hits.ts'
 import { followChanges } from './searchIndex.ts'
@@ -67,26 +68,12 @@ export function searchList(db: Database, session: Session, request: SearchReques
   return listRecordsOf(db, session.userID, found)
 }
 
-/** By the number that requests name them with. */
-const lists: Record<Id, string> = {
-  1: 'handover',
-  2: 'idea',
-  3: 'news',
-  4: 'article',
-  5: 'user',
-  9: 'tasks',
-  10: 'repair',
-  11: 'calendar',
-  12: 'guest',
-  13: 'article',
-}
-
-/** A tool has a number of its own. */
+/** The list that requests name by its number. Tools have numbers of their own. */
 function listOf(db: Database, type: Id): string {
-  const tool = toolsOf(db).find(
-    one => String(one.v2_tasks_type === 'TOOL1' ? 14 : (one.searchType ?? one.v2_tasks_type)) === String(type),
-  )
-  return lists[type] ?? tool?.v2_tasks_type ?? 'none'
+  const isMeant = (number: Id | undefined) => String(number) === String(type)
+  const [area] = allAreas.find(([, { search }]) => isMeant(search)) ?? []
+  if (area) return area === 'task' ? 'tasks' : area
+  return toolsOf(db).find(tool => isMeant(searchNumberOf(tool)))?.v2_tasks_type ?? 'none'
 }
 
 /** From the first day's midnight to that after the last one. */

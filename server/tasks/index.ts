@@ -1,13 +1,14 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
+import { uploadRoutes } from '../entries/files/uploads.ts'
 import { minute } from '../core/time.ts'
-import { ringAlarms } from './alarms.ts'
-import { taskChecklists } from './checklistHost.ts'
+import { ringAlarms } from './changing/alarms.ts'
+import { taskChecklists } from './changing/checklistHost.ts'
 import { customField } from './customFields.ts'
-import { taskExports } from './exports.ts'
-import { taskLists } from './listRoutes.ts'
-import { taskPdfs } from './pdfs.ts'
-import { growAllSeries } from './series.ts'
+import { taskExports } from './paper/exports.ts'
+import { taskLists } from './lists/listRoutes.ts'
+import { taskPdfs } from './paper/pdfs.ts'
+import { growAllSeries } from './changing/series.ts'
 import { tasks2 } from './tasks2.ts'
 
 /** Tasks, to-dos, walks, inspections, repairs, guest requests and the tools that quorls define. */
@@ -18,6 +19,7 @@ export function tasks(app: FastifyInstance) {
   taskPdfs(app)
   customField(app)
   checklistRoutes(app, taskChecklists)
+  uploadRoutes(app, 'checklist/attachement')
   keepTime(app)
 }
 

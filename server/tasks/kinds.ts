@@ -1,7 +1,9 @@
 import type { TmToolRecord } from '../../api/directory.ts'
+import { areas, type Lock } from '../../api/entryTypes.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
-import type { Action, locks as allLocks } from '../core/rights.ts'
+import type { Action } from '../core/rights.ts'
+import { toolsOf } from '../core/tools.ts'
 import type { TreeName } from '../core/trees.ts'
 
 /** What the entries of one list have in common. */
@@ -9,7 +11,7 @@ export interface TaskList {
   /** Its word in the database; a tool's is the task type of the tool. */
   list: string
   /** The state of people who are kept out. */
-  lock: keyof typeof allLocks
+  lock: Lock
   /** Where its rights stand. */
   module: string
   createOwn: Action
@@ -27,7 +29,7 @@ const orders = { createOwn: 'createSelf', createForOthers: 'createOther' } as co
 export const tasksList: TaskList = {
   ...orders,
   list: 'tasks',
-  lock: 'noTasks',
+  lock: areas.task.lock,
   module: 'tasks',
   tree: 'taskCategories',
   byDeadline: true,
@@ -35,7 +37,7 @@ export const tasksList: TaskList = {
 export const repairsList: TaskList = {
   ...orders,
   list: 'repair',
-  lock: 'noRepair',
+  lock: areas.repair.lock,
   module: 'repair',
   tree: 'repairTypes',
   hasTickets: true,
@@ -43,7 +45,7 @@ export const repairsList: TaskList = {
 export const guestsList: TaskList = {
   ...orders,
   list: 'guest',
-  lock: 'noGuestRequest',
+  lock: areas.guest.lock,
   module: 'guest',
   tree: 'guestTypes',
   hasTickets: true,
@@ -51,7 +53,7 @@ export const guestsList: TaskList = {
 
 export const toolList = (tool: TmToolRecord): TaskList => ({
   list: tool.v2_tasks_type,
-  lock: 'noGlitch',
+  lock: areas.tool.lock,
   module: tool.accessedType ?? tool.key,
   tool,
   createOwn: 'write',
@@ -68,15 +70,6 @@ const byType: Record<string, TaskList> = {
   GUEST: guestsList,
 }
 
-/** The tools of a quorl, or of all. */
-export function toolsOf(db: Database, quorlID?: number): TmToolRecord[] {
-  const rows = db.all<{ tmTools: string }>(
-    "SELECT tmTools FROM quorls WHERE tmTools != '[]' AND ID = coalesce(?, ID)",
-    quorlID ?? null,
-  )
-  return rows.flatMap(({ tmTools }) => JSON.parse(tmTools) as TmToolRecord[])
-}
-
 export function listOfType(db: Database, type: string, quorlID: number): TaskList {
   const tool = byType[type] ? undefined : toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)
   const found = byType[type] ?? (tool && toolList(tool))
@@ -84,37 +77,7 @@ export function listOfType(db: Database, type: string, quorlID: number): TaskLis
   return found
 }
 
-const locks: Record<string, TaskList['lock']> = {
-  tasks: 'noTasks',
-  template: 'noTasks',
-  repair: 'noRepair',
-  guest: 'noGuestRequest',
-}
-
 /** For what is stored already: the quorl may have given up the tool since. */
-export const lockOfList = (list: string): TaskList['lock'] => locks[list] ?? 'noGlitch'
-
-/** The word by which notifications open an entry. */
-export function itemTypeOf({ type, dayID }: { type: string; dayID: number }): string {
-  const words: Record<string, string> = {
-    TASK: 'taskEvent',
-    TODO: 'todoEvent',
-    REPAIR: 'repairEvent',
-    GUEST: 'guestEvent',
-  }
-  if (type === 'TASK' && !dayID) return 'todoEvent'
-  return words[type] ?? (byType[type] ? 'taskEvent' : type)
-}
-
-/** The word by which the watch list knows it. */
-export function memorizedAs({ type, dayID }: { type: string; dayID: number }): string {
-  const words: Record<string, string> = {
-    REPAIR: 'repair',
-    WALK: 'walk',
-    INSPECTION: 'inspection',
-    GUEST: 'guestRequest',
-    TASK: dayID ? 'task' : 'todo',
-    TODO: dayID ? 'task' : 'todo',
-  }
-  return words[type] ?? type
-}
+export const lockOfList = (list: string): Lock =>
+  [tasksList, repairsList, guestsList].find(one => one.list === (list === 'template' ? 'tasks' : list))?.lock ??
+  areas.tool.lock

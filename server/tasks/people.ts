@@ -2,7 +2,7 @@ import type { RecipientsJson } from '../../api/tasks.ts'
 import type { Database } from '../core/database.ts'
 import { isAdmin, isLockedOut } from '../core/rights.ts'
 import { lockOfList, type TaskList } from './kinds.ts'
-import { optionsOf, type DayRow } from './rows.ts'
+import { optionsOf, type DayRow } from './reading/rows.ts'
 
 /** The people behind a choice of people and groups: those who are active here and not kept out. */
 export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, lock: TaskList['lock']): number[] {

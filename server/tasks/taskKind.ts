@@ -1,9 +1,9 @@
+import { memorizedWord, noticeWord } from '../../api/entryTypes.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
-import { itemTypeOf, memorizedAs } from './kinds.ts'
 import { manages, mayEdit, mayRead } from './people.ts'
-import { findAnyDay } from './rows.ts'
-import { taskSearch } from './taskSearch.ts'
-import { peopleToTell } from './tell.ts'
+import { findAnyDay } from './reading/rows.ts'
+import { taskSearch } from './reading/taskSearch.ts'
+import { peopleToTell } from './changing/tell.ts'
 
 /** Tasks, to-dos, walks, inspections, repairs, guest requests and the entries of tools. */
 export const taskKind: EntryKind = {
@@ -25,8 +25,8 @@ export const taskKind: EntryKind = {
       title,
       createrID,
       createTime,
-      itemType: itemTypeOf(day),
-      memorizedAs: memorizedAs(day),
+      itemType: noticeWord(day),
+      memorizedAs: memorizedWord(day),
       itemID: eventID,
       info: { taskID, dayID },
       mayRead: userID => mayRead(db, day, userID),

@@ -7,7 +7,7 @@ import { noticeKinds } from '../core/noticeKinds.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/schemas.ts'
-import { switched } from '../pushService.ts'
+import { switched } from './pushService.ts'
 import { readEmailOptions, saveEmailOptions } from './emailOptions.ts'
 import { isAddress, saveFields } from './profileFields.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openHotel } from '../fixture.ts'
+import { openHotel } from '../testing/fixture.ts'
 
 const answers = {
   subscribeNewsletter: false,

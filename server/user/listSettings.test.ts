@@ -1,6 +1,6 @@
 import type { SavedListSetting } from '../../api/settings.ts'
 import { expect, test } from 'vitest'
-import { openHotel } from '../fixture.ts'
+import { openHotel } from '../testing/fixture.ts'
 
 test('a list has one default, and its style is written over instead of piling up', async () => {
   const { enter, get, post } = await openHotel()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openHotel } from '../fixture.ts'
+import { openHotel } from '../testing/fixture.ts'
 
 test('a session lasts from the login to the logout', async () => {
   const { get, post } = await openHotel()

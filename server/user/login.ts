@@ -1,6 +1,6 @@
 import type { LoginAnswer, LoginNameAnswer, LoginNameRequest, LoginRequest } from '../../api/session.ts'
 import type { FastifyInstance } from 'fastify'
-import { ownOrigin, signOnAddress } from '../identity.ts'
+import { ownOrigin, signOnAddress } from './identity.ts'
 import type { Database } from '../core/database.ts'
 import { fileToken } from '../core/fileTokens.ts'
 import { expirePassword } from '../core/passwordPolicy.ts'

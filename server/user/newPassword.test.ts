@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { openHotel, type Hotel } from '../fixture.ts'
+import { openHotel, type Hotel } from '../testing/fixture.ts'
 
 function mails({ dataDir }: Hotel): string[] {
   const folder = join(dataDir, 'mail')

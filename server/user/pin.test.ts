@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openHotel } from '../fixture.ts'
+import { openHotel } from '../testing/fixture.ts'
 
 test('a PIN is set with the password, checked digit by digit, and forgotten at the login page', async () => {
   const { enter, get, post, pauses } = await openHotel()

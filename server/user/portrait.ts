@@ -1,22 +1,27 @@
 import type { Id } from '../../api/common.ts'
-import type { FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { sessionOf } from '../core/access.ts'
 import { openPicture, pictureFolder } from '../core/pictures.ts'
 import { randomHex } from '../core/secrets.ts'
-import { findPool, savedSession, sessionFiles, takeOut, takeUploads } from '../entries/attachments.ts'
-import { filesDir } from '../entries/storedFile.ts'
+import { findPool, savedSession, sessionFiles, takeOut, takeUploads } from '../entries/files/attachments.ts'
+import { filesDir } from '../entries/files/storedFile.ts'
+import { uploadRoutes } from '../entries/files/uploads.ts'
 import { requireEditing } from './editing.ts'
-
-/** Uploads to this path become somebody's picture. */
-export const portraitBase = 'user/image'
 
 const placeOf = (userID: number) => ({ kind: 'person', ID: userID, dayID: 0 })
 
 /** The present picture, for the form that changes it. Somebody who is being registered has none. */
-export const portraitPool = (request: FastifyRequest, person: Id | null | undefined): number =>
+const portraitPool = (request: FastifyRequest, person: Id | null | undefined): number =>
   person == null ? 0 : (findPool(request.server.db, placeOf(requireEditing(request, person)))?.ID ?? 0)
+
+/** A new person gives her picture before she may do anything else. */
+export const portrait = (app: FastifyInstance) =>
+  uploadRoutes(app, 'user/image', {
+    staysOpen: true,
+    firstPool: (request, { userID }) => portraitPool(request, userID),
+  })
 
 /** The number by which the form names the present picture when it is cropped or taken out. */
 export const portraitIndex = ({ server: { db } }: FastifyRequest, userID: number): number =>

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { grant } from '../core/usualRights.ts'
-import { openHotel, type Hotel } from '../fixture.ts'
+import { openHotel, type Hotel } from '../testing/fixture.ts'
 
 const form = {
   givenName: 'Ben',

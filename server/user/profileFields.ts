@@ -4,7 +4,7 @@ import { readDay } from '../core/localTime.ts'
 import { locks } from '../core/rights.ts'
 import { id, text, textOrNull } from '../core/schemas.ts'
 import { day } from '../core/time.ts'
-import { languages } from '../gettext.ts'
+import { languages } from '../core/languages.ts'
 
 const date = { type: 'string', pattern: '^([0-9]{2}\\.[0-9]{2}\\.[0-9]{4})?$' }
 const flags = { type: 'object', additionalProperties: { type: 'boolean' } }

@@ -1,0 +1,178 @@
+import type { Id } from './common.ts'
+import type { TmToolRecord } from './directory.ts'
+
+/** What the entries of one area have in common. Menu, search, locks, notices and rights follow from it. */
+interface AreaInfo {
+  /** The product by which a quorl has it. */
+  module?: string
+  /** Its modules in the table of rights, the one for writing entries first. */
+  rights: readonly string[]
+  /** The state of people who are kept out; they lose these rights. */
+  lock?: string
+  /** The kind of notices that people switch on and off. */
+  notices?: string
+  /** Its number in requests of the search. */
+  search?: number
+}
+
+/** In the order of the menu. App and server add what is theirs as a `Record<Area, …>`. */
+export const areas = {
+  handover: {
+    module: 'handovers',
+    rights: ['handover', 'handoverTemplate'],
+    lock: 'noHandovers',
+    notices: 'handover',
+    search: 1,
+  },
+  news: {
+    module: 'news',
+    rights: ['news', 'newsTemplate', 'announcement'],
+    lock: 'noNews',
+    notices: 'news',
+    search: 3,
+  },
+  idea: {
+    module: 'ideas',
+    rights: ['idea', 'ideaCategory', 'ideaTemplate'],
+    lock: 'noIdeas',
+    notices: 'idea',
+    search: 2,
+  },
+  article: {
+    module: 'handbook',
+    rights: ['handbook', 'articleTemplate'],
+    lock: 'noHandbook',
+    notices: 'article',
+    search: 4,
+  },
+  task: {
+    module: 'tasks2',
+    rights: ['tasks', 'task', 'walkthrough', 'inspection'],
+    lock: 'noTasks',
+    notices: 'task',
+    search: 9,
+  },
+  calendar: {
+    module: 'calendar2',
+    rights: ['calendar', 'calendarTemplate'],
+    lock: 'noCalendar',
+    notices: 'calendar',
+    search: 11,
+  },
+  repair: { module: 'repairTool', rights: ['repair'], lock: 'noRepair', notices: 'repair', search: 10 },
+  guest: { module: 'guestRequest', rights: ['guest'], lock: 'noGuestRequest', notices: 'guest', search: 12 },
+  housekeeping: { module: 'housekeeping', rights: ['housekeeping', 'minibar'], lock: 'noHousekeeping' },
+  asset: { module: 'assets', rights: ['asset'] },
+  ppm: { module: 'ppm', rights: ['ppm'], lock: 'noHousekeeping' },
+  /** What quorls define for themselves. Each tool brings its own module, rights and number. */
+  tool: { rights: [], lock: 'noGlitch' },
+  moment: { rights: ['moment'], lock: 'noMoments' },
+  user: { rights: [], lock: 'noMembers', search: 5 },
+} as const satisfies Record<string, AreaInfo>
+
+export type Area = keyof typeof areas
+type Known<Field extends keyof AreaInfo> = {
+  [One in Area]: (typeof areas)[One] extends Record<Field, unknown> ? One : never
+}[Area]
+/** The areas that a quorl can switch on. */
+export type ModuleArea = Known<'module'>
+export type AreaModule = (typeof areas)[ModuleArea]['module']
+export type NoticeArea = Known<'notices'>
+export type Lock = (typeof areas)[Known<'lock'>]['lock']
+
+/** All areas with what is known of them, for whoever looks for one. */
+export const allAreas = Object.entries(areas) as [Area, AreaInfo][]
+
+export const areaOfModule = (module: string) => allAreas.find(([, area]) => area.module === module)?.[0]
+
+interface TypeInfo {
+  area: Area
+  /** Every word under which requests, answers, stored settings and links name it or its list. */
+  words: readonly string[]
+  /** Its entries are named by a task and a day. */
+  hasDays?: true
+}
+
+/** What can be opened: some areas have entries of several types. */
+export const entryTypes = {
+  handover: { area: 'handover', words: ['handover', 'handovers'] },
+  news: { area: 'news', words: ['news'] },
+  idea: { area: 'idea', words: ['idea', 'ideas'] },
+  article: { area: 'article', words: ['article', 'articles', 'handbook', 'handbooks'] },
+  category: { area: 'article', words: ['category'] },
+  task: {
+    area: 'task',
+    words: ['task', 'task2', 'tasks', 'tasks2', 'TASK', 'taskEvent', 'todo', 'TODO', 'todoEvent'],
+    hasDays: true,
+  },
+  walk: { area: 'task', words: ['walk', 'WALK', 'walkthrough'], hasDays: true },
+  inspection: { area: 'task', words: ['inspection', 'INSPECTION'], hasDays: true },
+  repair: { area: 'repair', words: ['repair', 'repairs', 'REPAIR', 'repairTool', 'repairEvent'], hasDays: true },
+  guest: {
+    area: 'guest',
+    words: ['guest', 'guests', 'GUEST', 'guestRequest', 'guestRequests', 'guestEvent'],
+    hasDays: true,
+  },
+  calendar: { area: 'calendar', words: ['calendar', 'calendars'] },
+  appointment: {
+    area: 'calendar',
+    words: [
+      'calendar2',
+      'calendarItem',
+      'calendarEntry',
+      'calendarEvent',
+      'CALENDAR',
+      'event',
+      // A pool has no day of its own, and its id stands where others have that of the task.
+      'appointmentPool',
+    ],
+    hasDays: true,
+  },
+  housekeeping: { area: 'housekeeping', words: ['housekeeping', 'qvRoutine'] },
+  work: { area: 'housekeeping', words: ['qvWork', 'qvWorkGroup'] },
+  workLabel: { area: 'housekeeping', words: ['workSetting', 'label'] },
+  asset: { area: 'asset', words: ['asset', 'assets'] },
+  ppm: { area: 'ppm', words: ['ppm'] },
+  moment: { area: 'moment', words: ['moment', 'moments'] },
+  user: { area: 'user', words: ['user', 'projectUser', 'member', 'members'] },
+} as const satisfies Record<string, TypeInfo>
+
+export type EntryTypeName = keyof typeof entryTypes
+
+const byWord = new Map(
+  (Object.entries(entryTypes) as [EntryTypeName, TypeInfo][]).flatMap(([name, type]) =>
+    type.words.map(word => [word, { name, ...type }] as const),
+  ),
+)
+
+/** A type by any of its words; nothing for the tools that quorls define for themselves. */
+export const typeOfWord = (word: string) => byWord.get(word)
+
+interface Day {
+  /** "TASK", "REPAIR" ..., or that of a tool. */
+  type: string
+  /** 0 for what stands alone. */
+  dayID?: Id
+}
+
+const isToDo = ({ type, dayID }: Day) => type === 'TODO' || (type === 'TASK' && !Number(dayID))
+
+/** The word by which notices and activities name an entry that has days. */
+export function noticeWord(day: Day): string {
+  const area = typeOfWord(day.type)?.area
+  if (!area) return day.type
+  return isToDo(day) ? 'todoEvent' : `${area}Event`
+}
+
+/** The word by which the watch list and the bookmarks know it. */
+export function memorizedWord(day: Day): string {
+  const type = typeOfWord(day.type)
+  if (!type) return day.type
+  if (type.name === 'guest') return 'guestRequest'
+  if (type.name !== 'task') return type.name
+  return Number(day.dayID) ? 'task' : 'todo'
+}
+
+/** The number by which the search knows a tool's entries. */
+export const searchNumberOf = (tool: Pick<TmToolRecord, 'v2_tasks_type' | 'searchType'>): string =>
+  tool.v2_tasks_type === 'TOOL1' ? '14' : String(tool.searchType ?? tool.v2_tasks_type)

@@ -1,0 +1,11 @@
+import type { TmToolRecord } from '../../api/directory.ts'
+import type { Database } from './database.ts'
+
+/** The task tools of a quorl, or of all. */
+export function toolsOf(db: Database, quorlID?: number): TmToolRecord[] {
+  const rows = db.all<{ tmTools: string }>(
+    "SELECT tmTools FROM quorls WHERE tmTools != '[]' AND ID = coalesce(?, ID)",
+    quorlID ?? null,
+  )
+  return rows.flatMap(({ tmTools }) => JSON.parse(tmTools) as TmToolRecord[])
+}

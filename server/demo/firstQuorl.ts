@@ -1,0 +1,87 @@
+import type { Database } from '../core/database.ts'
+import { drawPassword } from '../core/drawPassword.ts'
+import { hashPassword } from '../core/passwords.ts'
+import { unixNow } from '../core/time.ts'
+import { addNode, type TreeName } from '../core/trees.ts'
+import { usualReactions } from '../core/usualReactions.ts'
+import { grant, ofEveryMember } from '../core/usualRights.ts'
+import { languages } from '../core/languages.ts'
+import type { Settings } from '../settings.ts'
+
+/** What every hotel works with. */
+export const hotelModules = [
+  'home',
+  'activityStream',
+  'handovers',
+  'news',
+  'ideas',
+  'handbook',
+  'tasks2',
+  'tmChecklists',
+  'walkthroughs',
+  'inspections',
+  'taskExport',
+  'calendar2',
+  'repairTool',
+  'repairsExport',
+  'guestRequest',
+  'guestRequestExport',
+  'housekeeping',
+]
+
+const emptyTrees: TreeName[] = [
+  'taskCategories',
+  'repairTypes',
+  'guestTypes',
+  'handbookCats',
+  'locations',
+  'template handover',
+  'template news',
+  'template idea',
+  'template article',
+  'template task',
+  'template walk',
+  'template inspection',
+  'template calendar',
+]
+
+/** Gives an empty hotel server without a demo its quorl and its administrator, and tells in words how to sign in. */
+export async function openFirstQuorl(db: Database, { demo, hotelName = 'My hotel' }: Settings) {
+  if (demo !== 'none' || db.get('SELECT 1 FROM quorls')) return undefined
+  const password = drawPassword()
+  const hash = await hashPassword(password)
+  db.transaction(() => fill(db, hotelName, hash))
+  return ['Sign in as  admin', `Password    ${password}`, 'It is shown only now.'].join('\n')
+}
+
+function fill(db: Database, name: string, passwordHash: string) {
+  const now = unixNow()
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  db.run(
+    `INSERT INTO quorls (ID, name, language, mainColor, timezone, products, options, createTime, lastChange)
+     VALUES (1, ?, ?, '0b6b62', ?, ?, ?, ?, ?)`,
+    name,
+    languages.english.ID,
+    timeZone,
+    JSON.stringify([...hotelModules, 'memberlist']),
+    JSON.stringify(usualReactions),
+    now,
+    now,
+  )
+  db.run(
+    `INSERT INTO users (ID, login, name, givenName, surName, password, passwordTime, homequorlID, lastChange)
+     VALUES (1, 'admin', 'Hotel administrator', 'Hotel', 'administrator', ?, ?, 1, ?)`,
+    passwordHash,
+    now,
+    now,
+  )
+  db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, 1)')
+  for (const [at, group] of ['Admin', 'MainAdmin'].entries()) {
+    db.run('INSERT INTO groups (ID, quorlID, name, isPublic) VALUES (?, 1, ?, 0)', at + 1, group)
+    db.run('INSERT INTO groupMembers (groupID, userID) VALUES (?, 1)', at + 1)
+  }
+  // People are registered into a group.
+  db.run("INSERT INTO groups (quorlID, name) VALUES (1, 'Everybody')")
+  grant(db, 1, null, ofEveryMember)
+  for (const tree of emptyTrees) addNode(db, { tree, quorlID: 1, parentID: null, name, createTime: now })
+}

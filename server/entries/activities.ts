@@ -1,0 +1,107 @@
+import type { ActivitiesPage, ActivitiesRequest, ActivityRecord } from '../../api/activities.ts'
+import type { Answer, Id } from '../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { escapeHtml } from '../core/pages.ts'
+import { Refusal } from '../core/refusal.ts'
+import { isMainAdmin } from '../core/rights.ts'
+import { id, record } from '../core/schemas.ts'
+import { languageOf, phrase, type Action } from './actions.ts'
+import { itemOf } from './entry.ts'
+import { entryReader, readablePage } from './openEntry.ts'
+import { peopleByID } from './people.ts'
+
+interface ActivityRow {
+  ID: number
+  quorlID: number
+  kind: string
+  entryID: number
+  dayID: number
+  action: Action
+  userID: number
+  text: string
+  timestamp: number
+}
+
+const pageSize = 30
+
+/** The stream of what happened. */
+export function activities(app: FastifyInstance) {
+  const { db } = app
+
+  /** The newest rows before `first`: each quorl has an index in this order, so a long history costs nothing. */
+  function newest(quorlIDs: number[], userID: number | undefined, first: number): ActivityRow[] {
+    if (userID) {
+      return db.all<ActivityRow>(
+        `SELECT * FROM activities
+         WHERE userID = ? AND ID < ? AND +quorlID IN (SELECT value FROM json_each(?)) ORDER BY ID DESC LIMIT ?`,
+        userID,
+        first,
+        JSON.stringify(quorlIDs),
+        pageSize,
+      )
+    }
+    return quorlIDs
+      .flatMap(quorlID =>
+        db.all<ActivityRow>(
+          'SELECT * FROM activities WHERE quorlID = ? AND ID < ? ORDER BY ID DESC LIMIT ?',
+          quorlID,
+          first,
+          pageSize,
+        ),
+      )
+      .sort((a, b) => b.ID - a.ID)
+      .slice(0, pageSize)
+  }
+
+  app.post<{ Body: ActivitiesRequest }>(
+    '/activities.json',
+    { schema: { body: record({}, { quorlID: id, userID: id, first: id }) } },
+    (request): ActivitiesPage => {
+      const session = sessionOf(request)
+      const { quorlID, userID, first } = request.body
+      const reader = entryReader(db, session)
+      const quorlIDs = quorlID ? reader.quorlIDs.filter(ID => ID === Number(quorlID)) : reader.quorlIDs
+
+      const { found, next, showMore } = readablePage(reader.find, { first, size: pageSize }, before =>
+        newest(quorlIDs, userID ? Number(userID) : undefined, before),
+      )
+      const people = peopleByID(db, new Set(found.map(({ row }) => row.userID)), reader.quorlIDs)
+      const language = languageOf(db, session.userID)
+      return {
+        success: true,
+        activities: found.map(({ row, entry }): ActivityRecord => {
+          const person = people.get(row.userID)
+          const sentence = `${person?.name ?? ''} ${phrase(row.action, language)}: ${entry.title}`
+          return {
+            ...itemOf(entry),
+            ID: row.ID,
+            quorlID: row.quorlID,
+            timestamp: row.timestamp,
+            userID: row.userID,
+            headline: entry.title,
+            actionTypes: [row.action],
+            linkedText: escapeHtml(sentence),
+            description: escapeHtml(row.text),
+            userPic: person?.image ?? undefined,
+          }
+        }),
+        next,
+        showMore,
+      }
+    },
+  )
+
+  app.post<{ Body: { ID: Id } }>(
+    '/activities/removeActivity',
+    { schema: { body: record({ ID: id }) } },
+    (request): Answer => {
+      const row = db.get<ActivityRow>('SELECT * FROM activities WHERE ID = ?', Number(request.body.ID))
+      if (!row || !isMainAdmin(db, sessionOf(request).userID, row.quorlID)) {
+        throw new Refusal(403, 'Only main administrators can do this')
+      }
+      db.run('DELETE FROM activities WHERE ID = ?', row.ID)
+      return { success: true }
+    },
+  )
+}

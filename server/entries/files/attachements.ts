@@ -1,0 +1,63 @@
+import type { RenameRequest, SortRequest, ZipAnswer, ZipRequest } from '../../../api/attachments.ts'
+import type { Answer } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record, text } from '../../core/schemas.ts'
+import type { Session } from '../../core/sessions.ts'
+import { requestArchive } from './archives.ts'
+import { mayOpenPool } from './fileAccess.ts'
+import { cleanTitle } from './uploads.ts'
+
+const sorts = ['ID', 'ID_desc', 'natural', 'natural_desc']
+
+/** The files of saved entries. */
+export function attachements(app: FastifyInstance) {
+  const { db } = app
+
+  function requireEditor(session: Session, poolID: number | null) {
+    const entry = poolID && mayOpenPool(db, session, poolID)
+    const isOwnComment = (part: string) =>
+      !!db.get("SELECT 1 FROM comments WHERE 'comment/' || ID = ? AND createrID = ?", part, session.userID)
+    if (!entry || !(entry.rights(session.userID).edit || isOwnComment(entry.part))) {
+      throw new Refusal(403, 'You may not change these files')
+    }
+  }
+
+  app.post<{ Body: SortRequest }>(
+    '/attachements/sort',
+    { schema: { body: record({ attachementPoolID: id, sort: { enum: sorts } }) } },
+    (request): Answer => {
+      const { attachementPoolID, sort } = request.body
+      requireEditor(sessionOf(request), Number(attachementPoolID))
+      db.run('UPDATE attachmentPools SET sort = ? WHERE ID = ?', sort, Number(attachementPoolID))
+      return { success: true }
+    },
+  )
+
+  for (const path of ['/attachements/rename', '/checklist/attachement/rename']) {
+    app.post<{ Body: RenameRequest }>(
+      path,
+      { schema: { body: record({ attachementID: id, name: text(200, 1) }) } },
+      (request): Answer => {
+        const { attachementID, name } = request.body
+        const file = db.get<{ poolID: number | null }>(
+          'SELECT poolID FROM attachments WHERE ID = ?',
+          Number(attachementID),
+        )
+        requireEditor(sessionOf(request), file?.poolID ?? null)
+        db.run('UPDATE attachments SET title = ? WHERE ID = ?', cleanTitle(name), Number(attachementID))
+        return { success: true }
+      },
+    )
+  }
+
+  app.post<{ Body: ZipRequest }>(
+    '/attachements/zipped',
+    { schema: { body: record({ attachements: { type: 'array', items: id, maxItems: 1000 } }) } },
+    (request): ZipAnswer => {
+      const requestID = requestArchive(db, sessionOf(request), request.body.attachements.map(Number))
+      return requestID ? { success: true, requestID } : { success: false, error: 'There are no files to download' }
+    },
+  )
+}

@@ -1,0 +1,248 @@
+import type { AttachmentPool, AttachmentRecord, AttachmentSort } from '../../../api/attachments.ts'
+import { known, type Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { hashOf, randomSecret } from '../../core/secrets.ts'
+import { day, unixNow } from '../../core/time.ts'
+import type { EntryPlace } from '../entry.ts'
+
+export interface AttachmentRow {
+  ID: number
+  poolID: number | null
+  ticket: string | null
+  role: string
+  mimeType: string
+  title: string
+  file: string | null
+  hash: string
+  content: string | null
+  link: string | null
+  item: string | null
+  hidden: 0 | 1
+  meta: string
+  createrID: number | null
+  createTime: number
+}
+
+/** The folder of files below the server root; the app recognises files in texts by it. */
+export const fileFolder = 'uploads/f/'
+
+export function attachmentRecord(row: AttachmentRow): AttachmentRecord {
+  const path = row.link ?? (row.file ? fileFolder + row.file : '')
+  return known({
+    ID: row.ID,
+    index: row.ID,
+    role: row.role,
+    mimeType: row.mimeType,
+    title: row.title,
+    fileName: path,
+    file_name: path,
+    hash: row.hash || null,
+    hidden: row.hidden,
+    meta: JSON.parse(row.meta),
+    item: row.item && JSON.parse(row.item),
+  }) as AttachmentRecord
+}
+
+interface PoolRow extends AttachmentPool {
+  ID: number
+  kind: string
+  entryID: number
+  dayID: number
+  part: string
+}
+
+/** '' for the entry's own files, `comment/ID` for those of a comment, `series` for what each new day gets. */
+export type Part = '' | 'series' | `comment/${number}` | `quest/${string}`
+
+export const findPool = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
+  db.get<PoolRow>(
+    'SELECT * FROM attachmentPools WHERE kind = ? AND entryID = ? AND dayID = ? AND part = ?',
+    kind,
+    ID,
+    dayID,
+    part,
+  )
+
+/** The pools of an entry by their part, each with its files. */
+export function poolsOf(db: Database, { kind, ID, dayID }: EntryPlace) {
+  const place = [kind, ID, dayID] as const
+  const pools = db.all<PoolRow>('SELECT * FROM attachmentPools WHERE kind = ? AND entryID = ? AND dayID = ?', ...place)
+  const rows = db.all<AttachmentRow>(
+    `SELECT attachments.* FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
+     WHERE kind = ? AND entryID = ? AND dayID = ? ORDER BY attachments.ID`,
+    ...place,
+  )
+  const files = Map.groupBy(rows, row => row.poolID)
+  return new Map<string, PoolFields>(
+    pools.map(({ ID, sort, part }) => [
+      part,
+      {
+        attachementPoolID: ID,
+        attachementPool: { ID, sort },
+        attachements: (files.get(ID) ?? []).map(attachmentRecord),
+      },
+    ]),
+  )
+}
+
+/** What a record carries of its files. */
+export interface PoolFields {
+  attachementPoolID: number | '0'
+  attachementPool?: { ID: number; sort: AttachmentSort }
+  attachements: AttachmentRecord[]
+}
+
+export const noFiles: PoolFields = { attachementPoolID: '0', attachements: [] }
+
+interface UploadSession {
+  ticket: string
+  userID: number
+  poolID: number | null
+}
+
+/** Whoever leaves a form open for longer has to add her files again. */
+const longestSession = 7 * day
+
+export function openUploads(db: Database, userID: number, poolID: number | null): string {
+  const ticket = randomSecret()
+  db.transaction(() => {
+    db.run('DELETE FROM uploadSessions WHERE createTime < ?', unixNow() - longestSession)
+    db.run('DELETE FROM attachments WHERE poolID IS NULL AND ticket IS NULL')
+    db.run(
+      'INSERT INTO uploadSessions (ticket, userID, poolID, createTime) VALUES (?, ?, ?, ?)',
+      hashOf(ticket),
+      userID,
+      poolID,
+      unixNow(),
+    )
+  })
+  return ticket
+}
+
+export function uploadSession(db: Database, ticket: string, userID: number): UploadSession {
+  const session = db.get<UploadSession>('SELECT * FROM uploadSessions WHERE ticket = ?', hashOf(ticket))
+  // The app asks for a new ticket at these words, and sends once more.
+  if (session?.userID !== userID) throw new Refusal(400, 'invalidTicket')
+  return session
+}
+
+/** The session of a form that is saved. The form keeps its text, and asks for a new ticket with the next file. */
+export function savedSession(db: Database, ticket: string, userID: number): UploadSession {
+  try {
+    return uploadSession(db, ticket, userID)
+  } catch {
+    throw new Refusal(410, 'The files of this form are no longer there. Please add them once more.')
+  }
+}
+
+/** What the form shows: what it began with and what it brought, without what it took out. */
+export const sessionFiles = (db: Database, { ticket, poolID }: UploadSession) =>
+  db.all<AttachmentRow>(
+    `SELECT * FROM attachments
+     WHERE (ticket = ?1 OR poolID = ?2) AND ID NOT IN (SELECT attachmentID FROM uploadRemovals WHERE ticket = ?1)
+     ORDER BY ID`,
+    ticket,
+    poolID,
+  )
+
+/** Takes files out of the form: new ones at once, those that were there before with its save. */
+export function takeOut(db: Database, { ticket }: UploadSession, IDs: number[]) {
+  const list = JSON.stringify(IDs)
+  db.run(
+    'DELETE FROM attachments WHERE ticket = ? AND poolID IS NULL AND ID IN (SELECT value FROM json_each(?))',
+    ticket,
+    list,
+  )
+  db.run(
+    `INSERT OR IGNORE INTO uploadRemovals (ticket, attachmentID)
+     SELECT ?, ID FROM attachments WHERE ID IN (SELECT value FROM json_each(?))`,
+    ticket,
+    list,
+  )
+}
+
+/**
+ * The save of a form: from now on the entry, or the part of it, has the files that the form shows. To be called in the
+ * transaction that saves the rest. A ticket stays good, so that a draft and then the entry can take the same files.
+ */
+export function takeUploads(
+  db: Database,
+  { ticket, userID }: { ticket?: string | null; userID: number },
+  place: EntryPlace,
+  part: Part = '',
+) {
+  if (!ticket) return
+  const session = savedSession(db, ticket, userID)
+  const files = sessionFiles(db, session)
+  const target = files.length ? poolFor(db, place, part) : findPool(db, place, part)?.ID
+  if (!target) return
+
+  for (const file of files) {
+    if (file.poolID === null) db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
+    else if (file.poolID !== target) copyFile(db, target, file)
+  }
+  db.run(
+    `DELETE FROM attachments
+     WHERE poolID = ? AND ID IN (SELECT attachmentID FROM uploadRemovals WHERE ticket = ?)`,
+    target,
+    session.ticket,
+  )
+}
+
+/** The entry's pool, or that of a part of it, made when there is none yet. */
+export const poolFor = (db: Database, place: EntryPlace, part: Part = ''): number =>
+  findPool(db, place, part)?.ID ??
+  Number(
+    db.run(
+      'INSERT INTO attachmentPools (kind, entryID, dayID, part) VALUES (?, ?, ?, ?)',
+      place.kind,
+      place.ID,
+      place.dayID,
+      part,
+    ).lastInsertRowid,
+  )
+
+/** Gives an entry the files of another one; on the disk they stay the same. */
+export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: EntryPlace, toPart: Part) {
+  const source = findPool(db, from, fromPart)
+  const files = source ? db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ? ORDER BY ID', source.ID) : []
+  for (const file of files) copyFile(db, poolFor(db, to, toPart), file)
+}
+
+type NewFile = Omit<AttachmentRow, 'ID' | 'poolID'>
+
+/** The same file on the disk under another entry. Taken twice, it is there once. */
+function copyFile(db: Database, poolID: number, file: NewFile) {
+  const isThere = db.get(
+    'SELECT 1 FROM attachments WHERE poolID = ? AND title = ? AND file IS ? AND link IS ? AND item IS ?',
+    poolID,
+    file.title,
+    file.file,
+    file.link,
+    file.item,
+  )
+  if (!isThere) addFile(db, { ...file, ticket: null, poolID })
+}
+
+export function addFile(db: Database, file: NewFile & { poolID: number | null }): AttachmentRow {
+  const { lastInsertRowid } = db.run(
+    `INSERT INTO attachments
+       (poolID, ticket, role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    file.poolID,
+    file.ticket,
+    file.role,
+    file.mimeType,
+    file.title,
+    file.file,
+    file.hash,
+    file.content,
+    file.link,
+    file.item,
+    file.hidden,
+    file.meta,
+    file.createrID,
+    file.createTime,
+  )
+  return { ...file, ID: Number(lastInsertRowid) }
+}

@@ -1,0 +1,37 @@
+import type { FastifyInstance } from 'fastify'
+import { visibleQuorls } from '../../core/directory.ts'
+import { fileSession } from '../../core/fileTokens.ts'
+import { fetchOutside } from '../../core/outside.ts'
+import { openPicture } from '../../core/pictures.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { day } from '../../core/time.ts'
+
+const largest = 10_000_000
+const formats = ['jpeg', 'png', 'gif', 'webp']
+
+/** Pictures of unencrypted pages, which a browser would not load into the app, for quorls that want them in their texts. */
+export function proxy(app: FastifyInstance) {
+  app.get('/proxy.php', { config: { isPublic: true } }, async (request, reply) => {
+    // The picture's address stands last and as it is, with the signs of a query of its own.
+    const [, token = '', address = ''] = /\?SI=(\w*)&q=(.*)$/.exec(request.url) ?? []
+    const session = request.session ?? fileSession(app.db, token, request.ip)
+    const wantsPictures =
+      session &&
+      app.db.get(
+        `SELECT 1 FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) AND options ->> 'hasHTTPImageFeature'`,
+        JSON.stringify(visibleQuorls(app.db, session).open),
+      )
+    if (!wantsPictures) throw new Refusal(403, 'Pictures of other pages are not fetched for you')
+
+    const picture = await fetchOutside(address, largest).catch(() => undefined)
+    const format =
+      picture &&
+      (
+        await openPicture(picture)
+          .metadata()
+          .catch(() => undefined)
+      )?.format
+    if (!format || !formats.includes(format)) throw new Refusal(404, 'There is no such picture')
+    return reply.type(`image/${format}`).header('cache-control', `private, max-age=${day}`).send(picture)
+  })
+}

@@ -1,0 +1,119 @@
+import type { AttachmentMeta } from '../../../api/attachments.ts'
+import { fileTypeFromFile } from 'file-type'
+import { createHash } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
+import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { openPicture, pictureSize } from '../../core/pictures.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { randomHex } from '../../core/secrets.ts'
+import { videoSize } from './videoSize.ts'
+
+/** A file that lies on the disk and that no record names yet. */
+export interface StoredFile {
+  file: string
+  mimeType: string
+  role: 'image' | 'video' | 'attachement'
+  meta: AttachmentMeta
+  /** Hash of the content. */
+  content: string
+}
+
+export const filesDir = (dataDir: string) => join(dataDir, 'files')
+
+/** Pictures that every browser shows, and that can be scaled here. */
+const pictures = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/avif']
+
+/**
+ * Writes a file to the disk and finds out what it is: from what is in it, not from what it is called.
+ * Nothing stays when it is refused or breaks off.
+ */
+export async function storeFile(
+  dataDir: string,
+  stream: Readable & { truncated?: boolean },
+  claimed: { title: string; mimeType: string },
+): Promise<StoredFile> {
+  const folder = filesDir(dataDir)
+  await mkdir(folder, { recursive: true })
+  const name = randomHex()
+  const part = join(folder, `${name}.part`)
+  try {
+    const hash = createHash('sha256')
+    await pipeline(
+      stream,
+      async function* (chunks) {
+        for await (const chunk of chunks) {
+          hash.update(chunk)
+          yield chunk
+        }
+      },
+      createWriteStream(part),
+    )
+    if (stream.truncated) throw new Refusal(413, 'Uploaded file is too large')
+    const found = await findType(part, claimed)
+    const file = `${name}.${found.extension}`
+    const meta = found.role === 'video' ? await drawPreview(folder, name, part) : found.meta
+    await rename(part, join(folder, file))
+    return { file, mimeType: found.mimeType, role: found.role, meta, content: hash.digest('base64url') }
+  } catch (error) {
+    await deleteStored(dataDir, name)
+    throw error
+  }
+}
+
+/** Deletes a file, and what was made from it, from the disk. */
+export async function deleteStored(dataDir: string, file: string) {
+  const [name, extension] = file.split('.')
+  for (const one of [extension, 'part', 'jpg']) await rm(join(filesDir(dataDir), `${name}.${one}`), { force: true })
+}
+
+const claimsPicture = ({ title, mimeType }: { title: string; mimeType: string }) =>
+  mimeType.startsWith('image/') || /\.(jpe?g|png|gif|webp|avif|heic|heif|bmp|tiff?|svg)$/i.test(title)
+
+async function findType(path: string, claimed: { title: string; mimeType: string }) {
+  const type = (await fileTypeFromFile(path)) ?? (await textType(path))
+  if (pictures.includes(type.mime)) {
+    const meta = await pictureSize(path).catch(() => {
+      throw new Refusal(422, 'This picture is damaged')
+    })
+    return { mimeType: type.mime, extension: type.ext, role: 'image' as const, meta }
+  }
+  if (claimsPicture(claimed) && !type.mime.startsWith('image/')) throw new Refusal(422, 'This file is not a picture')
+  const isVideo = type.mime.startsWith('video/')
+  // The app finds a video's preview, and a preview's video, by these endings.
+  return {
+    mimeType: type.mime,
+    extension: isVideo ? 'mp4' : type.ext,
+    role: isVideo ? ('video' as const) : ('attachement' as const),
+    meta: {},
+  }
+}
+
+/** Text has no mark at its beginning. What a browser would run as a page has to be known, to be kept from it. */
+async function textType(path: string) {
+  const file = await open(path)
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(4096), 0, 4096, 0)
+  await file.close()
+  const start = buffer.subarray(0, bytesRead)
+  if (start.includes(0)) return { mime: 'application/octet-stream', ext: 'bin' }
+  if (/<svg[\s>]/i.test(start.toString())) return { mime: 'image/svg+xml', ext: 'svg' }
+  if (/<(!doctype|html|head|body|script|iframe|xml|\?xml)\b/i.test(start.toString()))
+    return { mime: 'text/html', ext: 'html' }
+  return { mime: 'text/plain', ext: 'txt' }
+}
+
+/** There is no decoder for videos here, so the preview is a plain tile of the video's shape. */
+async function drawPreview(folder: string, name: string, video: string): Promise<AttachmentMeta> {
+  const { width, height } = (await videoSize(video)) ?? { width: 640, height: 360 }
+  const size = Math.min(width, height) / 6
+  const tile = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
+    <rect width="100%" height="100%" fill="#24303c"/>
+    <path transform="translate(${width / 2} ${height / 2}) scale(${size})" d="M-.7 -1L1 0L-.7 1z" fill="#fff" opacity=".8"/>
+  </svg>`
+  await openPicture(Buffer.from(tile))
+    .jpeg()
+    .toFile(join(folder, `${name}.jpg`))
+  return { width, height }
+}

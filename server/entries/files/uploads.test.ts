@@ -1,0 +1,198 @@
+import type { AttachmentRecord } from '../../../api/attachments.ts'
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import { fileToken } from '../../core/fileTokens.ts'
+import { openHotel, type Hotel } from '../../testing/fixture.ts'
+
+const picture = await sharp({ create: { width: 40, height: 20, channels: 3, background: '#c33' } })
+  .jpeg()
+  .toBuffer()
+
+async function openForm(hotel: Hotel, who: Record<'x-si' | 'x-xsrf-token', string>, subject = {}) {
+  const base = '/news/attachement'
+  const { ticket } = (await hotel.post(`${base}/getTicket`, { quorlID: 1, ...subject }, who)).json()
+  const SI = fileToken(hotel.app.db, who['x-si'])
+  return {
+    ticket,
+    /** As a browser sends it. */
+    async add(content: Buffer | string, name: string, sentTicket = ticket) {
+      const form = new FormData()
+      form.append('file', new Blob([new Uint8Array(Buffer.from(content))]), name)
+      form.append('ticket', sentTicket)
+      const body = new Response(form)
+      const headers = { ...who, 'content-type': body.headers.get('content-type')! }
+      const payload = Buffer.from(await body.arrayBuffer())
+      return hotel.app.inject({ method: 'POST', url: `${base}/add`, payload, headers })
+    },
+    ask: async (operation: string, body = {}) =>
+      (await hotel.post(`${base}/${operation}`, { ticket, ...body }, who)).json(),
+    save: async (fields = {}) => {
+      const post = { public: 1, groupRecipients: [3], title: 'Menu', text: '', quorlID: 1, ticket, ...fields }
+      return (await hotel.post('/news/create', post, who)).json().news
+    },
+    /** Its address as a page writes it. */
+    address: ({ fileName, hash, ID }: AttachmentRecord, query = '') =>
+      `/${fileName}?h=${hash}&i=${ID}&SI=${SI}${query}`,
+  }
+}
+
+const filesOn = ({ dataDir }: Hotel) => readdirSync(join(dataDir, 'files'))
+
+test.for<[string, string | Buffer, Partial<AttachmentRecord> | RegExp]>([
+  ['menu.jpg', picture, { role: 'image', mimeType: 'image/jpeg', meta: { width: 40, height: 20 } }],
+  ['no ending', picture, { role: 'image', mimeType: 'image/jpeg' }],
+  ['../../../etc/passwd', 'root', { title: 'passwd', role: 'attachement' }],
+  ['..\\..\\hotel.sqlite', 'x', { title: 'hotel.sqlite' }],
+  ['page.txt', '<html><script>alert(1)</script>', { mimeType: 'text/html', role: 'attachement' }],
+  ['drawing.svg', '<svg onload="alert(1)">', { mimeType: 'image/svg+xml', role: 'attachement' }],
+  ['menu\u202Egpj.exe', 'MZ', { title: 'menugpj.exe' }],
+  ['photo.jpg', '<script>alert(1)</script>', /photo.jpg: .*not a picture/],
+  ['photo.jpg', picture.subarray(0, 200), /photo.jpg: .*damaged/],
+])('takes %s for what it is', async ([name, content, expected]) => {
+  const hotel = await openHotel()
+  const { add } = await openForm(hotel, hotel.enter(1))
+  const answer = (await add(content, name)).json()
+  if (expected instanceof RegExp) {
+    expect(answer).toMatchObject({ success: false, error_msg: expect.stringMatching(expected) })
+    expect(filesOn(hotel)).toEqual([])
+  } else {
+    expect(answer.files).toMatchObject([expected])
+    expect(answer.files[0].fileName).toMatch(/^uploads\/f\/[0-9a-f]{40}\.\w+$/)
+  }
+})
+
+test('refuses what is too large, and leaves nothing behind', async () => {
+  const hotel = await openHotel()
+  const { add } = await openForm(hotel, hotel.enter(1))
+  // The first is recognised by its announced length, the second one while it comes in.
+  for (const size of [3_000_000, 1_500_000]) {
+    const answer = await add(Buffer.alloc(size), 'film.mov')
+    expect([answer.statusCode, answer.json().error_msg]).toEqual([413, 'Uploaded file is too large'])
+  }
+  expect(filesOn(hotel)).toEqual([])
+})
+
+test('opens files for those who may read the entry', async () => {
+  const hotel = await openHotel()
+  const [ann, ben, dora] = [hotel.enter(1), hotel.enter(2), hotel.enter(4)]
+  const form = await openForm(hotel, ann)
+  const [file] = (await form.add(picture, 'menu "1".jpg')).json().files
+  const as = async (who: typeof ann) => (await hotel.get((await openForm(hotel, who)).address(file))).statusCode
+  expect([await as(ann), await as(ben)]).toEqual([200, 404])
+  await form.save()
+  expect([await as(ann), await as(ben), await as(dora)]).toEqual([200, 200, 404])
+
+  const url = form.address(file)
+  for (const wrong of [
+    url.replace(/h=\w/, 'h='),
+    url.replace(/i=\d+/, 'i=9'),
+    url.replace(/SI=.*/, `SI=${ann['x-si']}`),
+  ]) {
+    expect((await hotel.get(wrong)).statusCode).toBe(404)
+  }
+  // The key to files is a key to nothing else.
+  expect((await hotel.get('/user.json', { 'x-si': /SI=(\w+)/.exec(url)![1] })).statusCode).toBe(400)
+
+  const part = await hotel.get(url, { range: 'bytes=0-9' })
+  expect([part.statusCode, part.rawPayload.length]).toEqual([206, 10])
+  const saved = await hotel.get(form.address(file, '&title=menu%20%221%22.jpg'))
+  expect(saved.headers['content-disposition']).toBe("attachment; filename*=UTF-8''menu%20%221%22.jpg")
+  const fitted = await hotel.get(
+    `/components/default/ressourceServer/fitImage.php?width=10&cut=1&file=${url.slice(1).replace('?', '&')}`,
+  )
+  expect(await sharp(fitted.rawPayload).metadata()).toMatchObject({ width: 10, height: 5 })
+
+  await hotel.get('/user/logout', ann)
+  expect((await hotel.get(url)).statusCode).toBe(404)
+})
+
+test('a page or a drawing runs nothing', async () => {
+  const hotel = await openHotel()
+  const form = await openForm(hotel, hotel.enter(1))
+  for (const [name, content, disposition] of [
+    ['a.html', '<html><script>alert(1)</script>', /^attachment/],
+    ['a.svg', '<svg><script>alert(1)</script></svg>', /^undefined/],
+  ] as const) {
+    const [file] = (await form.add(content, name)).json().files
+    const { headers } = await hotel.get(form.address(file, `&noDownload&title=${name}`))
+    expect(headers['content-security-policy']).toMatch(/^sandbox; default-src 'none'/)
+    expect(headers['x-content-type-options']).toBe('nosniff')
+    expect(String(headers['content-disposition'])).toMatch(disposition)
+  }
+})
+
+test('a form keeps its files in order, once each, and lets go of them', async () => {
+  const hotel = await openHotel()
+  const ann = hotel.enter(1)
+  const { add, ask, save } = await openForm(hotel, ann)
+  const files: AttachmentRecord[] = []
+  for (const name of ['b.txt', 'a.txt', 'b.txt', 'c.txt']) files.push((await add(name, name)).json().files[0])
+  expect(files[2]!.ID).toBe(files[0]!.ID)
+  expect((await add('x', 'x.txt', 'made up')).json().error).toBe('invalidTicket')
+  await ask('remove', { index: files[1]!.index })
+  expect(filesOn(hotel)).toHaveLength(3)
+
+  const read = async (ID: number) => (await hotel.get(`/news.json/${ID}`, ann)).json()
+  const { ID } = await save()
+  const { news, attachements } = await read(ID)
+  expect(attachements.map((file: AttachmentRecord) => file.title)).toEqual(['b.txt', 'c.txt'])
+
+  // The edit of a saved entry changes nothing before it is saved itself.
+  const edit = await openForm(hotel, ann, { poolId: news.attachementPoolID })
+  expect(filesOn(hotel)).toHaveLength(2)
+  await edit.ask('remove', { indexes: [attachements[0].index] })
+  await edit.add(picture, 'd.jpg')
+  expect((await read(ID)).attachements).toHaveLength(2)
+  const change = { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: edit.ticket }
+  await hotel.post(`/news/change/${ID}`, change, ann)
+  expect((await read(ID)).attachements.map((file: AttachmentRecord) => file.title)).toEqual(['c.txt', 'd.jpg'])
+
+  // The same files go into a second entry, and stay there when the first one is deleted.
+  const copy = await edit.save()
+  await hotel.get(`/news/delete/${ID}`, ann)
+  await openForm(hotel, ann)
+  const [kept] = (await read(copy.ID)).attachements
+  expect(kept.title).toBe('c.txt')
+  expect(existsSync(join(hotel.dataDir, 'files', kept.fileName.replace('uploads/f/', '')))).toBe(true)
+  await hotel.get(`/news/delete/${copy.ID}`, ann)
+  await openForm(hotel, ann)
+  expect(filesOn(hotel)).toEqual([])
+})
+
+test('crops, takes pasted pictures and links', async () => {
+  const hotel = await openHotel()
+  const { add, ask } = await openForm(hotel, hotel.enter(1))
+  const [file] = (await add(picture, 'menu.jpg')).json().files
+  const newPicturePercentages = { top: 0.5, left: 0, height: 0.5, width: 0.25 }
+  const cropped = (await ask('cropImage', { index: file.index, newPicturePercentages })).new
+  expect(cropped).toMatchObject({ title: 'menu.jpg', meta: { width: 10, height: 10 } })
+
+  const baseMedia = [{ type: 'image', format: 'jpeg', baseData: `${picture.toString('base64')}"`, hash: -77 }]
+  expect((await ask('uploadBase64', { baseMedia, pastedCount: 2 })).files).toMatchObject([
+    { hash: -77, role: 'image', title: '3.jpeg' },
+  ])
+  for (const link of ['javascript:alert(1)', 'file:///etc/passwd', '/news']) {
+    expect((await ask('addExternalLink', { link })).success).toBe(false)
+  }
+  const link = 'http://127.0.0.1:1/inside'
+  expect((await ask('addExternalLink', { link })).files).toMatchObject([
+    { mimeType: 'link/external', fileName: link, title: '127.0.0.1' },
+  ])
+})
+
+test('packs the files that one may read', async () => {
+  const hotel = await openHotel()
+  const [ann, dora] = [hotel.enter(1), hotel.enter(4)]
+  const { add, save } = await openForm(hotel, ann)
+  const attachements: number[] = []
+  for (const text of ['one', 'two']) attachements.push((await add(text, 'a.txt')).json().files[0].ID)
+  await save()
+  const zip = async (who: typeof ann) => (await hotel.post('/attachements/zipped', { attachements }, who)).json()
+  expect(await zip(dora)).not.toHaveProperty('requestID')
+  const archive = await hotel.get(`/uploads/zip/${(await zip(ann)).requestID}.zip`)
+  expect(archive.headers['content-type']).toBe('application/zip')
+  expect(archive.rawPayload.toString('latin1')).toMatch(/^PK[^]*a\.txt[^]*a \(2\)\.txt/)
+  expect((await hotel.get('/uploads/zip/00.zip')).statusCode).toBe(404)
+})

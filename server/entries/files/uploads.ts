@@ -1,0 +1,279 @@
+import type {
+  AddExternalLinkRequest,
+  AddReferenceRequest,
+  CropAnswer,
+  CropRequest,
+  PastedImagesAnswer,
+  RemoveRequest,
+  TicketAnswer,
+  UploadAnswer,
+  UploadBase64Request,
+} from '../../../api/attachments.ts'
+import type { Answer, Id } from '../../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import { sessionOf } from '../../core/access.ts'
+import { openPicture } from '../../core/pictures.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record, text } from '../../core/schemas.ts'
+import { randomHex } from '../../core/secrets.ts'
+import { unixNow } from '../../core/time.ts'
+import {
+  addFile,
+  attachmentRecord,
+  openUploads,
+  poolFor,
+  sessionFiles,
+  takeOut,
+  uploadSession,
+  type AttachmentRow,
+} from './attachments.ts'
+import { entryKinds, findByItem } from '../entryKinds.ts'
+import { mayOpenPool } from './fileAccess.ts'
+import { linkPreview } from './linkPreview.ts'
+import { openEntry } from '../openEntry.ts'
+import { deleteStored, filesDir, storeFile, type StoredFile } from './storedFile.ts'
+import { sweepFiles } from './sweepFiles.ts'
+
+const ticket = text(100, 1)
+const number = { type: 'number' }
+
+interface TicketRequest {
+  poolId?: Id | null
+  userID?: Id | null
+}
+
+interface UploadOptions {
+  /** Open also to those who must do something else first. */
+  staysOpen?: boolean
+  /** The files that a form begins with, where it isn't the pool that the request names. Refuses whoever may not have them. */
+  firstPool?: (request: FastifyRequest, body: TicketRequest) => number
+}
+
+/** Whoever may not read the files must not take them along into an entry of her own. */
+function readablePool(request: FastifyRequest, { poolId }: TicketRequest): number {
+  const poolID = Number(poolId ?? 0)
+  if (poolID && !mayOpenPool(request.server.db, sessionOf(request), poolID))
+    throw new Refusal(403, 'Read accesss denied')
+  return poolID
+}
+
+/** The files of entries. */
+export function uploads(app: FastifyInstance) {
+  // Uploads that a stopped server left half done.
+  app.addHook('onReady', () => sweepFiles(app, true))
+  for (const base of new Set(entryKinds().flatMap(kind => kind.attachmentBase ?? []))) uploadRoutes(app, base)
+}
+
+/** Upload sessions: a form collects its files here, and its save takes them over with `takeUploads`. */
+export function uploadRoutes(
+  app: FastifyInstance,
+  base: string,
+  { staysOpen = false, firstPool = readablePool }: UploadOptions = {},
+) {
+  const { db, settings } = app
+  const config = { staysOpen }
+  // Stays below what a proxy or Node.js itself would cut off without a word.
+  const mostBytes = settings.uploadLimit + 1_000_000
+
+  const own = (request: FastifyRequest, ticket: string) => uploadSession(db, ticket, sessionOf(request).userID)
+
+  function keep(request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>): AttachmentRow {
+    return addFile(db, {
+      poolID: null,
+      ticket: own(request, ticket).ticket,
+      role: 'attachement',
+      mimeType: '',
+      title: '',
+      file: null,
+      hash: '',
+      content: null,
+      link: null,
+      item: null,
+      hidden: 0,
+      meta: '{}',
+      createrID: sessionOf(request).userID,
+      createTime: unixNow(),
+      ...file,
+    })
+  }
+
+  const keepStored = (request: FastifyRequest, ticket: string, title: string, { meta, ...file }: StoredFile) =>
+    keep(request, ticket, { ...file, title: cleanTitle(title), hash: randomHex(), meta: JSON.stringify(meta) })
+
+  /** The file that a form names by its number. */
+  function findFile(request: FastifyRequest, ticket: string, index: number): AttachmentRow {
+    const file = sessionFiles(db, own(request, ticket)).find(({ ID }) => ID === index)
+    if (!file) throw new Refusal(404, 'There is no such file')
+    return file
+  }
+
+  app.post<{ Body: TicketRequest }>(
+    `/${base}/getTicket`,
+    { config, schema: { body: record({}, { poolId: { anyOf: [id, { type: 'null' }] } }) } },
+    async (request): Promise<TicketAnswer> => {
+      await sweepFiles(app)
+      const poolID = firstPool(request, request.body)
+      return { success: true, ticket: openUploads(db, sessionOf(request).userID, poolID || null) }
+    },
+  )
+
+  app.post(`/${base}/add`, { config, bodyLimit: mostBytes }, async (request): Promise<UploadAnswer> => {
+    if (Number(request.headers['content-length'] ?? 0) > mostBytes) throw tooLarge()
+    const fields: Record<string, unknown> = {}
+    let stored: StoredFile | undefined
+    let title = ''
+    try {
+      for await (const part of request.parts()) {
+        if (part.type === 'file') {
+          title = part.filename
+          stored = await storeFile(settings.dataDir, part.file, { title, mimeType: part.mimetype })
+        } else fields[part.fieldname] = part.value
+      }
+      if (!stored) throw new Refusal(400, 'No file came')
+      title = cleanTitle(String(fields.fileName || title))
+      const { ticket } = own(request, String(fields.ticket))
+      // The answer to the first attempt got lost on its way: the file is here already.
+      const known = db.get<AttachmentRow>(
+        'SELECT * FROM attachments WHERE ticket = ? AND content = ? AND title = ?',
+        ticket,
+        stored.content,
+        title,
+      )
+      if (known) await deleteStored(settings.dataDir, stored.file)
+      // Somebody who cancels at the last moment does not want it either.
+      else if (request.raw.destroyed && !request.raw.complete) throw new Refusal(400, 'canceled')
+      return {
+        success: true,
+        files: [attachmentRecord(known ?? keepStored(request, String(fields.ticket), title, stored))],
+      }
+    } catch (error) {
+      if (stored) await deleteStored(settings.dataDir, stored.file)
+      if (!(error instanceof Error)) throw error
+      if ('statusCode' in error && error.statusCode === 413) throw tooLarge()
+      if (error instanceof Refusal && error.statusCode === 422) {
+        return { success: false, error: error.message, error_msg: `${title}: ${error.message}` }
+      }
+      throw error
+    }
+  })
+
+  app.post<{ Body: AddReferenceRequest }>(
+    `/${base}/addRef`,
+    {
+      schema: { body: record({ ticket, role: text(100, 1) }, { hidden: { type: 'boolean' }, replaceIndex: number }) },
+    },
+    (request): UploadAnswer => {
+      const { ticket, item, role, hidden, directlyAddTo, replaceIndex } = request.body
+      const target = directlyAddTo && findByItem(db, { type: '', ID: 0, taskID: 0, dayID: 0, ...directlyAddTo })
+      if (directlyAddTo && !(target && openEntry(request, target).rights(sessionOf(request).userID).comment)) {
+        throw new Refusal(403, 'You may not add anything to this entry')
+      }
+      const file = db.transaction(() => {
+        if (replaceIndex) takeOut(db, own(request, ticket), [replaceIndex])
+        const poolID = target ? poolFor(db, target) : null
+        return keep(request, ticket, { poolID, role, item: JSON.stringify(item ?? null), hidden: hidden ? 1 : 0 })
+      })
+      return { success: true, files: [attachmentRecord(file)] }
+    },
+  )
+
+  app.post<{ Body: RemoveRequest }>(
+    `/${base}/remove`,
+    { config, schema: { body: record({ ticket }, { index: number, indexes: { type: 'array', items: number } }) } },
+    (request): Answer => {
+      const { ticket, index, indexes = [] } = request.body
+      db.transaction(() => takeOut(db, own(request, ticket), index === undefined ? indexes : [index, ...indexes]))
+      return { success: true }
+    },
+  )
+
+  const fraction = { type: 'number', minimum: 0, maximum: 1 }
+  const percentages = record({ top: fraction, left: fraction, height: fraction, width: fraction })
+  app.post<{ Body: CropRequest }>(
+    `/${base}/cropImage`,
+    { config, schema: { body: record({ ticket, index: number, newPicturePercentages: percentages }) } },
+    async (request): Promise<CropAnswer> => {
+      const { ticket, index, newPicturePercentages: part } = request.body
+      const old = findFile(request, ticket, index)
+      const { width = 0, height = 0 } = JSON.parse(old.meta)
+      if (old.role !== 'image' || !old.file) throw new Refusal(400, 'Only pictures can be cropped')
+      const left = Math.min(Math.floor(part.left * width), width - 1)
+      const top = Math.min(Math.floor(part.top * height), height - 1)
+      const cropped = openPicture(join(filesDir(settings.dataDir), old.file))
+        .autoOrient()
+        .extract({
+          left,
+          top,
+          width: Math.max(1, Math.min(Math.round(part.width * width), width - left)),
+          height: Math.max(1, Math.min(Math.round(part.height * height), height - top)),
+        })
+      const stored = await storeFile(settings.dataDir, Readable.from([await cropped.toBuffer()]), old)
+      const file = db.transaction(() => {
+        takeOut(db, own(request, ticket), [index])
+        return keepStored(request, ticket, old.title, stored)
+      })
+      return { success: true, new: attachmentRecord(file) }
+    },
+  )
+
+  app.post<{ Body: AddExternalLinkRequest }>(
+    `/${base}/addExternalLink`,
+    { schema: { body: record({ ticket, link: text(2000, 1) }) } },
+    async (request): Promise<UploadAnswer> => {
+      const { ticket, link } = request.body
+      own(request, ticket)
+      if (!/^https?:\/\//i.test(link) || !URL.canParse(link)) throw new Refusal(400, 'This is not an address of a page')
+      const { title, meta } = await linkPreview(link)
+      const file = keep(request, ticket, { mimeType: 'link/external', title, link, meta: JSON.stringify(meta) })
+      return { success: true, files: [attachmentRecord(file)] }
+    },
+  )
+
+  const pasted = record({ type: text(20), format: text(20), baseData: { type: 'string' }, hash: number })
+  app.post<{ Body: UploadBase64Request }>(
+    `/${base}/uploadBase64`,
+    {
+      bodyLimit: mostBytes,
+      schema: {
+        body: record({ ticket, baseMedia: { type: 'array', items: pasted, maxItems: 100 } }, { pastedCount: number }),
+      },
+    },
+    async (request): Promise<PastedImagesAnswer> => {
+      const { ticket, baseMedia, pastedCount = 0 } = request.body
+      own(request, ticket)
+      const pictures: { title: string; hash: number; stored: StoredFile }[] = []
+      try {
+        for (const [at, { type, format, baseData, hash }] of baseMedia.entries()) {
+          const title = `${pastedCount + at + 1}.${format.replace(/\W.*/, '')}`
+          const content = Readable.from([Buffer.from(baseData.replace(/"$/, ''), 'base64')])
+          const stored = await storeFile(settings.dataDir, content, { title, mimeType: `${type}/${format}` })
+          pictures.push({ title, hash, stored })
+        }
+      } catch (error) {
+        // A text with half of its pictures is not pasted, so none of them may stay with the form.
+        for (const { stored } of pictures) await deleteStored(settings.dataDir, stored.file)
+        throw error
+      }
+      const files = db.transaction(() =>
+        pictures.map(({ title, hash, stored }) => ({
+          ...attachmentRecord(keepStored(request, ticket, title, stored)),
+          hash,
+        })),
+      )
+      return { success: true, files }
+    },
+  )
+}
+
+const tooLarge = () => new Refusal(413, 'Uploaded file is too large', { error_msg: 'Uploaded file is too large' })
+
+/** The name is only shown, but it is also offered for downloads: no folders, no signs that turn it around. */
+export const cleanTitle = (title: string): string =>
+  title
+    .replace(/^.*[\\/]/, '')
+    .replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu, '')
+    .trim()
+    .replace(/^\.+/, '')
+    .slice(-200) || 'file'

@@ -1,0 +1,41 @@
+import type { FastifyInstance } from 'fastify'
+import { activities } from './activities.ts'
+import { comments } from './comments.ts'
+import { attachements } from './files/attachements.ts'
+import { download } from './files/download.ts'
+import { fitImage } from './files/fitImage.ts'
+import { placeholder } from './files/placeholder.ts'
+import { proxy } from './files/proxy.ts'
+import { uploads } from './files/uploads.ts'
+import { meta } from './meta.ts'
+import { notifications } from './notifications.ts'
+import { pdfSettings } from './pdfSettings.ts'
+import { reactions } from './reactions.ts'
+import { templates } from './templates.ts'
+import { tipps } from './tipps.ts'
+import { trees } from './trees.ts'
+import { watchList } from './watchList.ts'
+
+const routes = [
+  activities,
+  attachements,
+  comments,
+  download,
+  fitImage,
+  meta,
+  notifications,
+  pdfSettings,
+  placeholder,
+  proxy,
+  reactions,
+  templates,
+  tipps,
+  trees,
+  uploads,
+  watchList,
+]
+
+/** What every entry has, whatever its kind. */
+export function entries(app: FastifyInstance) {
+  for (const route of routes) app.register(route)
+}

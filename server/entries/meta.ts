@@ -1,0 +1,68 @@
+import type { ListedObjects, MetaType, MetaTypes } from '../../api/settings.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { visibleQuorls } from '../core/directory.ts'
+import { record, text } from '../core/schemas.ts'
+import { itemOf, type Entry } from './entry.ts'
+import { entryReader } from './openEntry.ts'
+
+interface Row extends Pick<MetaType, 'type' | 'name'> {
+  ID: number
+  choices: string
+}
+
+interface MetaRow {
+  kind: string
+  entryID: number
+  dayID: number
+  metaTypeID: number
+  value: string
+}
+
+/** Fields of their own that quorls give to their entries. */
+export function meta(app: FastifyInstance) {
+  app.get('/meta/getMetaTypes.json', (request): MetaTypes => {
+    const rows = app.db.all<Row>(
+      'SELECT ID, type, name, choices FROM metaTypes WHERE quorlID IN (SELECT value FROM json_each(?)) ORDER BY ID',
+      JSON.stringify(visibleQuorls(app.db, sessionOf(request)).open),
+    )
+    return { success: true, types: Object.fromEntries(rows.map(row => [row.ID, describe(row)])) }
+  })
+
+  // For the live tables in texts. A filter is a field's ID and a value, as "12:Pool"; an entry has to pass them all.
+  app.post<{ Body: { f: string[] } }>(
+    '/meta/getListObjects.json',
+    { schema: { body: record({ f: { type: 'array', items: text(1000), maxItems: 20 } }) } },
+    (request): ListedObjects => {
+      const filters = request.body.f.map(filter => new URLSearchParams(`f=${filter}`).get('f')!.split(/:(.*)/s))
+      const rows = app.db.all<MetaRow>(
+        `SELECT * FROM entryMeta
+         WHERE (kind, entryID, dayID) IN (
+           SELECT kind, entryID, dayID FROM entryMeta JOIN json_each(?) AS filter
+             ON metaTypeID = CAST(filter.value ->> 0 AS INTEGER) AND entryMeta.value = filter.value ->> 1
+           GROUP BY kind, entryID, dayID HAVING count(*) = ?)
+         ORDER BY kind, entryID, dayID LIMIT 10000`,
+        JSON.stringify(filters),
+        filters.length,
+      )
+      const { find } = entryReader(app.db, sessionOf(request))
+      const objects = new Map<Entry, ListedObjects['objects'][number]>()
+      const metaData: ListedObjects['metaData'] = {}
+      for (const { kind, entryID, dayID, metaTypeID, value } of rows) {
+        const entry = find({ kind, ID: entryID, dayID })
+        if (!entry) continue
+        const { itemType, itemID, info } = itemOf(entry)
+        objects.set(entry, { type: itemType, ID: itemID, info, curentVersion: { title: entry.title } })
+        const values = ((metaData[itemType] ??= {})[itemID] ??= {})
+        ;(values[metaTypeID] ??= []).push(value)
+      }
+      return { success: true, objects: [...objects.values()], metaData }
+    },
+  )
+}
+
+function describe({ type, name, choices }: Row): MetaType {
+  if (type === 'tag' || type === 'text') return { type, name }
+  const names = JSON.parse(choices) as string[]
+  return { type, name, select: names.map((choice, at) => ({ ID: at + 1, name: choice })) }
+}

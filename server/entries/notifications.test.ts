@@ -1,0 +1,99 @@
+import { expect, test, vi } from 'vitest'
+import { openHotel, type Hotel } from '../testing/fixture.ts'
+
+async function openPosts(hotel: Hotel, titles: string[]) {
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const IDs: number[] = []
+  for (const title of titles) {
+    const answer = await hotel.post('/news/create', { public: 2, title, text: 'x', quorlID: 1 }, ann)
+    IDs.push(answer.json().news.ID)
+  }
+  const ask = async (path: string, body: object = {}, who = ben) => (await hotel.post(path, body, who)).json()
+  return { ann, ben, IDs, ask }
+}
+
+test('tells what is new, and nothing when nothing is', async () => {
+  const hotel = await openHotel()
+  const { ben, ask } = await openPosts(hotel, ['one', 'two'])
+  const { notifications, lastNotificationID } = await ask('/notifications.json', { lastNotificationID: 0 })
+  expect(notifications.map((one: { itemTitle: string }) => one.itemTitle)).toEqual(['two', 'one'])
+  expect(await ask('/notifications.json', { lastNotificationID })).toEqual({ success: true })
+
+  // Swiped away on one device, it goes from the others too, and is still among all of them.
+  const hide = (IDs: number[]) => hotel.get(`/notification/delete?notificationIDString=${IDs.join('|')}`, ben)
+  expect((await hide(notifications[0].notificationIDs)).json()).toEqual({ success: true })
+  expect((await ask('/notifications.json', { lastNotificationID })).notifications).toMatchObject([{ itemTitle: 'one' }])
+  expect((await ask('/notifications/all')).notifications).toHaveLength(2)
+
+  const actionID = notifications[0].notificationIDs[0]
+  expect((await ask('/fwd.json', { actionID, safe: true })).item).toMatchObject({ itemType: 'news', itemID: 2 })
+  expect((await ask('/fwd.json', { actionID, safe: true }, hotel.enter(4))).success).toBe(false)
+})
+
+test('whoever mutes an entry hears only of mentions', async () => {
+  const hotel = await openHotel()
+  const { ann, ben, IDs, ask } = await openPosts(hotel, ['one'])
+  const comment = (text: string) =>
+    ask('/news/comments/create', { subjectID: IDs[0], text, contentType: 'text/html', threadID: null }, ann)
+  await ask('/news/ignore', { id: IDs[0] })
+  await hotel.get(`/news/observe/${IDs[0]}`, ben)
+  await hotel.get(`/news.json/${IDs[0]}`, ben)
+  await comment('to nobody')
+  expect((await ask('/notifications.json')).notifications).toEqual([])
+  await comment('<a href="/user/show/2">@Ben</a>')
+  expect((await ask('/notifications.json')).notifications).toMatchObject([{ actionTypes: ['mention'] }])
+  await ask('/news/unignore', { id: IDs[0] })
+  await comment('to those who follow')
+  expect((await ask('/notifications.json')).notifications).toMatchObject([{ actionTypes: ['comment', 'mention'] }])
+})
+
+test('a reminder comes when it is due, once', async () => {
+  const hotel = await openHotel()
+  const { ben, IDs, ask } = await openPosts(hotel, ['one'])
+  await hotel.get(`/news.json/${IDs[0]}`, ben)
+  const remindTime = Math.floor(Date.now() / 1000) + 100
+  const added = await ask('/watchList/add/news', { id: IDs[0], tags: 'pool,spa', notes: 'towels', remindTime })
+  expect(added.item).toMatchObject({ itemType: 'news', headline: 'one', tags: 'pool,spa', remindTime })
+  await ask('/watchList/add/news', { id: IDs[0], listType: 'favList', remindTime })
+
+  const before = await ask('/notifications.json')
+  expect(before.notifications).toEqual([])
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 200_000 })
+  const { notifications } = await ask('/notifications.json', { lastNotificationID: before.lastNotificationID })
+  vi.useRealTimers()
+  expect(notifications).toMatchObject([
+    { actionTypes: ['reminder'], info: { deactivateOnClick: true }, actions: [{ text: 'towels' }] },
+  ])
+  expect((await ask('/notifications.json')).notifications).toHaveLength(1)
+
+  await ask('/watchList/remove/news', { id: IDs[0] })
+  const lists = (await hotel.get('/watchList/get', ben)).json()
+  expect([lists.items.length, lists.favList[0].remindTime, lists.showOptions]).toEqual([
+    0,
+    undefined,
+    { watchList: true, favList: false },
+  ])
+})
+
+test('the stream goes on from page to page, by quorl and by person', async () => {
+  const hotel = await openHotel()
+  const { ann, IDs, ask } = await openPosts(
+    hotel,
+    Array.from({ length: 40 }, (_, at) => `post ${at}`),
+  )
+  const first = await ask('/activities.json', { type: 'Activitystream' })
+  const second = await ask('/activities.json', { first: first.next })
+  expect([first.showMore, second.showMore]).toEqual([true, false])
+  const seen = [...first.activities, ...second.activities].map(({ itemID }) => itemID)
+  expect(seen).toEqual([...IDs].reverse())
+  for (const [body, count] of [
+    [{ quorlID: 2 }, 0],
+    [{ userID: '2' }, 0],
+    [{ userID: '1' }, 30],
+  ] as const) {
+    expect((await ask('/activities.json', body, ann)).activities).toHaveLength(count)
+  }
+  await hotel.get(`/news/delete/${IDs[39]}`, ann)
+  expect((await ask('/activities.json')).activities[0].headline).toBe('post 38')
+  expect((await ask('/activities/removeActivity', { ID: first.activities[5].ID })).success).toBe(false)
+})

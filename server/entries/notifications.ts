@@ -1,0 +1,173 @@
+import type { Answer, Id } from '../../api/common.ts'
+import type {
+  ForwardAnswer,
+  ForwardRequest,
+  NotificationRecord,
+  NotificationsAnswer,
+  NotificationsPage,
+  NotificationsRequest,
+} from '../../api/notifications.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { escapeHtml } from '../core/pages.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text } from '../core/schemas.ts'
+import type { Session } from '../core/sessions.ts'
+import { languageOf, phrase, type Action } from './actions.ts'
+import { itemOf, type Entry, type EntryPlace } from './entry.ts'
+import { notificationsChanged } from './happenings.ts'
+import { entryReader, readablePage } from './openEntry.ts'
+import { peopleByID } from './people.ts'
+import { remindOfDue } from './reminders.ts'
+
+interface NotificationRow {
+  ID: number
+  kind: string
+  entryID: number
+  dayID: number
+  action: Action
+  createrID: number
+  text: string
+  commentID: number | null
+  timestamp: number
+}
+
+/** So many a person looks through in the panel; the page of all notifications has the rest. */
+const openRows = 100
+const pageRows = 60
+
+/** One record for all that happened on one entry, the newest first. */
+function recordsOf(
+  db: Database,
+  session: Session,
+  readable: { row: NotificationRow; entry: Entry }[],
+  quorlIDs: number[],
+): NotificationRecord[] {
+  const people = peopleByID(db, new Set(readable.map(({ row }) => row.createrID)), quorlIDs)
+  const language = languageOf(db, session.userID)
+
+  return [...Map.groupBy(readable, ({ entry }) => entry)].map(([entry, group]) => {
+    const rows = group.map(({ row }) => row)
+    const newest = rows[0]!
+    const names = [...new Set(rows.map(row => people.get(row.createrID)?.name ?? ''))]
+    const words = [...new Set(rows.map(row => row.action))]
+    return {
+      ...itemOf(entry),
+      itemTitle: entry.title,
+      quorlID: entry.quorlID,
+      notificationIDs: rows.map(row => row.ID),
+      timestamp: newest.timestamp,
+      userID: newest.createrID,
+      userPic: people.get(newest.createrID)?.image ?? undefined,
+      headline: names.length > 3 ? `${names.slice(0, 3).join(', ')} …` : names.join(', '),
+      texts: words.map(action => phrase(action, language, names.length)),
+      actionTypes: words,
+      actions: rows.filter(row => row.text).map(row => ({ userID: row.createrID, text: escapeHtml(row.text) })),
+      info: infoOf(entry, newest),
+    }
+  })
+}
+
+const infoOf = (entry: Entry, { action, commentID }: NotificationRow) => ({
+  ...entry.info,
+  ...(commentID && { scrollTo: `#comment_${commentID}` }),
+  ...(action === 'reminder' && { deactivateOnClick: true }),
+})
+
+const columns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp'
+
+export function notifications(app: FastifyInstance) {
+  const { db } = app
+
+  // Every device asks each minute, so "nothing new" has to cost next to nothing.
+  app.post<{ Body: NotificationsRequest }>(
+    '/notifications.json',
+    { schema: { body: record({}, { lastNotificationID: id }) } },
+    (request): NotificationsAnswer => {
+      const session = sessionOf(request)
+      const { userID } = session
+      remindOfDue(db, userID)
+      const lastNotificationID =
+        db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
+          ?.lastChange ?? 0
+      const { lastNotificationID: known } = request.body
+      if (known !== undefined && Number(known) === lastNotificationID) return { success: true }
+      const { find, quorlIDs } = entryReader(db, session)
+      const { found } = readablePage(find, { size: openRows }, before =>
+        db.all<NotificationRow>(
+          `SELECT ${columns} FROM notifications WHERE userID = ? AND isOpen = 1 AND ID < ? ORDER BY ID DESC LIMIT ?`,
+          userID,
+          before,
+          openRows,
+        ),
+      )
+      return { success: true, notifications: recordsOf(db, session, found, quorlIDs), lastNotificationID }
+    },
+  )
+
+  app.post<{ Body: { first?: Id; quorlID?: Id } }>(
+    '/notifications/all',
+    { schema: { body: record({}, { first: id, quorlID: id }) } },
+    (request): NotificationsPage => {
+      const session = sessionOf(request)
+      const { first, quorlID } = request.body
+      const { find, quorlIDs } = entryReader(db, session)
+      const findHere = (place: EntryPlace) => {
+        const entry = find(place)
+        return !quorlID || entry?.quorlID === Number(quorlID) ? entry : undefined
+      }
+      const { found, next, showMore } = readablePage(findHere, { first, size: pageRows }, before =>
+        db.all<NotificationRow>(
+          `SELECT ${columns} FROM notifications WHERE userID = ? AND ID < ? ORDER BY ID DESC LIMIT ?`,
+          session.userID,
+          before,
+          pageRows,
+        ),
+      )
+      return { success: true, notifications: recordsOf(db, session, found, quorlIDs), next, showMore }
+    },
+  )
+
+  app.get<{ Querystring: { notificationIDString: string } }>(
+    '/notification/delete',
+    { config: { changes: true }, schema: { querystring: record({ notificationIDString: text(20_000) }) } },
+    (request): Answer => {
+      const { userID } = sessionOf(request)
+      const IDs = request.query.notificationIDString.split('|').map(Number)
+      db.transaction(() => {
+        // Older ones on the same entry were not sent any more; they would come up in place of those swiped away.
+        const { changes } = db.run(
+          `UPDATE notifications SET isOpen = 0
+           WHERE userID = ?1 AND isOpen = 1 AND EXISTS (
+             SELECT 1 FROM json_each(?2) JOIN notifications AS named ON named.ID = value
+             WHERE named.userID = ?1 AND named.ID >= notifications.ID AND named.kind = notifications.kind
+               AND named.entryID = notifications.entryID AND named.dayID = notifications.dayID)`,
+          userID,
+          JSON.stringify(IDs),
+        )
+        if (changes) notificationsChanged(db, JSON.stringify([userID]))
+      })
+      return { success: true }
+    },
+  )
+
+  // Whoever taps a pushed notification, or the link in a mail, gets the entry behind it.
+  app.post<{ Body: ForwardRequest }>(
+    '/fwd.json',
+    { schema: { body: record({ actionID: id }, { safe: { type: 'boolean' } }) } },
+    (request): ForwardAnswer => {
+      const session = sessionOf(request)
+      const row = db.get<NotificationRow>(
+        `SELECT ${columns} FROM notifications WHERE ID = ? AND userID = ?`,
+        Number(request.body.actionID),
+        session.userID,
+      )
+      const { find, quorlIDs } = entryReader(db, session)
+      const entry = row && find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
+      const [item] = entry ? recordsOf(db, session, [{ row, entry }], quorlIDs) : []
+      if (!item) throw new Refusal(404, 'This entry is no longer there')
+      return { success: true, item }
+    },
+  )
+}

@@ -1,0 +1,35 @@
+import type { Id } from '../../api/common.ts'
+import type { PdfSettings } from '../../api/pdf.ts'
+import type { FastifyInstance } from 'fastify'
+import { quorlOf, requireQuorl } from '../core/access.ts'
+import { id, record } from '../core/schemas.ts'
+
+const all = { description: 1, checklist: 1, checklistDetails: 1, comments: 1, attachements: 1, format: 'portrait' }
+
+/** How a quorl prints by default. */
+export function pdfSettings(app: FastifyInstance) {
+  app.post<{ Body: { quorlID?: Id } }>(
+    '/pdf/getDefaultPDFSettings',
+    { schema: { body: record({}, { quorlID: id }) } },
+    (request): PdfSettings => {
+      const { quorlID } = request.body
+      const place = quorlID ? requireQuorl(request, quorlID) : quorlOf(request)
+      const { name } = app.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', place)!
+      return {
+        success: true,
+        pdfOption: {
+          fontSize: 9,
+          tasks: all,
+          handover: all,
+          news: all,
+          ideas: all,
+          handbook: all,
+          housekeeping: all,
+          calendar: { ...all, time: { startHour: 6, endHour: 22 } },
+          header: { left: name, right: '%date' },
+          footer: { right: '%page / %pages' },
+        },
+      }
+    },
+  )
+}

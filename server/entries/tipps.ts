@@ -1,0 +1,85 @@
+import type { TippAnswer, TippEntry, TippListAnswer, TippListRequest } from '../../api/activities.ts'
+import type { Answer, Id } from '../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record } from '../core/schemas.ts'
+import { unixNow } from '../core/time.ts'
+
+interface TippRow {
+  ID: number
+  isUpdate: 0 | 1
+  title: string
+  content: string
+  important: 0 | 1
+  viewTime: number | null
+  ignore: 0 | 1 | null
+}
+
+/** Tips for using the app, and news about it. */
+export function tipps(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: TippListRequest }>(
+    '/tipps/getList',
+    { schema: { body: record({}, { type: { enum: ['update', 'tipps'] } }) } },
+    (request): TippListAnswer => {
+      const { onlyUnignored, onlyStillValid, type } = request.body
+      const rows = db.all<TippRow>(
+        `SELECT tipps.ID, isUpdate, important, viewTime, ignore
+         FROM tipps LEFT JOIN tippReaders ON tippID = tipps.ID AND userID = ?1
+         WHERE createTime <= ?2 AND (?3 IS NULL OR isUpdate = ?3)
+           AND (?4 = 0 OR coalesce(ignore, 0) = 0) AND (?5 = 0 OR coalesce(validUntil, ?2) >= ?2)
+         ORDER BY createTime DESC LIMIT 100`,
+        sessionOf(request).userID,
+        unixNow(),
+        type ? Number(type === 'update') : null,
+        onlyUnignored ? 1 : 0,
+        onlyStillValid ? 1 : 0,
+      )
+      const items = rows.map(({ ID, isUpdate, important, viewTime, ignore }): TippEntry => ({
+        ID,
+        important: !!important,
+        viewTime: viewTime ?? '',
+        ignore: ignore ?? 0,
+        update: isUpdate || '',
+      }))
+      return { success: true, items }
+    },
+  )
+
+  const seen = (tippID: number, userID: number, ignore: 0 | 1) =>
+    db.run(
+      `INSERT INTO tippReaders (tippID, userID, viewTime, ignore) VALUES (?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET ignore = max(ignore, excluded.ignore)`,
+      tippID,
+      userID,
+      unixNow(),
+      ignore,
+    )
+
+  const find = (ID: Id) => {
+    const tipp = db.get<TippRow>('SELECT * FROM tipps WHERE ID = ?', Number(ID))
+    if (!tipp) throw new Refusal(404, 'There is no such tip')
+    return tipp
+  }
+
+  app.post<{ Body: { tippID: Id } }>(
+    '/tipps/getByID',
+    { schema: { body: record({ tippID: id }) } },
+    (request): TippAnswer => {
+      const { ID, title, content, isUpdate } = find(request.body.tippID)
+      seen(ID, sessionOf(request).userID, 0)
+      return { success: true, currentTipp: { ID, title, content, update: isUpdate || '' } }
+    },
+  )
+
+  app.post<{ Body: { itemID: Id } }>(
+    '/tipps/noticed',
+    { schema: { body: record({ itemID: id }) } },
+    (request): Answer => {
+      seen(find(request.body.itemID).ID, sessionOf(request).userID, 1)
+      return { success: true }
+    },
+  )
+}

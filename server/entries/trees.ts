@@ -1,0 +1,99 @@
+import type {
+  HandbookCategoryTrees,
+  LocationTrees,
+  TaskCategoryTrees,
+  TemplateCategoryTrees,
+  TemplateKind,
+  TreeByQuorl,
+  TypeTrees,
+} from '../../api/trees.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { visibleQuorls } from '../core/directory.ts'
+import { isAdmin } from '../core/rights.ts'
+import { record, text } from '../core/schemas.ts'
+import { readTrees } from '../core/trees.ts'
+
+const templateKinds: TemplateKind[] = ['handover', 'news', 'idea', 'article', 'task', 'walk', 'inspection', 'calendar']
+
+/** Reference trees, for pickers and paths. */
+const answers = {
+  '/tasks2/categories': (db: Database, quorlIDs: number[]): TaskCategoryTrees => ({
+    success: true,
+    categories: readTrees(db, 'taskCategories', quorlIDs),
+    defaultCategories: defaultCategories(db, quorlIDs),
+  }),
+  '/repairTypes/get': (db: Database, quorlIDs: number[]): TypeTrees => ({
+    success: true,
+    types: readTrees(db, 'repairTypes', quorlIDs),
+  }),
+  '/guestRequestTypes/get': (db: Database, quorlIDs: number[]): TypeTrees => ({
+    success: true,
+    types: readTrees(db, 'guestTypes', quorlIDs),
+  }),
+  '/handbook/categories': (db: Database, quorlIDs: number[]): HandbookCategoryTrees => ({
+    success: true,
+    categories: readTrees(db, 'handbookCats', quorlIDs),
+  }),
+  '/roomLocation/get': (db: Database, quorlIDs: number[]): LocationTrees => ({
+    success: true,
+    locations: readTrees(db, 'locations', quorlIDs),
+  }),
+}
+
+export function trees(app: FastifyInstance) {
+  const { db } = app
+
+  for (const [path, build] of Object.entries(answers)) {
+    app.get(path, (request, reply) => {
+      const { open } = visibleQuorls(db, sessionOf(request))
+      return app.readyAnswers.send(request, reply, `${path} ${open.join()}`, () => build(db, open))
+    })
+  }
+
+  app.get('/templateCategories/get', (request, reply) => {
+    const session = sessionOf(request)
+    const { open } = visibleQuorls(db, session)
+    const readOnly = closedCategories(db, open, session.userID)
+    return app.readyAnswers.send(
+      request,
+      reply,
+      `templateCategories ${open.join()} ${readOnly.join()}`,
+      (): TemplateCategoryTrees => {
+        const byKind = templateKinds.map(kind => [kind, readTrees(db, `template ${kind}`, open)] as const)
+        return { success: true, readOnly, ...(Object.fromEntries(byKind) as Record<TemplateKind, TreeByQuorl>) }
+      },
+    )
+  })
+
+  // The trees that a task tool brings along.
+  app.get<{ Querystring: { key: string } }>(
+    '/tmToolTypes/get',
+    { schema: { querystring: record({ key: text(50, 1) }) } },
+    (request): TypeTrees => {
+      const { open } = visibleQuorls(db, sessionOf(request))
+      return { success: true, types: readTrees(db, `tmToolType_${request.query.key}`, open) }
+    },
+  )
+}
+
+function defaultCategories(db: Database, quorlIDs: number[]): Record<string, number> {
+  const found = db.all<{ quorlID: number; ID: number }>(
+    `SELECT quorlID, ID FROM treeNodes
+     WHERE tree = 'taskCategories' AND fields ->> 'isDefault' AND quorlID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(quorlIDs),
+  )
+  return Object.fromEntries(found.map(({ quorlID, ID }) => [quorlID, ID]))
+}
+
+/** Template categories that only administrators fill. */
+function closedCategories(db: Database, quorlIDs: number[], userID: number): number[] {
+  const closed = db.all<{ quorlID: number; ID: number }>(
+    `SELECT quorlID, ID FROM treeNodes
+     WHERE tree GLOB 'template *' AND fields ->> 'onlyAdmins' AND quorlID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(quorlIDs),
+  )
+  const own = new Set(quorlIDs.filter(quorlID => isAdmin(db, userID, quorlID)))
+  return closed.filter(({ quorlID }) => !own.has(quorlID)).map(({ ID }) => ID)
+}

@@ -1,0 +1,133 @@
+import type {
+  MemorizedItem,
+  ShowOptionsRequest,
+  WatchListAddAnswer,
+  WatchListAnswer,
+  WatchListRequest,
+  WatchListType,
+} from '../../api/activities.ts'
+import type { Answer } from '../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text } from '../core/schemas.ts'
+import { unixNow } from '../core/time.ts'
+import { changeOptions, readOptions } from '../core/userOptions.ts'
+import { itemOf, type Entry } from './entry.ts'
+import { findByItem } from './entryKinds.ts'
+import { entryReader, openEntry } from './openEntry.ts'
+
+interface MemorizedRow {
+  kind: string
+  entryID: number
+  dayID: number
+  tags: string
+  notes: string
+  remindTime: number | null
+}
+
+const listType = { enum: ['watchList', 'favList'] }
+const optionsShown = { watchList: true, favList: false }
+
+function itemOfList(entry: Entry, { tags, notes, remindTime }: MemorizedRow): MemorizedItem {
+  return {
+    ...itemOf(entry),
+    ...(entry.memorizedAs && { itemType: entry.memorizedAs }),
+    quorlID: entry.quorlID,
+    headline: entry.title,
+    tags,
+    notes,
+    creater: { ID: entry.createrID },
+    objectCreateTime: { int: entry.createTime },
+    ...(remindTime && { remindTime }),
+  }
+}
+
+/** The entries that people keep for themselves: the watch list, and the bookmarks. */
+export function watchList(app: FastifyInstance) {
+  const { db } = app
+
+  app.get('/watchList/get', (request): WatchListAnswer => {
+    const session = sessionOf(request)
+    const { find } = entryReader(db, session)
+    const read = (list: WatchListType) =>
+      db
+        .all<MemorizedRow>(
+          'SELECT * FROM memorized WHERE userID = ? AND listType = ? ORDER BY createTime DESC',
+          session.userID,
+          list,
+        )
+        .flatMap(row => {
+          const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
+          return entry ? itemOfList(entry, row) : []
+        })
+    const showOptions = { ...optionsShown, ...readOptions(db, session.userID).showOptions }
+    return { success: true, items: read('watchList'), favList: read('favList'), showOptions }
+  })
+
+  type Change = { Params: { type: string }; Body: WatchListRequest }
+
+  /** Tasks and appointments come as "tm2". */
+  function entryOf(request: FastifyRequest<Change>): Entry {
+    const { id, taskID = 0, dayID = 0 } = request.body
+    const entry = findByItem(db, { type: request.params.type, ID: id ?? 0, taskID, dayID })
+    if (!entry) throw new Refusal(404, 'This entry is no longer there')
+    return entry
+  }
+
+  const keys = { id, taskID: id, dayID: { anyOf: [id, { type: 'null' }] }, listType }
+
+  app.post<Change>(
+    '/watchList/add/:type',
+    {
+      schema: { body: record({}, { ...keys, tags: text(2000), notes: text(10_000), remindTime: { type: 'number' } }) },
+    },
+    (request): WatchListAddAnswer => {
+      const entry = openEntry(request, entryOf(request))
+      const { listType = 'watchList', tags = '', notes = '', remindTime } = request.body
+      const row = {
+        kind: entry.kind,
+        entryID: entry.ID,
+        dayID: entry.dayID,
+        tags,
+        notes,
+        remindTime: listType === 'watchList' && remindTime ? Math.ceil(remindTime) : null,
+      }
+      db.run(
+        `INSERT INTO memorized (userID, listType, kind, entryID, dayID, tags, notes, remindTime, createTime)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET tags = excluded.tags, notes = excluded.notes, remindTime = excluded.remindTime,
+           hasReminded = iif(remindTime IS excluded.remindTime, hasReminded, 0)`,
+        sessionOf(request).userID,
+        listType,
+        ...Object.values(row),
+        unixNow(),
+      )
+      return { success: true, item: itemOfList(entry, row) }
+    },
+  )
+
+  app.post<Change>('/watchList/remove/:type', { schema: { body: record({}, keys) } }, (request): Answer => {
+    const { kind, ID, dayID } = entryOf(request)
+    db.run(
+      'DELETE FROM memorized WHERE userID = ? AND listType = ? AND kind = ? AND entryID = ? AND dayID = ?',
+      sessionOf(request).userID,
+      request.body.listType ?? 'watchList',
+      kind,
+      ID,
+      dayID,
+    )
+    return { success: true }
+  })
+
+  app.post<{ Body: ShowOptionsRequest }>(
+    '/watchList/showOptions',
+    { schema: { body: record({ type: listType, showOptions: { type: 'boolean' } }) } },
+    (request): Answer => {
+      const { userID } = sessionOf(request)
+      const { type, showOptions } = request.body
+      changeOptions(db, userID, { showOptions: { ...readOptions(db, userID).showOptions, [type]: showOptions } })
+      return { success: true }
+    },
+  )
+}

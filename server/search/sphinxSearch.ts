@@ -1,0 +1,23 @@
+import type { ListSearchAnswer, SearchAnswer, SearchRequest } from '../../api/search.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { hitsOf, listRecordsOf } from './hits.ts'
+import { search, searchRequest } from './search.ts'
+
+/** One search over all entries and people. */
+export function sphinxSearch(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: SearchRequest }>(
+    '/sphinxSearch.json',
+    { schema: { body: searchRequest } },
+    (request): SearchAnswer | ListSearchAnswer => {
+      const session = sessionOf(request)
+      const { typed, found, ...page } = search(db, session, request.body)
+      if (request.body.listingObj) {
+        return { success: true, results: listRecordsOf(db, session.userID, found), ...page }
+      }
+      return { success: true, texts: [], results: hitsOf(db, found, typed), ...page }
+    },
+  )
+}

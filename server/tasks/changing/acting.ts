@@ -1,0 +1,149 @@
+import type { ActionFieldValue, StatusActionRequest } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { minute, unixNow } from '../../core/time.ts'
+import type { Action } from '../../entries/actions.ts'
+import { takeUploads } from '../../entries/files/attachments.ts'
+import { cleanHtml } from '../../entries/richText.ts'
+import { findOffer, type Viewer } from './actions.ts'
+import { writeState } from './days.ts'
+import { dispatches, manages } from '../people.ts'
+import { placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { act, activeOf, entryState, type Target, type Work } from './states.ts'
+import { peopleToTell, tell } from './tell.ts'
+
+/** The app says that somebody was probably faster. */
+export const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
+
+export const viewerOf = (db: Database, day: DayRow, userID: number): Viewer => ({
+  userID,
+  manages: manages(db, day, userID),
+  dispatches: day.state === 'inDispatch' && dispatches(db, day, userID),
+})
+
+const readTarget = (userID: StatusActionRequest['userID']): Target | undefined =>
+  userID === undefined ? undefined : userID === 'global' ? 'global' : Number(userID)
+
+/** Takes an entry one step further, or refuses. To be called in a transaction. */
+export function doAction(db: Database, day: DayRow, userID: number, request: StatusActionRequest) {
+  const recipients = recipientsOf(db, [day.eventID])
+  const work = workOf(day, recipients)
+  const result = request.result ? cleanHtml(request.result) : ''
+  const wish = readTarget(request.userID)
+  const target = findOffer(work, viewerOf(db, day, userID), request.action, wish)
+  // The answer to the first attempt got lost on its way: it is done already.
+  if (wasJustDone(db, day, userID, request.action, wish, result)) return
+  if (target === undefined || request.action === 'dispatchWithChanges') throw invalidAction()
+  if (request.action === 'remind') return remind(db, day, userID, target === 'global' ? openOnes(work) : [target])
+
+  const after = act(work, request.action, target, userID)
+  writeRecipients(db, day, work, after)
+  writeState(db, day, after)
+  addHistory(db, day, {
+    userID,
+    action: request.action,
+    target,
+    state: entryState(after),
+    result,
+    fields: request.additionalFields,
+  })
+  takeUploads(db, { ticket: request.ticket, userID }, placeOfDay(day))
+  const people = request.action === 'dispatch' ? peopleToTell(db, day, 'create') : peopleToTell(db, day, 'stateChange')
+  tell(db, day, { action: happenings[request.action] ?? 'edit', userID, text: result }, people)
+}
+
+const happenings: Record<string, Action> = {
+  accept: 'accept',
+  process: 'process',
+  do: 'do',
+  finish: 'finish',
+  regress: 'regress',
+  reopen: 'reopen',
+  cancel: 'cancel',
+  dispatch: 'dispatch',
+}
+
+const openOnes = (work: Work) => activeOf(work).flatMap(one => (one.state === 'done' ? [] : [one.userID]))
+
+function writeRecipients(db: Database, { eventID }: DayRow, before: Work, after: Work) {
+  const former = new Map(before.recipients.map(one => [one.userID, one.state]))
+  for (const { userID, state } of after.recipients) {
+    if (former.get(userID) === state) continue
+    db.run(
+      'UPDATE taskRecipients SET state = ?, since = ? WHERE eventID = ? AND userID = ?',
+      state,
+      unixNow(),
+      eventID,
+      userID,
+    )
+  }
+}
+
+interface Step {
+  userID: number
+  action: string
+  target: Target
+  state: string
+  result?: string
+  fields?: ActionFieldValue[]
+}
+
+export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, step: Step) =>
+  db.run(
+    `INSERT INTO taskHistory (eventID, userID, createrID, action, state, result, fields, createTime)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    eventID,
+    step.target === 'global' ? null : step.target,
+    step.userID,
+    step.action,
+    step.state,
+    step.result ?? '',
+    step.fields?.length ? JSON.stringify(step.fields) : null,
+    unixNow(),
+  )
+
+/** Whether the last thing that happened here is this very request. */
+function wasJustDone(
+  db: Database,
+  { eventID }: DayRow,
+  userID: number,
+  action: string,
+  wish: Target | undefined,
+  result: string,
+): boolean {
+  const last = db.get<{ userID: number | null; createrID: number; action: string; result: string; createTime: number }>(
+    'SELECT userID, createrID, action, result, createTime FROM taskHistory WHERE eventID = ? ORDER BY ID DESC LIMIT 1',
+    eventID,
+  )
+  const isSameTarget = wish === undefined || wish === (last?.userID ?? 'global')
+  return (
+    last?.createrID === userID &&
+    last.action === action &&
+    last.result === result &&
+    isSameTarget &&
+    last.createTime > unixNow() - 10 * minute
+  )
+}
+
+const shortestPause = 10
+
+/** Reminds people of an entry. A double tap reminds them once. */
+function remind(db: Database, day: DayRow, userID: number, people: number[]) {
+  const reminded = db.all<{ userID: number }>(
+    `SELECT userID FROM notifications
+     WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'remind' AND createrID = ? AND timestamp > ?`,
+    day.taskID,
+    day.dayID,
+    userID,
+    unixNow() - shortestPause,
+  )
+  const recently = new Set(reminded.map(one => one.userID))
+  const others = people.filter(one => !recently.has(one))
+  if (others.length) tell(db, day, { action: 'remind', userID }, others)
+}
+
+/** Reminds everybody who still has something to do. To be called in a transaction. */
+export function remindAll(db: Database, day: DayRow, userID: number) {
+  if (!manages(db, day, userID) || day.state === 'done') throw invalidAction()
+  remind(db, day, userID, openOnes(workOf(day, recipientsOf(db, [day.eventID]))))
+}

@@ -1,0 +1,80 @@
+import type { ChecklistSubject } from '../../../api/checklists.ts'
+import type { FastifyRequest } from 'fastify'
+import type { ChecklistHost } from '../../checklists/host.ts'
+import { requireQuorl, sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { hasRight } from '../../core/rights.ts'
+import { addHistory, viewerOf } from './acting.ts'
+import { offeredActions } from './actions.ts'
+import { writeState } from './days.ts'
+import { followUpsFor } from '../reading/detail.ts'
+import { listOfType } from '../kinds.ts'
+import { mayEdit } from '../people.ts'
+import { findDay, placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { act, activeOf } from './states.ts'
+import { openTask } from '../tasks2.ts'
+import { peopleToTell, tell } from './tell.ts'
+
+const place = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })
+
+/** The checklists of tasks and their like. */
+export const taskChecklists: ChecklistHost = {
+  base: 'tm2/checklists',
+
+  use(request, item) {
+    const { db } = request.server
+    const { userID } = sessionOf(request)
+    const day = openTask(request, place(item))
+    const work = workOf(day, recipientsOf(db, [day.eventID]))
+    return {
+      ...placeOfDay(day),
+      checklistID: day.checklistID,
+      quorlID: day.quorlID,
+      recipients: activeOf(work).map(one => one.userID),
+      isManager: mayEdit(db, day, userID),
+      showFollowUp: followUpsFor(db, userID),
+      answered: (recipientID, isComplete) => answered(db, day, userID, recipientID, isComplete),
+    }
+  },
+
+  mayEdit(request: FastifyRequest, item) {
+    const { db } = request.server
+    const { userID } = sessionOf(request)
+    if (item.taskID) {
+      if (mayEdit(db, openTask(request, place(item)), userID)) return
+    } else {
+      const quorlID = requireQuorl(request, item.quorlID ?? 0)
+      const { module, createOwn, createForOthers } = listOfType(db, String(item.type ?? 'TASK'), quorlID)
+      if ([createOwn, createForOthers].some(action => hasRight(db, userID, quorlID, module, action))) return
+    }
+    throw new Refusal(403, 'You do not have the right to do this')
+  },
+}
+
+/** Whoever answers is at work; whoever has answered all is asked whether the entry is done. */
+function answered(db: Database, day: DayRow, userID: number, recipientID: number, isComplete: boolean) {
+  const work = workOf(day, recipientsOf(db, [day.eventID]))
+  const own = work.recipients.find(one => one.userID === recipientID)
+  const begins = own?.state === 'pending' || own?.state === 'inProgress'
+  if (begins) {
+    const after = act(work, 'process', recipientID, userID)
+    db.run(
+      "UPDATE taskRecipients SET state = 'inProcess', since = unixepoch() WHERE eventID = ? AND userID = ?",
+      day.eventID,
+      recipientID,
+    )
+    writeState(db, day, after)
+    addHistory(db, day, { userID, action: 'process', target: recipientID, state: 'inProcess' })
+    tell(db, day, { action: 'process', userID }, peopleToTell(db, day, 'stateChange'))
+  }
+  if (isComplete) {
+    const now = findDay(db, day.taskID, day.dayID)!
+    const { elements } = offeredActions(workOf(now, recipientsOf(db, [day.eventID])), viewerOf(db, now, userID))
+    const lists = [String(userID), 'global', ...Object.keys(elements)]
+    const list = lists.find(key => elements[key]?.some(({ action }) => action === 'do'))
+    const actions = list && { [list]: elements[list]!.filter(({ action }) => action === 'do') }
+    if (actions) return { info: 'checklistCompleted' as const, actions }
+  }
+  return begins ? { info: 'taskStateChanged' as const } : {}
+}

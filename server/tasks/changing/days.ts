@@ -1,0 +1,115 @@
+import type { Database } from '../../core/database.ts'
+import { minute, unixNow } from '../../core/time.ts'
+import { lockOfList } from '../kinds.ts'
+import { peopleIn } from '../people.ts'
+import { optionsOf, readDays, recipientsOf, workOf, type DayRow, type TaskOptions } from '../reading/rows.ts'
+import { entryState, firstState, type Work } from './states.ts'
+
+interface NewDay {
+  taskID: number
+  dayID: number
+  versionID: number
+  deadline: number
+}
+
+const copied = 'type, createrID, createTime, priority, categoryID, locationID, isPublic'
+
+/** Makes a day of a task, with everybody whom it concerns. */
+export function addDay(db: Database, { taskID, dayID, versionID, deadline }: NewDay): DayRow {
+  const { lastInsertRowid } = db.run(
+    `INSERT INTO taskDays (taskID, dayID, versionID, deadline, state, stateTime, quorlID, list, ${copied})
+     SELECT tasks.ID, ?, taskVersions.ID, ?, 'inProgress', ?, quorlID, list, ${copied}
+     FROM tasks JOIN taskVersions ON taskVersions.ID = ? WHERE tasks.ID = ?`,
+    dayID,
+    deadline,
+    unixNow(),
+    versionID,
+    taskID,
+  )
+  const [day] = readDays(db, [Number(lastInsertRowid)])
+  const options = optionsOf(day!)
+  if (options.dispatcher) addDispatchers(db, day!, options.dispatcher)
+  setPeople(db, day!)
+  return readDays(db, [day!.eventID])[0]!
+}
+
+/** Whoever hands out entries needs nobody to hand out her own. */
+function addDispatchers(db: Database, day: DayRow, dispatcher: NonNullable<TaskOptions['dispatcher']>) {
+  const people = peopleIn(db, day.quorlID, dispatcher, lockOfList(day.list))
+  if (!people.length || people.includes(day.createrID)) return
+  for (const userID of people) {
+    db.run('INSERT INTO taskDispatchers (eventID, userID) VALUES (?, ?)', day.eventID, userID)
+  }
+  db.run("UPDATE taskDays SET state = 'inDispatch' WHERE eventID = ?", day.eventID)
+}
+
+/** Brings recipients, observers and alarms in line with what the day says now. Whoever stays keeps her state. */
+export function setPeople(db: Database, day: DayRow) {
+  const options = optionsOf(day)
+  const lock = lockOfList(day.list)
+  const wanted = new Set(peopleIn(db, day.quorlID, options.recipients, lock))
+  const present = new Map(recipientsOf(db, [day.eventID]).map(one => [one.userID, one]))
+  const now = unixNow()
+  for (const userID of wanted) {
+    const state = present.get(userID)?.state
+    if (state && state !== 'inactive') continue
+    db.run(
+      'INSERT OR REPLACE INTO taskRecipients (eventID, userID, state, since) VALUES (?, ?, ?, ?)',
+      day.eventID,
+      userID,
+      firstState({ ...options, createrID: day.createrID }, userID),
+      now,
+    )
+  }
+  for (const { userID, state } of present.values()) {
+    if (wanted.has(userID) || state === 'inactive') continue
+    db.run(
+      "UPDATE taskRecipients SET state = 'inactive', since = ? WHERE eventID = ? AND userID = ?",
+      now,
+      day.eventID,
+      userID,
+    )
+  }
+  for (const userID of peopleIn(db, day.quorlID, options.observers, lock)) {
+    db.run(
+      `INSERT INTO entryReaders (kind, entryID, dayID, userID, isObserver) VALUES ('task', ?, ?, ?, 1)
+       ON CONFLICT DO UPDATE SET isObserver = 1`,
+      day.taskID,
+      day.dayID,
+      userID,
+    )
+  }
+  setAlarms(db, day, options)
+  writeState(db, day, workOf(day, recipientsOf(db, [day.eventID])))
+}
+
+/** Keeps the entry's state in line with its recipients'. */
+export function writeState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>, work: Work) {
+  const state = entryState(work)
+  if (state === day.state) return
+  db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, unixNow(), day.eventID)
+}
+
+function setAlarms(db: Database, day: DayRow, { reminder, escalationType, escalationTime }: TaskOptions) {
+  db.run('DELETE FROM taskAlarms WHERE eventID = ?', day.eventID)
+  const { deadline, createTime } = day
+  const isSet = (minutes: unknown) => minutes !== undefined && minutes !== '' && Number.isFinite(Number(minutes))
+  const add = (type: string, time: number) => {
+    if (time <= unixNow()) return
+    db.run('INSERT INTO taskAlarms (eventID, type, time) VALUES (?, ?, ?)', day.eventID, type, time)
+  }
+  if (deadline) {
+    for (const [role, minutes] of Object.entries(reminder)) {
+      if (isSet(minutes)) add(role, deadline - Number(minutes) * minute)
+    }
+  }
+  const start = escalationType === 'deadline' ? deadline : createTime
+  if (start && isSet(escalationTime)) add('escalation', start + Number(escalationTime) * minute)
+}
+
+/** After a version has changed: its days show it in the lists. */
+export const refreshDays = (db: Database, versionID: number) =>
+  db.run(
+    `UPDATE taskDays SET (${copied}) = (SELECT ${copied} FROM taskVersions WHERE ID = versionID) WHERE versionID = ?`,
+    versionID,
+  )

@@ -1,0 +1,151 @@
+import type { TaskEditAnswer, TaskEditRequest } from '../../../api/tasks.ts'
+import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } from 'fastify'
+import { requireQuorl, sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { localTime } from '../../core/localTime.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { hasRight } from '../../core/rights.ts'
+import { id, record, text, textOrNull } from '../../core/schemas.ts'
+import { doAction } from './acting.ts'
+import { writeFieldValues } from '../customFields.ts'
+import { listOfType, type TaskList } from '../kinds.ts'
+import { dispatchersOf, dispatches, manages, mayEdit, peopleIn } from '../people.ts'
+import { taskEvents } from '../reading/record.ts'
+import { findDay, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { readWish, type Wish } from './saving.ts'
+import { dayIDOf } from './series.ts'
+import { changeTask, createTask } from './store.ts'
+import { openTask } from '../tasks2.ts'
+import { tell, tellOfSave } from './tell.ts'
+
+const people = record({}, { user: { type: 'array', items: id }, group: { type: 'array', items: id } })
+const time = textOrNull(30)
+
+const body = record(
+  {
+    editOptions: record({ taskID: id }, { type: text(60), editMode: { enum: ['onlyMe', 'future', false, null, ''] } }),
+    basicData: record(
+      { head: text(10_000), quorlID: id },
+      { text: textOrNull(2_000_000), ticket: textOrNull(200), tags: textOrNull(5000), category: textOrNull(1000) },
+    ),
+  },
+  {
+    stateOptions: record({}, { finishType: { enum: ['one', 'all', 'coop'] } }),
+    timeOptions: record(
+      {},
+      {
+        start: time,
+        repeatEndDate: time,
+        repeatType: { enum: ['noRepeat', 'daily', 'weekly', 'monthly', 'monthCount', 'annual', null] },
+        dayOfWeek: { type: 'array', items: { type: 'integer', minimum: 1, maximum: 7 } },
+      },
+    ),
+    recipients: people,
+    observers: people,
+  },
+)
+
+/** The words under which a form reacts to a refusal. */
+const refuse = (error: string, more: object = {}) => new Refusal(400, error, { errors: [error], ...more })
+
+/** Whoever may not give work to others gives it to herself. */
+function keepToRights(db: Database, userID: number, quorlID: number, list: TaskList, wish: Wish) {
+  const may = (action: Parameters<typeof hasRight>[4], module = list.module) =>
+    hasRight(db, userID, quorlID, module, action)
+  if (wish.isTemplate && !wish.isDraft && !may('write', 'tmTemplate'))
+    throw new Refusal(403, 'You may not create templates')
+  if (!may(list.createOwn) && !may(list.createForOthers)) throw new Refusal(403, 'You may not create such entries')
+  if (!may(list.createForOthers)) wish.options.recipients = { user: [userID], group: [] }
+  const mayHide = list.list === 'tasks' ? may('public', 'task') : may('private')
+  if (!mayHide) wish.isPublic = 1
+}
+
+function requirePeople(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: Wish) {
+  if (isTemplate || peopleIn(db, quorlID, options.recipients, lock).length) return
+  if (options.dispatcher && peopleIn(db, quorlID, options.dispatcher, lock).length) return
+  throw refuse('NO_VALID_USER_LEFT')
+}
+
+/** A day of a series can't be moved onto another one. */
+function requireFreeDay(db: Database, day: DayRow, { deadline, title, rule }: Wish) {
+  if (day.repeatType === 'noRepeat' || rule.firstDay === null) return
+  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', day.quorlID)!
+  const other = findDay(db, day.taskID, dayIDOf(rule.firstDay))
+  if (!other || other.eventID === day.eventID) return
+  if (localTime(other.deadline, timezone).day !== rule.firstDay) return
+  throw refuse('DAYID_COLLISION', {
+    errorInfo: {
+      appointment1: { name: title, start: deadline, end: deadline },
+      appointment2: { name: other.title, start: other.deadline, end: other.deadline },
+    },
+  })
+}
+
+/** Answers for tasks and, under the tool's own path, for the entries of a tool. */
+export function editRoute(app: FastifyInstance, path: string, preValidation?: preValidationAsyncHookHandler) {
+  const { db } = app
+
+  app.post<{ Body: TaskEditRequest }>(
+    path,
+    { ...(preValidation && { preValidation }), schema: { body }, bodyLimit: 5_000_000 },
+    (request): TaskEditAnswer => {
+      const { editOptions, basicData, silent } = request.body
+      const { userID } = sessionOf(request)
+      const author = { userID, ticket: basicData.ticket }
+      const quorlID = requireQuorl(request, basicData.quorlID)
+      const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+      const isNew = !Number(editOptions.taskID)
+      const former = isNew ? undefined : openTask(request, editOptions)
+      const list = listOfType(db, (editOptions.type ?? former?.type ?? 'TASK').replace('_TEMPLATE', ''), quorlID)
+      const wish = readWish(db, request.body, list, timezone)
+
+      const day = db.transaction(() => {
+        if (!former) {
+          keepToRights(db, userID, quorlID, list, wish)
+          requirePeople(db, quorlID, list, wish)
+          const made = createTask(db, quorlID, list, wish, author, writeFieldValues(db, quorlID, request.body))
+          if (!wish.isTemplate && !silent) announce(made, userID, editOptions.sendCreateNotification !== false)
+          return made
+        }
+        return change(request, former, wish, list)
+      })
+      return { success: true, event: taskEvents(db, userID, [day])[0]! }
+    },
+  )
+
+  /** What has to be handed out first concerns nobody else yet. */
+  function announce(day: DayRow, userID: number, isWanted: boolean) {
+    if (day.state === 'inDispatch') tell(db, day, { action: 'add', userID, text: day.text }, dispatchersOf(db, day))
+    else if (isWanted) tellOfSave(db, day, userID, null)
+  }
+
+  function change(request: FastifyRequest<{ Body: TaskEditRequest }>, day: DayRow, wish: Wish, list: TaskList): DayRow {
+    const { editOptions, basicData, silent } = request.body
+    const { userID } = sessionOf(request)
+    if (!mayEdit(db, day, userID)) throw new Refusal(403, 'You do not have the right to do this')
+    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An entry stays in its quorl')
+    const former = recipientsOf(db, [day.eventID]).map(one => one.userID)
+    const reach = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
+    if (reach === 'onlyMe') requireFreeDay(db, day, wish)
+    requirePeople(db, day.quorlID, list, wish)
+    const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, reach, {
+      createrID: newCreater(request, day, userID),
+      createTime: day.createTime,
+      ...writeFieldValues(db, day.quorlID, request.body, day.customFieldPoolID),
+    })
+    // Whoever hands out an entry with changes has handed it out.
+    const releases =
+      day.state === 'inDispatch' && dispatches(db, day, userID) && recipientsOf(db, [day.eventID]).length > 0
+    if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
+    else if (!wish.isTemplate && !silent) tellOfSave(db, changed, userID, former)
+    return findDay(db, changed.taskID, changed.dayID)!
+  }
+
+  /** Only who answers for an entry can hand that over, or take it over. */
+  function newCreater(request: FastifyRequest<{ Body: TaskEditRequest }>, day: DayRow, userID: number): number {
+    const { becomeCreater, newCreaterID } = request.body.editOptions
+    if ((!becomeCreater && !newCreaterID) || !manages(db, day, userID)) return day.createrID
+    const wanted = Number(newCreaterID) || userID
+    return peopleIn(db, day.quorlID, { user: [wanted] }, 'noMembers').length ? wanted : day.createrID
+  }
+}

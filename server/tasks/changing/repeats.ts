@@ -1,0 +1,69 @@
+import type { RepeatRule } from '../../../api/tasks.ts'
+import { dateOf, dayOf, weekdayOf, type Day } from '../../core/localTime.ts'
+
+/** A rule as the server keeps it: by days of the calendar, wherever the clocks stand. */
+export interface Series {
+  type: RepeatRule['type']
+  rate: number
+  /** Monday is 1. Only for "weekly"; without any, the weekday of the first day counts. */
+  dayOfWeek: number[]
+  firstDay: Day
+  lastDay: Day | null
+}
+
+/** Months are counted from January 1970. */
+const monthOf = (day: Day) => {
+  const { year, month } = dateOf(day)
+  return (year - 1970) * 12 + month - 1
+}
+
+const lengthOf = (month: number) =>
+  dayOf({ year: 1970, month: month + 2, dayOfMonth: 1 }) - dayOf({ year: 1970, month: month + 1, dayOfMonth: 1 })
+
+const inMonth = (month: number, dayOfMonth: number): Day =>
+  dayOf({ year: 1970, month: month + 1, dayOfMonth: Math.min(dayOfMonth, lengthOf(month)) })
+
+/** The n-th weekday of a month; a fifth that a month lacks is its last. */
+function nthWeekday(month: number, weekday: number, n: number): Day {
+  const first = inMonth(month, 1)
+  const day = first + ((weekday - weekdayOf(first) + 7) % 7) + 7 * (n - 1)
+  return monthOf(day) === month ? day : day - 7
+}
+
+/** The days that one round of the rule brings: a week, a month ... */
+function daysOfRound({ type, rate, dayOfWeek, firstDay }: Series, round: number): Day[] {
+  const { dayOfMonth } = dateOf(firstDay)
+  const weekday = weekdayOf(firstDay)
+  const month = monthOf(firstDay) + round * rate * (type === 'annual' ? 12 : 1)
+  switch (type) {
+    case 'noRepeat':
+      return round ? [] : [firstDay]
+    case 'daily':
+      return [firstDay + round * rate]
+    case 'weekly': {
+      const monday = firstDay - weekday + 1 + round * rate * 7
+      const weekdays = dayOfWeek.length ? [...dayOfWeek].sort((a, b) => a - b) : [weekday]
+      return weekdays.map(one => monday + one - 1).filter(day => day >= firstDay)
+    }
+    case 'monthCount':
+      return [nthWeekday(month, weekday, Math.ceil(dayOfMonth / 7))]
+    case 'monthly':
+    case 'annual':
+      return [inMonth(month, dayOfMonth)]
+  }
+}
+
+/** In days, on average. */
+const lengthOfRound = { noRepeat: Infinity, daily: 1, weekly: 7, monthly: 30.44, monthCount: 30.44, annual: 365.25 }
+
+/** The first day of the series from this one on, or null when it is over. */
+export function nextDay(series: Series, from: Day): Day | null {
+  const passed = Math.floor((from - series.firstDay) / (lengthOfRound[series.type] * series.rate))
+  // Rounds differ in length, so the search begins one early; the day is found within a few.
+  const start = Math.max(0, passed - 1)
+  for (let round = start; round < start + 5; round++) {
+    const day = daysOfRound(series, round).find(one => one >= from)
+    if (day !== undefined) return series.lastDay !== null && day > series.lastDay ? null : day
+  }
+  return null
+}

@@ -1,0 +1,128 @@
+import type { RecipientsJson, RepeatRule, TaskEditRequest } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import { localTime, type Day } from '../../core/localTime.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { cleanHtml } from '../../entries/richText.ts'
+import { inheritedField, rootOf } from '../categories.ts'
+import type { TaskList } from '../kinds.ts'
+import { priorities } from '../reading/record.ts'
+import type { TaskOptions } from '../reading/rows.ts'
+
+/** What a form says, in the words of the database. */
+export interface Wish {
+  type: string
+  title: string
+  text: string
+  priority: number
+  categoryID: number | null
+  catExtra: string
+  locationID: number | null
+  locExtra: string
+  isPublic: 0 | 1
+  options: TaskOptions
+  /** 0 without one. */
+  deadline: number
+  rule: Rule
+  isTemplate: boolean
+  isDraft: boolean
+  includeInAnalytics: boolean
+}
+
+export interface Rule {
+  repeatType: RepeatRule['type']
+  rate: number
+  dayOfWeek: number[]
+  firstDay: Day | null
+  lastDay: Day | null
+  seconds: number
+}
+
+const longestTitle = 250
+
+const isOn = (flag: unknown) => flag === true || flag === 1 || flag === '1'
+
+/** Absolute times come as "@" and unix seconds. */
+const readTime = (text: string | undefined) => Math.round(Number(text?.replace('@', ''))) || 0
+
+const chosen = ({ user = [], group = [], all }: RecipientsJson = {}): RecipientsJson => ({
+  user: user.map(Number),
+  group: group.map(Number),
+  ...(all && { all }),
+})
+
+export function readWish(db: Database, request: TaskEditRequest, { tree, list }: TaskList, timezone: string): Wish {
+  const quorlID = Number(request.basicData.quorlID)
+  const { basicData, stateOptions, timeOptions, notificationOptions, editOptions } = request
+  const title = basicData.head.replace(/\s+/g, ' ').trim()
+  if (title.length > longestTitle) throw new Refusal(400, 'HEADLINE_TOO_LONG', { errors: ['HEADLINE_TOO_LONG'] })
+  const isTemplate = !!editOptions.type?.endsWith('_TEMPLATE')
+  const deadline = basicData.deadlineType === 'noDeadline' ? 0 : readTime(timeOptions.start)
+  const categoryID = Number(basicData.categoryID) || null
+  // Tasks are never handed out by others.
+  const dispatcher = list === 'tasks' ? undefined : dispatcherOf(db, categoryID ?? rootOf(db, tree, quorlID))
+  return {
+    type: (editOptions.type ?? 'TASK').replace('_TEMPLATE', ''),
+    title,
+    text: cleanHtml(basicData.text),
+    priority: Math.max(0, priorities.indexOf(basicData.priority ?? 'normal')),
+    categoryID,
+    catExtra: basicData.category ?? '',
+    locationID: Number(basicData.locationID) || null,
+    locExtra: basicData.location ?? '',
+    isPublic: Number(basicData.isPublic) === 1 ? 1 : 0,
+    options: {
+      finishType: stateOptions.finishType ?? 'one',
+      needsAcception: isOn(stateOptions.needsAcception),
+      needsEvaluation: isOn(stateOptions.needsEvaluation),
+      needsResult: isOn(stateOptions.needsResult),
+      recipientEdit: isOn(stateOptions.recipientEdit),
+      privateResult: isOn(stateOptions.privateResult),
+      tags: (basicData.tags ?? '').split(',').flatMap(tag => tag.trim() || []),
+      recipients: chosen(request.recipients),
+      observers: chosen(request.observers),
+      ...(dispatcher && { dispatcher: chosen(dispatcher) }),
+      notifyType: basicData.notifyType,
+      notificationConfig: Object.fromEntries(
+        Object.entries(basicData.notificationConfig ?? {}).map(([flag, value]) => [flag, isOn(value)]),
+      ),
+      reminder: Object.fromEntries(
+        Object.entries(notificationOptions?.role ?? {}).flatMap(([role, minutes]) =>
+          minutes === undefined || minutes === null ? [] : [[role, String(minutes)]],
+        ),
+      ),
+      escalationType: basicData.detailMeta?.escalationType,
+      escalationTime: basicData.detailMeta?.escalationTime,
+      templateID: Number(basicData.templateID) || undefined,
+      additionalFields: readFields(basicData.additionalFields),
+    },
+    deadline,
+    rule: readRule(timeOptions, deadline, timezone),
+    isTemplate,
+    isDraft: !!basicData.isDraft,
+    includeInAnalytics: !!basicData.includeInAnalytics,
+  }
+}
+
+const dispatcherOf = (db: Database, nodeID: number | null) =>
+  nodeID ? (inheritedField(db, nodeID, 'dispatcher') as RecipientsJson | undefined) : undefined
+
+/** Fields with lists of people or nodes are kept as the text that they are read from again. */
+const readFields = (fields: TaskEditRequest['basicData']['additionalFields']) =>
+  fields?.length
+    ? Object.fromEntries(
+        fields.map(({ name, value }) => [name, typeof value === 'object' ? JSON.stringify(value) : value]),
+      )
+    : undefined
+
+function readRule(time: TaskEditRequest['timeOptions'], deadline: number, timezone: string): Rule {
+  const none: Rule = { repeatType: 'noRepeat', rate: 1, dayOfWeek: [], firstDay: null, lastDay: null, seconds: 0 }
+  if (!deadline) return none
+  const { day: firstDay, seconds } = localTime(deadline, timezone)
+  const repeatType = time.repeatType ?? 'noRepeat'
+  if (repeatType === 'noRepeat') return { ...none, firstDay, seconds }
+  const end = readTime(time.repeatEndDate)
+  const lastDay = end ? localTime(end, timezone).day : null
+  if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last repeat lies before the deadline')
+  const rate = Math.min(1000, Math.max(1, Math.round(Number(time.rate)) || 1))
+  return { repeatType, rate, dayOfWeek: time.dayOfWeek ?? [], firstDay, lastDay, seconds }
+}

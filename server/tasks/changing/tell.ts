@@ -1,0 +1,68 @@
+import type { NotificationFlag } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import type { Action } from '../../entries/actions.ts'
+import { activity, notify } from '../../entries/happenings.ts'
+import { excerpt, plainText } from '../../entries/richText.ts'
+import { optionsOf, placeOfDay, recipientsOf, type DayRow } from '../reading/rows.ts'
+
+type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
+
+/** Everybody but the creator hears of a new entry, and all hear of everything else, unless it was said otherwise. */
+const isWanted = (day: Pick<DayRow, 'options'>, flag: NotificationFlag) =>
+  optionsOf(day).notificationConfig[flag] ?? flag !== 'createCreater'
+
+export const subscribersOf = (db: Database, { taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>) =>
+  db
+    .all<{ userID: number }>(
+      "SELECT userID FROM entryReaders WHERE kind = 'task' AND entryID = ? AND dayID = ? AND isObserver = 1",
+      taskID,
+      dayID,
+    )
+    .map(({ userID }) => userID)
+
+/** Who hears of it when this happens to an entry. */
+export function peopleToTell(db: Database, day: DayRow, occasion: Occasion): number[] {
+  const recipients = recipientsOf(db, [day.eventID]).flatMap(one => (one.state === 'inactive' ? [] : [one.userID]))
+  return [
+    ...(isWanted(day, `${occasion}Creater`) ? [day.createrID] : []),
+    ...(isWanted(day, `${occasion}Recipient`) ? recipients : []),
+    ...(isWanted(day, `${occasion}Subscriber`) ? subscribersOf(db, day) : []),
+  ]
+}
+
+interface News {
+  action: Action
+  /** Who did it. */
+  userID: number
+  /** Markup. */
+  text?: string
+}
+
+/** Tells people, and writes what happened into the stream of the quorl when everybody may read it. */
+export function tell(db: Database, day: DayRow, { action, userID, text = '' }: News, people: number[]) {
+  const happening = {
+    entry: { ...placeOfDay(day), quorlID: day.quorlID },
+    action,
+    userID,
+    text: excerpt(plainText(text)),
+  }
+  notify(db, happening, people)
+  activity(db, happening)
+}
+
+/** Tells of a new or changed entry: recipients who are new to it learn that they have something to do. */
+export function tellOfSave(db: Database, day: DayRow, userID: number, former: number[] | null) {
+  const action = former ? 'edit' : 'add'
+  const entry = { ...placeOfDay(day), quorlID: day.quorlID }
+  const text = excerpt(plainText(day.text))
+  activity(db, { entry, action, userID, text })
+  const people = peopleToTell(db, day, 'create')
+  const recipients = recipientsOf(db, [day.eventID]).map(one => one.userID)
+  const isNew = (person: number) => recipients.includes(person) && !former?.includes(person)
+  notify(db, { entry, action: 'assign', userID, text }, people.filter(isNew))
+  notify(
+    db,
+    { entry, action, userID, text },
+    people.filter(person => !isNew(person)),
+  )
+}

@@ -1,0 +1,135 @@
+import type { TaskListRequest } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import type { TaskList } from '../kinds.ts'
+import { filterEntries, Filters, isOn, partsOf, type Part } from './listFilters.ts'
+import { sourcesOf, type Reader, type Source } from './listSources.ts'
+
+interface Order {
+  /** An index begins with quorl, list and `isDone`, and goes on with these. */
+  keys: string[]
+  index: string
+  isDescending?: true
+}
+
+const orders: Record<string, Order> = {
+  deadline: { keys: ['deadline'], index: 'daysByDeadline' },
+  priority: { keys: ['rank', 'createTime'], index: 'daysByRank' },
+  createTime: { keys: ['createTime'], index: 'daysByCreation' },
+  createTimeDesc: { keys: ['createTime'], index: 'daysByCreation', isDescending: true },
+  location: { keys: ['place', 'createTime'], index: 'daysByLocation' },
+  newestState: { keys: ['stateTime'], index: 'daysByState', isDescending: true },
+}
+
+const deliveredAtOnce = 25
+
+export interface Chunk {
+  eventIDs: number[]
+  next?: string
+  showMore: boolean
+}
+
+/** The entries that match, one chunk after the other. */
+export function findTasks(
+  db: Database,
+  list: TaskList,
+  reader: Reader,
+  wish: TaskListRequest,
+  limit = deliveredAtOnce,
+): Chunk {
+  const { singleItem, taskID, dayID } = wish
+  // A link to one entry shows it, whatever the list would hide.
+  const request: TaskListRequest = isOn(singleItem) && taskID ? { singleItem, taskID, dayID, showDone: 1 } : wish
+  const order =
+    (!list.byDeadline && orders[request.sort ?? 'priority']) || orders[list.byDeadline ? 'deadline' : 'priority']!
+  const filters = new Filters()
+  filters.add('list = $list', { list: list.list })
+  filterEntries(db, filters, list, request)
+  const parts = partsOf(list, filters, reader.timezone, request)
+  const keys = [...order.keys, 'eventID']
+  const query: Query = { db, filters, parts, order, keys, limit, after: readCursor(request.first, keys.length) }
+
+  const rows = search(query, sourcesOf(db, order.index, reader, request))
+  const shown = rows.slice(0, limit)
+  return {
+    eventIDs: shown.map(row => row.at(-1)!),
+    ...(shown.length && { next: JSON.stringify(shown.at(-1)) }),
+    showMore: rows.length > limit,
+  }
+}
+
+function readCursor(text: string | undefined, length: number): number[] | undefined {
+  if (!text) return undefined
+  try {
+    const values: unknown = JSON.parse(text)
+    if (Array.isArray(values) && values.length === length && values.every(Number.isFinite)) return values
+  } catch {
+    // Falls through to the refusal.
+  }
+  throw new Refusal(400, 'This list has changed. Please load it again.')
+}
+
+interface Query {
+  db: Database
+  filters: Filters
+  parts: Part[]
+  order: Order
+  /** The id is the last of them. */
+  keys: string[]
+  limit: number
+  after?: number[]
+}
+
+/** Beyond every key that there is. */
+const [least, most] = [-1, Number.MAX_SAFE_INTEGER]
+
+const compare = (one: number[], other: number[]): number => {
+  const at = one.findIndex((key, index) => key !== other[index])
+  return at < 0 ? 0 : one[at]! - other[at]!
+}
+
+/** The first entries of all sources. Only what comes before the last one found so far is still read. */
+function search(query: Query, sources: Source[]): number[][] {
+  const { parts, limit, order } = query
+  const sign = order.isDescending ? -1 : 1
+  let found: number[][] = []
+  for (const source of sources) {
+    for (const part of parts) {
+      const rows = select(query, source, part, found[limit])
+      if (rows.length) found = [...found, ...rows].sort((a, b) => sign * compare(a, b)).slice(0, limit + 1)
+    }
+  }
+  return found
+}
+
+/** Both ends always stand in the query, in the words that an index understands. */
+function select({ db, filters, order, keys, limit, after }: Query, source: Source, part: Part, last?: number[]) {
+  const { isDescending } = order
+  const fill = (first: number) => keys.map((_, at) => (at ? least : first))
+  const smaller = (a: number[], b: number[]) => (compare(a, b) < 0 ? a : b)
+  const larger = (a: number[], b: number[]) => (compare(a, b) < 0 ? b : a)
+  const [low, high] = isDescending ? [last, after] : [after, last]
+  const from = larger(low ?? fill(least), fill(part.from ?? least))
+  const to = smaller(high ?? fill(most), fill(part.to ?? most))
+
+  const columns = keys.map(key => `taskDays.${key}`)
+  const named = (name: string) => keys.map((_, at) => `$${name}${at}`).join()
+  const rows = db.find<Record<string, number>>(
+    `SELECT ${columns.map((column, at) => `${column} AS key${at}`).join()} FROM ${source.from}
+     WHERE ${[source.condition, part.condition, ...filters.conditions].join(' AND ')}
+       AND (${columns.join()}) > (${named('from')}) AND (${columns.join()}) < (${named('to')})
+     ORDER BY ${columns.map(column => (isDescending ? `${column} DESC` : column)).join()} LIMIT $limit`,
+    {
+      ...filters.values,
+      ...source.values,
+      ...Object.fromEntries(
+        keys.flatMap((_, at) => [
+          [`from${at}`, from[at]!],
+          [`to${at}`, to[at]!],
+        ]),
+      ),
+      limit: limit + 1,
+    },
+  )
+  return rows.map(row => keys.map((_, at) => row[`key${at}`]!))
+}

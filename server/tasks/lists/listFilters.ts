@@ -1,0 +1,113 @@
+import type { TaskListRequest } from '../../../api/tasks.ts'
+import type { SQLInputValue } from 'node:sqlite'
+import type { Database } from '../../core/database.ts'
+import { momentOf, readDay } from '../../core/localTime.ts'
+import { unixNow } from '../../core/time.ts'
+import { nodesBelow } from '../../core/trees.ts'
+import type { TaskList } from '../kinds.ts'
+
+/** Conditions are joined from the words of this file; what people sent stands in the values alone. */
+export class Filters {
+  conditions: string[] = []
+  values: Record<string, SQLInputValue> = {}
+
+  add(condition: string, values: Record<string, SQLInputValue> = {}) {
+    this.conditions.push(condition)
+    Object.assign(this.values, values)
+  }
+}
+
+export const isOn = (flag: unknown) => flag === true || Number(flag) > 0
+
+/** Done entries show only when that was asked for. */
+export const showsDone = ({ showDone, state }: TaskListRequest) => isOn(showDone) || state === 'done'
+
+/** What nobody works on by its deadline, as `shownState` has it. */
+const isExpired = "(deadline BETWEEN 1 AND $now AND state IN ('pending', 'inProgress'))"
+
+const inNodes = (name: string) => `IN (SELECT value FROM json_each($${name}))`
+
+/** What is asked of an entry itself, whoever asks. */
+export function filterEntries(db: Database, filters: Filters, { tool }: TaskList, request: TaskListRequest) {
+  for (const column of ['categoryID', 'locationID'] as const) {
+    const nodeID = Number(request[column])
+    if (nodeID) filters.add(`${column} ${inNodes(column)}`, { [column]: JSON.stringify(nodesBelow(db, nodeID)) })
+  }
+  tool?.trees?.forEach(({ key }, at) => {
+    const nodeID = Number(request[`${key}ID`])
+    if (!nodeID) return
+    // One tree names the entry's type, the others stand in its fields.
+    const inFields = `EXISTS (
+      SELECT 1 FROM taskVersions, json_each(options, '$.additionalFields') AS field
+      WHERE taskVersions.ID = versionID AND json_valid(field.value) AND field.value ->> '$[0].ID' ${inNodes(`tree${at}`)})`
+    filters.add(key === tool.categoryTreeKey ? `categoryID ${inNodes(`tree${at}`)}` : inFields, {
+      [`tree${at}`]: JSON.stringify(nodesBelow(db, nodeID)),
+    })
+  })
+  if (request.groupID) {
+    filters.add('versionID IN (SELECT versionID FROM taskGroups WHERE groupID = $group)', {
+      group: Number(request.groupID),
+    })
+  }
+  if (request.state === 'expired') filters.add(isExpired, { now: unixNow() })
+  else if (request.state) filters.add('state = $state', { state: request.state })
+  if (request.parkingState === 'notParked') filters.add("secondaryState = ''")
+}
+
+function periodOf(timezone: string, { periodStart, periodEnd }: TaskListRequest) {
+  const [start, end] = [readDay(periodStart), readDay(periodEnd)]
+  return {
+    start: start === undefined ? 0 : momentOf({ day: start, seconds: 0 }, timezone),
+    end: end === undefined ? Number.MAX_SAFE_INTEGER : momentOf({ day: end + 1, seconds: 0 }, timezone),
+  }
+}
+
+const types: Record<string, string> = {
+  WALK: "type = 'WALK'",
+  INSPECTION: "type = 'INSPECTION'",
+  TODO: "type IN ('TASK', 'TODO') AND deadline = 0",
+  TASK_TODO: "type IN ('TASK', 'TODO')",
+  TASK: "type IN ('TASK', 'TODO')",
+}
+
+/** Entries that lie together in the order of the list, between two values of its first key. */
+export interface Part {
+  condition: string
+  from?: number
+  to?: number
+}
+
+/** What the period lets through. Whatever is open without a deadline, or overdue, belongs to any period. */
+export function partsOf(
+  { byDeadline }: TaskList,
+  filters: Filters,
+  timezone: string,
+  request: TaskListRequest,
+): Part[] {
+  const { start, end } = periodOf(timezone, request)
+  const now = unixNow()
+  const { state } = request
+  const open = state === 'done' ? [] : ['isDone = 0']
+  const done = showsDone(request) && (!state || state === 'done') ? ['isDone = 1'] : []
+  if (!byDeadline) {
+    if (request.periodStart || request.periodEnd) {
+      filters.add('createTime >= $start AND createTime < $end', { start, end })
+    }
+    return [...open, ...done].map(condition => ({ condition }))
+  }
+  const type = types[request.type ?? '']
+  if (type) filters.add(type)
+  Object.assign(filters.values, { start, end, now })
+  const showsExpired = request.showExpired === undefined || isOn(request.showExpired)
+  const inTime = showsExpired
+    ? '(deadline >= $start OR deadline < $now)'
+    : `(deadline >= $start OR deadline = 0) AND NOT ${isExpired}`
+  return [
+    ...open.map(condition => ({ condition: `${condition} AND ${inTime}`, to: end })),
+    ...done.flatMap(condition => [
+      { condition, from: Math.max(1, start), to: end },
+      // To-dos that are done stand in the days on which that happened.
+      { condition: `${condition} AND stateTime >= $start AND stateTime < $end`, to: 1 },
+    ]),
+  ]
+}

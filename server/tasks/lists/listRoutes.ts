@@ -1,0 +1,88 @@
+import type { TaskListAnswer, TaskListRequest } from '../../../api/tasks.ts'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { timezoneOf } from '../../core/people.ts'
+import { id, record, text, textOrNull } from '../../core/schemas.ts'
+import { toolsOf } from '../../core/tools.ts'
+import type { Session } from '../../core/sessions.ts'
+import { editRoute } from '../changing/edit.ts'
+import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../kinds.ts'
+import { findTasks } from './findTasks.ts'
+import type { Reader } from './listSources.ts'
+import { taskEvents } from '../reading/record.ts'
+import { readDays } from '../reading/rows.ts'
+
+const idOrNothing = { anyOf: [id, { type: 'null' }, { const: '' }] }
+const day = textOrNull(20)
+
+export const listRequest = record(
+  {},
+  {
+    filter: textOrNull(20),
+    type: textOrNull(60),
+    state: textOrNull(30),
+    sort: textOrNull(30),
+    categoryID: idOrNothing,
+    locationID: idOrNothing,
+    userID: idOrNothing,
+    groupID: idOrNothing,
+    taskID: idOrNothing,
+    dayID: idOrNothing,
+    taskGroupID: idOrNothing,
+    periodStart: day,
+    periodEnd: day,
+    parkingState: textOrNull(100),
+    first: text(500),
+  },
+)
+
+/** Leaves out the quorls where she is kept out of this list. */
+export function readerOf(db: Database, session: Session, { lock }: TaskList): Reader {
+  const { open } = visibleQuorls(db, session)
+  const quorls = db.all<{ quorlID: number }>(
+    `SELECT quorlID FROM memberships
+     WHERE userID = ? AND quorlID IN (SELECT value FROM json_each(?)) AND ',' || states || ',' NOT LIKE ?`,
+    session.userID,
+    JSON.stringify(open),
+    `%,${lock},%`,
+  )
+  return {
+    userID: session.userID,
+    quorlIDs: quorls.map(({ quorlID }) => quorlID),
+    timezone: timezoneOf(db, session.userID),
+  }
+}
+
+/** The lists of tasks, repairs and guest requests, and of each tool that a quorl defines. */
+export function taskLists(app: FastifyInstance) {
+  const { db } = app
+
+  function answer(request: FastifyRequest, list: TaskList, body: TaskListRequest): TaskListAnswer {
+    const session = sessionOf(request)
+    const { eventIDs, ...chunk } = findTasks(db, list, readerOf(db, session, list), body)
+    return { success: true, events: taskEvents(db, session.userID, readDays(db, eventIDs)), ...chunk }
+  }
+
+  const paths = { 'tasks2.json': tasksList, 'tasks2/repairs.json': repairsList, 'guestRequest.json': guestsList }
+  for (const [path, list] of Object.entries(paths)) {
+    app.post<{ Body: TaskListRequest }>(`/${path}`, { schema: { body: listRequest } }, request =>
+      answer(request, list, request.body),
+    )
+  }
+
+  // Tools are data, so their paths are known only once their quorls are.
+  const findTool = (request: FastifyRequest) => {
+    const { baseCtrl } = request.params as { baseCtrl: string }
+    return toolsOf(db).find(tool => tool.baseCtrl === baseCtrl)
+  }
+  const preValidation = async (request: FastifyRequest, reply: FastifyReply) => {
+    if (!findTool(request)) reply.callNotFound()
+  }
+  app.post<{ Body: TaskListRequest }>('/:baseCtrl.json', { preValidation, schema: { body: listRequest } }, request =>
+    answer(request, toolList(findTool(request)!), request.body),
+  )
+  editRoute(app, '/tasks2/edit')
+  editRoute(app, '/:baseCtrl/edit', preValidation)
+}

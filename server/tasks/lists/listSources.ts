@@ -1,0 +1,110 @@
+import type { TaskListRequest } from '../../../api/tasks.ts'
+import type { SQLInputValue } from 'node:sqlite'
+import type { Database } from '../../core/database.ts'
+import { isOn, showsDone } from './listFilters.ts'
+import { hasPart } from '../people.ts'
+
+/** Who looks, and where. */
+export interface Reader {
+  userID: number
+  /** The quorls whose entries of this list she may read. */
+  quorlIDs: number[]
+  /** Where the days of the period begin. */
+  timezone: string
+}
+
+/** Where entries are looked for: each source gives them in the order of the list. */
+export interface Source {
+  from: string
+  condition: string
+  values: Record<string, SQLInputValue>
+}
+
+const mayRead = hasPart.replaceAll('?1', '$reader')
+
+export function sourcesOf(db: Database, index: string, reader: Reader, request: TaskListRequest): Source[] {
+  const { userID, quorlIDs } = reader
+  const entries = chosenEntries(request)
+  const people = request.taskGroupID && !request.userID ? undefined : entriesOfPerson(reader, request)
+  if (entries || people) {
+    const inPlace = 'quorlID IN (SELECT value FROM json_each($quorls))'
+    const conditions = [
+      inPlace,
+      ...(people?.isReader ? [] : [mayRead]),
+      ...(entries && people ? [`own.eventID IN (${people.sql})`] : []),
+    ]
+    return [
+      {
+        from: `(${entries?.sql ?? people!.sql}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`,
+        condition: conditions.join(' AND '),
+        values: { quorls: JSON.stringify(quorlIDs), reader: userID, ...entries?.values, ...people?.values },
+      },
+    ]
+  }
+  if (quorlIDs.length > 5 && ['WALK', 'INSPECTION'].includes(request.type ?? '')) {
+    // They are rare: to look for them among all tasks of a chain would take too long.
+    return [
+      {
+        from: 'taskDays INDEXED BY walksAndInspections',
+        condition: `type IN ('WALK', 'INSPECTION') AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayRead}`,
+        values: { quorls: JSON.stringify(quorlIDs), reader: userID },
+      },
+    ]
+  }
+  const only = placeOfFilter(db, request)
+  const admins = new Set(adminIn(db, userID))
+  return quorlIDs
+    .filter(quorl => only === undefined || quorl === only)
+    .map(quorl => ({
+      from: `taskDays INDEXED BY ${index}`,
+      // Administrators read everything.
+      condition: admins.has(quorl) ? 'quorlID = $quorl' : `quorlID = $quorl AND ${mayRead}`,
+      values: { quorl, reader: userID },
+    }))
+}
+
+/** Categories, places and groups belong to one quorl. */
+function placeOfFilter(db: Database, { categoryID, locationID, groupID }: TaskListRequest): number | undefined {
+  const [table, ID] = groupID ? ['groups', groupID] : ['treeNodes', categoryID || locationID]
+  if (!Number(ID)) return undefined
+  return db.get<{ quorlID: number }>(`SELECT quorlID FROM ${table} WHERE ID = ?`, Number(ID))?.quorlID ?? 0
+}
+
+const adminIn = (db: Database, userID: number) =>
+  db
+    .all<{ quorlID: number }>(
+      "SELECT quorlID FROM groupMembers JOIN groups ON groupID = groups.ID WHERE userID = ? AND name = 'Admin' AND isPublic = 0",
+      userID,
+    )
+    .map(({ quorlID }) => quorlID)
+
+/** Filters that only few entries pass, by SQL that finds their ids. */
+function chosenEntries({ singleItem, taskID, dayID, taskGroupID, ticket, parkingState }: TaskListRequest) {
+  const find = (condition: string, values: Source['values'] = {}) => ({
+    sql: `SELECT eventID FROM taskDays WHERE ${condition}`,
+    values,
+  })
+  if (isOn(singleItem) && taskID) {
+    return find('taskID = $task AND dayID = $day', { task: Number(taskID), day: Number(dayID ?? 0) })
+  }
+  if (taskGroupID) return find('taskID = $task', { task: Number(taskGroupID) })
+  if (ticket) return find('taskID IN (SELECT ID FROM tasks WHERE ticket = $ticket)', { ticket: Number(ticket) || 0 })
+  if (parkingState === 'parkingOnly') return find("secondaryState != ''")
+  if (!parkingState || ['normal', 'notParked'].includes(parkingState)) return undefined
+  return find("secondaryState != '' AND secondaryState = $parking", { parking: parkingState })
+}
+
+/** The entries that a person has a part in; undefined when everybody's are asked for. */
+function entriesOfPerson({ userID }: Reader, request: TaskListRequest) {
+  const withDone = showsDone(request)
+  // Whoever has done her part is through with it, even if others are not.
+  const given = `SELECT eventID FROM taskRecipients
+    WHERE userID = $person AND state ${withDone ? "!= 'inactive'" : "NOT IN ('inactive', 'done')"}`
+  const made = `SELECT eventID FROM taskDays WHERE createrID = $person ${withDone ? '' : 'AND isDone = 0'}`
+  const observed = `SELECT eventID FROM entryReaders JOIN taskDays ON taskID = entryID AND taskDays.dayID = entryReaders.dayID
+    WHERE userID = $person AND kind = 'task' AND isObserver = 1`
+  const parts: Record<string, string> = { my: `${given} UNION ${made}`, byMe: made, forMe: given, observed }
+  const person = Number(request.userID) || userID
+  const sql = parts[request.filter ?? 'all'] ?? (Number(request.userID) ? parts.my : undefined)
+  return sql ? { sql, values: { person }, isReader: person === userID } : undefined
+}

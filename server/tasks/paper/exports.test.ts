@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { ann, dora, openTaskHotel } from '../fixture.ts'
+
+test('lists leave the app as tables that run nothing, and only with what one may read', async () => {
+  const { create, call } = await openTaskHotel()
+  await create('=HYPERLINK("https://evil.example")', { basicData: { text: '<p>Line one</p><p>"Line" two</p>' } })
+  await create('Secret party', { basicData: { isPublic: 0 } })
+  const request = {
+    type: '',
+    quorlID: 1,
+    cols: { position: true, title: true, recipients: true, text: true, id: false },
+  }
+
+  const { csv } = await call(dora, 'tmExport/task2Export', { ...request, format: 'csv' })
+  expect(csv.split('\r\n')).toEqual([
+    '"Position","Title","Recipients","Text"',
+    `1,"'=HYPERLINK(""https://evil.example"")","Ben Bo","Line one ""Line"" two"`,
+  ])
+})
+
+test('an entry and a list print, and a table opens in spreadsheets', async () => {
+  const { create, post, enter } = await openTaskHotel()
+  const { taskID, dayID } = await create('Łódź: <b>tap</b> & Кран', { basicData: { text: '<p>Drips</p>' } })
+  const headers = enter(ann)
+  const pdfOption = { format: 'landscape', fontSize: { name: 'Normal', point: 11 } }
+  for (const [path, body] of [
+    ['showPDFVersion', { taskID, dayID }],
+    ['showListPDFVersion', { type: 'TASK', filters: { filter: 'all' } }],
+  ] as const) {
+    const { rawPayload, headers: sent } = await post(`/tasks2/${path}`, { ...body, pdfOption }, headers)
+    expect(rawPayload.subarray(0, 5).toString()).toBe('%PDF-')
+    expect(sent['content-disposition']).toMatch(/^attachment; .*\.pdf$/)
+  }
+  const sizeOf = async (q: string) => {
+    const body = { type: 'TASK', filters: { q, type: 9, listingObj: true }, pdfOption }
+    return (await post('/tasks2/showListPDFVersion', body, headers)).rawPayload.length
+  }
+  expect(await sizeOf('tap'), 'what was searched for').toBeGreaterThan((await sizeOf('nothing')) + 500)
+
+  const table = await post('/tmExport/task2Export', { type: '', quorlID: 1, cols: { title: true } }, headers)
+  expect(Buffer.from(table.body, 'base64').subarray(0, 2).toString()).toBe('PK')
+})

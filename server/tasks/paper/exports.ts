@@ -1,0 +1,166 @@
+import type { TmToolRecord } from '../../../api/directory.ts'
+import type { TaskEvent, TaskExportColumn, TaskExportRequest } from '../../../api/tasks.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { setImmediate } from 'node:timers/promises'
+import { requireQuorl, sessionOf } from '../../core/access.ts'
+import { publicAddress } from '../../core/address.ts'
+import { momentOf, readDay } from '../../core/localTime.ts'
+import { id, record, text, textOrNull } from '../../core/schemas.ts'
+import { toCsv, toXlsx, type Cell } from '../../core/spreadsheet.ts'
+import { textsFor } from '../../core/texts.ts'
+import { hour, unixNow } from '../../core/time.ts'
+import { commentPool } from '../../entries/commentPool.ts'
+import { plainText } from '../../entries/richText.ts'
+import { pathNames } from '../categories.ts'
+import { listOfType, tasksList } from '../kinds.ts'
+import { readerOf } from '../lists/listRoutes.ts'
+import { namesFor, type Names } from './names.ts'
+import { hasPart } from '../people.ts'
+import { taskEvents } from '../reading/record.ts'
+import { optionsOf, placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
+
+interface Row {
+  position: number
+  event: TaskEvent
+  day: DayRow
+  names: Names
+  path(nodeID: unknown): string
+  comments(): string
+  link: string
+}
+
+const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
+const lastOf = ({ history }: TaskEvent) => history.at(-1)
+
+const columns: Record<TaskExportColumn, { label: string; width?: number; cell: (row: Row) => Cell }> = {
+  position: { label: 'Position', width: 9, cell: ({ position }) => position },
+  id: { label: 'ID', width: 9, cell: ({ day }) => day.taskID },
+  title: { label: 'Title', width: 40, cell: ({ event }) => event.title },
+  creater: { label: 'Creator', width: 22, cell: ({ event, names }) => names.person(event.createrID) },
+  recipients: { label: 'Recipients', width: 30, cell: ({ event, names }) => names.chosen(event.realRecipients) },
+  location: { label: 'Location', cell: ({ event }) => joined(event.locName, event.locExtra) },
+  locationPath: { label: 'Location with its way', width: 30, cell: ({ event, path }) => path(event.locationID) },
+  category: { label: 'Category', width: 20, cell: ({ event }) => joined(event.catName, event.catExtra) },
+  categoryPath: { label: 'Category with its way', width: 30, cell: ({ event, path }) => path(event.categoryID) },
+  ticket: { label: 'Ticket', width: 9, cell: ({ day }) => day.ticket },
+  createTime: { label: 'Created on', width: 18, cell: ({ event, names }) => names.clock(event.createTime) },
+  priority: { label: 'Priority', width: 12, cell: ({ event, names }) => names.priority(event.priority) },
+  newestState: { label: 'State', cell: ({ event, names }) => names.state(event.stateString) },
+  userNewestState: {
+    label: 'Who changed the state',
+    width: 22,
+    cell: ({ event, names }) => names.person(lastOf(event)?.createrID ?? 0),
+  },
+  timeNewestState: { label: 'When the state changed', width: 18, cell: ({ day, names }) => names.clock(day.stateTime) },
+  text: { label: 'Text', width: 50, cell: ({ event }) => plainText(event.text) },
+  deadline: { label: 'Deadline', width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
+  timeProcess: {
+    label: 'Time until done',
+    width: 12,
+    // In hours.
+    cell: ({ day }) =>
+      day.state === 'done' ? Math.round((day.stateTime - day.createTime) / (hour / 100)) / 100 : null,
+  },
+  link: { label: 'Link', width: 30, cell: ({ link }) => link },
+  result: {
+    label: 'Result',
+    width: 50,
+    cell: ({ event }) => event.history.flatMap(({ result }) => (result ? plainText(result) : [])).join('\n'),
+  },
+  comments: { label: 'Comments', width: 50, cell: ({ comments }) => comments() },
+}
+
+/** More than this no program opens with pleasure. */
+const mostRows = 50_000
+const atOnce = 300
+
+const body = record(
+  { cols: { type: 'object' }, quorlID: id },
+  { type: textOrNull(60), minDate: text(20), maxDate: text(20), format: { enum: ['csv', 'xlsx'] } },
+)
+
+/** Lists as tables for the usual programs. */
+export function taskExports(app: FastifyInstance) {
+  const { db } = app
+
+  function findRows(request: FastifyRequest<{ Body: TaskExportRequest }>, quorlID: number, type: string) {
+    const session = sessionOf(request)
+    const list = type ? listOfType(db, type, quorlID) : tasksList
+    const reader = readerOf(db, session, list)
+    const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+    const [start, end] = [readDay(request.body.minDate), readDay(request.body.maxDate)]
+    const rows = db.find<{ eventID: number }>(
+      `SELECT eventID FROM taskDays
+       WHERE quorlID = $quorl AND list = $list AND ($type = '' OR type = $type)
+         AND iif(deadline AND list = 'tasks', deadline, createTime) BETWEEN $start AND $end
+         AND ${hasPart.replaceAll('?1', '$reader')}
+       ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${mostRows}`,
+      {
+        quorl: reader.quorlIDs.includes(quorlID) ? quorlID : 0,
+        list: list.list,
+        type,
+        reader: session.userID,
+        start: start === undefined ? 0 : momentOf({ day: start, seconds: 0 }, timezone),
+        end: end === undefined ? unixNow() : momentOf({ day: end + 1, seconds: 0 }, timezone) - 1,
+      },
+    )
+    return { eventIDs: rows.map(({ eventID }) => eventID), tool: list.tool, timezone }
+  }
+
+  const chosenColumns = (cols: Record<string, boolean>, tool: TmToolRecord | undefined) => {
+    const own = Object.entries((tool?.exportFields ?? {}) as Record<string, unknown>).map(([name, label]) => ({
+      name,
+      label:
+        typeof label === 'string' ? label : (tool?.additionalFields?.find(one => one.name === name)?.label ?? name),
+      cell: ({ day }: Row): Cell => String(optionsOf(day).additionalFields?.[name] ?? ''),
+    }))
+    return [...Object.entries(columns).map(([name, column]) => ({ name, ...column })), ...own].filter(
+      ({ name }) => cols[name],
+    )
+  }
+
+  for (const path of ['task2Export', 'tm2Export', 'tmToolExport']) {
+    app.post<{ Body: TaskExportRequest }>(`/tmExport/${path}`, { schema: { body } }, async (request, reply) => {
+      const { cols, format = 'xlsx', type } = request.body
+      const { userID } = sessionOf(request)
+      const quorlID = requireQuorl(request, request.body.quorlID)
+      const { eventIDs, tool, timezone } = findRows(request, quorlID, type ?? '')
+      const texts = textsFor(db, userID)
+      const chosen = chosenColumns(cols, tool)
+      const paths = new Map<unknown, string>()
+      const path = (nodeID: unknown) => {
+        if (!paths.has(nodeID)) paths.set(nodeID, nodeID ? pathNames(db, Number(nodeID)).join(' > ') : '')
+        return paths.get(nodeID)!
+      }
+
+      const rows: Cell[][] = []
+      for (let at = 0; at < eventIDs.length; at += atOnce) {
+        const days = readDays(db, eventIDs.slice(at, at + atOnce))
+        const events = taskEvents(db, userID, days)
+        const names = namesFor(db, events, texts, timezone)
+        days.forEach((day, index) => {
+          const row: Row = {
+            position: rows.length + 1,
+            event: events[index]!,
+            day,
+            names,
+            path,
+            comments: () => commentsOf(day, userID),
+            link: `${publicAddress(app)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
+          }
+          rows.push(chosen.map(column => column.cell(row)))
+        })
+        // A long export lets others have their answers in between.
+        await setImmediate()
+      }
+      const sheet = { columns: chosen.map(({ label, ...more }) => ({ ...more, label: texts.t(label, 'tasks') })), rows }
+      if (format === 'csv') return { success: true, csv: toCsv(sheet, texts) }
+      return reply.type('text/plain').send((await toXlsx(sheet)).toString('base64'))
+    })
+  }
+
+  function commentsOf(day: DayRow, userID: number): string {
+    const comments = commentPool(db, placeOfDay(day), userID).threads.flatMap(thread => Object.values(thread.comments))
+    return comments.map(comment => plainText(comment.text)).join('\n')
+  }
+}

@@ -1,0 +1,58 @@
+import type { GenericField } from '../../../api/fields.ts'
+import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import { escapeHtml } from '../../core/pages.ts'
+import { toolsOf } from '../../core/tools.ts'
+import type { DayRow, HistoryRow } from './rows.ts'
+
+export const toolOf = (db: Database, { type, quorlID }: Pick<DayRow, 'type' | 'quorlID'>) =>
+  toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)
+
+const shownTypes: ActionBoxValue['type'][] = [
+  'bool',
+  'string',
+  'text',
+  'time',
+  'user_group',
+  'number',
+  'tree',
+  'select',
+]
+
+const valueOf = (field: GenericField, value: unknown): ActionBoxValue => ({
+  label: field.label ?? field.name,
+  type: shownTypes.find(type => type === field.type) ?? 'string',
+  value: typeof value === 'object' ? JSON.stringify(value) : value,
+})
+
+const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== '[]'
+
+/** What a tool's entry holds in fields of its own, and what people gave with their actions. */
+export function actionBoxes(db: Database, day: DayRow): ActionBox[] {
+  const tool = toolOf(db, day)
+  if (!tool) return []
+  const stored = (JSON.parse(day.options) as { additionalFields?: Record<string, unknown> }).additionalFields ?? {}
+  const own = (tool.additionalFields ?? []).flatMap(field =>
+    isSet(stored[field.name]) ? [valueOf(field, stored[field.name])] : [],
+  )
+  const steps = db.all<Pick<HistoryRow, 'action' | 'createrID' | 'createTime' | 'fields'>>(
+    'SELECT action, createrID, createTime, fields FROM taskHistory WHERE eventID = ? AND fields IS NOT NULL ORDER BY ID',
+    day.eventID,
+  )
+  const given = steps.map(({ action, createrID, createTime, fields }): ActionBox => {
+    const values = JSON.parse(fields!) as ActionFieldValue[]
+    const definitions = tool.actionFields?.[action] ?? []
+    return {
+      headline: escapeHtml(tool.titleDetail ?? tool.name),
+      show: true,
+      user: createrID,
+      time: createTime,
+      values: definitions.flatMap(field => {
+        const value = values.find(one => one.name === field.name)?.value
+        return isSet(value) ? [valueOf(field, value)] : []
+      }),
+    }
+  })
+  const headline = escapeHtml(tool.titleDetail ?? tool.name)
+  return own.length ? [{ headline, show: true, values: own }, ...given] : given
+}

@@ -1,0 +1,97 @@
+import { progressOf } from '../../checklists/responses.ts'
+import type { Database } from '../../core/database.ts'
+import { isAdmin } from '../../core/rights.ts'
+import type { AttachmentRow } from '../../entries/files/attachments.ts'
+import { toolOf } from './boxes.ts'
+import { recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
+
+const listsOfTheHouse = ['tasks', 'repair', 'guest', 'template']
+
+/** Reads for all entries of a list at once what each of them needs. */
+export function loadAll(db: Database, userID: number, days: DayRow[]) {
+  const eventIDs = days.map(day => day.eventID)
+  const events = JSON.stringify(eventIDs)
+  const nodes = JSON.stringify(days.flatMap(day => [day.categoryID ?? 0, day.locationID ?? 0]))
+  const groupByEvent = <Row extends { eventID: number }>(rows: Row[]) => Map.groupBy(rows, row => row.eventID)
+  const admins = new Map([...new Set(days.map(day => day.quorlID))].map(one => [one, isAdmin(db, userID, one)]))
+
+  const names = db.all<{ ID: number; name: string }>(
+    'SELECT ID, name FROM treeNodes WHERE parentID IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
+    nodes,
+  )
+  const questCounts = db.all<{ ID: number; questCount: number }>(
+    'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(days.map(day => day.checklistID)),
+  )
+  const tools = new Map<string, ReturnType<typeof toolOf>>()
+  return {
+    admins,
+    actionFields(day: DayRow) {
+      if (listsOfTheHouse.includes(day.list)) return undefined
+      const key = `${day.quorlID} ${day.type}`
+      if (!tools.has(key)) tools.set(key, toolOf(db, day))
+      return tools.get(key)?.actionFields
+    },
+    names: new Map(names.map(({ ID, name }) => [ID, name])),
+    questCounts: new Map(questCounts.map(({ ID, questCount }) => [ID, questCount])),
+    progress: progressOf(
+      db,
+      'task',
+      days.filter(day => day.checklistID).map(({ taskID, dayID }) => ({ ID: taskID, dayID })),
+    ),
+    recipients: groupByEvent(recipientsOf(db, eventIDs)),
+    history: groupByEvent(
+      db.all<HistoryRow>(
+        `SELECT eventID, userID, createrID, action, state, result, fields, createTime
+         FROM taskHistory WHERE eventID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
+        events,
+      ),
+    ),
+    dispatchers: groupByEvent(
+      db.all<{ eventID: number; userID: number }>(
+        'SELECT eventID, userID FROM taskDispatchers WHERE eventID IN (SELECT value FROM json_each(?))',
+        events,
+      ),
+    ),
+    readers: groupByEvent(
+      db.all<ReaderRow>(
+        `SELECT eventID, userID, isObserver, isIgnorer
+         FROM taskDays JOIN entryReaders ON kind = 'task' AND entryID = taskID AND entryReaders.dayID = taskDays.dayID
+         WHERE eventID IN (SELECT value FROM json_each(?)) AND (isObserver OR isIgnorer)`,
+        events,
+      ),
+    ),
+    comments: new Map(
+      db
+        .all<{ eventID: number; count: number }>(
+          `SELECT eventID, count(*) AS count
+           FROM taskDays
+             JOIN commentThreads ON kind = 'task' AND entryID = taskID AND commentThreads.dayID = taskDays.dayID
+             JOIN comments ON threadID = commentThreads.ID
+           WHERE eventID IN (SELECT value FROM json_each(?)) GROUP BY eventID`,
+          events,
+        )
+        .map(({ eventID, count }) => [eventID, count]),
+    ),
+    files: groupByEvent(
+      db.all<AttachmentRow & { eventID: number }>(
+        `SELECT eventID, attachments.*
+         FROM taskDays
+           JOIN attachmentPools ON kind = 'task' AND entryID = taskID AND attachmentPools.dayID = taskDays.dayID
+             AND part = ''
+           JOIN attachments ON poolID = attachmentPools.ID
+         WHERE eventID IN (SELECT value FROM json_each(?)) ORDER BY attachments.ID`,
+        events,
+      ),
+    ),
+  }
+}
+
+export type Loaded = ReturnType<typeof loadAll>
+
+export interface ReaderRow {
+  eventID: number
+  userID: number
+  isObserver: 0 | 1
+  isIgnorer: 0 | 1
+}

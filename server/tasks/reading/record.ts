@@ -1,0 +1,160 @@
+import type { AttachmentRecord } from '../../../api/attachments.ts'
+import type { RepeatRule, TaskEvent, TaskHistoryRow, TaskPriority, TaskRole } from '../../../api/tasks.ts'
+import { known, type Database } from '../../core/database.ts'
+import { day as secondsOfDay, unixNow } from '../../core/time.ts'
+import { attachmentRecord } from '../../entries/files/attachments.ts'
+import { offeredActions } from '../changing/actions.ts'
+import { loadAll, type Loaded, type ReaderRow } from './loadAll.ts'
+import { optionsOf, workOf, type DayRow, type RecipientRow, type TaskOptions, type HistoryRow } from './rows.ts'
+import { activeOf, isOpen, shownState, type Work } from '../changing/states.ts'
+
+export const priorities: TaskPriority[] = ['low', 'normal', 'high', 'max']
+
+/** Entries as this person may see and change them. */
+export function taskEvents(db: Database, userID: number, days: DayRow[]): TaskEvent[] {
+  const loaded = loadAll(db, userID, days)
+  return days.map(day => taskEvent(loaded, userID, day))
+}
+
+function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
+  const options = optionsOf(day)
+  const recipients = loaded.recipients.get(day.eventID) ?? []
+  const dispatchers = (loaded.dispatchers.get(day.eventID) ?? []).map(one => one.userID)
+  const work = workOf(day, recipients)
+  const manages = day.createrID === userID || !!loaded.admins.get(day.quorlID)
+  const dispatches = day.state === 'inDispatch' && dispatchers.includes(userID)
+  const isRecipient = recipients.some(one => one.userID === userID)
+  const readers = loaded.readers.get(day.eventID) ?? []
+  const files = loaded.files.get(day.eventID) ?? []
+  return {
+    taskID: day.taskID,
+    dayID: day.dayID,
+    eventID: day.eventID,
+    type: day.type,
+    quorlID: day.quorlID,
+    title: day.title,
+    text: day.text,
+    createrID: day.createrID,
+    createTime: day.createTime,
+    deadline: day.deadline,
+    priority: priorities[day.priority] ?? 'normal',
+    stateString: shownState(day.state, day.deadline, unixNow()),
+    secondaryState: day.secondaryState,
+    ...known({
+      categoryID: day.categoryID,
+      catName: loaded.names.get(day.categoryID ?? 0) ?? null,
+      locationID: day.locationID,
+      locName: loaded.names.get(day.locationID ?? 0) ?? null,
+      catExtra: day.catExtra || null,
+      locExtra: day.locExtra || null,
+      dataTypeID: day.dataTypeID,
+      customFieldPoolID: day.customFieldPoolID,
+      ticket: day.ticket && String(day.ticket),
+      templateID: options.templateID ?? null,
+    } as object),
+    tags: options.tags,
+    options: stateOptions(options),
+    recipients: shownRecipients(work, recipients),
+    realRecipients: options.recipients,
+    observers: options.observers,
+    roles: rolesOf(day, recipients, dispatchers, readers),
+    rights: {
+      edit: manages || dispatches || (options.recipientEdit && isRecipient),
+      comment: true,
+      delete: manages,
+    },
+    actions: offeredActions(work, { userID, manages, dispatches }, loaded.actionFields(day)),
+    history: (loaded.history.get(day.eventID) ?? []).map(row => shownRow(row, options, userID, manages)),
+    repeat: repeatOf(day),
+    includeInAnalytics: !!day.includeInAnalytics,
+    taskGroupID: day.taskID,
+    ...(day.checklistID && { clMeta: checklistMeta(loaded, day, work) }),
+    attachements: files.map(attachmentRecord).map(withoutItem),
+    attachementPoolID: files[0]?.poolID ?? '0',
+    commentCount: loaded.comments.get(day.eventID) ?? 0,
+    ...distributionOf(work),
+    ...(options.dispatcher && { dispatcher: options.dispatcher }),
+    detailMeta: {
+      parkingReason: day.parkingReason,
+      escalationType: options.escalationType,
+      escalationTime: options.escalationTime,
+    },
+    isPublic: day.isPublic,
+  }
+}
+
+const stateOptions = (options: TaskOptions): TaskEvent['options'] => {
+  const { finishType, needsAcception, needsEvaluation, needsResult, recipientEdit, privateResult, notifyType } = options
+  return {
+    finishType,
+    needsAcception,
+    needsEvaluation,
+    needsResult,
+    recipientEdit,
+    privateResult,
+    notificationType: notifyType,
+  }
+}
+
+/** What one has done for all, the others need not do any more. */
+function shownRecipients(work: Work, recipients: RecipientRow[]): TaskEvent['recipients'] {
+  const isOver = work.finishType === 'one' && activeOf(work).some(one => one.state === 'done')
+  return recipients.map(({ userID, state, since }) => ({
+    recipientID: userID,
+    stateString: isOver && isOpen({ userID, state }) ? 'inactive' : state,
+    since,
+  }))
+}
+
+function rolesOf(day: DayRow, recipients: RecipientRow[], dispatchers: number[], readers: ReaderRow[]) {
+  const roles: Record<string, TaskRole[]> = {}
+  const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
+  add(day.createrID, 'CREATER')
+  for (const { userID, state } of recipients) if (state !== 'inactive') add(userID, 'RECIPIENT')
+  for (const userID of dispatchers) add(userID, 'DISPATCHER')
+  for (const { userID, isObserver, isIgnorer } of readers) {
+    if (isObserver) add(userID, 'SUBSCRIBER')
+    if (isIgnorer) add(userID, 'IGNORER')
+  }
+  return roles
+}
+
+function shownRow(row: HistoryRow, options: TaskOptions, userID: number, manages: boolean): TaskHistoryRow {
+  const isSecret = options.privateResult && !manages && row.createrID !== userID && row.userID !== userID
+  return {
+    userID: row.userID ?? '0',
+    createrID: row.createrID,
+    createTime: row.createTime,
+    action: row.action,
+    stateString: row.state,
+    ...(row.result && !isSecret && { result: row.result }),
+  }
+}
+
+export function repeatOf({ repeatType: type, rate, dayOfWeek, lastDay }: DayRow): RepeatRule {
+  if (type === 'noRepeat') return { type, rate: 1 }
+  return {
+    type,
+    rate,
+    dayOfWeek: JSON.parse(dayOfWeek),
+    // The last moment of the day, wherever the reader is.
+    ...(lastDay !== null && { end: lastDay * secondsOfDay + secondsOfDay / 2 }),
+  }
+}
+
+function checklistMeta({ questCounts, progress }: Loaded, day: DayRow, work: Work) {
+  const counts = progress.get(`${day.taskID} ${day.dayID}`) ?? { done: 0, problem: 0, skipped: 0, process: 0 }
+  return { questCount: questCounts.get(day.checklistID!) ?? 0, ...counts, recipients: activeOf(work).length }
+}
+
+/** How many recipients have come how far; only worth telling when each does it. */
+function distributionOf(work: Work): Pick<TaskEvent, 'stateDistribution'> {
+  const active = activeOf(work)
+  if (work.finishType !== 'all' || active.length < 2) return {}
+  const counts: Record<string, number> = {}
+  for (const { state } of active) counts[state] = (counts[state] ?? 0) + 1
+  return { stateDistribution: counts }
+}
+
+/** What a link leads to is for those who may read that too; the detail looks after it. */
+const withoutItem = ({ item: _, ...file }: AttachmentRecord): AttachmentRecord => file

@@ -1,0 +1,147 @@
+import type { FinishType, NotificationFlag, RecipientsJson, RepeatRule, TaskState } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import type { EntryPlace } from '../../entries/entry.ts'
+import type { RecipientState, Work } from '../changing/states.ts'
+
+/** What a version says beside its texts. */
+export interface TaskOptions {
+  finishType: FinishType
+  needsAcception: boolean
+  needsEvaluation: boolean
+  needsResult: boolean
+  /** Recipients may change the entry. */
+  recipientEdit: boolean
+  /** Only the creator reads the results. */
+  privateResult: boolean
+  tags: string[]
+  recipients: RecipientsJson
+  observers: RecipientsJson
+  /** Who hands it out first. */
+  dispatcher?: RecipientsJson
+  notifyType?: string
+  notificationConfig: Partial<Record<NotificationFlag, boolean>>
+  /** "no" or minutes before the deadline. */
+  reminder: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', string>>
+  escalationType?: string
+  /** "no" or minutes. */
+  escalationTime?: number | string
+  templateID?: number
+  /** What a tool's own fields hold, by name. */
+  additionalFields?: Record<string, unknown>
+}
+
+export interface RecipientRow {
+  eventID: number
+  userID: number
+  state: RecipientState
+  since: number
+}
+
+/** One day of an entry with all that it says. */
+export interface DayRow {
+  eventID: number
+  taskID: number
+  dayID: number
+  versionID: number
+  quorlID: number
+  list: string
+  type: string
+  createrID: number
+  createTime: number
+  deadline: number
+  priority: number
+  categoryID: number | null
+  locationID: number | null
+  isPublic: 0 | 1
+  state: Exclude<TaskState, 'expired'>
+  stateTime: number
+  secondaryState: string
+  parkingReason: string
+  title: string
+  text: string
+  catExtra: string
+  locExtra: string
+  checklistID: number | null
+  dataTypeID: number | null
+  customFieldPoolID: number | null
+  options: string
+  ticket: number | null
+  isTemplate: 0 | 1
+  isDraft: 0 | 1
+  includeInAnalytics: 0 | 1
+  repeatType: RepeatRule['type']
+  rate: number
+  dayOfWeek: string
+  lastDay: number | null
+}
+
+export interface HistoryRow {
+  eventID: number
+  userID: number | null
+  createrID: number
+  action: string
+  state: TaskState
+  result: string
+  fields: string | null
+  createTime: number
+}
+
+const selectDays = `
+  SELECT taskDays.*, title, text, catExtra, locExtra, checklistID, dataTypeID, customFieldPoolID, options,
+    ticket, isTemplate, isDraft, includeInAnalytics, repeatType, rate, dayOfWeek, lastDay
+  FROM taskDays JOIN taskVersions ON taskVersions.ID = taskDays.versionID JOIN tasks ON tasks.ID = taskID`
+
+/** In the order of the ids. */
+export function readDays(db: Database, eventIDs: number[]): DayRow[] {
+  const rows = db.all<DayRow>(
+    `${selectDays} WHERE eventID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(eventIDs),
+  )
+  const byID = new Map(rows.map(row => [row.eventID, row]))
+  return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
+}
+
+/** The day that is meant, and no other: what people do must not reach the next one. */
+export const findDay = (db: Database, taskID: number, dayID: number): DayRow | undefined =>
+  db.get<DayRow>(
+    `${selectDays} WHERE taskID = ?1 AND (dayID = ?2 OR repeatType = 'noRepeat') ORDER BY dayID = ?2 DESC LIMIT 1`,
+    taskID,
+    dayID,
+  )
+
+/** For readers: a link without a day leads to the one that is up, else to the last. */
+export const findAnyDay = (db: Database, taskID: number, dayID: number): DayRow | undefined =>
+  findDay(db, taskID, dayID) ??
+  (dayID
+    ? undefined
+    : db.get<DayRow>(
+        `${selectDays} WHERE taskID = ? ORDER BY isDone, CASE WHEN isDone THEN -deadline ELSE deadline END LIMIT 1`,
+        taskID,
+      ))
+
+export const placeOfDay = ({ taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>): EntryPlace => ({
+  kind: 'task',
+  ID: taskID,
+  dayID,
+})
+
+export const optionsOf = ({ options }: Pick<DayRow, 'options'>): TaskOptions => JSON.parse(options)
+
+export const recipientsOf = (db: Database, eventIDs: number[]) =>
+  db.all<RecipientRow>(
+    'SELECT * FROM taskRecipients WHERE eventID IN (SELECT value FROM json_each(?)) ORDER BY eventID, userID',
+    JSON.stringify(eventIDs),
+  )
+
+export function workOf(day: Pick<DayRow, 'createrID' | 'state' | 'options'>, recipients: RecipientRow[]): Work {
+  const { finishType, needsAcception, needsEvaluation, needsResult } = optionsOf(day)
+  return {
+    createrID: day.createrID,
+    finishType,
+    needsAcception,
+    needsEvaluation,
+    needsResult,
+    inDispatch: day.state === 'inDispatch',
+    recipients: recipients.map(({ userID, state }) => ({ userID, state })),
+  }
+}

@@ -1,0 +1,81 @@
+import type { InjectOptions } from 'fastify'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Writable } from 'node:stream'
+import { onTestFinished } from 'vitest'
+import { createApp } from '../app.ts'
+import { hashPassword } from '../core/passwords.ts'
+import { openSession, xsrfToken } from '../core/sessions.ts'
+import { grant, ofEveryMember } from '../core/usualRights.ts'
+
+/** One guess costs next to nothing here. */
+const passwordHash = await hashPassword('right password', { N: 2, r: 1, p: 1 })
+
+/**
+ * Seaview (1) and Park (2). Ann administers Seaview and works in both; Ben works in Seaview, Cem in Park.
+ * Dora works in Seaview and signs on through the identity provider.
+ */
+const people = `
+  INSERT INTO quorls (ID, name, language, mainColor, timezone, domain, edition, createTime, lastChange) VALUES
+    (1, 'Seaview', 'en_US.utf8.stavora', '0b6b62', 'Europe/London', NULL, '', 1, 1),
+    (2, 'Park', 'de_DE.utf8.stavora', '7a2e3a', 'Europe/Berlin', 'park.example', 'salvora', 1, 1);
+  INSERT INTO users (ID, login, name, givenName, surName, email, signsOn, homequorlID, lastChange) VALUES
+    (1, 'ann', 'Ann Lee', 'Ann', 'Lee', 'ann@hotel.example', 0, 1, 1),
+    (2, 'ben', 'Ben Bo', 'Ben', 'Bo', NULL, 0, 1, 1),
+    (3, 'cem', 'Cem Ay', 'Cem', 'Ay', NULL, 0, 2, 1),
+    (4, 'dora', 'Dora Fox', 'Dora', 'Fox', NULL, 1, 1, 1);
+  INSERT INTO memberships (quorlID, userID) VALUES (1, 1), (2, 1), (1, 2), (2, 3), (1, 4);
+  INSERT INTO groups (ID, quorlID, name, isPublic) VALUES (1, 1, 'Admin', 0), (2, 2, 'Admin', 0), (3, 1, 'Kitchen', 1);
+  INSERT INTO groupMembers (groupID, userID) VALUES (1, 1), (2, 3), (3, 2);
+`
+
+export function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+/** A server with a few people on a folder of its own. It ends with the test. */
+export async function openHotel({ logLevel = 'silent' } = {}) {
+  const dataDir = temporaryFolder()
+  const pauses: number[] = []
+  const log: string[] = []
+  const app = await createApp(
+    {
+      port: 0,
+      host: '127.0.0.1',
+      dataDir,
+      clientDir: join(dataDir, 'dist'),
+      demo: 'none',
+      logLevel,
+      uploadLimit: 1_000_000,
+    },
+    {
+      wait: async pause => pauses.push(pause),
+      logStream: new Writable({ write: (line, _encoding, done) => (log.push(String(line)), done()) }),
+    },
+  )
+  onTestFinished(() => app.close())
+  for (const statement of people.split(';\n')) if (statement.trim()) app.db.run(statement)
+  app.db.run('UPDATE users SET password = ?', passwordHash)
+  for (const quorlID of [1, 2]) grant(app.db, quorlID, null, ofEveryMember)
+
+  return {
+    app,
+    dataDir,
+    /** How long each attempt to sign in had to wait. */
+    pauses,
+    log,
+    /** The headers of a new session of this person. */
+    enter(userID: number, deviceID = '') {
+      const sessionID = openSession(app.db, userID, { deviceID, appOS: '', webAppVersion: '' })
+      return { 'x-si': sessionID, 'x-xsrf-token': xsrfToken(sessionID) }
+    },
+    get: (url: string, headers: InjectOptions['headers'] = {}) => app.inject({ url, headers }),
+    post: (url: string, payload: object, headers: InjectOptions['headers'] = {}, remoteAddress = '127.0.0.1') =>
+      app.inject({ method: 'POST', url, payload, headers, remoteAddress }),
+  }
+}
+
+export type Hotel = Awaited<ReturnType<typeof openHotel>>

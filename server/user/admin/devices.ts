@@ -1,0 +1,31 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record, text } from '../../core/schemas.ts'
+import { unixNow } from '../../core/time.ts'
+
+export function devices(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: { quorlID: Id; deviceID: string } }>(
+    '/admin/requestDeviceApproval',
+    { config: { staysOpen: true }, schema: { body: record({ quorlID: id, deviceID: text(200, 1) }) } },
+    (request): Answer => {
+      const session = sessionOf(request)
+      const { quorlID, deviceID } = request.body
+      if (deviceID !== session.deviceID) throw new Refusal(403, 'This session belongs to another device')
+      if (!visibleQuorls(db, session).locked[quorlID]) throw new Refusal(403, 'This quorl is not locked for you')
+      // Asking again changes nothing, least of all a refusal.
+      db.run(
+        `INSERT OR IGNORE INTO devices (quorlID, deviceID, state, userID, requestTime) VALUES (?, ?, 'requested', ?, ?)`,
+        Number(quorlID),
+        deviceID,
+        session.userID,
+        unixNow(),
+      )
+      return { success: true }
+    },
+  )
+}

@@ -1,0 +1,39 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import { personChanged } from '../../core/directory.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { isAdmin, locks } from '../../core/rights.ts'
+import { id, record, text } from '../../core/schemas.ts'
+import { setAreaStates } from '../places.ts'
+
+const changeRole = record({
+  userID: id,
+  role: text(50),
+  externalOptions: { type: 'array', items: { enum: Object.keys(locks) }, uniqueItems: true, nullable: true },
+})
+
+export function roles(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: { userID: Id; role: string; externalOptions: string[] | null } }>(
+    '/admin/changeRole',
+    { schema: { body: changeRole } },
+    (request): Answer => {
+      const { role, externalOptions } = request.body
+      const userID = Number(request.body.userID)
+      const person = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)
+      // The same answer for somebody unknown: it must not tell who exists.
+      if (!person || !isAdmin(db, sessionOf(request).userID, person.homequorlID)) {
+        throw new Refusal(403, 'Only administrators of the home quorl may change a role')
+      }
+      const states = role === 'external' ? ['external', ...(externalOptions ?? [])] : []
+      db.transaction(() => {
+        db.run('UPDATE users SET role = ? WHERE ID = ?', role, userID)
+        setAreaStates(db, userID, person.homequorlID, states)
+        personChanged(app, userID)
+      })
+      return { success: true }
+    },
+  )
+}

@@ -1,0 +1,25 @@
+import type { SecuritySettings, SecuritySettingsForUser } from '../../../api/account.ts'
+import type { Id } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { quorlOf } from '../../core/access.ts'
+import { policiesForUser, policiesOf } from '../../core/passwordPolicy.ts'
+import { id, record } from '../../core/schemas.ts'
+import { requireEditing } from '../editing.ts'
+
+export function security(app: FastifyInstance) {
+  const { db } = app
+
+  app.get('/admin/getSecuritySettings', (request): SecuritySettings => ({
+    success: true,
+    settings: { settings: policiesOf(db, quorlOf(request)) },
+  }))
+
+  app.post<{ Body: { userID: Id } }>(
+    '/admin/getSecuritySettingsForUser',
+    { config: { staysOpen: true }, schema: { body: record({ userID: id }) } },
+    (request): SecuritySettingsForUser => ({
+      success: true,
+      settings: policiesForUser(db, requireEditing(request, request.body.userID)),
+    }),
+  )
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { openHotel } from '../testing/fixture.ts'
+
+const lists = ['quorl', 'user', 'group', 'quorl2user', 'group2user']
+
+test('everybody sees her own quorls, and nothing else', async () => {
+  const { enter, get } = await openHotel()
+  const ben = enter(2)
+  const [quorls, users, groups, memberships, members] = await Promise.all(
+    lists.map(async list => (await get(`/${list}.json`, ben)).json()),
+  )
+  expect(quorls).toMatchObject({ quorls: [{ ID: 1, products: [] }], names: { 1: 'Seaview' }, lockedQuorls: {} })
+  expect(quorls.quorls).toHaveLength(1)
+  expect(Object.keys(users.users)).toEqual(['1', '2', '4'])
+  expect(JSON.stringify(users)).not.toContain('@')
+  expect(Object.keys(groups.groups)).toEqual(['1', '3'])
+  expect(Object.keys(memberships.quorl2user)).toEqual(['1'])
+  expect(members).toEqual({
+    success: true,
+    group2user: { 1: [1], 3: [2] },
+    user2group: { 1: [1], 2: [3] },
+  })
+})
+
+test('whoever is no longer active in a quorl is out', async () => {
+  const { app, enter, get, post } = await openHotel()
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
+  expect((await get('/quorl.json', enter(2))).json().quorls).toEqual([])
+  const login = await post('/user/json-login', { username: 'ben', password: 'right password' })
+  expect(login.json().success).toBe(false)
+})
+
+test('a change shows at once, and every app concerned is told once', async () => {
+  const { enter, get, post } = await openHotel()
+  const [ann, ben, cem] = [enter(1), enter(2), enter(3)]
+  const told = async (headers: object) => (await get('/user.json', { ...headers })).headers['x-stavora-cache-update']
+  const states = async () => (await get('/quorl2user.json', { ...ann })).json().quorl2user[1][1].states
+  expect([await told(ben), await states()]).toEqual([undefined, ''])
+
+  const change = { userID: '2', role: 'external', externalOptions: ['noNews'] }
+  const answer = await post('/admin/changeRole', change, ann)
+  expect([answer.json(), answer.headers['x-stavora-cache-update']]).toEqual([{ success: true }, 'baseData'])
+
+  expect(await states()).toBe('external,noNews')
+  expect([await told(ben), await told(ben), await told(cem)]).toEqual(['baseData,rights', undefined, undefined])
+})
+
+test('a quorl for approved devices stays closed until its administrators admit the device', async () => {
+  const { app, enter, get, post } = await openHotel()
+  app.db.run('UPDATE quorls SET approvedDevicesOnly = 1 WHERE ID = 2')
+  const phone = enter(1, 'phone')
+  const seen = async () => {
+    const { quorls, lockedQuorls } = (await get('/quorl.json', phone)).json()
+    return [quorls.map((quorl: { ID: number }) => quorl.ID), lockedQuorls]
+  }
+  const ask = (quorlID: number, deviceID: string) => post('/admin/requestDeviceApproval', { quorlID, deviceID }, phone)
+
+  expect(await seen()).toEqual([[1], { 2: 'no_request' }])
+  expect(Object.keys((await get('/user.json', phone)).json().users)).not.toContain('3')
+  expect((await ask(2, 'another')).statusCode).toBe(403)
+  expect((await ask(1, 'phone')).statusCode).toBe(403)
+  expect((await ask(2, 'phone')).json()).toEqual({ success: true })
+  expect(await seen()).toEqual([[1], { 2: 'requested' }])
+  app.db.run("UPDATE devices SET state = 'approved'")
+  expect(await seen()).toEqual([[1, 2], {}])
+})
+
+test('the app runs for the quorl of the host, then of the person, then for the first one', async () => {
+  const { enter, get } = await openHotel()
+  const name = async (headers: object) => (await get('/quorl/current.json', { ...headers })).json().quorl.name
+  expect(await name({})).toBe('Seaview')
+  expect(await name(enter(3))).toBe('Park')
+  expect(await name({ host: 'park.example:8080', ...enter(2) })).toBe('Park')
+})

@@ -1,0 +1,113 @@
+import type {
+  GroupEntry,
+  GroupList,
+  GroupMembers,
+  MembershipList,
+  MembershipRow,
+  QuorlEntry,
+  QuorlList,
+  UserEntry,
+  UserList,
+} from '../../api/directory.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { known, type Database } from '../core/database.ts'
+import { directoryQuorls, type VisibleQuorls } from '../core/directory.ts'
+import { userColumns } from '../core/people.ts'
+
+type QuorlRow = Omit<QuorlEntry, 'products' | 'tmTools' | 'timezone'> &
+  Record<'products' | 'tmTools' | 'timezone' | 'options', string>
+
+/** The five lists that the app builds its directory from. */
+const lists = {
+  'quorl.json': (db: Database, { open, locked }: VisibleQuorls): QuorlList => {
+    const mine = [...open, ...Object.keys(locked).map(Number)]
+    const names = db.all<{ ID: number; name: string }>(
+      'SELECT ID, name FROM quorls WHERE ID IN (SELECT value FROM json_each(?))',
+      JSON.stringify(mine),
+    )
+    const quorls = db.all<QuorlRow>(
+      `SELECT ID, name, logo, lastChange, language, mainColor, timezone, createTime, domain, products, tmTools, options
+       FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
+      JSON.stringify(open),
+    )
+    return {
+      success: true,
+      quorls: quorls.map(({ options, ...quorl }) => ({
+        ...known(quorl),
+        ...JSON.parse(options),
+        products: JSON.parse(quorl.products),
+        tmTools: JSON.parse(quorl.tmTools),
+        timezoneInfo: {
+          offset_winter: timezoneOffset(quorl.timezone, '2017-01-01'),
+          offset_summer: timezoneOffset(quorl.timezone, '2017-07-01'),
+        },
+      })),
+      names: Object.fromEntries(names.map(({ ID, name }) => [ID, name])),
+      lockedQuorls: locked,
+    }
+  },
+
+  'user.json': (db: Database, { open }: VisibleQuorls): UserList => {
+    const users = db.all<UserEntry>(
+      `SELECT ${userColumns} FROM users
+       WHERE ID IN (SELECT userID FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)))`,
+      JSON.stringify(open),
+    )
+    return { success: true, users: Object.fromEntries(users.map(user => [user.ID, known(user)])) }
+  },
+
+  'group.json': (db: Database, { open }: VisibleQuorls): GroupList => {
+    const groups = db.all<Omit<GroupEntry, 'meta'> & { meta: string }>(
+      'SELECT ID, name, quorlID, isPublic, meta FROM groups WHERE quorlID IN (SELECT value FROM json_each(?))',
+      JSON.stringify(open),
+    )
+    return {
+      success: true,
+      groups: Object.fromEntries(groups.map(group => [group.ID, { ...group, meta: JSON.parse(group.meta) }])),
+    }
+  },
+
+  'quorl2user.json': (db: Database, { open }: VisibleQuorls): MembershipList => {
+    const rows = db.all<MembershipRow & { quorlID: number }>(
+      `SELECT quorlID, userID, isActivated, managedBy, states
+       FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?))`,
+      JSON.stringify(open),
+    )
+    const quorl2user: Record<string, MembershipRow[]> = {}
+    for (const { quorlID, ...row } of rows) (quorl2user[quorlID] ??= []).push(row)
+    return { success: true, quorl2user }
+  },
+
+  'group2user.json': (db: Database, { open }: VisibleQuorls): GroupMembers => {
+    const rows = db.all<{ groupID: number; userID: number }>(
+      `SELECT groupID, userID FROM groupMembers JOIN groups ON groups.ID = groupID
+       WHERE quorlID IN (SELECT value FROM json_each(?))`,
+      JSON.stringify(open),
+    )
+    const group2user: Record<string, number[]> = {}
+    const user2group: Record<string, number[]> = {}
+    for (const { groupID, userID } of rows) {
+      ;(group2user[groupID] ??= []).push(userID)
+      ;(user2group[userID] ??= []).push(groupID)
+    }
+    return { success: true, group2user, user2group }
+  },
+}
+
+/** In minutes, UTC minus local time, as browsers tell it. */
+function timezoneOffset(timeZone: string, date: string): number {
+  const parts = new Intl.DateTimeFormat('en', { timeZone, timeZoneName: 'longOffset' }).formatToParts(new Date(date))
+  const [, sign, hours, minutes] =
+    /([+-])(\d+):(\d+)/.exec(parts.find(part => part.type === 'timeZoneName')!.value) ?? []
+  return hours ? (sign === '+' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) : 0
+}
+
+export function directory(app: FastifyInstance) {
+  for (const [path, build] of Object.entries(lists)) {
+    app.get(`/${path}`, { config: { staysOpen: true } }, (request, reply) => {
+      const visible = directoryQuorls(app.db, sessionOf(request))
+      return app.readyAnswers.send(request, reply, `${path} ${JSON.stringify(visible)}`, () => build(app.db, visible))
+    })
+  }
+}

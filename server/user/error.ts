@@ -1,0 +1,20 @@
+import type { ErrorReport } from '../../api/session.ts'
+import type { FastifyInstance } from 'fastify'
+import { keepReport } from '../core/reports.ts'
+import { record, text } from '../core/schemas.ts'
+
+const report = record(
+  { text: text(1000), info: {} },
+  { description: text(10_000), hash: text(200), level: { type: 'number' } },
+)
+
+export function error(app: FastifyInstance) {
+  app.post<{ Body: ErrorReport }>(
+    '/error/post',
+    { config: { isPublic: true }, bodyLimit: 100_000, schema: { body: report } },
+    request => {
+      keepReport(app.db, 'error', request.session, request.body)
+      return { success: true }
+    },
+  )
+}

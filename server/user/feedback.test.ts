@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { openHotel } from '../testing/fixture.ts'
+
+test('takes reports from anybody, and keeps the newest', async () => {
+  const { app, enter, get, post } = await openHotel()
+  const hash = `"><script>alert(1)</script>`
+  const page = await get(`/feedback/form?preSelect=error&hash=${encodeURIComponent(hash)}`)
+  expect(page.body).toContain('value="&quot;&gt;&lt;script&gt;')
+  expect(page.body).not.toContain('<script')
+
+  const thanks = await app.inject({
+    method: 'POST',
+    url: '/feedback/form',
+    headers: { 'content-type': 'application/x-www-form-urlencoded' },
+    payload: 'hash=1f&text=It+stopped',
+  })
+  expect(thanks.statusCode).toBe(200)
+  const words = { type: 'question', t1: 'How?', t2: '\n\n Automatic Infos:\n App version: 62' }
+  expect((await post('/feedback/submit', words, enter(2))).json()).toEqual({ success: true })
+  expect((await post('/feedback/submit', words)).statusCode).toBe(400)
+  await post('/error/post', { text: 'start', info: { list: [] }, level: 1 }, enter(2))
+  const reports = () =>
+    app.db.all<{ kind: string; userID: number; record: string }>('SELECT * FROM reports ORDER BY ID')
+  expect(reports()).toMatchObject([
+    { kind: 'feedback', userID: null, record: '{"type":"error","text":"It stopped","hash":"1f"}' },
+    { kind: 'feedback', userID: 2, record: JSON.stringify(words) },
+    { kind: 'error', userID: 2, record: '{"text":"start","info":{"list":[]},"level":1}' },
+  ])
+
+  app.db.transaction(() => {
+    for (let count = 0; count < 1000; count++) app.db.run(`INSERT INTO reports VALUES (NULL, 'error', NULL, '{}', 0)`)
+  })
+  await post('/error/post', { text: 'newest', info: '' })
+  expect(reports()).toHaveLength(1002)
+  expect(reports()[0]!.kind).toBe('feedback')
+  expect(reports().at(-1)!.record).toContain('newest')
+})

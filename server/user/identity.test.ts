@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { openHotel, type Hotel } from '../testing/fixture.ts'
+
+const appToken = 'k3j2h1g0f9d8s7a6'
+const host = 'hotel.example:8080'
+const home = `http://${host}/#!/login`
+
+const signOn = ({ app }: Hotel, fields: Record<string, string>) =>
+  app.inject({
+    method: 'POST',
+    url: '/identity/login',
+    headers: { host, 'content-type': 'application/x-www-form-urlencoded' },
+    payload: new URLSearchParams({
+      name: 'dora',
+      password: 'right password',
+      origin: home,
+      appToken,
+      ...fields,
+    }).toString(),
+  })
+
+test('signs on through the identity provider', async () => {
+  const hotel = await openHotel()
+  const { get, post } = hotel
+  const enter = async (username: string) =>
+    (await post('/user/json-login', { username, password: null, appToken })).json().success
+
+  const { loginType, authType, loginRedirect } = (await post('/user/loginName', { name: 'Dora' }, { host })).json()
+  expect([loginType, authType]).toEqual(['singleSignOn', 'oauth'])
+  const page = await get(`${loginRedirect}&appToken=${appToken}&appOS=browserapp`, { host })
+  expect([page.statusCode, page.headers['content-type']]).toEqual([200, 'text/html; charset=utf-8'])
+
+  expect((await signOn(hotel, { password: 'wrong' })).body).toContain('Wrong name or password')
+  expect(await enter('dora')).toBe(false)
+
+  const { headers } = await signOn(hotel, {})
+  expect(headers.location).toBe('/#!/login')
+  expect(await enter('ann')).toBe(false)
+  expect(await enter('dora')).toBe(true)
+  expect(await enter('dora')).toBe(false)
+
+  const byPassword = await post('/user/json-login', { username: 'dora', password: 'right password' })
+  expect(byPassword.json().success).toBe(false)
+})
+
+test.each([
+  ['stavora://oauth', 303, 'stavora://oauth'],
+  ['http://hotel.example:8080//evil.example/', 303, '/'],
+  ['http://evil.example/', 400, undefined],
+  ['http://hotel.example:8080@evil.example/', 400, undefined],
+  ['//evil.example', 400, undefined],
+  ['javascript:alert(1)', 400, undefined],
+])('leads back to the app only: %s', async (origin, status, location) => {
+  const answer = await signOn(await openHotel(), { origin })
+  expect([answer.statusCode, answer.headers.location]).toEqual([status, location])
+})

@@ -1,0 +1,98 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { acceptForms, alert, html, sendPage } from '../core/pages.ts'
+import { Refusal } from '../core/refusal.ts'
+import { record, text } from '../core/schemas.ts'
+import { issueTicket } from '../core/tickets.ts'
+import { minute } from '../core/time.ts'
+
+interface SignOn {
+  name: string
+  /** Where the browser goes afterwards. */
+  origin: string
+  /** Drawn by the app, which opens the session with it. */
+  appToken: string
+}
+
+const phoneApp = 'stavora://oauth'
+
+const signOn = { name: text(200), origin: text(2000), appToken: { ...text(100, 10), pattern: '^[A-Za-z0-9_-]*$' } }
+
+export const ownOrigin = (request: FastifyRequest) => `${request.protocol}://${request.host}`
+
+/** Where the app sends somebody who signs on here. Phones open it in their browser, and so need the whole address. */
+export function signOnAddress(name: string, origin: string, appOS: string): string {
+  const isPhone = appOS === 'android' || appOS === 'ios'
+  const back = encodeURIComponent(`${origin}/#!/login`)
+  return `${isPhone ? origin : ''}/identity/login?name=${encodeURIComponent(name)}&origin=${back}`
+}
+
+/** Only back to the app: to any other address a forged link could lead people on, fresh from typing their password. */
+function wayBack(request: FastifyRequest, origin: string): string {
+  if (origin === phoneApp) return origin
+  const address = URL.canParse(origin) ? new URL(origin) : undefined
+  if (address?.host !== request.host) throw new Refusal(400, 'This address does not lead back to the app')
+  return `/${address.search}${address.hash}`
+}
+
+/** A small identity provider, so that single sign-on can be tried without another server. */
+export function identity(app: FastifyInstance) {
+  acceptForms(app)
+
+  app.get<{ Querystring: SignOn }>(
+    '/identity/login',
+    { config: { isPublic: true }, schema: { querystring: record(signOn) } },
+    (request, reply) => {
+      wayBack(request, request.query.origin)
+      return sendForm(reply, request.query)
+    },
+  )
+
+  app.post<{ Body: SignOn & { password: string } }>(
+    '/identity/login',
+    { config: { isPublic: true }, schema: { body: record({ ...signOn, password: text(200) }) } },
+    async (request, reply) => {
+      const { name, password, origin, appToken } = request.body
+      const back = wayBack(request, origin)
+      try {
+        const userID = await app.signIn({ name, password, address: request.ip }, true)
+        if (!userID) return sendForm(reply, request.body, 'Wrong name or password', 403)
+        issueTicket(app.db, 'signOn', userID, appToken, 5 * minute)
+        return reply.redirect(back, 303)
+      } catch (error) {
+        if (error instanceof Refusal) return sendForm(reply, request.body, error.message, error.statusCode)
+        throw error
+      }
+    },
+  )
+}
+
+const sendForm = (reply: FastifyReply, { name, origin, appToken }: SignOn, error?: string, status?: number) =>
+  sendPage(
+    reply,
+    'Sign in with your company account',
+    html`
+      <form method="post" action="/identity/login">
+        ${alert(error)}
+        <p>
+          Go on only if you came here from the app just now. A link that somebody sent you could open your account to
+          them.
+        </p>
+        <input type="hidden" name="origin" value="${origin}" />
+        <input type="hidden" name="appToken" value="${appToken}" />
+        <label for="name">Name</label>
+        <input id="name" name="name" value="${name}" readonly autocomplete="username" />
+        <label for="password">Password</label>
+        <input
+          id="password"
+          name="password"
+          type="password"
+          required
+          maxlength="200"
+          autocomplete="current-password"
+          autofocus
+        />
+        <button>Sign in</button>
+      </form>
+    `,
+    status,
+  )

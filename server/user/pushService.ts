@@ -1,0 +1,98 @@
+import type { EmailSettings, PushSettings, UpdatePushSettingsRequest } from '../../api/account.ts'
+import type { Answer } from '../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { noticeKinds } from '../core/noticeKinds.ts'
+import { Refusal } from '../core/refusal.ts'
+import { record, text } from '../core/schemas.ts'
+import { changeOptions, readOptions, type PushOptions } from '../core/userOptions.ts'
+import { readEmailOptions } from './emailOptions.ts'
+
+const everyDay = Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(day => [day, true]))
+
+function readPushOptions(db: Database, userID: number): Required<PushOptions> {
+  const usual = { switch: true, vibration: true, sound: true, iconCounter: true, muteQuorls: [], off: [] }
+  return { ...usual, timer: { start: 0, end: 24, weekdays: everyDay }, ...readOptions(db, userID).push }
+}
+
+const isHour = (value: unknown) => typeof value === 'number' && value >= 0 && value <= 24
+const isFlag = (value: unknown) => typeof value === 'boolean'
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
+
+/** Which values each setting takes. */
+const checks: { [setting in keyof PushOptions]: (value: unknown) => boolean } = {
+  switch: isFlag,
+  vibration: isFlag,
+  sound: isFlag,
+  iconCounter: isFlag,
+  muteQuorls: value => Array.isArray(value) && value.length <= 1000 && value.every(id => Number.isInteger(Number(id))),
+  timer: value =>
+    isRecord(value) &&
+    isHour(value.start) &&
+    isHour(value.end) &&
+    isRecord(value.weekdays) &&
+    Object.entries(value.weekdays).every(([day, isOn]) => /^[1-7]$/.test(day) && isFlag(isOn)),
+}
+
+/** Notifications that reach people outside of the app. */
+export function pushService(app: FastifyInstance) {
+  const { db } = app
+
+  app.post('/pushService/getPushSettings', { config: { staysOpen: true } }, (request): PushSettings => {
+    const { userID } = sessionOf(request)
+    const { off, ...settings } = readPushOptions(db, userID)
+    const types = noticeKinds(db, userID).map(kind => ({ ...kind, active: !off.includes(kind.type) }))
+    return { success: true, ...settings, types }
+  })
+
+  app.post<{ Body: UpdatePushSettingsRequest }>(
+    '/pushService/updatePushSettings',
+    { config: { staysOpen: true }, schema: { body: record({ type: text(50), value: text(20_000) }) } },
+    (request): Answer => {
+      const { userID } = sessionOf(request)
+      const { type } = request.body
+      const value = parse(request.body.value)
+      const options = readPushOptions(db, userID)
+      if (noticeKinds(db, userID).some(kind => kind.type === type) && isFlag(value)) {
+        options.off = switched(options.off, type, !!value)
+      } else if (Object.hasOwn(checks, type) && checks[type as keyof PushOptions]!(value)) {
+        Object.assign(options, { [type]: value })
+      } else {
+        throw new Refusal(400, 'There is no such setting, or it does not take this value')
+      }
+      changeOptions(db, userID, { push: options })
+      return { success: true }
+    },
+  )
+
+  app.post('/pushService/getEmailSettings', { config: { staysOpen: true } }, (request): EmailSettings => {
+    const { userID } = sessionOf(request)
+    const { off, ...eMailSettings } = readEmailOptions(db, userID)
+    const { email } = db.get<{ email: string | null }>('SELECT email FROM users WHERE ID = ?', userID)!
+    return {
+      success: true,
+      eMail: email ?? '',
+      eMailSettings,
+      singleSettings: noticeKinds(db, userID).map(({ type, name }) => ({
+        key: type,
+        name,
+        active: !off.includes(type),
+      })),
+    }
+  })
+}
+
+function parse(json: string): unknown {
+  try {
+    return JSON.parse(json)
+  } catch {
+    return undefined
+  }
+}
+
+/** The list of what is off, once this is on or off. */
+export const switched = (off: string[], type: string, isOn: boolean) => [
+  ...off.filter(one => one !== type),
+  ...(isOn ? [] : [type]),
+]

@@ -1,0 +1,31 @@
+import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '../../api/directory.ts'
+import type { FastifyInstance } from 'fastify'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { sessionOf } from '../core/access.ts'
+import { known } from '../core/database.ts'
+
+interface Row extends QuorlGlobalsRecord {
+  globals: string
+}
+
+export function quorl(app: FastifyInstance) {
+  // The login page asks before anybody is signed in.
+  app.get('/quorl/current.json', { config: { isPublic: true } }, (request): QuorlGlobalsAnswer => {
+    const row = app.db.get<Row>(
+      `SELECT ID, name, logo AS image, lastChange, language, mainColor AS color, globals
+       FROM quorls ORDER BY domain IS ? DESC, ID IS ? DESC, ID LIMIT 1`,
+      request.hostname,
+      request.session?.homequorlID ?? null,
+    )
+    if (!row) return { success: false, error: 'There is no quorl yet.' }
+    const { globals, ...record } = known(row)
+    return { success: true, quorl: { ...record, ...JSON.parse(globals) } }
+  })
+
+  // Its operator may put a style sheet for the home quorl's people into the data folder.
+  app.get('/quorl/remote_style', { config: { staysOpen: true } }, async (request, reply) => {
+    const file = join(app.settings.dataDir, 'css', `quorl.${sessionOf(request).homequorlID}.css`)
+    return reply.type('text/css; charset=utf-8').send(await readFile(file, 'utf8').catch(() => ''))
+  })
+}
