@@ -4,6 +4,9 @@ export type Id = number | string
 /** Flags that the server writes as a number, a text or a boolean. */
 export type Flag = boolean | 0 | 1 | '0' | '1'
 
+/** Whether a flag is set, or anything is there at all. */
+export const hasValue = (value: unknown): boolean => Boolean(value) && value !== '0' && value !== 'false'
+
 export interface Answer {
   success?: boolean
   /** Why `success` is false. */

@@ -63,7 +63,8 @@ export interface TmToolRecord {
   additionalFields?: ToolField[]
   /** What actions are asked for, by the action's name. */
   actionFields?: Record<string, ToolField[]>
-  exportFields?: unknown
+  /** The columns that exports of its entries have besides the usual ones, with their labels. */
+  exportFields?: Record<string, unknown>
   templates?: unknown
   hasDispatcher?: Flag
   /** The number under which the search finds its entries. */
@@ -107,6 +108,8 @@ export interface QuorlEntry {
   editorOptions?: EditorOptions
   repairParkingStates?: unknown
   checklistTimeLimit?: unknown
+  /** The columns that exports don't have here. */
+  disabledTmExportFields?: string[]
   defaultNewsTemplate?: Id
   defaultIdeaTemplate?: Id
   defaultHandoverTemplate?: Id

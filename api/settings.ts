@@ -59,7 +59,6 @@ export interface MetaType {
 export interface MetaTypes extends Answer {
   types: Record<string, MetaType>
 }
-
 /** GET {module}/getTagCloud */
 export interface TagCloud extends Answer {
   tagCloud: Record<string, number>

@@ -4,6 +4,7 @@ import type { CommentPool } from './comments.ts'
 import type { Answer, Flag, Id } from './common.ts'
 import type { GenericField } from './fields.ts'
 import type { SearchRequest } from './search.ts'
+import type { RecipientState } from './taskStates.ts'
 
 export type TaskState = 'pending' | 'inEvaluation' | 'inDispatch' | 'inProgress' | 'inProcess' | 'expired' | 'done'
 
@@ -44,8 +45,7 @@ export interface TaskActions {
 
 export interface TaskRecipient {
   recipientID: Id
-  /** "inactive" for a recipient who was removed. */
-  stateString: TaskState | 'inactive'
+  stateString: RecipientState
   since?: number
 }
 
@@ -55,6 +55,8 @@ export interface TaskHistoryRow {
   userID: Id | null
   createrID: Id
   result?: string
+  /** The files of the result. */
+  attachements?: AttachmentRecord[]
   createTime: number
   /** What was done, and where it led. */
   action?: string
@@ -160,7 +162,13 @@ export interface TaskEvent {
   recipients: TaskRecipient[]
   /** By user id. */
   roles: Record<string, TaskRole[]>
-  rights: { edit: boolean; comment: boolean; delete?: boolean }
+  rights: {
+    edit: boolean
+    comment: boolean
+    delete?: boolean
+    /** Put a repair on hold, and take it up again. */
+    park?: boolean
+  }
   actions?: TaskActions
   /** Who was chosen, where `recipients` names each person. */
   realRecipients: RecipientsJson
@@ -301,6 +309,9 @@ export interface IncludeInAnalyticsRequest {
   dayID?: Id
   includeInAnalytics: boolean
 }
+
+/** By which types lists and exports of tasks are filtered. */
+export type TaskTypeFilter = 'TASK' | 'TODO' | 'TASK_TODO' | 'WALK' | 'INSPECTION'
 
 /** POST tasks2.json, tasks2/repairs.json, guestRequest.json and the list path of a tool. */
 export interface TaskListRequest {

@@ -1,13 +1,11 @@
 import { lang } from '@/i18n/lang.ts'
 import type { FormField } from '@/ui/inputs/formFields.ts'
+import { isEmailAddress } from '@api/emailAddress.ts'
 
 export interface EmailValues {
   email: string
   emailConfirm: string
 }
-
-/** None is fine too. */
-export const isEmailAddress = (text: string) => /^([^@\s]+@[^@\s.][^@\s]*\.[^@\s]*[^@\s.])?$/.test(text.trim())
 
 interface Options {
   /** The address as it is stored: another one is typed twice. */

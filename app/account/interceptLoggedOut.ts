@@ -5,7 +5,7 @@ import { quorls } from '@/core/quorls.ts'
 import { currentUrl, router } from '@/core/router.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal, type DialogButton } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
 import { dismissAllDialogs } from '@/ui/dialogs.ts'
 
 interface Refusal {
@@ -22,14 +22,14 @@ const stepPages = ['/importantSettings', '/reconfirmPrivacy']
 /** The notification poll comes again by itself. */
 const isPoll = (failure: FailedReply) => failure.request.path.includes('notifications.json')
 
-let lockShown = false
+/** The open question about a locked network: one for all requests that are refused meanwhile. */
+let lock: Promise<boolean> | undefined
 /** Where the person was before the first required step led her away. */
 let interruptedAt: string | undefined
 
-async function askAboutLock(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
-  lockShown = true
-  const back: DialogButton = { id: 'back', text: lang.t('Back', 'admin') }
-  const dialog = confirmModal.open({
+/** Whether to try again. */
+async function askAboutLock(refusal: Refusal): Promise<boolean> {
+  const answer = await confirmModal.ask({
     headline: lang.t('IP lock', 'admin'),
     description: [
       {
@@ -45,16 +45,20 @@ async function askAboutLock(failure: FailedReply, refusal: Refusal, resend: () =
       { content: `${lang.t('Your current IP is', 'admin')}: ${refusal.currentIP ?? ''}` },
     ],
     buttons: [
-      ...(refusal.globalLock ? [] : [back]),
+      ...(refusal.globalLock ? [] : [{ id: 'back' as const, text: lang.t('Back', 'admin') }]),
       { id: 'tryAgain', text: lang.t('Try again', 'admin'), kind: 'primary' },
       { id: 'logout', text: lang.t('Logout', 'admin'), kind: 'danger' },
     ],
   })
-  const answer = await dialog.result.catch(() => back)
-  lockShown = false
-  if (answer.id === 'tryAgain' && !isPoll(failure)) return resend()
-  if (answer.id === 'back') appHistory.goBack()
-  if (answer.id === 'logout') void user.setLoggedOut()
+  lock = undefined
+  if (answer === 'logout') void user.setLoggedOut()
+  else if (answer !== 'tryAgain') appHistory.goBack()
+  return answer === 'tryAgain'
+}
+
+async function waitForNetwork(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
+  lock ??= askAboutLock(refusal)
+  if ((await lock) && !isPoll(failure)) return resend()
   throw failure
 }
 
@@ -91,7 +95,7 @@ export const interceptLoggedOut: Interceptor = {
     }
     if (failure.status === 403 && error.startsWith('IP not allowed')) {
       const isQuiet = router.currentRoute.value.path === '/home' || failure.request.path.includes('api/partner')
-      return lockShown || isQuiet ? undefined : askAboutLock(failure, refusal, resend)
+      return isQuiet ? undefined : waitForNetwork(failure, refusal, resend)
     }
     const isStep = refusal.reason === 'importantSettings required' || refusal.reason === 'reconfirmPrivacy'
     if (failure.status === 401 && isStep && router.currentRoute.value.path !== stepPages[0]) {

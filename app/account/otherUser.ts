@@ -6,17 +6,14 @@ import type { AppEvent, AppEvents } from '@/core/events.ts'
 /** Two people can't share one browser: this page says who came, and begins anew. */
 export async function askAboutOtherUser({ data }: AppEvent<AppEvents['userChanged']>) {
   const names = { '%user1': data.other.name, '%user2': user.get()?.name ?? '' }
-  await confirmModal
-    .open({
-      headline: lang.t('User change', 'user'),
-      text: lang.t(
-        '%user1 logged in while this page from %user2 was still opened. We disabled this page, because it is not possible to have two different users in the same browser.',
-        'user',
-        names,
-      ),
-      bold: Object.values(names),
-      buttons: [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' }],
-    })
-    .result.catch(() => undefined)
+  await confirmModal.tell({
+    headline: lang.t('User change', 'user'),
+    text: lang.t(
+      '%user1 logged in while this page from %user2 was still opened. We disabled this page, because it is not possible to have two different users in the same browser.',
+      'user',
+      names,
+    ),
+    bold: Object.values(names),
+  })
   window.location.reload()
 }

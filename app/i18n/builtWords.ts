@@ -1,6 +1,8 @@
+import type { Section } from '@api/catalog.ts'
 import type { QuestState } from '@api/checklists.ts'
-import type { TaskActionName, TaskPriority, TaskState } from '@api/tasks.ts'
-import type { Section } from './catalog.ts'
+import type { TaskActionName, TaskPriority, TaskState, TaskTypeFilter } from '@api/tasks.ts'
+// A script reads this file too, without a build.
+import { deadlineSections, prioritySections } from '../../api/taskSections.ts'
 
 /** Every word of a type. What joins the type has to be named here too, and so gets its texts. */
 const all = <Word extends string>(words: Record<Word, true>) => Object.keys(words)
@@ -16,6 +18,10 @@ const taskStates = all<TaskState>({
 }).map(state => `${state}TaskState`)
 
 const priorities = all<TaskPriority>({ low: true, normal: true, high: true, max: true }).map(one => `priority_${one}`)
+
+const taskTypes = all<TaskTypeFilter>({ TASK: true, TODO: true, TASK_TODO: true, WALK: true, INSPECTION: true }).map(
+  one => `taskType_${one}`,
+)
 
 /** What can be done with an entry: for oneself or for all at once ("global"), and where there is little room ("Short"). */
 const taskActions = all<TaskActionName | 'markDone' | 'remindAll' | 'submitResult'>({
@@ -36,15 +42,12 @@ const taskActions = all<TaskActionName | 'markDone' | 'remindAll' | 'submitResul
 
 const questStates = all<QuestState>({ unset: true, done: true, problem: true, skipped: true, process: true })
 
-/** Whose entries a list shows. */
-const whose = ['Mine', 'All', 'Observed', 'By me', 'For me']
-
 /**
  * Texts that reach the look-up by way of a variable, by the section in which they are looked up. Every catalog must hold
  * them like those that are written where they are shown. What the server refuses with is found where it does so.
  */
 export const builtWords: Partial<Record<Section, string[]>> = {
-  header: ['Handovers', 'Handbook', 'Home', 'Tasks', 'Repairs', 'Guest requests', ...whose],
+  header: ['Handovers', 'Handbook', 'Home'],
   // Before the time that something still takes.
   mobileApp: ['in'],
   user: [
@@ -64,24 +67,9 @@ export const builtWords: Partial<Record<Section, string[]>> = {
     ...taskStates,
     ...priorities,
     ...taskActions,
-    ...whose,
-    'taskType_TASK',
-    'taskType_TODO',
-    'taskType_TASK_TODO',
-    'taskType_WALK',
-    'taskType_INSPECTION',
-    // The sections of its lists.
-    'Tasks without deadline',
-    'Overdue',
-    'Today',
-    'Tomorrow',
-    'This week',
-    'Later',
-    'Dispatchable',
-    'Maximum priority',
-    'High priority',
-    'Normal priority',
-    'Low priority',
+    ...taskTypes,
+    ...deadlineSections,
+    ...prioritySections.filter(name => name !== '-'),
   ],
   repairs: [
     ...taskActions,
@@ -96,5 +84,7 @@ export const builtWords: Partial<Record<Section, string[]>> = {
   checklist: [
     ...questStates.map(state => `checklist_state_${state}`),
     'A photo is no longer on this device. Please take it again.',
+    'The number is too big!',
+    'The number is too small!',
   ],
 }

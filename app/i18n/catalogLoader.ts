@@ -1,5 +1,6 @@
-import { liveCatalog, type CatalogFile } from './catalog.ts'
-import { pluralRule } from './plural.ts'
+import type { CatalogFile } from '@api/catalog.ts'
+import { pluralRule } from '@api/plural.ts'
+import { liveCatalog } from './catalog.ts'
 
 const files = import.meta.glob<string>('./catalogs/*.json', { query: '?url', import: 'default', eager: true })
 const addresses = new Map(

@@ -1,7 +1,7 @@
+import { pluralRule } from '@api/plural.ts'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { liveCatalog } from './catalog.ts'
 import { lang } from './lang.ts'
-import { pluralRule } from './plural.ts'
 
 beforeEach(() => {
   liveCatalog.value = {

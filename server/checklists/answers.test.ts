@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { complaintAbout, questsToCheck, refusalOf, type Answer, type Answerer, type Attempt } from './answers.ts'
-import type { StoredQuest } from './checklists.ts'
+import { refusalOf, type Answer, type Answerer, type Attempt } from './answers.ts'
 
 const ann: Answerer = { userID: 1, isRecipient: true, isManager: false }
 const boss: Answerer = { userID: 9, isRecipient: false, isManager: true }
@@ -18,7 +17,7 @@ const former = (more: Partial<Answer> = {}) => answer({ state: 'problem', commen
 const attempt = (more: Partial<Attempt> = {}): Attempt => ({
   answer: answer(),
   now: 1000,
-  timeLimit: null,
+  timeLimit: undefined,
   ...more,
 })
 
@@ -55,45 +54,4 @@ test.for<[string, ReturnType<typeof refusalOf>, Attempt, Answer | undefined, Ans
   ],
 ])('refuses an answer or not: %s', ([, expected, one, existing, by]) => {
   expect(refusalOf(one, existing, by)).toBe(expected)
-})
-
-const quest = (more: Partial<StoredQuest>): StoredQuest => ({
-  ID: 1,
-  pos: 1,
-  questType: 'quest',
-  response: 'none',
-  meta: {},
-  ...more,
-})
-const number = quest({ response: 'number', meta: { numberMin: '2,5', numberMax: '8' } })
-
-test.for<[string | null, StoredQuest, Partial<Answer>]>([
-  [null, quest({}), {}],
-  ['NO_RESPONSE_ALLOWED', quest({}), { response: 'x' }],
-  ['NEED_REASON_FOR_SKIP', quest({}), { state: 'skipped' }],
-  [null, quest({ questType: 'status' }), { state: 'skipped' }],
-  ['PLEASE_ENTER_PROBLEM', quest({}), { state: 'problem' }],
-  [null, quest({ questType: 'status' }), { state: 'problem' }],
-  ['RESPONSE_REQUIRED', quest({ response: 'required' }), {}],
-  ['RESPONSE_REQUIRED', number, { response: 'warm' }],
-  ['The number is too small!', number, { response: '0' }],
-  ['The number is too big!', number, { response: '8.1' }],
-  [null, number, { response: '2.5' }],
-  ['RESPONSE_REQUIRED', quest({ response: 'select', meta: { selectOptions: ['A'] } }), { response: 'B' }],
-])('complains of %s', ([expected, one, more]) => {
-  expect(complaintAbout(one, answer(more))).toBe(expected)
-})
-
-test('check-all stops at the next subheading and leaves out what needs a value or a tag', () => {
-  const quests = [
-    quest({ ID: 1, questType: 'headline' }),
-    quest({ ID: 2 }),
-    quest({ ID: 3, response: 'required' }),
-    quest({ ID: 4, questType: 'checkpoint', meta: { nfcRequired: true } }),
-    quest({ ID: 5, questType: 'status' }),
-    quest({ ID: 6, questType: 'headline' }),
-    quest({ ID: 7 }),
-  ]
-  const checked = (at: number) => questsToCheck(quests, quests[at]!).map(one => one.ID)
-  expect([checked(0), checked(5)]).toEqual([[2, 5], [7]])
 })

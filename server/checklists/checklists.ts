@@ -1,4 +1,5 @@
 import type { Checklist, ChecklistMode, ChecklistSaveRequest, Quest, QuestMeta } from '../../api/checklists.ts'
+import { isFilled, metaOf } from '../../api/quests.ts'
 import type { Database } from '../core/database.ts'
 
 interface ChecklistRow {
@@ -59,16 +60,6 @@ export function readChecklist(db: Database, ID: number): StoredChecklist | undef
   }
 }
 
-/** What counts as empty: an editor leaves paragraphs and line breaks behind. */
-const isBlank = (markup = '') => !markup.replace(/<\/?(p|br)\b[^>]*>|&nbsp;|\s/gi, '')
-
-const settings = ({ meta }: Quest): QuestMeta => (Array.isArray(meta) ? {} : (meta ?? {}))
-
-function isFilled(quest: Quest): boolean {
-  const { location } = settings(quest)
-  return !isBlank(quest.quest) || quest.questType === 'measurement' || (Array.isArray(location) && location.length > 0)
-}
-
 /**
  * Keeps a checklist as it comes from an editor. It becomes a new one, for the old one may serve other entries;
  * only whoever made it a moment ago changes it in place.
@@ -122,7 +113,7 @@ function writeQuest(db: Database, checklistID: number, quest: Quest, pos: number
     quest.quest ?? '',
     questType,
     response,
-    JSON.stringify(settings(quest)),
+    JSON.stringify(metaOf(quest)),
     asset ? JSON.stringify(asset) : null,
   ]
   const known = quest.ID ? Number(quest.ID) : null

@@ -1,13 +1,12 @@
 import type { QuestRespondAnswer, QuestRespondRequest } from '../../api/checklists.ts'
+import { answerTimeLimit, complaintAbout, questsBelow } from '../../api/quests.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { unixNow } from '../core/time.ts'
-import { complaintAbout, isSameAnswer, questsToCheck, refusalOf, type Answer, type Answerer } from './answers.ts'
+import { isSameAnswer, refusalOf, type Answer, type Answerer } from './answers.ts'
 import { readChecklist, type StoredChecklist, type StoredQuest } from './checklists.ts'
 import type { ChecklistUse } from './host.ts'
 import { currentResponse, isComplete, writeResponse, type ResponseRow } from './responses.ts'
-
-const usualTimeLimit = 300
 
 interface Place {
   db: Database
@@ -46,13 +45,12 @@ function countsFor({ use, checklist, by }: Place, wish: number): number {
   return checklist.mode === 'each' && by.isManager && use.recipients.includes(wish) ? wish : by.userID
 }
 
-function timeLimitOf({ db, use, checklist }: Place): number | null {
-  if (!checklist.flags.includes('haccpTimeLimit')) return null
+function timeLimitOf({ db, use, checklist }: Place): number | undefined {
   const quorl = db.get<{ limit: number | null }>(
     `SELECT json_extract(options, '$.checklistTimeLimit') AS "limit" FROM quorls WHERE ID = ?`,
     use.quorlID,
   )
-  return Number(quorl?.limit) || usualTimeLimit
+  return answerTimeLimit(checklist, quorl?.limit)
 }
 
 interface Outcome extends Pick<QuestRespondAnswer, 'info' | 'actions'> {
@@ -124,7 +122,7 @@ function keep(place: Place, quest: StoredQuest, answer: Answer, meta: object | n
 function checkAll(place: Place, headline: StoredQuest, createTime: number): Outcome {
   const { db, use, checklist, by } = place
   if (!by.isRecipient && !by.isManager) throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
-  const outcomes = questsToCheck(checklist.quests, headline).flatMap(quest => {
+  const outcomes = questsBelow(checklist.quests, headline).flatMap(quest => {
     const existing = currentResponse(db, use, checklist.mode, quest.ID, by.userID)
     if (existing && existing.state !== 'unset') return []
     const time = { createTime, response: null, comment: null }

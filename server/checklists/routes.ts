@@ -9,13 +9,31 @@ import type {
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import { Refusal } from '../core/refusal.ts'
-import { id, record, text, textOrNull } from '../core/schemas.ts'
+import { id, idOrNothing, idOrNull, record, text, textOrNull, time } from '../core/schemas.ts'
 import { takeUploads } from '../entries/files/attachments.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { readChecklist, saveChecklist } from './checklists.ts'
 import type { ChecklistHost, ChecklistUse } from './host.ts'
 import { AnswerRefused, respond } from './respond.ts'
 import { filesOfResponse, resetResponses, sentResponses, type ResponseRow } from './responses.ts'
+
+const numberText = { anyOf: [text(50), { type: 'number' }, { type: 'null' }] }
+/** What the server itself reads of an item's settings; an empty list stands for none. */
+const meta = {
+  anyOf: [
+    record(
+      {},
+      {
+        numberMin: numberText,
+        numberMax: numberText,
+        selectOptions: { type: 'array', items: text(1000), nullable: true },
+        location: { anyOf: [idOrNothing, { type: 'array', items: { type: 'object' } }] },
+      },
+    ),
+    { type: 'array', maxItems: 0 },
+    { type: 'null' },
+  ],
+}
 
 const anyOrNull = (type: string) => ({ type, nullable: true })
 
@@ -24,8 +42,11 @@ const quest = record(
     questType: { enum: ['quest', 'headline', 'status', 'checkpoint', 'measurement'] },
     response: { enum: ['none', 'optional', 'required', 'number', 'select'] },
   },
-  { ID: { anyOf: [id, { type: 'null' }] }, quest: textOrNull(100_000), meta: {}, asset: anyOrNull('object') },
+  { ID: idOrNull, quest: textOrNull(100_000), meta, asset: anyOrNull('object') },
 )
+
+const place = { taskID: idOrNothing, dayID: idOrNothing }
+const item = record({}, place)
 
 const saved = record(
   { quests: { type: 'array', items: quest, maxItems: 1000 } },
@@ -33,6 +54,9 @@ const saved = record(
     title: textOrNull(1000),
     mode: { enum: ['alone', 'each', 'cooperative', null] },
     flags: { type: 'array', items: text(50), nullable: true },
+    ...place,
+    quorlID: idOrNothing,
+    type: textOrNull(60),
   },
 )
 
@@ -40,15 +64,15 @@ const answered = record(
   {
     checklistID: id,
     questID: id,
-    item: { type: 'object' },
+    item,
     state: { enum: ['unset', 'done', 'problem', 'skipped', 'process'] },
   },
   {
     userID: id,
     response: { anyOf: [text(100_000), { type: 'number' }, { type: 'null' }] },
     comment: textOrNull(100_000),
-    createTime: anyOrNull('number'),
-    formerResponse: anyOrNull('object'),
+    createTime: { ...time, nullable: true },
+    formerResponse: { ...record({}, { createTime: { ...time, nullable: true } }), nullable: true },
     latestResponseCreateTime: { anyOf: [{ type: 'number' }, { const: 'unset' }] },
     ticket: textOrNull(200),
     meta: anyOrNull('object'),
@@ -100,7 +124,7 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
 
   app.post<{ Body: SetIncompleteRequest }>(
     `/${host.base}/setIncomplete`,
-    { schema: { body: record({ checklistID: id, item: { type: 'object' } }) } },
+    { schema: { body: record({ checklistID: id, item }) } },
     (request): SetIncompleteAnswer => {
       const use = host.use(request, request.body.item)
       const { userID } = sessionOf(request)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dayOf, localTime, momentOf, readDay, weekdayOf } from './localTime.ts'
+import { dayOf, localTime, momentOf } from './localTime.ts'
 
 test.for([
   ['summer', '2026-07-01T07:00:00Z', 'Europe/Berlin', 9],
@@ -17,9 +17,4 @@ test.for([
 test('an hour that does not exist still gives a moment of that night', () => {
   const night = { day: dayOf({ year: 2026, month: 3, dayOfMonth: 29 }), seconds: 2.5 * 3600 }
   expect(new Date(momentOf(night, 'Europe/Berlin') * 1000).toISOString()).toMatch(/^2026-03-29T0[01]:30/)
-})
-
-test('reads days as the app writes them', () => {
-  expect(weekdayOf(readDay('22.12.2026')!)).toBe(2)
-  expect(['31.02.2026', '2026-12-22', '', null].map(readDay)).toEqual([undefined, undefined, undefined, undefined])
 })

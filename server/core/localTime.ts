@@ -1,5 +1,6 @@
-/** A day of the calendar, counted from 1 January 1970. */
-export type Day = number
+import type { Day } from '../../api/days.ts'
+
+export { dateOf, dayOf, readDay, weekdayOf, type Day } from '../../api/days.ts'
 
 /** What clocks in some place show at a moment. */
 export interface LocalTime {
@@ -41,32 +42,4 @@ export function momentOf({ day, seconds }: LocalTime, timeZone: string): number 
   const clock = day * secondsOfDay + seconds
   const guess = clock - (clockAt(clock, timeZone) - clock)
   return clock - (clockAt(guess, timeZone) - guess)
-}
-
-export interface CalendarDate {
-  year: number
-  /** January is 1. */
-  month: number
-  dayOfMonth: number
-}
-
-export const dayOf = ({ year, month, dayOfMonth }: CalendarDate): Day =>
-  Date.UTC(year, month - 1, dayOfMonth) / 1000 / secondsOfDay
-
-export function dateOf(day: Day): CalendarDate {
-  const date = new Date(day * secondsOfDay * 1000)
-  return { year: date.getUTCFullYear(), month: date.getUTCMonth() + 1, dayOfMonth: date.getUTCDate() }
-}
-
-/** Monday is 1, Sunday 7. */
-export const weekdayOf = (day: Day): number => ((((day + 3) % 7) + 7) % 7) + 1
-
-/** Reads "DD.MM.YYYY", as the app sends days. */
-export function readDay(text: string | null | undefined): Day | undefined {
-  const [, dayOfMonth, month, year] = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/.exec(text ?? '') ?? []
-  if (!year) return undefined
-  const date = { year: Number(year), month: Number(month), dayOfMonth: Number(dayOfMonth) }
-  const day = dayOf(date)
-  // The 31st of February is no day.
-  return dateOf(day).dayOfMonth === date.dayOfMonth ? day : undefined
 }

@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyReply } from 'fastify'
+import type { Texts } from './texts.ts'
 
 /** Text that is markup already. */
 class Markup {
@@ -38,10 +39,10 @@ const style = `
 `
 
 /** A plain page of the server's own, for what happens outside of the app. */
-export function sendPage(reply: FastifyReply, title: string, content: Markup, status = 200) {
+export function sendPage(reply: FastifyReply, { locale }: Texts, title: string, content: Markup, status = 200) {
   const page = html`
     <!doctype html>
-    <html lang="en">
+    <html lang="${locale}">
       <head>
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width" />

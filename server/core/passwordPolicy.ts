@@ -1,8 +1,8 @@
 import type { PasswordPolicyEntry } from '../../api/account.ts'
+import { passwordPolicy } from '../../api/passwordPolicy.ts'
 import type { Database } from './database.ts'
+import type { Texts } from './texts.ts'
 import { day, unixNow } from './time.ts'
-
-const shortestPassword = 8
 
 const readPolicies = (text: string) => JSON.parse(text) as PasswordPolicyEntry[]
 
@@ -11,13 +11,7 @@ export const policiesOf = (db: Database, quorlID: number): PasswordPolicyEntry[]
     db.get<{ passwordPolicies: string }>('SELECT passwordPolicies FROM quorls WHERE ID = ?', quorlID)!.passwordPolicies,
   )
 
-/** Those that hold for members of these groups, each as one that holds for everybody. */
-export const policiesFor = (policies: PasswordPolicyEntry[], groupIDs: number[]): PasswordPolicyEntry[] =>
-  policies
-    .filter(policy => policy.generalSettings || policy.affectedGroups?.some(id => groupIDs.includes(Number(id))))
-    .map(({ affectedGroups: _, ...policy }) => ({ ...policy, generalSettings: true }))
-
-/** What all quorls of this person ask of her password. */
+/** What all quorls of this person ask of her password, each rule as one that holds for everybody. */
 export function policiesForUser(db: Database, userID: number): PasswordPolicyEntry[] {
   const quorls = db.all<{ passwordPolicies: string }>(
     `SELECT passwordPolicies FROM memberships JOIN quorls ON quorls.ID = quorlID
@@ -26,39 +20,24 @@ export function policiesForUser(db: Database, userID: number): PasswordPolicyEnt
   )
   if (!quorls.length) return []
   const groups = db.all<{ groupID: number }>('SELECT groupID FROM groupMembers WHERE userID = ?', userID)
-  return policiesFor(
+  const policies = passwordPolicy.applying(
     quorls.flatMap(quorl => readPolicies(quorl.passwordPolicies)),
     groups.map(({ groupID }) => groupID),
   )
+  return policies.map(({ affectedGroups: _, ...policy }) => ({ ...policy, generalSettings: true }))
 }
 
-/** What is wrong with a new password, in the words of section "user". */
-export function passwordFaults(policies: PasswordPolicyEntry[], password: string): string[] {
-  const length = Math.max(shortestPassword, ...policies.map(policy => Number(policy.charCount) || 0))
-  const asks = (rule: keyof PasswordPolicyEntry) => policies.some(policy => policy[rule])
-  const faults: [boolean, string][] = [
-    [password.length < length, `The Password needs at least ${length} characters.`],
-    [
-      asks('atLeastOneCapitalLetter') && password === password.toLowerCase(),
-      'The Password needs at least one capital letter.',
-    ],
-    [asks('atLeastOneNumber') && !/[0-9]/.test(password), 'The Password needs at least one number.'],
-    [
-      asks('atLeastOneSpecialCharacter') && /^[a-zA-Z0-9 -]*$/.test(password),
-      'The Password needs at least one special character.',
-    ],
-  ]
-  return faults.filter(([isBroken]) => isBroken).map(([, words]) => words)
-}
+/** What is wrong with a new password for this person. */
+export const passwordFaults = (db: Database, userID: number, password: string, texts: Texts): string[] =>
+  passwordPolicy.faults(passwordPolicy.get(policiesForUser(db, userID)), password, texts)
 
 /** To be called when a session begins: whoever has an old password needs a new one. */
 export function expirePassword(db: Database, userID: number) {
-  const days = policiesForUser(db, userID).flatMap(policy => Number(policy.expiresAfterDays) || [])
-  const longest = Math.min(...days.filter(count => count > 0))
-  if (longest === Infinity) return
+  const { minExpiration } = passwordPolicy.get(policiesForUser(db, userID))
+  if (!minExpiration) return
   db.run(
     'UPDATE users SET needsPassword = 1 WHERE ID = ? AND password IS NOT NULL AND signsOn = 0 AND passwordTime < ?',
     userID,
-    unixNow() - longest * day,
+    unixNow() - minExpiration * day,
   )
 }

@@ -1,40 +1,32 @@
+import { lookUpIn, type CatalogFile, type LookUp } from '../../api/catalog.ts'
+import { pluralRule } from '../../api/plural.ts'
+import type { FastifyRequest } from 'fastify'
 import { readFileSync } from 'node:fs'
 import type { Database } from './database.ts'
-
-type Words = Record<string, string | string[]>
+import { catalogFolder, defaultLanguage, languages } from './languages.ts'
 
 /** The words of the app in one language. */
-export interface Texts {
-  /** Looked up by its English text, as in the app. */
-  t(text: string, section: string): string
+export interface Texts extends LookUp {
   /** For dates and numbers: "de-DE". */
   locale: string
 }
 
 const known = new Map<string, Texts>()
 
-export function textsOf(language: string): Texts {
+/** English where there is no such catalog. */
+export function textsOf(wanted: string): Texts {
+  const language = languages.some(({ ID }) => ID === wanted) ? wanted : defaultLanguage
   let texts = known.get(language)
   if (!texts) known.set(language, (texts = readTexts(language)))
   return texts
 }
 
-/** The app's own catalogs serve here too. One that does not exist leaves the English texts. */
 function readTexts(language: string): Texts {
+  const { custom, sections }: CatalogFile = JSON.parse(readFileSync(new URL(`${language}.json`, catalogFolder), 'utf8'))
+  const catalog = { custom, sections, pluralCat: pluralRule(language) }
   // There is one English catalog, and most hotels that use it write days before months.
   const locale = language.slice(0, 5).replace('en_US', 'en_GB').replace('_', '-')
-  let catalog: { custom?: Words; sections?: Record<string, Words> } = {}
-  try {
-    const file = new URL(`../../app/i18n/catalogs/${encodeURIComponent(language)}.json`, import.meta.url)
-    catalog = JSON.parse(readFileSync(file, 'utf8'))
-  } catch {
-    // English it is.
-  }
-  const t = (text: string, section: string) => {
-    const entry = catalog.sections?.[section]?.[`${text}-|-`] ?? catalog.custom?.[`${text}-|-`]
-    return typeof entry === 'string' ? entry : text
-  }
-  return { t, locale: /^[a-z]{2}-[A-Z]{2}$/.test(locale) ? locale : 'en-GB' }
+  return { ...lookUpIn(() => catalog), locale }
 }
 
 /** The texts that this person reads the app in. */
@@ -46,3 +38,11 @@ export const textsFor = (db: Database, userID: number): Texts =>
       userID,
     )!.language,
   )
+
+/** The texts for whoever asks: without a session, in the first language of her browser that there is. */
+export function textsForRequest({ server, session, headers }: FastifyRequest): Texts {
+  if (session) return textsFor(server.db, session.userID)
+  const wanted = (headers['accept-language'] ?? '').split(',').map(one => one.trim().slice(0, 2).toLowerCase())
+  const found = wanted.flatMap(code => languages.filter(({ ID }) => ID.startsWith(`${code}_`)))
+  return textsOf(found[0]?.ID ?? defaultLanguage)
+}

@@ -1,45 +1,34 @@
-import { languages } from '../core/languages.ts'
-import type { Database } from '../core/database.ts'
+import type { Texts } from '../core/texts.ts'
+
+type Phrase = (texts: Texts, people: number) => string
 
 /**
- * What people do with entries, as their colleagues read it behind the names; {hat} also stands for "haben".
- * The app leads to a new comment where the word holds "comment" or "mention".
+ * What people do with entries, as their colleagues read it behind the names. The app leads to a new comment where the
+ * word holds "comment" or "mention".
  */
-export const actions = {
-  create: { en: 'published it', de: '{hat} es veröffentlicht' },
-  edit: { en: 'changed it', de: '{hat} es geändert' },
-  comment: { en: 'wrote a comment', de: '{hat} einen Kommentar geschrieben' },
-  mention: { en: 'mentioned you', de: '{hat} Sie erwähnt' },
-  remind: { en: 'reminded you of it', de: '{hat} Sie daran erinnert' },
-  add: { en: 'created it', de: '{hat} es erstellt' },
-  assign: { en: 'gave you this to do', de: '{hat} Ihnen das aufgetragen' },
-  accept: { en: 'accepted it', de: '{hat} es angenommen' },
-  process: { en: 'is working on it', de: 'arbeitet daran' },
-  do: { en: 'did it', de: '{hat} es erledigt' },
-  finish: { en: 'confirmed the result', de: '{hat} das Ergebnis bestätigt' },
-  regress: { en: 'asked for another result', de: '{hat} um ein anderes Ergebnis gebeten' },
-  reopen: { en: 'opened it again', de: '{hat} es wieder geöffnet' },
-  cancel: { en: 'gave it back', de: '{hat} es zurückgegeben' },
-  dispatch: { en: 'handed it out', de: '{hat} es verteilt' },
-  park: { en: 'put it on hold', de: '{hat} es zurückgestellt' },
-  unpark: { en: 'takes it up again', de: 'nimmt es wieder auf' },
-  deadline: { en: 'needs it soon', de: 'braucht es bald' },
-  escalation: { en: 'is still waiting for it', de: 'wartet noch darauf' },
-  reminder: { en: 'wanted to be reminded', de: 'wollte erinnert werden' },
-}
+const phrases = {
+  create: ({ tn }, people) => tn('published it', 'published it', people, 'activity'),
+  edit: ({ tn }, people) => tn('changed it', 'changed it', people, 'activity'),
+  comment: ({ tn }, people) => tn('wrote a comment', 'wrote a comment', people, 'activity'),
+  mention: ({ tn }, people) => tn('mentioned you', 'mentioned you', people, 'activity'),
+  remind: ({ tn }, people) => tn('reminded you of it', 'reminded you of it', people, 'activity'),
+  add: ({ tn }, people) => tn('created it', 'created it', people, 'activity'),
+  assign: ({ tn }, people) => tn('gave you this to do', 'gave you this to do', people, 'activity'),
+  accept: ({ tn }, people) => tn('accepted it', 'accepted it', people, 'activity'),
+  process: ({ tn }, people) => tn('is working on it', 'are working on it', people, 'activity'),
+  do: ({ tn }, people) => tn('did it', 'did it', people, 'activity'),
+  finish: ({ tn }, people) => tn('confirmed the result', 'confirmed the result', people, 'activity'),
+  regress: ({ tn }, people) => tn('asked for another result', 'asked for another result', people, 'activity'),
+  reopen: ({ tn }, people) => tn('opened it again', 'opened it again', people, 'activity'),
+  cancel: ({ tn }, people) => tn('gave it back', 'gave it back', people, 'activity'),
+  dispatch: ({ tn }, people) => tn('handed it out', 'handed it out', people, 'activity'),
+  park: ({ tn }, people) => tn('put it on hold', 'put it on hold', people, 'activity'),
+  unpark: ({ tn }, people) => tn('takes it up again', 'take it up again', people, 'activity'),
+  deadline: ({ tn }, people) => tn('needs it soon', 'need it soon', people, 'activity'),
+  escalation: ({ tn }, people) => tn('is still waiting for it', 'are still waiting for it', people, 'activity'),
+  reminder: ({ tn }, people) => tn('wanted to be reminded', 'wanted to be reminded', people, 'activity'),
+} satisfies Record<string, Phrase>
 
-export type Action = keyof typeof actions
-export type Language = 'en' | 'de'
+export type Action = keyof typeof phrases
 
-/** The language in which the server writes to this person. */
-export function languageOf(db: Database, userID: number): Language {
-  const { language } = db.get<{ language: string }>(
-    `SELECT coalesce(users.language, quorls.language) AS language
-     FROM users JOIN quorls ON quorls.ID = homequorlID WHERE users.ID = ?`,
-    userID,
-  )!
-  return language === languages.german.ID ? 'de' : 'en'
-}
-
-export const phrase = (action: Action, language: Language, people = 1): string =>
-  actions[action][language].replace('{hat}', people > 1 ? 'haben' : 'hat')
+export const phrase = (action: Action, texts: Texts, people = 1): string => phrases[action](texts, people)

@@ -1,26 +1,4 @@
-/** Letters that don't come apart into a plain one and its accent. */
-const ligatures: Record<string, string> = { ß: 'ss', æ: 'ae', œ: 'oe', ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i' }
-const spelledOut: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue' }
-
-const isPlain = (text: string) => /^[\0-\x7f]*$/.test(text)
-
-/** The words of a text in small letters without accents. Nothing but letters and digits is left. */
-export function foldWords(text: string): string[] {
-  const small = text.toLowerCase()
-  if (isPlain(small)) return small.replace(/['`]/g, '').match(/[a-z0-9]+/g) ?? []
-  const plain = small
-    .normalize('NFD')
-    .replace(/[\p{M}'’`]/gu, '')
-    .replace(/[ßæœøłđðþı]/g, letter => ligatures[letter]!)
-  return plain.match(/[\p{L}\p{N}]+/gu) ?? []
-}
-
-/** "Müller" is also written as "Mueller". */
-function otherSpellings(text: string): string[] {
-  if (isPlain(text)) return []
-  const words = text.normalize('NFC').match(/[\p{L}\p{N}]*[äöü][\p{L}\p{N}]*/giu) ?? []
-  return words.flatMap(word => foldWords(word.replace(/[äöü]/gi, letter => spelledOut[letter.toLowerCase()]!)))
-}
+import { foldWords, otherSpellings } from '../../api/words.ts'
 
 export const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text)]
 

@@ -1,5 +1,7 @@
 import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/quorls.ts'
-import { normalized, sameId } from '@/core/text.ts'
+import { sameId } from '@/core/text.ts'
+import { foldText } from '@/ui/search/words.ts'
+import { foldWords } from '@api/words.ts'
 
 /** Active, or listed apart. */
 const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))
@@ -39,15 +41,13 @@ const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
 }
 
 function matches(member: QuorlMember, words: string[]) {
-  const own = normalized([member.name, member.givenName, member.surName, member.position, member.department].join(' '))
-  return words.every(word => ` ${own}`.includes(` ${word}`))
+  const own = foldText([member.name, member.givenName, member.surName, member.position, member.department].join(' '))
+  return words.every(word => own.includes(` ${word}`))
 }
 
 /** The colleagues of these quorls as the list shows them. */
 export function memberList(places: QuorlRecord[], filter: MemberFilter, sort: MemberSort): QuorlMember[] {
-  const words = normalized(filter.search ?? '')
-    .split(' ')
-    .filter(Boolean)
+  const words = foldWords(filter.search ?? '')
   return collect(places, filter)
     .filter(member => isListed(member) && matches(member, words))
     .sort((a, b) => Number(isOther(a)) - Number(isOther(b)) || orders[sort](a, b))

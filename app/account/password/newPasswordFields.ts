@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import type { FormField } from '@/ui/inputs/formFields.ts'
+import { passwordPolicy, type PasswordPolicy } from '@api/passwordPolicy.ts'
 import NewPasswordInput from './NewPasswordInput.vue'
-import { passwordPolicy, type PasswordPolicy } from './passwordPolicy.ts'
 
 export interface NewPassword {
   pwd1: string
@@ -28,7 +28,7 @@ export const newPasswordFields = (
     label: lang.t('New password', 'user'),
     required: true,
     check: password =>
-      passwordPolicy.faults(policy, String(password)) ||
+      passwordPolicy.faults(policy, String(password), lang).join(' ') ||
       (password === old && lang.t('The new password must differ from the old one.', 'user')),
   },
   {

@@ -1,8 +1,8 @@
 import { ajax } from '@/core/ajax.ts'
 import type { SecuritySettingsForUser } from '@api/account.ts'
 import type { Id } from '@api/common.ts'
+import { passwordPolicy, type PasswordPolicy } from '@api/passwordPolicy.ts'
 import { shallowRef } from 'vue'
-import { passwordPolicy, type PasswordPolicy } from './passwordPolicy.ts'
 
 /** The rules for this person's password; nothing until they are known. Without an answer the usual length is asked. */
 export function usePasswordPolicy(userID: Id) {

@@ -1,5 +1,5 @@
-import { ajax, FailedReply } from '@/core/ajax.ts'
-import { refusalText } from '@/core/refusal.ts'
+import { ajax } from '@/core/ajax.ts'
+import { failureText, isOffline } from '@/core/refusal.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CheckPasswordAnswer, CheckPinAnswer } from '@api/account.ts'
@@ -35,7 +35,7 @@ export function useUnlock(open: () => void) {
         'user',
       )
     }
-    if (fault.value !== 'wrong') return refusalText(fault.value, 'user') || lang.t('Connection failed', 'user')
+    if (fault.value !== 'wrong') return failureText(fault.value)
     return asksPassword.value
       ? lang.t('The password is incorrect.', 'user')
       : lang.t('Your pin code was incorrect', 'user')
@@ -58,7 +58,7 @@ export function useUnlock(open: () => void) {
       if (isRight) open()
       return isRight
     } catch (failure) {
-      if (failure instanceof FailedReply && failure.status <= 0) fault.value = 'offline'
+      if (isOffline(failure)) fault.value = 'offline'
       else if (busy.value) fault.value = failure
       return undefined
     }

@@ -1,8 +1,8 @@
 import type { ScannedTag } from '@/device/tags.ts'
 import { settings } from '@/settings.ts'
 import type { Quest } from '@api/checklists.ts'
+import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/quests.ts'
 import type { Round } from './questOrder.ts'
-import { isCheckpoint, isHeadline, metaOf, needsTag } from './quests.ts'
 import { isOpen } from './shownAnswers.ts'
 
 /** The tag that a scanned text stands for; nothing when the text is none of the hotel's own. */

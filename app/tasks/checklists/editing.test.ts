@@ -1,8 +1,8 @@
 import { ajax } from '@/core/ajax.ts'
 import type { Checklist, Quest } from '@api/checklists.ts'
+import { metaOf } from '@api/quests.ts'
 import { expect, it, vi } from 'vitest'
 import { addQuest, clone, insertQuestAfterCheckpoint, newChecklist, submit, validateChecklist } from './editing.ts'
-import { metaOf } from './quests.ts'
 
 const quest = (fields: Partial<Quest> = {}): Quest => ({
   questType: 'quest',

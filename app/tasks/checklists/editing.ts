@@ -14,7 +14,7 @@ import type {
   QuestType,
 } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { isBlank, isCheckpoint, locationOf, metaOf } from './quests.ts'
+import { isCheckpoint, isFilled, metaOf } from '@api/quests.ts'
 
 /** What a number may grow by; "1" unless somebody chooses. */
 export const possibleNumberSteps = ['0.001', '0.01', '0.1', '0.2', '0.5', '1', '10', '100']
@@ -97,8 +97,6 @@ export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Que
 }
 
 export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
-
-const isFilled = (quest: Quest) => !isBlank(quest) || quest.questType === 'measurement' || locationOf(quest).length > 0
 
 const isNoNumber = (text = '') => Number.isNaN(readNumber(text))
 

@@ -5,8 +5,9 @@ import { hasValue } from '@/core/text.ts'
 import { guestRequestTypes, repairType, taskCategories } from '@/core/trees.ts'
 import type { FollowUpKind, Quest, QuestResponse } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
+import { isCheckpoint, metaOf } from '@api/quests.ts'
 import type { ChecklistApi } from './checklistApi.ts'
-import { asTags, isCheckpoint, locationOf, metaOf } from './quests.ts'
+import { asTags, locationOf } from './quests.ts'
 
 /** The kind of entry that a negative answer asks for. */
 export function followUpKind(quest: Quest): FollowUpKind | undefined {

@@ -1,6 +1,6 @@
 import { plainText } from '@/core/text.ts'
 import { files, type FileSource } from '@/device/files.ts'
-import type { MoreItem } from '@/entries/MoreMenu.vue'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
 import type { Quest, QuestState } from '@api/checklists.ts'
 import {

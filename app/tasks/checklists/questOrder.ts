@@ -2,7 +2,8 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Checklist, Quest } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { hasTag, isCheckpoint, isHeadline, locationOf, needsTag } from './quests.ts'
+import { isCheckpoint, isHeadline, needsTag } from '@api/quests.ts'
+import { hasTag, locationOf } from './quests.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
 
 /** A checklist on the way through it. */

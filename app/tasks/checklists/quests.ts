@@ -1,22 +1,8 @@
 import { hasValue } from '@/core/text.ts'
 import { roomLocations, type TreeQuestions } from '@/core/trees.ts'
-import type { ChecklistTag, Quest, QuestMeta } from '@api/checklists.ts'
+import type { ChecklistTag, Quest } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
-
-export const metaOf = ({ meta }: Quest): QuestMeta => (Array.isArray(meta) ? {} : (meta ?? {}))
-
-export const isHeadline = ({ questType }: Quest) => questType === 'headline'
-export const isCheckpoint = ({ questType }: Quest) => questType === 'checkpoint'
-
-/** Editors leave paragraphs and line breaks behind. */
-export const isBlank = ({ quest = '' }: Quest) => !quest.replace(/<\/?(p|br)\b[^>]*>|&nbsp;|\s/gi, '')
-
-/** A checkpoint that only its NFC tag proves, not a code. */
-export const needsNfc = (quest: Quest) => isCheckpoint(quest) && hasValue(metaOf(quest).nfcRequired)
-
-/** A checkpoint that is reached by scanning what hangs there, and by nothing else. */
-export const needsTag = (quest: Quest) =>
-  needsNfc(quest) || (isCheckpoint(quest) && hasValue(metaOf(quest).tagRequired))
+import { metaOf, needsNfc } from '@api/quests.ts'
 
 /** Whether it is known yet what hangs there. */
 export function hasTag(quest: Quest): boolean {
@@ -45,12 +31,3 @@ export const locationText = (quest: Quest) =>
   locationOf(quest)
     .map(({ name }) => name)
     .join(', ')
-
-/** What the button of a subheading answers: all up to the next one that are done by a tap. */
-export function questsBelow(quests: Quest[], headline: Quest): Quest[] {
-  const below = quests.slice(quests.indexOf(headline) + 1)
-  const end = below.findIndex(isHeadline)
-  return below
-    .slice(0, end < 0 ? undefined : end)
-    .filter(quest => ['none', 'optional'].includes(quest.response) && !needsTag(quest))
-}

@@ -5,15 +5,15 @@ import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { UploadTicket } from '@api/attachments.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
+import { answerTimeLimit, isCheckpoint } from '@api/quests.ts'
 import { placeOf } from './answerLog.ts'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { deviceLog } from './deviceLog.ts'
 import type { KeptFile } from './keptFiles.ts'
 import { getPossibleQuests, getWalkSetupNeeded, orderMessage, type Round } from './questOrder.ts'
-import { isCheckpoint } from './quests.ts'
 import { answersFor, latestAnswerTime, replacedBy } from './shownAnswers.ts'
-import { blockedByReadOnly, completed, usualTimeLimit, validateResponse } from './validateResponse.ts'
+import { blockedByReadOnly, completed, validateResponse } from './validateResponse.ts'
 
 /** What somebody answers. What is left out stays as it was. */
 export interface Wish extends Partial<Pick<QuestResponse, 'response' | 'comment' | 'meta'>> {
@@ -33,11 +33,8 @@ export const roundOf = (api: ChecklistApi): Round => ({
   answerOf: answersFor(api, deviceLog.value, viewerID()),
 })
 
-/** Seconds after which answers stay as they are; nothing where they don't. */
-export function timeLimitOf({ checklist, subject }: ChecklistApi): number | undefined {
-  if (!checklist.flags?.includes('haccpTimeLimit')) return undefined
-  return Number(quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit) || usualTimeLimit
-}
+export const timeLimitOf = ({ checklist, subject }: ChecklistApi) =>
+  answerTimeLimit(checklist, quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit)
 
 /** Answers an item. Gives back what is wrong with it, or nothing: then the answer shows at once, and is on its way. */
 export function respond(api: ChecklistApi, quest: Quest, wish: Wish): string | undefined {

@@ -1,8 +1,8 @@
 import { ajax, FailedReply } from '@/core/ajax.ts'
+import { reasonsOf } from '@/core/refusal.ts'
 import { upright } from '@/entries/uploads/upright.ts'
 import type { TicketAnswer, UploadAnswer, UploadTicket } from '@api/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/checklists.ts'
-import type { Answer } from '@api/common.ts'
 import type { WaitingAnswer } from './answerLog.ts'
 import { keptFiles } from './keptFiles.ts'
 
@@ -22,9 +22,6 @@ const mostFaults = 5
 const isPassing = (status: number, error: string) =>
   [401, 408, 429].includes(status) || /^(no user|IP not allowed|invalidTicket)/.test(error)
 
-const reasonsOf = ({ errors, error }: Answer) =>
-  [errors?.length ? errors : error || 'Unkown error'].flat().map(one => (typeof one === 'string' ? one : one.key))
-
 /**
  * Only the hotel's server can refuse an answer, and it does so in its own words. A page that a wireless network puts in
  * its place, or a proxy that finds no server, says nothing about it.
@@ -35,7 +32,8 @@ export function outcomeOf(status: number, data: unknown, faults = 0): Outcome {
   if (answer?.success !== false || isPassing(status, answer.error ?? '')) return { kind: 'offline' }
   if (status >= 500 && faults + 1 < mostFaults) return { kind: 'fault' }
   const existing = (answer.errors ?? []).flatMap(({ data }) => data?.existingResponse ?? [])
-  return { kind: 'refused', reasons: reasonsOf(answer as Answer), existing }
+  const reasons = reasonsOf(answer).map(({ key }) => key)
+  return { kind: 'refused', reasons: reasons.length ? reasons : ['Unkown error'], existing }
 }
 
 /** A phone with one bar may wait for ever: a request is given up when nothing has moved for so long. */

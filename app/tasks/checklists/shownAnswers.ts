@@ -1,10 +1,10 @@
 import { sameId } from '@/core/text.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
+import { isHeadline, questsBelow } from '@api/quests.ts'
 import { formerOf, placeOf, type AnswerLog } from './answerLog.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import type { KeptFile } from './keptFiles.ts'
-import { isHeadline, questsBelow } from './quests.ts'
 
 /** An answer as somebody sees it. */
 export interface ShownAnswer extends Omit<Partial<QuestResponse>, 'state'> {

@@ -15,8 +15,10 @@ import { countAnswers } from './shownAnswers.ts'
 import { typedText } from './typedText.ts'
 import { afterText, blockedByReadOnly, isForeign, mayCheck } from './validateResponse.ts'
 
-/** Two taps so close together are one that slipped. */
+/** Two taps on the same item so close together are one that slipped. */
 const slip = 300
+let touches = 0
+window.addEventListener('pointerdown', () => touches++, { capture: true })
 
 interface News {
   changed(): void
@@ -48,12 +50,13 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     return !complaint
   }
 
-  let tapped: { questID?: Id; time: number } = { time: 0 }
+  let tapped: { questID?: Id; time: number; touch: number } = { time: 0, touch: 0 }
   /** Whether a tap only repeats the one before it. */
   function isSlip({ ID }: Quest): boolean {
     const time = Date.now()
-    const isRepeated = tapped.questID === ID && time - tapped.time < slip
-    tapped = { questID: ID, time }
+    // Whoever has tapped something else meanwhile means it.
+    const isRepeated = tapped.questID === ID && time - tapped.time < slip && touches <= tapped.touch + 1
+    tapped = { questID: ID, time, touch: touches }
     return isRepeated
   }
 

@@ -3,9 +3,9 @@ import { vibrate } from '@/device/vibrate.ts'
 import { lang } from '@/i18n/lang.ts'
 import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { Quest } from '@api/checklists.ts'
+import { needsNfc, needsTag } from '@api/quests.ts'
 import { onScopeDispose, ref } from 'vue'
 import { checkpointFor, tagOfCode } from './checkpointScan.ts'
-import { needsNfc, needsTag } from './quests.ts'
 import type { ShownChecklist } from './useChecklist.ts'
 
 /** Checkpoints that are reached by holding the phone to their tag, or by reading the code on it. */

@@ -9,22 +9,14 @@ const recipients: ChecklistRoleMap = { 5: { roles: ['recipient'] }, 6: { roles: 
 const unset: ShownAnswer = { state: 'unset' }
 const number = quest({ response: 'number', meta: { numberMin: '0', numberMax: '2,5' } })
 
-it.each<[string, Quest, QuestState, string | undefined, string | undefined]>([
-  ['a tap', quest(), 'done', undefined, undefined],
-  ['a problem without words', quest(), 'problem', undefined, 'PLEASE_ENTER_PROBLEM'],
-  ['a problem of an inspection', quest({ questType: 'status' }), 'problem', undefined, undefined],
-  ['a skip without words', quest(), 'skipped', undefined, 'NEED_REASON_FOR_SKIP'],
-  ['a skipped inspection', quest({ questType: 'status' }), 'skipped', undefined, undefined],
-  ['a needed text that is missing', quest({ response: 'required' }), 'done', '', 'RESPONSE_REQUIRED'],
-  ['a choice that is missing', quest({ response: 'select' }), 'done', undefined, 'RESPONSE_REQUIRED'],
-  ['an optional text that is missing', quest({ response: 'optional' }), 'done', undefined, undefined],
-  ['zero', number, 'done', '0', undefined],
-  ['the highest number', number, 'done', '2,5', undefined],
-  ['a number above it', number, 'done', '2.6', 'The number is too big!'],
-  ['a number below the lowest', number, 'done', '-1', 'The number is too small!'],
-])('%s', (_, asked, state, response, expected) => {
-  const given = completed(asked, { state, response, comment: '', activeUserID: 5 })
-  expect(validateResponse({ recipients }, asked, given, unset)).toBe(expected)
+it.each<[string, string | undefined]>([
+  ['0', undefined],
+  ['2,5', undefined],
+  ['2.6', 'The number is too big!'],
+  ['warm', undefined],
+])('the number "%s" as it was typed: %s', (response, expected) => {
+  const given = completed(number, { state: 'done', response, comment: '', activeUserID: 5 })
+  expect(validateResponse({ recipients }, number, given, unset)).toBe(expected)
 })
 
 it.each([

@@ -3,11 +3,9 @@ import { lang } from '@/i18n/lang.ts'
 import { readNumber } from '@/ui/inputs/readTyped.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
+import { complaintAbout } from '@api/quests.ts'
 import type { ChecklistApi, ChecklistRole } from './checklistApi.ts'
-import { metaOf } from './quests.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
-
-export const usualTimeLimit = 300
 
 /** The words for what the server and this app call by a key. What has none is a text already. */
 const messages: Record<string, () => string> = {
@@ -77,15 +75,6 @@ export function completed(quest: Quest, given: Given): Given {
   return { ...given, response: isNumber ? String(number) : null, state: isDone && !isNumber ? 'unset' : given.state }
 }
 
-function numberError(quest: Quest, response: Given['response']): string | undefined {
-  const { numberMin, numberMax } = metaOf(quest)
-  const [min, max] = [readNumber(numberMin ?? ''), readNumber(numberMax ?? '')]
-  const number = Number(response)
-  if (max !== null && number > max) return lang.t('The number is too big!', 'checklist')
-  if (min !== null && number < min) return lang.t('The number is too small!', 'checklist')
-  return undefined
-}
-
 /** What an answer still lacks, as a key or in words; nothing when it can go out. */
 export function validateResponse(
   api: Pick<ChecklistApi, 'recipients'>,
@@ -93,17 +82,8 @@ export function validateResponse(
   given: Given,
   current: ShownAnswer,
 ): string | undefined {
-  const { state, response, comment, activeUserID } = given
+  const { activeUserID } = given
   if (!mayCheck(api, activeUserID)) return 'NOT_ALLOWED_TO_CHECK'
   if (isForeign(api, current, activeUserID)) return 'NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK'
-
-  const hasReason = Boolean(response || comment)
-  if (state === 'skipped' && !hasReason && quest.questType !== 'status') return 'NEED_REASON_FOR_SKIP'
-  if (state === 'problem' && !hasReason && (quest.questType === 'quest' || quest.response === 'required')) {
-    return 'PLEASE_ENTER_PROBLEM'
-  }
-  if (state !== 'done') return undefined
-  if (quest.response === 'none') return response ? 'NO_RESPONSE_ALLOWED' : undefined
-  if (quest.response !== 'optional' && !response) return 'RESPONSE_REQUIRED'
-  return quest.response === 'number' ? numberError(quest, response) : undefined
+  return complaintAbout(quest, given)
 }

@@ -1,6 +1,9 @@
-import type { PasswordPolicyEntry } from '@api/account.ts'
+import type { PasswordPolicyEntry } from './account.ts'
 import { expect, test } from 'vitest'
+import { lookUpIn } from './catalog.ts'
 import { passwordPolicy, type PasswordPolicy } from './passwordPolicy.ts'
+
+const english = lookUpIn(() => ({ custom: {}, sections: {}, pluralCat: count => (count === 1 ? 0 : 1) }))
 
 const lenient: PasswordPolicy = {
   maxMinPswdLength: 8,
@@ -18,6 +21,7 @@ test.each<[what: string, entries: PasswordPolicyEntry[], groups: number[], polic
   ['a low count does not make it shorter', [general({ charCount: 6 })], [], {}],
   ['the longest length holds, also as text', [general({ charCount: '12' }), general({})], [], { maxMinPswdLength: 12 }],
   ['other groups have other rules', [ofGroup({ charCount: 20 })], [9], {}],
+  ['a rule that is off asks for nothing', [general({ atLeastOneNumber: '0' })], [], {}],
   ['a member follows the rules of her group', [ofGroup({ atLeastOneNumber: 1 })], [7], { pwdNumber: true }],
   [
     'the shortest time holds, and none is no time',
@@ -36,6 +40,6 @@ test.each<[password: string, broken: string[]]>([
   ['Ähre_x', ['characters', 'number']],
 ])('%s breaks %j', (password, broken) => {
   const strict = { ...lenient, pwdCapitalLetter: true, pwdNumber: true, pwdSpecialCharacter: true }
-  const told = passwordPolicy.faults(strict, password).split('. ').filter(Boolean)
+  const told = passwordPolicy.faults(strict, password, english)
   expect(told.map(text => /characters|capital|number|special/.exec(text)?.[0])).toEqual(broken)
 })

@@ -28,3 +28,6 @@ const rules: Record<string, Rule> = {
 
 /** How the language of a catalog counts: which form of a text belongs to a number. */
 export const pluralRule = (catalogID: string): Rule => rules[catalogID.slice(0, 2)] ?? oneOrMore
+
+/** How many forms a counted text has in it. */
+export const formCount = (catalogID: string): number => 1 + Math.max(...[0, 1, 2, 5, 21].map(pluralRule(catalogID)))

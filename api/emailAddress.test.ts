@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isEmailAddress } from './emailFields.ts'
+import { isEmailAddress } from './emailAddress.ts'
 
 test.each([
   ['', true],

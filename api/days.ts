@@ -1,0 +1,32 @@
+/** A day of the calendar, counted from 1 January 1970: the same one wherever the clocks stand. */
+export type Day = number
+
+export interface CalendarDate {
+  year: number
+  /** January is 1. */
+  month: number
+  dayOfMonth: number
+}
+
+const millisecondsOfDay = 86_400_000
+
+export const dayOf = ({ year, month, dayOfMonth }: CalendarDate): Day =>
+  Date.UTC(year, month - 1, dayOfMonth) / millisecondsOfDay
+
+export function dateOf(day: Day): CalendarDate {
+  const date = new Date(day * millisecondsOfDay)
+  return { year: date.getUTCFullYear(), month: date.getUTCMonth() + 1, dayOfMonth: date.getUTCDate() }
+}
+
+/** Monday is 1, Sunday 7. */
+export const weekdayOf = (day: Day): number => ((((day + 3) % 7) + 7) % 7) + 1
+
+/** Reads a day as it travels: "24.12.2026", in some places "2026-12-24". */
+export function readDay(text: string | null | undefined): Day | undefined {
+  const yearFirst = (text ?? '').split('.').reverse().join('-')
+  const [, year, month, dayOfMonth] = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(yearFirst)?.map(Number) ?? []
+  if (!year || !month || !dayOfMonth) return undefined
+  const day = dayOf({ year, month, dayOfMonth })
+  // The 31st of February is no day.
+  return dateOf(day).dayOfMonth === dayOfMonth ? day : undefined
+}

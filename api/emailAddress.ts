@@ -1,0 +1,2 @@
+/** None is fine too. */
+export const isEmailAddress = (text: string) => /^([^@\s]+@[^@\s.][^@\s]*\.[^@\s]*[^@\s.])?$/.test(text.trim())

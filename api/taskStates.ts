@@ -1,0 +1,88 @@
+import type { FinishType, TaskState } from './tasks.ts'
+
+/** How far a recipient has come. An inactive one has no part in the entry any more. */
+export type RecipientState = 'pending' | 'inProgress' | 'inProcess' | 'inEvaluation' | 'done' | 'inactive'
+
+export interface Recipient {
+  userID: number
+  state: RecipientState
+}
+
+/** All that an entry's state and its actions follow from. */
+export interface Work {
+  createrID: number
+  finishType: FinishType
+  needsAcception: boolean
+  needsEvaluation: boolean
+  needsResult: boolean
+  /** Waits for somebody to hand it out. */
+  inDispatch: boolean
+  recipients: Recipient[]
+}
+
+/** A list that people are offered actions in: one recipient's, or the one for the whole entry. */
+export type Target = number | 'global'
+
+/** Nobody needs to accept what she gave herself. */
+export const firstState = (work: Pick<Work, 'needsAcception' | 'createrID'>, userID: number): RecipientState =>
+  work.needsAcception && userID !== work.createrID ? 'pending' : 'inProgress'
+
+const steps = ['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'] as const
+
+export const activeOf = (work: Work) => work.recipients.filter(one => one.state !== 'inactive')
+
+export const isOpen = ({ state }: Recipient) => ['pending', 'inProgress', 'inProcess'].includes(state)
+
+export function entryState(work: Work): Exclude<TaskState, 'expired'> {
+  if (work.inDispatch) return 'inDispatch'
+  const states = new Set(activeOf(work).map(one => one.state))
+  if (!states.size) return 'inProgress'
+  const furthest = steps.findLast(step => states.has(step))!
+  if (work.finishType !== 'all' || states.size === 1) return furthest
+  // Each does it: the entry has only come as far as the last of them.
+  if (!states.has('pending') && !states.has('inProgress') && !states.has('inProcess')) return 'inEvaluation'
+  return furthest === 'inProgress' ? 'inProgress' : 'inProcess'
+}
+
+/** What nobody works on by its deadline is overdue; what is under way keeps its state. */
+export const shownState = (state: TaskState, deadline: number, now: number): TaskState =>
+  (state === 'pending' || state === 'inProgress') && deadline && deadline < now ? 'expired' : state
+
+/** Where an action leads a recipient; null when it has nothing to do there. */
+function stepOf(work: Work, action: string, state: RecipientState, actorID: number): RecipientState | null {
+  const open = isOpen({ userID: 0, state })
+  switch (action) {
+    case 'accept':
+      return state === 'pending' ? 'inProgress' : null
+    case 'process':
+      return open ? 'inProcess' : null
+    case 'do':
+      return open ? (work.needsEvaluation && actorID !== work.createrID ? 'inEvaluation' : 'done') : null
+    case 'finish':
+      return state === 'inEvaluation' ? 'done' : null
+    case 'regress':
+      return state === 'inEvaluation' ? 'inProgress' : null
+    case 'reopen':
+      return state === 'done' ? 'inProgress' : null
+    case 'cancel':
+      return open ? 'inactive' : null
+    default:
+      return null
+  }
+}
+
+/** Everybody's state after an offered action. */
+export function act(work: Work, action: string, target: Target, actorID: number): Work {
+  if (action === 'dispatch') {
+    const recipients = work.recipients.map(one => ({ ...one, state: firstState(work, one.userID) }))
+    return { ...work, inDispatch: false, recipients }
+  }
+  // Those who complete an entry together stand and fall together.
+  const together = work.finishType === 'coop' && ['do', 'finish', 'regress', 'reopen'].includes(action)
+  const recipients = work.recipients.map(one =>
+    target === 'global' || together || one.userID === target
+      ? { ...one, state: stepOf(work, action, one.state, actorID) ?? one.state }
+      : one,
+  )
+  return { ...work, recipients }
+}

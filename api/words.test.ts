@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { foldWords, otherSpellings } from './words.ts'
+
+test.for([
+  ["Anna-Lena O'Brien, 2nd floor", 'anna lena obrien 2nd floor', ''],
+  ['Jürgen Großschädl', 'jurgen grossschadl', 'juergen grossschaedl'],
+  // The umlaut in two characters, as some systems write it.
+  ['Mu\u0308ller’s Łódź', 'mullers lodz', 'mueller'],
+  ['Кран — 12', 'кран 12', ''],
+  [' - ', '', ''],
+])('"%s" becomes "%s", or "%s"', ([text, words, others]) => {
+  expect([foldWords(text!).join(' '), otherSpellings(text!).join(' ')]).toEqual([words, others])
+})
