@@ -1,4 +1,4 @@
-import { allAreas, type Lock } from '../../api/entryTypes.ts'
+import { allAreas } from '../../api/entryTypes.ts'
 import type { RightsTable } from '../../api/rights.ts'
 import type { FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf } from './access.ts'
@@ -115,19 +115,18 @@ export function requireRight(request: FastifyRequest, quorlID: number | string, 
   return place
 }
 
-/** Whether an area is locked for this person in this quorl; `lock` is one of `locks`. */
-export const isLockedOut = (db: Database, userID: number, quorlID: number, lock: Lock): boolean =>
-  !!db.get(
-    "SELECT 1 FROM memberships WHERE userID = ? AND quorlID = ? AND ',' || states || ',' LIKE ?",
-    userID,
-    quorlID,
-    `%,${lock},%`,
-  )
+/** SQL that tells whether person ?1 is active in a quorl, and not kept out of the area of this lock. */
+export const isLetIn = (quorl: string, lock: string) =>
+  `EXISTS (SELECT 1 FROM memberships WHERE memberships.quorlID = ${quorl} AND userID = ?1 AND isActivated != '0'
+     AND instr(',' || states || ',', ',' || ${lock} || ',') = 0)`
+
+/** SQL that tells whether person ?1 is of the house. Whoever is from outside sees only what she has a part in. */
+export const isOfHouse = (quorl: string) => isLetIn(quorl, "'external'")
 
 /** SQL that tells whether person ?1 is in the quorl's group of administrators. */
-const adminOf = (quorl: string, group = 'Admin') =>
-  `EXISTS (SELECT 1 FROM groupMembers JOIN groups ON groups.ID = groupID
-     WHERE groupMembers.userID = ?1 AND groups.quorlID = ${quorl} AND groups.name = '${group}' AND isPublic = 0)`
+export const adminOf = (quorl: string, group = 'Admin') =>
+  `${quorl} IN (SELECT groups.quorlID FROM groupMembers JOIN groups ON groups.ID = groupID
+     WHERE groupMembers.userID = ?1 AND groups.name = '${group}' AND groups.isPublic = 0)`
 
 export const isAdmin = (db: Database, userID: number, quorlID: number): boolean =>
   !!db.get(`SELECT 1 WHERE ${adminOf('?2')}`, userID, quorlID)

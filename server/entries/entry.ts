@@ -7,10 +7,10 @@ export interface EntryPlace {
   dayID: number
 }
 
-/** What a reader may do beyond reading. */
+/** What a reader may do beyond reading. A kind's `rights.ts` decides it, and may tell more. */
 export interface EntryRights {
   comment: boolean
-  /** Change the entry with its files. */
+  /** Change the entry, and take files away from it. */
   edit: boolean
   /** Close its comments, and open them again. */
   close: boolean
@@ -31,6 +31,8 @@ export interface Entry extends EntryPlace {
   info?: ItemInfo
   /** Asked for every row of a list, so it has to be quick. */
   mayRead(userID: number): boolean
+  /** For kinds with files that not every reader sees: whether she may open those of this part. */
+  mayOpenPart?(userID: number, part: string): boolean
   rights(userID: number): EntryRights
   /** Who hears of what happens here, besides those who commented on it or follow it. */
   takesPart(): number[]

@@ -4,7 +4,7 @@ import { requireQuorl, sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { visibleQuorls } from '../core/directory.ts'
 import { Refusal } from '../core/refusal.ts'
-import { id } from '../core/schemas.ts'
+import { id, idOrNull } from '../core/schemas.ts'
 import type { Session } from '../core/sessions.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
@@ -17,7 +17,7 @@ export interface Subject {
   subjectID?: Id
 }
 
-export const subjectKeys = { taskID: id, dayID: { anyOf: [id, { type: 'null' }] }, subjectID: id }
+export const subjectKeys = { taskID: id, dayID: idOrNull, subjectID: id }
 
 export const placeOf = (kind: EntryKind, { taskID, dayID, subjectID }: Subject): EntryPlace =>
   kind.hasDays

@@ -4,7 +4,7 @@ import { openHotel } from '../testing/fixture.ts'
 
 export const [ann, ben, cem, dora] = [1, 2, 3, 4] as const
 
-type Changes = { [Part in keyof TaskEditRequest]?: Partial<TaskEditRequest[Part]> }
+export type Changes = { [Part in keyof TaskEditRequest]?: Partial<TaskEditRequest[Part]> }
 
 /** A hotel in which people give each other work. */
 export async function openTaskHotel() {
@@ -24,6 +24,7 @@ export async function openTaskHotel() {
       timeOptions: { ...changes.timeOptions },
       basicData: { head: title, text: '', quorlID: 1, isPublic: 1, ...changes.basicData },
       recipients: { user: [ben], group: [], ...changes.recipients },
+      observers: { ...changes.observers },
     })
   }
 

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { uploadRoutes } from '../entries/files/uploads.ts'
-import { minute } from '../core/time.ts'
+import { everyMinute } from '../core/everyMinute.ts'
 import { ringAlarms } from './changing/alarms.ts'
 import { taskChecklists } from './changing/checklistHost.ts'
 import { customField } from './customFields.ts'
@@ -20,21 +20,8 @@ export function tasks(app: FastifyInstance) {
   customField(app)
   checklistRoutes(app, taskChecklists)
   uploadRoutes(app, 'checklist/attachement')
-  keepTime(app)
-}
-
-/** Series get their days, and people hear of deadlines, whether anybody looks or not. */
-function keepTime(app: FastifyInstance) {
-  const tick = () => {
-    try {
-      growAllSeries(app.db)
-      ringAlarms(app.db)
-    } catch (err) {
-      app.log.error({ err }, 'Looking after the tasks failed')
-    }
-  }
-  const timer = setInterval(tick, minute * 1000)
-  timer.unref()
-  app.addHook('onReady', async () => tick())
-  app.addHook('onClose', async () => clearInterval(timer))
+  everyMinute(app, 'Looking after the tasks', () => {
+    growAllSeries(app.db)
+    ringAlarms(app.db)
+  })
 }

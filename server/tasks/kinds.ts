@@ -61,21 +61,26 @@ export const toolList = (tool: TmToolRecord): TaskList => ({
   ...(tool.categoryTreeKey && { tree: `tmToolType_${tool.categoryTreeKey}` as const }),
 })
 
-const byType: Record<string, TaskList> = {
-  TASK: tasksList,
-  TODO: tasksList,
-  WALK: { ...tasksList, module: 'walkthrough', createOwn: 'write', createForOthers: 'write' },
-  INSPECTION: { ...tasksList, module: 'inspection', createOwn: 'write', createForOthers: 'write' },
-  REPAIR: repairsList,
-  GUEST: guestsList,
-}
+const byType = new Map<string, TaskList>(
+  Object.entries({
+    TASK: tasksList,
+    TODO: tasksList,
+    WALK: { ...tasksList, module: 'walkthrough', createOwn: 'write', createForOthers: 'write' },
+    INSPECTION: { ...tasksList, module: 'inspection', createOwn: 'write', createForOthers: 'write' },
+    REPAIR: repairsList,
+    GUEST: guestsList,
+  }),
+)
 
 export function listOfType(db: Database, type: string, quorlID: number): TaskList {
-  const tool = byType[type] ? undefined : toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)
-  const found = byType[type] ?? (tool && toolList(tool))
+  const tool = byType.has(type) ? undefined : toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)
+  const found = byType.get(type) ?? (tool && toolList(tool))
   if (!found) throw new Refusal(400, 'This quorl has no such entries')
   return found
 }
+
+/** The lists that every quorl has; all others are those of tools. */
+export const houseLists = ['tasks', 'repair', 'guest', 'template']
 
 /** For what is stored already: the quorl may have given up the tool since. */
 export const lockOfList = (list: string): Lock =>

@@ -1,9 +1,9 @@
 import { memorizedWord, noticeWord } from '../../api/entryTypes.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
-import { manages, mayEdit, mayRead } from './people.ts'
 import { findAnyDay } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
 import { peopleToTell } from './changing/tell.ts'
+import { mayOpenPart, mayRead, rightsOn } from './rights.ts'
 
 /** Tasks, to-dos, walks, inspections, repairs, guest requests and the entries of tools. */
 export const taskKind: EntryKind = {
@@ -30,10 +30,8 @@ export const taskKind: EntryKind = {
       itemID: eventID,
       info: { taskID, dayID },
       mayRead: userID => mayRead(db, day, userID),
-      rights(userID) {
-        const close = manages(db, day, userID)
-        return { comment: true, edit: mayEdit(db, day, userID), close }
-      },
+      mayOpenPart: (userID, part) => mayOpenPart(db, day, userID, part),
+      rights: userID => rightsOn(db, day, userID),
       takesPart: () => peopleToTell(db, day, 'comment'),
     }
   },

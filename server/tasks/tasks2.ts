@@ -16,24 +16,23 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf } from '../core/access.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
-import { id, record, text, textOrNull } from '../core/schemas.ts'
+import { id, idOrNothing, record, text, textOrNull } from '../core/schemas.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { addHistory, doAction, remindAll } from './changing/acting.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
-import { mayEdit, mayRead, manages } from './people.ts'
 import { taskEvents } from './reading/record.ts'
 import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
 import { deleteDays, deleteTask } from './changing/store.ts'
 import { peopleToTell, tell } from './changing/tell.ts'
+import { mayRead, rightsOn, type TaskRights } from './rights.ts'
 
 interface Address {
   taskID: Id
   dayID?: Id | null
 }
 
-const dayID = { anyOf: [id, { type: 'null' }, { const: '' }] }
-export const address = record({ taskID: id }, { dayID })
+export const address = record({ taskID: id }, { dayID: idOrNothing })
 
 /** The entry, if this person may read it from where she is. */
 export function openTask(request: FastifyRequest, { taskID, dayID }: Address, find = findDay): DayRow {
@@ -46,7 +45,17 @@ export function openTask(request: FastifyRequest, { taskID, dayID }: Address, fi
   return day
 }
 
-const noRight = () => new Refusal(403, 'You do not have the right to do this')
+/** The entry, if this person may do this with it. */
+export function openTaskFor(
+  right: keyof TaskRights,
+  request: FastifyRequest,
+  address: Address,
+  find = findDay,
+): DayRow {
+  const day = openTask(request, address, find)
+  if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
+  throw new Refusal(403, 'You do not have the right to do this')
+}
 
 /** What people do with entries that are there, whatever their kind. */
 export function tasks2(app: FastifyInstance) {
@@ -63,7 +72,7 @@ export function tasks2(app: FastifyInstance) {
   }
   app.post<{ Body: TaskDetailRequest }>(
     '/tasks2/detail',
-    { schema: { body: record({ taskID: id }, { dayID, background: { type: 'boolean' } }) } },
+    { schema: { body: record({ taskID: id }, { dayID: idOrNothing, background: { type: 'boolean' } }) } },
     request => detail(request, request.body),
   )
   app.get<{ Querystring: { taskID: string; dayID?: string } }>(
@@ -88,7 +97,7 @@ export function tasks2(app: FastifyInstance) {
   const action = record(
     { action: text(50, 1), taskID: id },
     {
-      dayID,
+      dayID: idOrNothing,
       userID: { anyOf: [id, { const: 'global' }] },
       result: textOrNull(1_000_000),
       ticket: textOrNull(200),
@@ -116,15 +125,13 @@ export function tasks2(app: FastifyInstance) {
 
   app.post<{ Body: ParkingRequest }>(
     '/tasks2/setSecondaryState',
-    { schema: { body: record({ taskID: id, state: text(100), reason: text(100_000) }, { dayID }) } },
+    { schema: { body: record({ taskID: id, state: text(100), reason: text(100_000) }, { dayID: idOrNothing }) } },
     (request): Answer => {
-      const day = openTask(request, request.body)
+      const day = openTaskFor('park', request, request.body)
       const { userID } = sessionOf(request)
       const { state, reason } = request.body
-      const parts = day.list === 'repair' && (mayEdit(db, day, userID) || isRecipient(day, userID))
-      if (!parts) throw noRight()
       const states = (quorlOptions(db, day.quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
-      if (state && !states[state]) throw new Refusal(400, 'There is no such state')
+      if (state && !Object.hasOwn(states, state)) throw new Refusal(400, 'There is no such state')
       if (state === day.secondaryState && cleanHtml(reason) === day.parkingReason) return { success: true }
       db.transaction(() => {
         db.run(
@@ -142,8 +149,6 @@ export function tasks2(app: FastifyInstance) {
       return { success: true }
     },
   )
-  const isRecipient = ({ eventID }: DayRow, userID: number) =>
-    !!db.get('SELECT 1 FROM taskRecipients WHERE eventID = ? AND userID = ?', eventID, userID)
 
   const marks = { observe: ['isObserver', true], ignore: ['isIgnorer', true], unignore: ['isIgnorer', false] } as const
   for (const [path, [field, value]] of Object.entries(marks)) {
@@ -154,14 +159,13 @@ export function tasks2(app: FastifyInstance) {
     })
   }
 
-  const editOptions = record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID })
+  const editOptions = record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID: idOrNothing })
   app.post<{ Body: TaskDeleteRequest }>(
     '/tasks2/delete',
     { schema: { body: record({ editOptions }) } },
     (request): Answer => {
       const { editMode, ...place } = request.body.editOptions
-      const day = openTask(request, place)
-      if (!manages(db, day, sessionOf(request).userID)) throw noRight()
+      const day = openTaskFor('manage', request, place)
       db.transaction(() => deleteTask(db, day, editMode))
       return { success: true }
     },
@@ -182,8 +186,7 @@ export function tasks2(app: FastifyInstance) {
     { schema: { body: record({ taskID: id, dayIDs: { type: 'array', items: id, maxItems: 1000 } }) } },
     (request): Answer => {
       const { taskID, dayIDs } = request.body
-      const day = openTask(request, { taskID }, findAnyDay)
-      if (!manages(db, day, sessionOf(request).userID)) throw noRight()
+      const day = openTaskFor('manage', request, { taskID }, findAnyDay)
       db.transaction(() => deleteDays(db, day.taskID, dayIDs.map(Number)))
       return { success: true }
     },
@@ -191,10 +194,9 @@ export function tasks2(app: FastifyInstance) {
 
   app.post<{ Body: IncludeInAnalyticsRequest }>(
     '/tasks2/includeInAnalytics',
-    { schema: { body: record({ taskID: id, includeInAnalytics: { type: 'boolean' } }, { dayID }) } },
+    { schema: { body: record({ taskID: id, includeInAnalytics: { type: 'boolean' } }, { dayID: idOrNothing }) } },
     (request): Answer => {
-      const day = openTask(request, request.body)
-      if (!mayEdit(db, day, sessionOf(request).userID)) throw noRight()
+      const day = openTaskFor('edit', request, request.body)
       db.run(
         'UPDATE tasks SET includeInAnalytics = ? WHERE ID = ?',
         request.body.includeInAnalytics ? 1 : 0,

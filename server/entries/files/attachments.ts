@@ -52,7 +52,7 @@ interface PoolRow extends AttachmentPool {
 }
 
 /** '' for the entry's own files, `comment/ID` for those of a comment, `series` for what each new day gets. */
-export type Part = '' | 'series' | `comment/${number}` | `quest/${string}`
+export type Part = '' | 'series' | `comment/${number}` | `quest/${string}` | `result/${number}`
 
 export const findPool = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
   db.get<PoolRow>(
@@ -146,7 +146,7 @@ export const sessionFiles = (db: Database, { ticket, poolID }: UploadSession) =>
   )
 
 /** Takes files out of the form: new ones at once, those that were there before with its save. */
-export function takeOut(db: Database, { ticket }: UploadSession, IDs: number[]) {
+export function takeOut(db: Database, { ticket, poolID }: UploadSession, IDs: number[]) {
   const list = JSON.stringify(IDs)
   db.run(
     'DELETE FROM attachments WHERE ticket = ? AND poolID IS NULL AND ID IN (SELECT value FROM json_each(?))',
@@ -155,8 +155,9 @@ export function takeOut(db: Database, { ticket }: UploadSession, IDs: number[]) 
   )
   db.run(
     `INSERT OR IGNORE INTO uploadRemovals (ticket, attachmentID)
-     SELECT ?, ID FROM attachments WHERE ID IN (SELECT value FROM json_each(?))`,
+     SELECT ?1, ID FROM attachments WHERE (ticket = ?1 OR poolID = ?2) AND ID IN (SELECT value FROM json_each(?3))`,
     ticket,
+    poolID,
     list,
   )
 }
@@ -165,14 +166,21 @@ export function takeOut(db: Database, { ticket }: UploadSession, IDs: number[]) 
  * The save of a form: from now on the entry, or the part of it, has the files that the form shows. To be called in the
  * transaction that saves the rest. A ticket stays good, so that a draft and then the entry can take the same files.
  */
-export function takeUploads(
-  db: Database,
-  { ticket, userID }: { ticket?: string | null; userID: number },
-  place: EntryPlace,
-  part: Part = '',
-) {
-  if (!ticket) return
-  const session = savedSession(db, ticket, userID)
+export function takeUploads(db: Database, { ticket, userID }: Author, place: EntryPlace, part: Part = '') {
+  if (ticket) take(db, savedSession(db, ticket, userID), place, part)
+}
+
+/** The same without the files that the form began with: an answer to an entry brings its own. */
+export function takeNewUploads(db: Database, { ticket, userID }: Author, place: EntryPlace, part: Part) {
+  if (ticket) take(db, { ...savedSession(db, ticket, userID), poolID: null }, place, part)
+}
+
+interface Author {
+  ticket?: string | null
+  userID: number
+}
+
+function take(db: Database, session: UploadSession, place: EntryPlace, part: Part) {
   const files = sessionFiles(db, session)
   const target = files.length ? poolFor(db, place, part) : findPool(db, place, part)?.ID
   if (!target) return

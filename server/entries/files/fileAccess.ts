@@ -25,12 +25,13 @@ interface Pool extends EntryPlace {
 export const poolPlace = (db: Database, poolID: number) =>
   db.get<Pool>('SELECT kind, entryID AS ID, dayID, part FROM attachmentPools WHERE ID = ?', poolID)
 
-/** The entry that a pool belongs to, if this session may read it. */
+/** The entry that a pool belongs to, if this session may read it with these files. */
 export function mayOpenPool(db: Database, session: Session, poolID: number): (Entry & { part: string }) | undefined {
   const pool = poolPlace(db, poolID)
   const entry = pool && findEntry(db, pool)
   if (!entry?.mayRead(session.userID) || !visibleQuorls(db, session).open.includes(entry.quorlID)) return undefined
-  return { ...entry, part: pool!.part }
+  const { part } = pool!
+  return (entry.mayOpenPart?.(session.userID, part) ?? true) ? { ...entry, part } : undefined
 }
 
 /** Files go to those who may read their entry. Until a form is saved, only its author sees them. */

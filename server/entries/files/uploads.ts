@@ -16,7 +16,7 @@ import { Readable } from 'node:stream'
 import { sessionOf } from '../../core/access.ts'
 import { openPicture } from '../../core/pictures.ts'
 import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/schemas.ts'
+import { idOrNothing, idOrNull, record, text, textOrNull } from '../../core/schemas.ts'
 import { randomHex } from '../../core/secrets.ts'
 import { unixNow } from '../../core/time.ts'
 import {
@@ -38,6 +38,10 @@ import { sweepFiles } from './sweepFiles.ts'
 
 const ticket = text(100, 1)
 const number = { type: 'number' }
+const entry = {
+  ...record({}, { type: textOrNull(60), ID: idOrNothing, taskID: idOrNothing, dayID: idOrNothing }),
+  nullable: true,
+}
 
 interface TicketRequest {
   poolId?: Id | null
@@ -111,7 +115,7 @@ export function uploadRoutes(
 
   app.post<{ Body: TicketRequest }>(
     `/${base}/getTicket`,
-    { config, schema: { body: record({}, { poolId: { anyOf: [id, { type: 'null' }] } }) } },
+    { config, schema: { body: record({}, { poolId: idOrNull, userID: idOrNull }) } },
     async (request): Promise<TicketAnswer> => {
       await sweepFiles(app)
       const poolID = firstPool(request, request.body)
@@ -162,12 +166,20 @@ export function uploadRoutes(
   app.post<{ Body: AddReferenceRequest }>(
     `/${base}/addRef`,
     {
-      schema: { body: record({ ticket, role: text(100, 1) }, { hidden: { type: 'boolean' }, replaceIndex: number }) },
+      schema: {
+        body: record(
+          { ticket, role: text(100, 1) },
+          { hidden: { type: 'boolean' }, replaceIndex: number, directlyAddTo: entry },
+        ),
+      },
     },
     (request): UploadAnswer => {
       const { ticket, item, role, hidden, directlyAddTo, replaceIndex } = request.body
+      const { userID } = sessionOf(request)
       const target = directlyAddTo && findByItem(db, { type: '', ID: 0, taskID: 0, dayID: 0, ...directlyAddTo })
-      if (directlyAddTo && !(target && openEntry(request, target).rights(sessionOf(request).userID).comment)) {
+      // Whoever may comment may say what she made of it. All else belongs to the entry, and comes with its form.
+      const mayAdd = target && role.endsWith('/followUp') && openEntry(request, target).rights(userID).comment
+      if (directlyAddTo && !mayAdd) {
         throw new Refusal(403, 'You may not add anything to this entry')
       }
       const file = db.transaction(() => {

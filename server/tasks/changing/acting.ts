@@ -1,25 +1,27 @@
 import type { ActionFieldValue, StatusActionRequest } from '../../../api/tasks.ts'
+import { act, activeOf, entryState, type Target, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { minute, unixNow } from '../../core/time.ts'
 import type { Action } from '../../entries/actions.ts'
-import { takeUploads } from '../../entries/files/attachments.ts'
+import { takeNewUploads } from '../../entries/files/attachments.ts'
 import { cleanHtml } from '../../entries/richText.ts'
-import { findOffer, type Viewer } from './actions.ts'
+import { findOffer } from './actions.ts'
 import { writeState } from './days.ts'
-import { dispatches, manages } from '../people.ts'
-import { placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
-import { act, activeOf, entryState, type Target, type Work } from './states.ts'
+import { mayReadResult, rightsOn } from '../rights.ts'
+import {
+  filesOfResult,
+  optionsOf,
+  placeOfDay,
+  recipientsOf,
+  workOf,
+  type DayRow,
+  type HistoryRow,
+} from '../reading/rows.ts'
 import { peopleToTell, tell } from './tell.ts'
 
 /** The app says that somebody was probably faster. */
 export const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
-
-export const viewerOf = (db: Database, day: DayRow, userID: number): Viewer => ({
-  userID,
-  manages: manages(db, day, userID),
-  dispatches: day.state === 'inDispatch' && dispatches(db, day, userID),
-})
 
 const readTarget = (userID: StatusActionRequest['userID']): Target | undefined =>
   userID === undefined ? undefined : userID === 'global' ? 'global' : Number(userID)
@@ -30,7 +32,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const work = workOf(day, recipients)
   const result = request.result ? cleanHtml(request.result) : ''
   const wish = readTarget(request.userID)
-  const target = findOffer(work, viewerOf(db, day, userID), request.action, wish)
+  const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, request.action, wish)
   // The answer to the first attempt got lost on its way: it is done already.
   if (wasJustDone(db, day, userID, request.action, wish, result)) return
   if (target === undefined || request.action === 'dispatchWithChanges') throw invalidAction()
@@ -39,7 +41,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const after = act(work, request.action, target, userID)
   writeRecipients(db, day, work, after)
   writeState(db, day, after)
-  addHistory(db, day, {
+  const step = addHistory(db, day, {
     userID,
     action: request.action,
     target,
@@ -47,9 +49,11 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     result,
     fields: request.additionalFields,
   })
-  takeUploads(db, { ticket: request.ticket, userID }, placeOfDay(day))
+  takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
   const people = request.action === 'dispatch' ? peopleToTell(db, day, 'create') : peopleToTell(db, day, 'stateChange')
-  tell(db, day, { action: happenings[request.action] ?? 'edit', userID, text: result }, people)
+  const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
+  const news = { action: happenings[request.action] ?? 'edit', userID, text: result }
+  tell(db, day, { ...news, ...(optionsOf(day).privateResult && { isFor }) }, people)
 }
 
 const happenings: Record<string, Action> = {
@@ -89,9 +93,9 @@ interface Step {
 }
 
 export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, step: Step) =>
-  db.run(
+  db.get<HistoryRow>(
     `INSERT INTO taskHistory (eventID, userID, createrID, action, state, result, fields, createTime)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
     eventID,
     step.target === 'global' ? null : step.target,
     step.userID,
@@ -100,7 +104,7 @@ export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, s
     step.result ?? '',
     step.fields?.length ? JSON.stringify(step.fields) : null,
     unixNow(),
-  )
+  )!
 
 /** Whether the last thing that happened here is this very request. */
 function wasJustDone(
@@ -144,6 +148,6 @@ function remind(db: Database, day: DayRow, userID: number, people: number[]) {
 
 /** Reminds everybody who still has something to do. To be called in a transaction. */
 export function remindAll(db: Database, day: DayRow, userID: number) {
-  if (!manages(db, day, userID) || day.state === 'done') throw invalidAction()
+  if (!rightsOn(db, day, userID).manage || day.state === 'done') throw invalidAction()
   remind(db, day, userID, openOnes(workOf(day, recipientsOf(db, [day.eventID]))))
 }

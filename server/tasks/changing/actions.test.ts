@@ -1,10 +1,10 @@
+import { act, entryState, type RecipientState, type Work } from '../../../api/taskStates.ts'
 import { expect, test } from 'vitest'
 import { findOffer, offeredActions, type Viewer } from './actions.ts'
-import { act, entryState, shownState, type RecipientState, type Work } from './states.ts'
 
 const [boss, ann, ben] = [1, 2, 3]
-const ofBoss: Viewer = { userID: boss, manages: true, dispatches: false }
-const ofAnn: Viewer = { userID: ann, manages: false, dispatches: false }
+const ofBoss: Viewer = { userID: boss, manage: true, dispatch: false }
+const ofAnn: Viewer = { userID: ann, manage: false, dispatch: false }
 
 const work = (states: RecipientState[], more: Partial<Work> = {}): Work => ({
   createrID: boss,
@@ -85,36 +85,9 @@ test.for<[string, Work, string, string, string]>([
 })
 
 test('who hands out may pass on as it stands only when somebody is named', () => {
-  const dispatcher = { ...ofAnn, dispatches: true }
+  const dispatcher = { ...ofAnn, dispatch: true }
   expect(offered(work(['pending'], { inDispatch: true }), dispatcher)).toBe('global: dispatch dispatchWithChanges')
   expect(offered(work([], { inDispatch: true }), dispatcher)).toBe('global: dispatchWithChanges')
-})
-
-test.for<[string, Work, string, number | 'global', number, RecipientState[]]>([
-  ['the first to accept has it', work(['pending', 'pending']), 'accept', ann, ann, ['inProgress', 'pending']],
-  ['a result waits for the creator', work(['inProgress'], { needsEvaluation: true }), 'do', ann, ann, ['inEvaluation']],
-  ['but not the creator’s own word', work(['inProgress'], { needsEvaluation: true }), 'do', ann, boss, ['done']],
-  ['a refused result', work(['inEvaluation'], { needsEvaluation: true }), 'regress', ann, boss, ['inProgress']],
-  ['together done', work(['inProgress', 'inProcess'], { finishType: 'coop' }), 'do', ann, ann, ['done', 'done']],
-  [
-    'done for all but who is out',
-    work(['inProgress', 'inactive'], { finishType: 'all' }),
-    'do',
-    'global',
-    boss,
-    ['done', 'inactive'],
-  ],
-  ['declined', work(['pending', 'pending']), 'cancel', ann, ann, ['inactive', 'pending']],
-  [
-    'handed out',
-    work(['inProgress'], { inDispatch: true, needsAcception: true }),
-    'dispatch',
-    'global',
-    ben,
-    ['pending'],
-  ],
-])('an action moves its people only: %s', ([, one, action, target, actor, states]) => {
-  expect(act(one, action, target, actor).recipients.map(({ state }) => state)).toEqual(states)
 })
 
 test('an action that is not offered is not found', () => {
@@ -123,9 +96,4 @@ test('an action that is not offered is not found', () => {
   expect(findOffer(open, ofAnn, 'do', ben)).toBeUndefined()
   expect(findOffer(act(open, 'do', ben, ben), ofAnn, 'do')).toBeUndefined()
   expect(findOffer(open, ofBoss, 'do')).toBe('global')
-})
-
-test('what nobody works on in time is overdue', () => {
-  expect(shownState('inProgress', 100, 101)).toBe('expired')
-  expect([shownState('inProcess', 100, 101), shownState('inProgress', 0, 101)]).toEqual(['inProcess', 'inProgress'])
 })

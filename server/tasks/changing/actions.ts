@@ -1,13 +1,11 @@
 import type { GenericField } from '../../../api/fields.ts'
 import type { TaskAction, TaskActionName, TaskActions } from '../../../api/tasks.ts'
-import { activeOf, entryState, isOpen, type Recipient, type Target, type Work } from './states.ts'
+import { activeOf, entryState, isOpen, type Recipient, type Target, type Work } from '../../../api/taskStates.ts'
+import type { TaskRights } from '../rights.ts'
 
 /** Who looks at the entry. */
-export interface Viewer {
+export interface Viewer extends Pick<TaskRights, 'manage' | 'dispatch'> {
   userID: number
-  /** Answers for the entry: its creator, or whoever may edit everybody's. */
-  manages: boolean
-  dispatches: boolean
 }
 
 type Offers = [Target, TaskActionName[]][]
@@ -55,7 +53,7 @@ function actionsForAll(work: Work): TaskActionName[] {
 
 function offers(work: Work, viewer: Viewer): Offers {
   if (work.inDispatch) {
-    if (!viewer.dispatches) return []
+    if (!viewer.dispatch) return []
     return [['global', work.recipients.length ? ['dispatch', 'dispatchWithChanges'] : ['dispatchWithChanges']]]
   }
   // What one has done, or all together, is over for the others too.
@@ -64,9 +62,9 @@ function offers(work: Work, viewer: Viewer): Offers {
     .filter(one => !isOver || !isOpen(one))
     .map(one => {
       if (one.userID === viewer.userID) return [one.userID, ownActions(work, one)]
-      return [one.userID, viewer.manages ? actionsForAnother(work, one) : []]
+      return [one.userID, viewer.manage ? actionsForAnother(work, one) : []]
     })
-  return viewer.manages && (!isOver || work.finishType === 'coop') ? [...lists, ['global', actionsForAll(work)]] : lists
+  return viewer.manage && (!isOver || work.finishType === 'coop') ? [...lists, ['global', actionsForAll(work)]] : lists
 }
 
 /** What a tool asks for with an action, by the action's name. */

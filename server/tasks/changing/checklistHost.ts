@@ -1,19 +1,18 @@
 import type { ChecklistSubject } from '../../../api/checklists.ts'
+import { act, activeOf } from '../../../api/taskStates.ts'
 import type { FastifyRequest } from 'fastify'
 import type { ChecklistHost } from '../../checklists/host.ts'
 import { requireQuorl, sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
-import { hasRight } from '../../core/rights.ts'
-import { addHistory, viewerOf } from './acting.ts'
+import { addHistory } from './acting.ts'
 import { offeredActions } from './actions.ts'
 import { writeState } from './days.ts'
 import { followUpsFor } from '../reading/detail.ts'
 import { listOfType } from '../kinds.ts'
-import { mayEdit } from '../people.ts'
+import { formRights, rightsOn } from '../rights.ts'
 import { findDay, placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
-import { act, activeOf } from './states.ts'
-import { openTask } from '../tasks2.ts'
+import { openTask, openTaskFor } from '../tasks2.ts'
 import { peopleToTell, tell } from './tell.ts'
 
 const place = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })
@@ -32,7 +31,7 @@ export const taskChecklists: ChecklistHost = {
       checklistID: day.checklistID,
       quorlID: day.quorlID,
       recipients: activeOf(work).map(one => one.userID),
-      isManager: mayEdit(db, day, userID),
+      isManager: rightsOn(db, day, userID).edit,
       showFollowUp: followUpsFor(db, userID),
       answered: (recipientID, isComplete) => answered(db, day, userID, recipientID, isComplete),
     }
@@ -42,13 +41,12 @@ export const taskChecklists: ChecklistHost = {
     const { db } = request.server
     const { userID } = sessionOf(request)
     if (item.taskID) {
-      if (mayEdit(db, openTask(request, place(item)), userID)) return
-    } else {
-      const quorlID = requireQuorl(request, item.quorlID ?? 0)
-      const { module, createOwn, createForOthers } = listOfType(db, String(item.type ?? 'TASK'), quorlID)
-      if ([createOwn, createForOthers].some(action => hasRight(db, userID, quorlID, module, action))) return
+      openTaskFor('edit', request, place(item))
+      return
     }
-    throw new Refusal(403, 'You do not have the right to do this')
+    const quorlID = requireQuorl(request, item.quorlID ?? 0)
+    const list = listOfType(db, String(item.type ?? 'TASK'), quorlID)
+    if (!formRights(db, userID, quorlID, list).create) throw new Refusal(403, 'You do not have the right to do this')
   },
 }
 
@@ -70,7 +68,10 @@ function answered(db: Database, day: DayRow, userID: number, recipientID: number
   }
   if (isComplete) {
     const now = findDay(db, day.taskID, day.dayID)!
-    const { elements } = offeredActions(workOf(now, recipientsOf(db, [day.eventID])), viewerOf(db, now, userID))
+    const { elements } = offeredActions(workOf(now, recipientsOf(db, [day.eventID])), {
+      userID,
+      ...rightsOn(db, now, userID),
+    })
     const lists = [String(userID), 'global', ...Object.keys(elements)]
     const list = lists.find(key => elements[key]?.some(({ action }) => action === 'do'))
     const actions = list && { [list]: elements[list]!.filter(({ action }) => action === 'do') }

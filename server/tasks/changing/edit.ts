@@ -4,14 +4,14 @@ import { requireQuorl, sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime } from '../../core/localTime.ts'
 import { Refusal } from '../../core/refusal.ts'
-import { hasRight } from '../../core/rights.ts'
-import { id, record, text, textOrNull } from '../../core/schemas.ts'
+import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
 import { doAction } from './acting.ts'
 import { writeFieldValues } from '../customFields.ts'
 import { listOfType, type TaskList } from '../kinds.ts'
-import { dispatchersOf, dispatches, manages, mayEdit, peopleIn } from '../people.ts'
+import { dispatchersOf, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
-import { findDay, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { findDay, optionsOf, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { formRights, rightsOn, type FormRights } from '../rights.ts'
 import { readWish, type Wish } from './saving.ts'
 import { dayIDOf } from './series.ts'
 import { changeTask, createTask } from './store.ts'
@@ -19,17 +19,49 @@ import { openTask } from '../tasks2.ts'
 import { tell, tellOfSave } from './tell.ts'
 
 const people = record({}, { user: { type: 'array', items: id }, group: { type: 'array', items: id } })
-const time = textOrNull(30)
+/** "@" and unix seconds. */
+const time = { type: 'string', pattern: '^(@?[0-9]{1,11}([.][0-9]*)?)?$', nullable: true }
+/** Up to some twenty years, or "no". */
+const minutes = {
+  anyOf: [
+    { type: 'integer', minimum: 0, maximum: 9_999_999 },
+    { type: 'string', pattern: '^([a-z]*|[0-9]{1,7})$' },
+    { type: 'null' },
+  ],
+}
+const flags = { type: 'object', additionalProperties: single, nullable: true }
+const fieldValue = record({ name: text(200) }, { value: {} })
 
 const body = record(
   {
-    editOptions: record({ taskID: id }, { type: text(60), editMode: { enum: ['onlyMe', 'future', false, null, ''] } }),
+    editOptions: record(
+      { taskID: id },
+      {
+        dayID: idOrNothing,
+        type: text(60),
+        editMode: { enum: ['onlyMe', 'future', false, null, ''] },
+        newCreaterID: idOrNothing,
+      },
+    ),
     basicData: record(
       { head: text(10_000), quorlID: id },
-      { text: textOrNull(2_000_000), ticket: textOrNull(200), tags: textOrNull(5000), category: textOrNull(1000) },
+      {
+        text: textOrNull(2_000_000),
+        ticket: textOrNull(200),
+        tags: textOrNull(5000),
+        priority: textOrNull(20),
+        categoryID: idOrNothing,
+        category: textOrNull(1000),
+        locationID: idOrNothing,
+        location: textOrNull(1000),
+        isPublic: single,
+        templateID: idOrNothing,
+        notifyType: textOrNull(50),
+        notificationConfig: flags,
+        detailMeta: { ...record({}, { escalationType: textOrNull(50), escalationTime: minutes }), nullable: true },
+        additionalFields: { type: 'array', items: fieldValue, maxItems: 200, nullable: true },
+      },
     ),
-  },
-  {
     stateOptions: record({}, { finishType: { enum: ['one', 'all', 'coop'] } }),
     timeOptions: record(
       {},
@@ -37,27 +69,33 @@ const body = record(
         start: time,
         repeatEndDate: time,
         repeatType: { enum: ['noRepeat', 'daily', 'weekly', 'monthly', 'monthCount', 'annual', null] },
-        dayOfWeek: { type: 'array', items: { type: 'integer', minimum: 1, maximum: 7 } },
+        rate: single,
+        dayOfWeek: { type: 'array', items: { type: 'integer', minimum: 1, maximum: 7 }, maxItems: 7 },
       },
+    ),
+  },
+  {
+    notificationOptions: record(
+      {},
+      { role: record({}, { CREATER: minutes, RECIPIENTS: minutes, SUBSCRIBER: minutes }) },
     ),
     recipients: people,
     observers: people,
+    dataTypeID: idOrNothing,
+    customFieldsValues: { type: 'array', items: record({ customFieldID: id }), maxItems: 500, nullable: true },
   },
 )
 
 /** The words under which a form reacts to a refusal. */
 const refuse = (error: string, more: object = {}) => new Refusal(400, error, { errors: [error], ...more })
 
-/** Whoever may not give work to others gives it to herself. */
-function keepToRights(db: Database, userID: number, quorlID: number, list: TaskList, wish: Wish) {
-  const may = (action: Parameters<typeof hasRight>[4], module = list.module) =>
-    hasRight(db, userID, quorlID, module, action)
-  if (wish.isTemplate && !wish.isDraft && !may('write', 'tmTemplate'))
-    throw new Refusal(403, 'You may not create templates')
-  if (!may(list.createOwn) && !may(list.createForOthers)) throw new Refusal(403, 'You may not create such entries')
-  if (!may(list.createForOthers)) wish.options.recipients = { user: [userID], group: [] }
-  const mayHide = list.list === 'tasks' ? may('public', 'task') : may('private')
-  if (!mayHide) wish.isPublic = 1
+/** What somebody may not decide stays as it was. Without a former day it is as usual: her own work, and no secret. */
+function keepToRights(wish: Wish, rights: FormRights, userID: number, former?: DayRow) {
+  const isPublished = wish.isTemplate && !wish.isDraft && (!former || former.isDraft)
+  if (isPublished && !rights.publishTemplate) throw new Refusal(403, 'You may not create templates')
+  const { recipients } = former ? optionsOf(former) : { recipients: { user: [userID], group: [] } }
+  if (!rights.chooseRecipients) wish.options.recipients = recipients
+  if (!rights.hide) wish.isPublic = former?.isPublic ?? 1
 }
 
 function requirePeople(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: Wish) {
@@ -101,7 +139,9 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
 
       const day = db.transaction(() => {
         if (!former) {
-          keepToRights(db, userID, quorlID, list, wish)
+          const rights = formRights(db, userID, quorlID, list)
+          if (!rights.create) throw new Refusal(403, 'You may not create such entries')
+          keepToRights(wish, rights, userID)
           requirePeople(db, quorlID, list, wish)
           const made = createTask(db, quorlID, list, wish, author, writeFieldValues(db, quorlID, request.body))
           if (!wish.isTemplate && !silent) announce(made, userID, editOptions.sendCreateNotification !== false)
@@ -122,20 +162,28 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
   function change(request: FastifyRequest<{ Body: TaskEditRequest }>, day: DayRow, wish: Wish, list: TaskList): DayRow {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
-    if (!mayEdit(db, day, userID)) throw new Refusal(403, 'You do not have the right to do this')
+    const rights = rightsOn(db, day, userID)
+    if (!rights.edit) throw new Refusal(403, 'You do not have the right to do this')
     if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An entry stays in its quorl')
+    const { list: formerList, module } = listOfType(db, day.type, day.quorlID)
+    if (list.list !== formerList) throw new Refusal(400, 'An entry stays in its list')
+    const inForm = formRights(db, userID, day.quorlID, list)
+    if (list.module !== module && !inForm.create) throw new Refusal(403, 'You may not create such entries')
+    wish.isTemplate = !!day.isTemplate
+    // A draft is closed to all but its creator, so nobody else makes one of it.
+    if (day.createrID !== userID) wish.isDraft = !!day.isDraft
+    keepToRights(wish, { ...inForm, chooseRecipients: inForm.chooseRecipients || rights.dispatch }, userID, day)
     const former = recipientsOf(db, [day.eventID]).map(one => one.userID)
     const reach = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     if (reach === 'onlyMe') requireFreeDay(db, day, wish)
     requirePeople(db, day.quorlID, list, wish)
     const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, reach, {
-      createrID: newCreater(request, day, userID),
+      createrID: rights.manage ? newCreater(request, day, userID) : day.createrID,
       createTime: day.createTime,
       ...writeFieldValues(db, day.quorlID, request.body, day.customFieldPoolID),
     })
     // Whoever hands out an entry with changes has handed it out.
-    const releases =
-      day.state === 'inDispatch' && dispatches(db, day, userID) && recipientsOf(db, [day.eventID]).length > 0
+    const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
     else if (!wish.isTemplate && !silent) tellOfSave(db, changed, userID, former)
     return findDay(db, changed.taskID, changed.dayID)!
@@ -144,7 +192,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
   /** Only who answers for an entry can hand that over, or take it over. */
   function newCreater(request: FastifyRequest<{ Body: TaskEditRequest }>, day: DayRow, userID: number): number {
     const { becomeCreater, newCreaterID } = request.body.editOptions
-    if ((!becomeCreater && !newCreaterID) || !manages(db, day, userID)) return day.createrID
+    if (!becomeCreater && !newCreaterID) return day.createrID
     const wanted = Number(newCreaterID) || userID
     return peopleIn(db, day.quorlID, { user: [wanted] }, 'noMembers').length ? wanted : day.createrID
   }

@@ -1,3 +1,4 @@
+import { hasValue, type Id } from '../../../api/common.ts'
 import type { RecipientsJson, RepeatRule, TaskEditRequest } from '../../../api/tasks.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime, type Day } from '../../core/localTime.ts'
@@ -39,16 +40,27 @@ export interface Rule {
 
 const longestTitle = 250
 
-const isOn = (flag: unknown) => flag === true || flag === 1 || flag === '1'
-
 /** Absolute times come as "@" and unix seconds. */
 const readTime = (text: string | undefined) => Math.round(Number(text?.replace('@', ''))) || 0
 
-const chosen = ({ user = [], group = [], all }: RecipientsJson = {}): RecipientsJson => ({
-  user: user.map(Number),
-  group: group.map(Number),
-  ...(all && { all }),
-})
+/** The people and groups of this quorl: a number from elsewhere would tell a name. */
+function chosen(db: Database, quorlID: number, { user = [], group = [], all }: RecipientsJson = {}): RecipientsJson {
+  const here = (sql: string, IDs: Id[]) => {
+    const found = db.all<{ ID: number }>(`${sql} AND quorlID = ?`, JSON.stringify(IDs.map(Number)), quorlID)
+    const known = new Set(found.map(({ ID }) => ID))
+    return IDs.map(Number).filter(ID => known.has(ID))
+  }
+  return {
+    user: here('SELECT userID AS ID FROM memberships WHERE userID IN (SELECT value FROM json_each(?))', user),
+    group: here('SELECT ID FROM groups WHERE ID IN (SELECT value FROM json_each(?))', group),
+    ...(all && { all }),
+  }
+}
+
+/** The same for a category or a place. */
+const nodeHere = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
+  db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?', Number(nodeID) || 0, quorlID)?.ID ??
+  null
 
 export function readWish(db: Database, request: TaskEditRequest, { tree, list }: TaskList, timezone: string): Wish {
   const quorlID = Number(request.basicData.quorlID)
@@ -57,33 +69,33 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
   if (title.length > longestTitle) throw new Refusal(400, 'HEADLINE_TOO_LONG', { errors: ['HEADLINE_TOO_LONG'] })
   const isTemplate = !!editOptions.type?.endsWith('_TEMPLATE')
   const deadline = basicData.deadlineType === 'noDeadline' ? 0 : readTime(timeOptions.start)
-  const categoryID = Number(basicData.categoryID) || null
+  const categoryID = nodeHere(db, quorlID, basicData.categoryID)
   // Tasks are never handed out by others.
   const dispatcher = list === 'tasks' ? undefined : dispatcherOf(db, categoryID ?? rootOf(db, tree, quorlID))
   return {
     type: (editOptions.type ?? 'TASK').replace('_TEMPLATE', ''),
     title,
-    text: cleanHtml(basicData.text),
+    text: cleanHtml(basicData.text ?? ''),
     priority: Math.max(0, priorities.indexOf(basicData.priority ?? 'normal')),
     categoryID,
     catExtra: basicData.category ?? '',
-    locationID: Number(basicData.locationID) || null,
+    locationID: nodeHere(db, quorlID, basicData.locationID),
     locExtra: basicData.location ?? '',
     isPublic: Number(basicData.isPublic) === 1 ? 1 : 0,
     options: {
       finishType: stateOptions.finishType ?? 'one',
-      needsAcception: isOn(stateOptions.needsAcception),
-      needsEvaluation: isOn(stateOptions.needsEvaluation),
-      needsResult: isOn(stateOptions.needsResult),
-      recipientEdit: isOn(stateOptions.recipientEdit),
-      privateResult: isOn(stateOptions.privateResult),
+      needsAcception: hasValue(stateOptions.needsAcception),
+      needsEvaluation: hasValue(stateOptions.needsEvaluation),
+      needsResult: hasValue(stateOptions.needsResult),
+      recipientEdit: hasValue(stateOptions.recipientEdit),
+      privateResult: hasValue(stateOptions.privateResult),
       tags: (basicData.tags ?? '').split(',').flatMap(tag => tag.trim() || []),
-      recipients: chosen(request.recipients),
-      observers: chosen(request.observers),
-      ...(dispatcher && { dispatcher: chosen(dispatcher) }),
+      recipients: chosen(db, quorlID, request.recipients),
+      observers: chosen(db, quorlID, request.observers),
+      ...(dispatcher && { dispatcher: chosen(db, quorlID, dispatcher) }),
       notifyType: basicData.notifyType,
       notificationConfig: Object.fromEntries(
-        Object.entries(basicData.notificationConfig ?? {}).map(([flag, value]) => [flag, isOn(value)]),
+        Object.entries(basicData.notificationConfig ?? {}).map(([flag, value]) => [flag, hasValue(value)]),
       ),
       reminder: Object.fromEntries(
         Object.entries(notificationOptions?.role ?? {}).flatMap(([role, minutes]) =>
@@ -98,7 +110,7 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
     deadline,
     rule: readRule(timeOptions, deadline, timezone),
     isTemplate,
-    isDraft: !!basicData.isDraft,
+    isDraft: isTemplate && !!basicData.isDraft,
     includeInAnalytics: !!basicData.includeInAnalytics,
   }
 }

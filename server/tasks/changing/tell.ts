@@ -36,18 +36,22 @@ interface News {
   userID: number
   /** Markup. */
   text?: string
+  /** Whether this person may read the text, when it isn't for everybody. */
+  isFor?: (userID: number) => boolean
 }
 
-/** Tells people, and writes what happened into the stream of the quorl when everybody may read it. */
-export function tell(db: Database, day: DayRow, { action, userID, text = '' }: News, people: number[]) {
-  const happening = {
-    entry: { ...placeOfDay(day), quorlID: day.quorlID },
-    action,
-    userID,
-    text: excerpt(plainText(text)),
-  }
-  notify(db, happening, people)
-  activity(db, happening)
+/** Tells people, and writes what happened into the stream of the quorl. */
+export function tell(db: Database, day: DayRow, { action, userID, text = '', isFor }: News, people: number[]) {
+  const silent = { entry: { ...placeOfDay(day), quorlID: day.quorlID }, action, userID }
+  const happening = { ...silent, text: excerpt(plainText(text)) }
+  const readers = isFor ? people.filter(isFor) : people
+  notify(db, happening, readers)
+  notify(
+    db,
+    silent,
+    people.filter(person => !readers.includes(person)),
+  )
+  activity(db, isFor ? silent : happening)
 }
 
 /** Tells of a new or changed entry: recipients who are new to it learn that they have something to do. */

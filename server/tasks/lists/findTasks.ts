@@ -1,8 +1,9 @@
+import { hasValue } from '../../../api/common.ts'
 import type { TaskListRequest } from '../../../api/tasks.ts'
 import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import type { TaskList } from '../kinds.ts'
-import { filterEntries, Filters, isOn, partsOf, type Part } from './listFilters.ts'
+import { filterEntries, Filters, partsOf, type Part } from './listFilters.ts'
 import { sourcesOf, type Reader, type Source } from './listSources.ts'
 
 interface Order {
@@ -12,14 +13,18 @@ interface Order {
   isDescending?: true
 }
 
-const orders: Record<string, Order> = {
-  deadline: { keys: ['deadline'], index: 'daysByDeadline' },
-  priority: { keys: ['rank', 'createTime'], index: 'daysByRank' },
-  createTime: { keys: ['createTime'], index: 'daysByCreation' },
-  createTimeDesc: { keys: ['createTime'], index: 'daysByCreation', isDescending: true },
-  location: { keys: ['place', 'createTime'], index: 'daysByLocation' },
-  newestState: { keys: ['stateTime'], index: 'daysByState', isDescending: true },
-}
+const byDeadline: Order = { keys: ['deadline'], index: 'daysByDeadline' }
+const byPriority: Order = { keys: ['rank', 'createTime'], index: 'daysByRank' }
+const orders = new Map<string, Order>(
+  Object.entries({
+    deadline: byDeadline,
+    priority: byPriority,
+    createTime: { keys: ['createTime'], index: 'daysByCreation' },
+    createTimeDesc: { keys: ['createTime'], index: 'daysByCreation', isDescending: true },
+    location: { keys: ['place', 'createTime'], index: 'daysByLocation' },
+    newestState: { keys: ['stateTime'], index: 'daysByState', isDescending: true },
+  }),
+)
 
 const deliveredAtOnce = 25
 
@@ -39,9 +44,8 @@ export function findTasks(
 ): Chunk {
   const { singleItem, taskID, dayID } = wish
   // A link to one entry shows it, whatever the list would hide.
-  const request: TaskListRequest = isOn(singleItem) && taskID ? { singleItem, taskID, dayID, showDone: 1 } : wish
-  const order =
-    (!list.byDeadline && orders[request.sort ?? 'priority']) || orders[list.byDeadline ? 'deadline' : 'priority']!
+  const request: TaskListRequest = hasValue(singleItem) && taskID ? { singleItem, taskID, dayID, showDone: 1 } : wish
+  const order = list.byDeadline ? byDeadline : (orders.get(request.sort ?? '') ?? byPriority)
   const filters = new Filters()
   filters.add('list = $list', { list: list.list })
   filterEntries(db, filters, list, request)

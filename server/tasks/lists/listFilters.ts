@@ -1,4 +1,5 @@
-import type { TaskListRequest } from '../../../api/tasks.ts'
+import { hasValue } from '../../../api/common.ts'
+import type { TaskListRequest, TaskTypeFilter } from '../../../api/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/database.ts'
 import { momentOf, readDay } from '../../core/localTime.ts'
@@ -17,10 +18,8 @@ export class Filters {
   }
 }
 
-export const isOn = (flag: unknown) => flag === true || Number(flag) > 0
-
 /** Done entries show only when that was asked for. */
-export const showsDone = ({ showDone, state }: TaskListRequest) => isOn(showDone) || state === 'done'
+export const showsDone = ({ showDone, state }: TaskListRequest) => hasValue(showDone) || state === 'done'
 
 /** What nobody works on by its deadline, as `shownState` has it. */
 const isExpired = "(deadline BETWEEN 1 AND $now AND state IN ('pending', 'inProgress'))"
@@ -62,7 +61,7 @@ function periodOf(timezone: string, { periodStart, periodEnd }: TaskListRequest)
   }
 }
 
-const types: Record<string, string> = {
+const types: Record<TaskTypeFilter, string> = {
   WALK: "type = 'WALK'",
   INSPECTION: "type = 'INSPECTION'",
   TODO: "type IN ('TASK', 'TODO') AND deadline = 0",
@@ -95,10 +94,10 @@ export function partsOf(
     }
     return [...open, ...done].map(condition => ({ condition }))
   }
-  const type = types[request.type ?? '']
-  if (type) filters.add(type)
+  const { type = '' } = request
+  if (Object.hasOwn(types, type)) filters.add(types[type as TaskTypeFilter])
   Object.assign(filters.values, { start, end, now })
-  const showsExpired = request.showExpired === undefined || isOn(request.showExpired)
+  const showsExpired = request.showExpired === undefined || hasValue(request.showExpired)
   const inTime = showsExpired
     ? '(deadline >= $start OR deadline < $now)'
     : `(deadline >= $start OR deadline = 0) AND NOT ${isExpired}`

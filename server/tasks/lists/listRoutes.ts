@@ -4,7 +4,7 @@ import { sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
 import { visibleQuorls } from '../../core/directory.ts'
 import { timezoneOf } from '../../core/people.ts'
-import { id, record, text, textOrNull } from '../../core/schemas.ts'
+import { idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
 import { toolsOf } from '../../core/tools.ts'
 import type { Session } from '../../core/sessions.ts'
 import { editRoute } from '../changing/edit.ts'
@@ -13,8 +13,8 @@ import { findTasks } from './findTasks.ts'
 import type { Reader } from './listSources.ts'
 import { taskEvents } from '../reading/record.ts'
 import { readDays } from '../reading/rows.ts'
+import { reachInto } from '../rights.ts'
 
-const idOrNothing = { anyOf: [id, { type: 'null' }, { const: '' }] }
 const day = textOrNull(20)
 
 export const listRequest = record(
@@ -38,22 +38,12 @@ export const listRequest = record(
   },
 )
 
-/** Leaves out the quorls where she is kept out of this list. */
-export function readerOf(db: Database, session: Session, { lock }: TaskList): Reader {
-  const { open } = visibleQuorls(db, session)
-  const quorls = db.all<{ quorlID: number }>(
-    `SELECT quorlID FROM memberships
-     WHERE userID = ? AND quorlID IN (SELECT value FROM json_each(?)) AND ',' || states || ',' NOT LIKE ?`,
-    session.userID,
-    JSON.stringify(open),
-    `%,${lock},%`,
-  )
-  return {
-    userID: session.userID,
-    quorlIDs: quorls.map(({ quorlID }) => quorlID),
-    timezone: timezoneOf(db, session.userID),
-  }
-}
+/** Who asks for a list, and where she may look. */
+export const readerOf = (db: Database, session: Session, list: TaskList): Reader => ({
+  userID: session.userID,
+  quorls: reachInto(db, session.userID, list, visibleQuorls(db, session).open),
+  timezone: timezoneOf(db, session.userID),
+})
 
 /** The lists of tasks, repairs and guest requests, and of each tool that a quorl defines. */
 export function taskLists(app: FastifyInstance) {

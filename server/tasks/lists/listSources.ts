@@ -1,14 +1,15 @@
+import { hasValue } from '../../../api/common.ts'
 import type { TaskListRequest } from '../../../api/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/database.ts'
-import { isOn, showsDone } from './listFilters.ts'
-import { hasPart } from '../people.ts'
+import { showsDone } from './listFilters.ts'
+import { isReadable, isWithin, ownDays, type Reach } from '../rights.ts'
 
 /** Who looks, and where. */
 export interface Reader {
   userID: number
-  /** The quorls whose entries of this list she may read. */
-  quorlIDs: number[]
+  /** Those in which she is let into this list. */
+  quorls: Map<number, Reach>
   /** Where the days of the period begin. */
   timezone: string
 }
@@ -20,10 +21,13 @@ export interface Source {
   values: Record<string, SQLInputValue>
 }
 
-const mayRead = hasPart.replaceAll('?1', '$reader')
+const ofReader = (sql: string) => sql.replaceAll('?1', '$reader')
+const mayRead = ofReader(isReadable)
+const ownEntries = `(${ofReader(ownDays)}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`
 
 export function sourcesOf(db: Database, index: string, reader: Reader, request: TaskListRequest): Source[] {
-  const { userID, quorlIDs } = reader
+  const { userID, quorls } = reader
+  const quorlIDs = [...quorls.keys()]
   const entries = chosenEntries(request)
   const people = request.taskGroupID && !request.userID ? undefined : entriesOfPerson(reader, request)
   if (entries || people) {
@@ -52,13 +56,12 @@ export function sourcesOf(db: Database, index: string, reader: Reader, request: 
     ]
   }
   const only = placeOfFilter(db, request)
-  const admins = new Set(adminIn(db, userID))
-  return quorlIDs
-    .filter(quorl => only === undefined || quorl === only)
-    .map(quorl => ({
-      from: `taskDays INDEXED BY ${index}`,
-      // Administrators read everything.
-      condition: admins.has(quorl) ? 'quorlID = $quorl' : `quorlID = $quorl AND ${mayRead}`,
+  return [...quorls]
+    .filter(([quorl]) => only === undefined || quorl === only)
+    .map(([quorl, reach]) => ({
+      // To look for the few that are hers among all of the quorl would take too long.
+      from: reach === 'own' ? ownEntries : `taskDays INDEXED BY ${index}`,
+      condition: `quorlID = $quorl AND ${ofReader(isWithin[reach])}`,
       values: { quorl, reader: userID },
     }))
 }
@@ -70,21 +73,13 @@ function placeOfFilter(db: Database, { categoryID, locationID, groupID }: TaskLi
   return db.get<{ quorlID: number }>(`SELECT quorlID FROM ${table} WHERE ID = ?`, Number(ID))?.quorlID ?? 0
 }
 
-const adminIn = (db: Database, userID: number) =>
-  db
-    .all<{ quorlID: number }>(
-      "SELECT quorlID FROM groupMembers JOIN groups ON groupID = groups.ID WHERE userID = ? AND name = 'Admin' AND isPublic = 0",
-      userID,
-    )
-    .map(({ quorlID }) => quorlID)
-
 /** Filters that only few entries pass, by SQL that finds their ids. */
 function chosenEntries({ singleItem, taskID, dayID, taskGroupID, ticket, parkingState }: TaskListRequest) {
   const find = (condition: string, values: Source['values'] = {}) => ({
     sql: `SELECT eventID FROM taskDays WHERE ${condition}`,
     values,
   })
-  if (isOn(singleItem) && taskID) {
+  if (hasValue(singleItem) && taskID) {
     return find('taskID = $task AND dayID = $day', { task: Number(taskID), day: Number(dayID ?? 0) })
   }
   if (taskGroupID) return find('taskID = $task', { task: Number(taskGroupID) })
@@ -103,8 +98,9 @@ function entriesOfPerson({ userID }: Reader, request: TaskListRequest) {
   const made = `SELECT eventID FROM taskDays WHERE createrID = $person ${withDone ? '' : 'AND isDone = 0'}`
   const observed = `SELECT eventID FROM entryReaders JOIN taskDays ON taskID = entryID AND taskDays.dayID = entryReaders.dayID
     WHERE userID = $person AND kind = 'task' AND isObserver = 1`
-  const parts: Record<string, string> = { my: `${given} UNION ${made}`, byMe: made, forMe: given, observed }
+  const all = `${given} UNION ${made}`
+  const parts = new Map(Object.entries({ my: all, byMe: made, forMe: given, observed }))
   const person = Number(request.userID) || userID
-  const sql = parts[request.filter ?? 'all'] ?? (Number(request.userID) ? parts.my : undefined)
+  const sql = parts.get(request.filter ?? '') ?? (Number(request.userID) ? all : undefined)
   return sql ? { sql, values: { person }, isReader: person === userID } : undefined
 }

@@ -1,13 +1,15 @@
 import type { TmToolRecord } from '../../../api/directory.ts'
+import { exportColumns } from '../../../api/taskExport.ts'
 import type { TaskEvent, TaskExportColumn, TaskExportRequest } from '../../../api/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
 import { requireQuorl, sessionOf } from '../../core/access.ts'
 import { publicAddress } from '../../core/address.ts'
 import { momentOf, readDay } from '../../core/localTime.ts'
+import { quorlOptions } from '../../core/people.ts'
 import { id, record, text, textOrNull } from '../../core/schemas.ts'
 import { toCsv, toXlsx, type Cell } from '../../core/spreadsheet.ts'
-import { textsFor } from '../../core/texts.ts'
+import { textsFor, type Texts } from '../../core/texts.ts'
 import { hour, unixNow } from '../../core/time.ts'
 import { commentPool } from '../../entries/commentPool.ts'
 import { plainText } from '../../entries/richText.ts'
@@ -15,7 +17,7 @@ import { pathNames } from '../categories.ts'
 import { listOfType, tasksList } from '../kinds.ts'
 import { readerOf } from '../lists/listRoutes.ts'
 import { namesFor, type Names } from './names.ts'
-import { hasPart } from '../people.ts'
+import { isReadable } from '../rights.ts'
 import { taskEvents } from '../reading/record.ts'
 import { optionsOf, placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
 
@@ -32,43 +34,48 @@ interface Row {
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
 const lastOf = ({ history }: TaskEvent) => history.at(-1)
 
-const columns: Record<TaskExportColumn, { label: string; width?: number; cell: (row: Row) => Cell }> = {
-  position: { label: 'Position', width: 9, cell: ({ position }) => position },
-  id: { label: 'ID', width: 9, cell: ({ day }) => day.taskID },
-  title: { label: 'Title', width: 40, cell: ({ event }) => event.title },
-  creater: { label: 'Creator', width: 22, cell: ({ event, names }) => names.person(event.createrID) },
-  recipients: { label: 'Recipients', width: 30, cell: ({ event, names }) => names.chosen(event.realRecipients) },
-  location: { label: 'Location', cell: ({ event }) => joined(event.locName, event.locExtra) },
-  locationPath: { label: 'Location with its way', width: 30, cell: ({ event, path }) => path(event.locationID) },
-  category: { label: 'Category', width: 20, cell: ({ event }) => joined(event.catName, event.catExtra) },
-  categoryPath: { label: 'Category with its way', width: 30, cell: ({ event, path }) => path(event.categoryID) },
-  ticket: { label: 'Ticket', width: 9, cell: ({ day }) => day.ticket },
-  createTime: { label: 'Created on', width: 18, cell: ({ event, names }) => names.clock(event.createTime) },
-  priority: { label: 'Priority', width: 12, cell: ({ event, names }) => names.priority(event.priority) },
-  newestState: { label: 'State', cell: ({ event, names }) => names.state(event.stateString) },
+const columns: Record<TaskExportColumn, { width?: number; cell: (row: Row) => Cell }> = {
+  position: { width: 9, cell: ({ position }) => position },
+  id: { width: 9, cell: ({ day }) => day.taskID },
+  title: { width: 40, cell: ({ event }) => event.title },
+  creater: { width: 22, cell: ({ event, names }) => names.person(event.createrID) },
+  recipients: { width: 30, cell: ({ event, names }) => names.chosen(event.realRecipients) },
+  location: { cell: ({ event }) => joined(event.locName, event.locExtra) },
+  locationPath: { width: 30, cell: ({ event, path }) => path(event.locationID) },
+  category: { width: 20, cell: ({ event }) => joined(event.catName, event.catExtra) },
+  categoryPath: { width: 30, cell: ({ event, path }) => path(event.categoryID) },
+  ticket: { width: 9, cell: ({ day }) => day.ticket },
+  createTime: { width: 18, cell: ({ event, names }) => names.clock(event.createTime) },
+  priority: { width: 12, cell: ({ event, names }) => names.priority(event.priority) },
+  newestState: { cell: ({ event, names }) => names.state(event.stateString) },
   userNewestState: {
-    label: 'Who changed the state',
     width: 22,
     cell: ({ event, names }) => names.person(lastOf(event)?.createrID ?? 0),
   },
-  timeNewestState: { label: 'When the state changed', width: 18, cell: ({ day, names }) => names.clock(day.stateTime) },
-  text: { label: 'Text', width: 50, cell: ({ event }) => plainText(event.text) },
-  deadline: { label: 'Deadline', width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
+  timeNewestState: { width: 18, cell: ({ day, names }) => names.clock(day.stateTime) },
+  text: { width: 50, cell: ({ event }) => plainText(event.text) },
+  deadline: { width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
   timeProcess: {
-    label: 'Time until done',
     width: 12,
     // In hours.
     cell: ({ day }) =>
       day.state === 'done' ? Math.round((day.stateTime - day.createTime) / (hour / 100)) / 100 : null,
   },
-  link: { label: 'Link', width: 30, cell: ({ link }) => link },
+  link: { width: 30, cell: ({ link }) => link },
   result: {
-    label: 'Result',
     width: 50,
     cell: ({ event }) => event.history.flatMap(({ result }) => (result ? plainText(result) : [])).join('\n'),
   },
-  comments: { label: 'Comments', width: 50, cell: ({ comments }) => comments() },
+  comments: { width: 50, cell: ({ comments }) => comments() },
 }
+
+const isUsual = (key: string): key is TaskExportColumn => Object.hasOwn(columns, key)
+
+/** What a tool's own field holds. */
+const ownCell =
+  (name: string) =>
+  ({ day }: Row): Cell =>
+    String(optionsOf(day).additionalFields?.[name] ?? '')
 
 /** More than this no program opens with pleasure. */
 const mostRows = 50_000
@@ -93,10 +100,10 @@ export function taskExports(app: FastifyInstance) {
       `SELECT eventID FROM taskDays
        WHERE quorlID = $quorl AND list = $list AND ($type = '' OR type = $type)
          AND iif(deadline AND list = 'tasks', deadline, createTime) BETWEEN $start AND $end
-         AND ${hasPart.replaceAll('?1', '$reader')}
+         AND ${isReadable.replaceAll('?1', '$reader')}
        ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${mostRows}`,
       {
-        quorl: reader.quorlIDs.includes(quorlID) ? quorlID : 0,
+        quorl: reader.quorls.has(quorlID) ? quorlID : 0,
         list: list.list,
         type,
         reader: session.userID,
@@ -107,16 +114,11 @@ export function taskExports(app: FastifyInstance) {
     return { eventIDs: rows.map(({ eventID }) => eventID), tool: list.tool, timezone }
   }
 
-  const chosenColumns = (cols: Record<string, boolean>, tool: TmToolRecord | undefined) => {
-    const own = Object.entries((tool?.exportFields ?? {}) as Record<string, unknown>).map(([name, label]) => ({
-      name,
-      label:
-        typeof label === 'string' ? label : (tool?.additionalFields?.find(one => one.name === name)?.label ?? name),
-      cell: ({ day }: Row): Cell => String(optionsOf(day).additionalFields?.[name] ?? ''),
-    }))
-    return [...Object.entries(columns).map(([name, column]) => ({ name, ...column })), ...own].filter(
-      ({ name }) => cols[name],
-    )
+  function chosenColumns(cols: Record<string, boolean>, quorlID: number, tool: TmToolRecord | undefined, texts: Texts) {
+    const offered = exportColumns(texts, quorlOptions(db, quorlID), tool)
+    return offered
+      .filter(({ key }) => cols[key])
+      .map(({ key, label }) => ({ label, ...(isUsual(key) ? columns[key] : { cell: ownCell(key) }) }))
   }
 
   for (const path of ['task2Export', 'tm2Export', 'tmToolExport']) {
@@ -126,7 +128,7 @@ export function taskExports(app: FastifyInstance) {
       const quorlID = requireQuorl(request, request.body.quorlID)
       const { eventIDs, tool, timezone } = findRows(request, quorlID, type ?? '')
       const texts = textsFor(db, userID)
-      const chosen = chosenColumns(cols, tool)
+      const chosen = chosenColumns(cols, quorlID, tool, texts)
       const paths = new Map<unknown, string>()
       const path = (nodeID: unknown) => {
         if (!paths.has(nodeID)) paths.set(nodeID, nodeID ? pathNames(db, Number(nodeID)).join(' > ') : '')
@@ -153,7 +155,7 @@ export function taskExports(app: FastifyInstance) {
         // A long export lets others have their answers in between.
         await setImmediate()
       }
-      const sheet = { columns: chosen.map(({ label, ...more }) => ({ ...more, label: texts.t(label, 'tasks') })), rows }
+      const sheet = { columns: chosen, rows }
       if (format === 'csv') return { success: true, csv: toCsv(sheet, texts) }
       return reply.type('text/plain').send((await toXlsx(sheet)).toString('base64'))
     })

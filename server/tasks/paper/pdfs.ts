@@ -5,7 +5,7 @@ import { basename, join } from 'node:path'
 import { sessionOf } from '../../core/access.ts'
 import { openPicture } from '../../core/pictures.ts'
 import { timezoneOf } from '../../core/people.ts'
-import { id, record, text } from '../../core/schemas.ts'
+import { id, idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
 import type { Session } from '../../core/sessions.ts'
 import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time.ts'
@@ -23,7 +23,14 @@ import { readDays } from '../reading/rows.ts'
 import { sectionsOf } from '../lists/sections.ts'
 import { openTask } from '../tasks2.ts'
 
-const options = record({}, { fontSize: record({}, { point: { type: 'number' } }), format: text(20) })
+const number = { type: 'number' }
+const options = record(
+  {},
+  { fontSize: record({}, { point: number }), format: text(20), picturesPerRow: number, table: { type: 'object' } },
+)
+const words = textOrNull(1000)
+const line = record({}, { left: words, center: words, right: words })
+const page = { header: line, footer: line }
 const mostEntries = 1000
 /** What the list was asked for: by its filters, or by words. */
 const asked = { if: record({ q: {} }), then: searchRequest, else: listRequest }
@@ -57,7 +64,7 @@ export function taskPdfs(app: FastifyInstance) {
 
   app.post<{ Body: TaskPdfRequest }>(
     '/tasks2/showPDFVersion',
-    { schema: { body: record({ taskID: id, pdfOption: options }) } },
+    { schema: { body: record({ taskID: id, pdfOption: options }, { dayID: idOrNothing, ...page }) } },
     async (request, reply) => {
       const { taskID, dayID, pdfOption } = request.body
       const event = taskDetail(db, sessionOf(request).userID, openTask(request, { taskID: taskID!, dayID }))
@@ -75,10 +82,10 @@ export function taskPdfs(app: FastifyInstance) {
     },
   )
 
-  /** Pictures of the entry and of its checklist's answers; of other files the names. */
+  /** Pictures of the entry, its results and its checklist's answers; of other files the names. */
   async function filesOf(event: TaskEvent, { table, picturesPerRow = 2 }: TaskPdfOptions): Promise<Content[]> {
     if (table?.attachements === false) return []
-    const files = [event, ...(event.clResponses ?? [])]
+    const files = [event, ...event.history, ...(event.clResponses ?? [])]
       .flatMap(({ attachements = [] }) => attachements)
       .filter(({ role }) => ['image', 'attachement', 'video'].includes(role))
     const pictures = await Promise.all(
@@ -114,7 +121,11 @@ export function taskPdfs(app: FastifyInstance) {
 
   app.post<{ Body: TaskPdfRequest }>(
     '/tasks2/showListPDFVersion',
-    { schema: { body: record({ pdfOption: options, filters: asked }, { type: text(60) }) } },
+    {
+      schema: {
+        body: record({ pdfOption: options, filters: asked }, { type: text(60), sections: { type: 'object' }, ...page }),
+      },
+    },
     async (request, reply) => {
       const session = sessionOf(request)
       const { filters = {}, type = 'TASK', pdfOption, sections } = request.body

@@ -3,6 +3,7 @@ import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../../api/t
 import type { Database } from '../../core/database.ts'
 import { escapeHtml } from '../../core/pages.ts'
 import { toolsOf } from '../../core/tools.ts'
+import { mayReadResult, rightsOn } from '../rights.ts'
 import type { DayRow, HistoryRow } from './rows.ts'
 
 export const toolOf = (db: Database, { type, quorlID }: Pick<DayRow, 'type' | 'quorlID'>) =>
@@ -28,18 +29,20 @@ const valueOf = (field: GenericField, value: unknown): ActionBoxValue => ({
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== '[]'
 
 /** What a tool's entry holds in fields of its own, and what people gave with their actions. */
-export function actionBoxes(db: Database, day: DayRow): ActionBox[] {
+export function actionBoxes(db: Database, readerID: number, day: DayRow): ActionBox[] {
   const tool = toolOf(db, day)
   if (!tool) return []
   const stored = (JSON.parse(day.options) as { additionalFields?: Record<string, unknown> }).additionalFields ?? {}
   const own = (tool.additionalFields ?? []).flatMap(field =>
     isSet(stored[field.name]) ? [valueOf(field, stored[field.name])] : [],
   )
-  const steps = db.all<Pick<HistoryRow, 'action' | 'createrID' | 'createTime' | 'fields'>>(
-    'SELECT action, createrID, createTime, fields FROM taskHistory WHERE eventID = ? AND fields IS NOT NULL ORDER BY ID',
+  const steps = db.all<HistoryRow>(
+    'SELECT * FROM taskHistory WHERE eventID = ? AND fields IS NOT NULL ORDER BY ID',
     day.eventID,
   )
-  const given = steps.map(({ action, createrID, createTime, fields }): ActionBox => {
+  const rights = rightsOn(db, day, readerID)
+  const readable = steps.filter(step => mayReadResult(rights, step, readerID))
+  const given = readable.map(({ action, createrID, createTime, fields }): ActionBox => {
     const values = JSON.parse(fields!) as ActionFieldValue[]
     const definitions = tool.actionFields?.[action] ?? []
     return {

@@ -9,7 +9,7 @@ import { commentPool } from '../../entries/commentPool.ts'
 import { itemOf } from '../../entries/entry.ts'
 import { findByItem } from '../../entries/entryKinds.ts'
 import { actionBoxes } from './boxes.ts'
-import { mayRead } from '../people.ts'
+import { mayRead } from '../rights.ts'
 import { taskEvents } from './record.ts'
 import { findDay, optionsOf, placeOfDay, type DayRow } from './rows.ts'
 
@@ -60,7 +60,7 @@ export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent
   const [event] = taskEvents(db, userID, [day])
   const options = optionsOf(day)
   const place = placeOfDay(day)
-  const boxes = actionBoxes(db, day)
+  const boxes = actionBoxes(db, userID, day)
   return {
     ...event!,
     attachements: (poolsOf(db, place).get('') ?? noFiles).attachements.flatMap(file =>

@@ -2,10 +2,9 @@ import { progressOf } from '../../checklists/responses.ts'
 import type { Database } from '../../core/database.ts'
 import { isAdmin } from '../../core/rights.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'
+import { houseLists } from '../kinds.ts'
 import { toolOf } from './boxes.ts'
 import { recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
-
-const listsOfTheHouse = ['tasks', 'repair', 'guest', 'template']
 
 /** Reads for all entries of a list at once what each of them needs. */
 export function loadAll(db: Database, userID: number, days: DayRow[]) {
@@ -27,7 +26,7 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
   return {
     admins,
     actionFields(day: DayRow) {
-      if (listsOfTheHouse.includes(day.list)) return undefined
+      if (houseLists.includes(day.list)) return undefined
       const key = `${day.quorlID} ${day.type}`
       if (!tools.has(key)) tools.set(key, toolOf(db, day))
       return tools.get(key)?.actionFields
@@ -42,7 +41,7 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
     recipients: groupByEvent(recipientsOf(db, eventIDs)),
     history: groupByEvent(
       db.all<HistoryRow>(
-        `SELECT eventID, userID, createrID, action, state, result, fields, createTime
+        `SELECT ID, eventID, userID, createrID, action, state, result, fields, createTime
          FROM taskHistory WHERE eventID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
         events,
       ),
@@ -74,11 +73,11 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
         .map(({ eventID, count }) => [eventID, count]),
     ),
     files: groupByEvent(
-      db.all<AttachmentRow & { eventID: number }>(
-        `SELECT eventID, attachments.*
+      db.all<AttachmentRow & { eventID: number; part: string }>(
+        `SELECT eventID, part, attachments.*
          FROM taskDays
            JOIN attachmentPools ON kind = 'task' AND entryID = taskID AND attachmentPools.dayID = taskDays.dayID
-             AND part = ''
+             AND (part = '' OR part GLOB 'result/*')
            JOIN attachments ON poolID = attachmentPools.ID
          WHERE eventID IN (SELECT value FROM json_each(?)) ORDER BY attachments.ID`,
         events,

@@ -1,12 +1,21 @@
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { RepeatRule, TaskEvent, TaskHistoryRow, TaskPriority, TaskRole } from '../../../api/tasks.ts'
+import { activeOf, isOpen, shownState, type Work } from '../../../api/taskStates.ts'
 import { known, type Database } from '../../core/database.ts'
 import { day as secondsOfDay, unixNow } from '../../core/time.ts'
-import { attachmentRecord } from '../../entries/files/attachments.ts'
+import { attachmentRecord, type AttachmentRow } from '../../entries/files/attachments.ts'
 import { offeredActions } from '../changing/actions.ts'
+import { mayReadResult, taskRights } from '../rights.ts'
 import { loadAll, type Loaded, type ReaderRow } from './loadAll.ts'
-import { optionsOf, workOf, type DayRow, type RecipientRow, type TaskOptions, type HistoryRow } from './rows.ts'
-import { activeOf, isOpen, shownState, type Work } from '../changing/states.ts'
+import {
+  filesOfResult,
+  optionsOf,
+  workOf,
+  type DayRow,
+  type HistoryRow,
+  type RecipientRow,
+  type TaskOptions,
+} from './rows.ts'
 
 export const priorities: TaskPriority[] = ['low', 'normal', 'high', 'max']
 
@@ -21,11 +30,15 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
   const recipients = loaded.recipients.get(day.eventID) ?? []
   const dispatchers = (loaded.dispatchers.get(day.eventID) ?? []).map(one => one.userID)
   const work = workOf(day, recipients)
-  const manages = day.createrID === userID || !!loaded.admins.get(day.quorlID)
-  const dispatches = day.state === 'inDispatch' && dispatchers.includes(userID)
-  const isRecipient = recipients.some(one => one.userID === userID)
+  const rights = taskRights(day, {
+    isAdmin: !!loaded.admins.get(day.quorlID),
+    isCreater: day.createrID === userID,
+    isRecipient: activeOf(work).some(one => one.userID === userID),
+    isDispatcher: dispatchers.includes(userID),
+  })
   const readers = loaded.readers.get(day.eventID) ?? []
-  const files = loaded.files.get(day.eventID) ?? []
+  const filesByPart = Map.groupBy(loaded.files.get(day.eventID) ?? [], ({ part }) => part)
+  const files = filesByPart.get('') ?? []
   return {
     taskID: day.taskID,
     dayID: day.dayID,
@@ -58,13 +71,11 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
     realRecipients: options.recipients,
     observers: options.observers,
     roles: rolesOf(day, recipients, dispatchers, readers),
-    rights: {
-      edit: manages || dispatches || (options.recipientEdit && isRecipient),
-      comment: true,
-      delete: manages,
-    },
-    actions: offeredActions(work, { userID, manages, dispatches }, loaded.actionFields(day)),
-    history: (loaded.history.get(day.eventID) ?? []).map(row => shownRow(row, options, userID, manages)),
+    rights: { edit: rights.edit, comment: rights.comment, delete: rights.manage, park: rights.park },
+    actions: offeredActions(work, { userID, ...rights }, loaded.actionFields(day)),
+    history: (loaded.history.get(day.eventID) ?? []).map(row =>
+      shownRow(row, mayReadResult(rights, row, userID), filesByPart.get(filesOfResult(row))),
+    ),
     repeat: repeatOf(day),
     includeInAnalytics: !!day.includeInAnalytics,
     taskGroupID: day.taskID,
@@ -119,15 +130,15 @@ function rolesOf(day: DayRow, recipients: RecipientRow[], dispatchers: number[],
   return roles
 }
 
-function shownRow(row: HistoryRow, options: TaskOptions, userID: number, manages: boolean): TaskHistoryRow {
-  const isSecret = options.privateResult && !manages && row.createrID !== userID && row.userID !== userID
+function shownRow(row: HistoryRow, hasResult: boolean, files: AttachmentRow[] | undefined): TaskHistoryRow {
   return {
     userID: row.userID ?? '0',
     createrID: row.createrID,
     createTime: row.createTime,
     action: row.action,
     stateString: row.state,
-    ...(row.result && !isSecret && { result: row.result }),
+    ...(hasResult && row.result && { result: row.result }),
+    ...(hasResult && files && { attachements: files.map(attachmentRecord) }),
   }
 }
 

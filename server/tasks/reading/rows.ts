@@ -1,7 +1,7 @@
 import type { FinishType, NotificationFlag, RecipientsJson, RepeatRule, TaskState } from '../../../api/tasks.ts'
+import type { RecipientState, Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/database.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
-import type { RecipientState, Work } from '../changing/states.ts'
 
 /** What a version says beside its texts. */
 export interface TaskOptions {
@@ -76,6 +76,7 @@ export interface DayRow {
 }
 
 export interface HistoryRow {
+  ID: number
   eventID: number
   userID: number | null
   createrID: number
@@ -85,6 +86,9 @@ export interface HistoryRow {
   fields: string | null
   createTime: number
 }
+
+/** The part of the entry's files that came with a step. */
+export const filesOfResult = ({ ID }: Pick<HistoryRow, 'ID'>) => `result/${ID}` as const
 
 const selectDays = `
   SELECT taskDays.*, title, text, catExtra, locExtra, checklistID, dataTypeID, customFieldPoolID, options,

@@ -1,10 +1,10 @@
+import { shownState } from '../../../api/taskStates.ts'
 import { unixNow } from '../../core/time.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
 import { repeatOf, taskEvents } from './record.ts'
 import { readDays, type DayRow } from './rows.ts'
-import { shownState } from '../changing/states.ts'
 
 type Row = Pick<
   DayRow,

@@ -1,0 +1,145 @@
+import { areas } from '../../api/entryTypes.ts'
+import type { Database } from '../core/database.ts'
+import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse, type Action } from '../core/rights.ts'
+import type { EntryRights } from '../entries/entry.ts'
+import { houseLists, lockOfList, type TaskList } from './kinds.ts'
+import { optionsOf, type DayRow, type HistoryRow } from './reading/rows.ts'
+
+/** SQL for the lock of the list that a row of `taskDays` stands in. */
+const lock = `CASE taskDays.list
+  ${houseLists.map(list => `WHEN '${list}' THEN '${lockOfList(list)}'`).join(' ')} ELSE '${areas.tool.lock}' END`
+
+const isOthersDraft = `(taskDays.list = 'template' AND taskDays.createrID != ?1
+  AND EXISTS (SELECT 1 FROM tasks WHERE tasks.ID = taskID AND isDraft = 1))`
+
+const isForEverybody = "(taskDays.isPublic = 1 OR taskDays.list = 'template')"
+
+const hasPart = `(taskDays.createrID = ?1
+  OR EXISTS (SELECT 1 FROM taskRecipients WHERE taskRecipients.eventID = taskDays.eventID AND userID = ?1)
+  OR EXISTS (SELECT 1 FROM entryReaders
+    WHERE kind = 'task' AND entryID = taskID AND entryReaders.dayID = taskDays.dayID AND userID = ?1 AND isObserver = 1)
+  OR EXISTS (SELECT 1 FROM taskDispatchers WHERE taskDispatchers.eventID = taskDays.eventID AND userID = ?1))`
+
+/** The same from her side: SQL for the ids of all days in which person ?1 has a part. */
+export const ownDays = `SELECT eventID FROM taskDays WHERE createrID = ?1
+  UNION SELECT eventID FROM taskRecipients WHERE userID = ?1
+  UNION SELECT eventID FROM entryReaders JOIN taskDays ON taskID = entryID AND taskDays.dayID = entryReaders.dayID
+    WHERE userID = ?1 AND kind = 'task' AND isObserver = 1
+  UNION SELECT eventID FROM taskDispatchers WHERE userID = ?1`
+
+/** SQL that tells whether person ?1 may read a row of `taskDays`. */
+export const isReadable = `(${isLetIn('taskDays.quorlID', lock)} AND NOT ${isOthersDraft} AND (
+  ${isForEverybody} AND ${isOfHouse('taskDays.quorlID')} OR ${hasPart} OR ${adminOf('taskDays.quorlID')}))`
+
+export const mayRead = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, userID: number): boolean =>
+  !!db.get(`SELECT 1 FROM taskDays WHERE eventID = ?2 AND ${isReadable}`, userID, eventID)
+
+/** How much of a list somebody reads in a quorl. */
+export type Reach = 'all' | 'public' | 'own'
+
+/** SQL for what a list still has to ask of each row once that is known: nothing else of `isReadable` differs there. */
+export const isWithin: Record<Reach, string> = {
+  all: 'true',
+  public: `(${isForEverybody} OR ${hasPart})`,
+  own: hasPart,
+}
+
+/** Those of the quorls in which she is let into a list. */
+export const reachInto = (db: Database, userID: number, list: TaskList, quorlIDs: number[]): Map<number, Reach> =>
+  new Map(
+    db
+      .all<{ quorlID: number; reach: Reach }>(
+        `SELECT ID AS quorlID,
+           CASE WHEN ${adminOf('quorls.ID')} THEN 'all' WHEN ${isOfHouse('quorls.ID')} THEN 'public' ELSE 'own' END AS reach
+         FROM quorls WHERE ID IN (SELECT value FROM json_each(?2)) AND ${isLetIn('quorls.ID', '?3')}`,
+        userID,
+        JSON.stringify(quorlIDs),
+        list.lock,
+      )
+      .map(({ quorlID, reach }) => [quorlID, reach]),
+  )
+
+/** What somebody is to an entry that she may read. */
+export interface Standing {
+  isAdmin: boolean
+  isCreater: boolean
+  /** Not one who gave it back, or from whom it was taken. */
+  isRecipient: boolean
+  isDispatcher: boolean
+}
+
+export interface TaskRights extends EntryRights {
+  /** Answer for it: confirm results, remind, hand it over to another creator, delete it. */
+  manage: boolean
+  /** Hand it out, and so choose who gets it. */
+  dispatch: boolean
+  park: boolean
+  /** Read what others gave as their result. */
+  readResults: boolean
+}
+
+/** What she may do with it beyond reading. Which steps are open to her follows from it and from the work's state. */
+export function taskRights(day: Pick<DayRow, 'list' | 'state' | 'options'>, is: Standing): TaskRights {
+  const { recipientEdit, privateResult } = optionsOf(day)
+  const manage = is.isCreater || is.isAdmin
+  const dispatch = is.isDispatcher && day.state === 'inDispatch'
+  const edit = manage || dispatch || (is.isRecipient && recipientEdit)
+  return {
+    comment: true,
+    edit,
+    close: manage,
+    manage,
+    dispatch,
+    park: day.list === 'repair' && (edit || is.isRecipient),
+    readResults: manage || !privateResult,
+  }
+}
+
+/** The same for a single entry. */
+export function rightsOn(db: Database, day: DayRow, userID: number): TaskRights {
+  const isListed = (table: string, condition = '') =>
+    !!db.get(`SELECT 1 FROM ${table} WHERE eventID = ? AND userID = ? ${condition}`, day.eventID, userID)
+  return taskRights(day, {
+    isAdmin: isAdmin(db, userID, day.quorlID),
+    isCreater: day.createrID === userID,
+    isRecipient: isListed('taskRecipients', "AND state != 'inactive'"),
+    isDispatcher: isListed('taskDispatchers'),
+  })
+}
+
+/** People always know what they gave themselves, and what was said to them. */
+export const mayReadResult = (
+  { readResults }: TaskRights,
+  { createrID, userID }: Pick<HistoryRow, 'createrID' | 'userID'>,
+  readerID: number,
+): boolean => readResults || createrID === readerID || userID === readerID
+
+/** The files of a result are for those who may read it. */
+export function mayOpenPart(db: Database, day: DayRow, userID: number, part: string): boolean {
+  const [, stepID] = /^result\/(\d+)$/.exec(part) ?? []
+  if (!stepID) return true
+  const step = db.get<HistoryRow>('SELECT * FROM taskHistory WHERE ID = ? AND eventID = ?', Number(stepID), day.eventID)
+  return !!step && mayReadResult(rightsOn(db, day, userID), step, userID)
+}
+
+/** What a quorl lets somebody say in the form of a list. */
+export interface FormRights {
+  create: boolean
+  /** Else she gives it to herself. */
+  chooseRecipients: boolean
+  /** Else everybody may read it. */
+  hide: boolean
+  /** Else it stays a draft. */
+  publishTemplate: boolean
+}
+
+export function formRights(db: Database, userID: number, quorlID: number, list: TaskList): FormRights {
+  const may = (module: string, action: Action) => hasRight(db, userID, quorlID, module, action)
+  const chooseRecipients = may(list.module, list.createForOthers)
+  return {
+    create: chooseRecipients || may(list.module, list.createOwn),
+    chooseRecipients,
+    hide: list.list === 'tasks' ? may('task', 'public') : may(list.module, 'private'),
+    publishTemplate: may('tmTemplate', 'write'),
+  }
+}
