@@ -4,6 +4,8 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { html, sendPage } from './pages.ts'
 import { isPicture, pictureAge } from './pictures.ts'
+import { defaultLanguage } from './languages.ts'
+import { textsOf } from './texts.ts'
 
 const anybody = { config: { isPublic: true } } as const
 
@@ -20,6 +22,8 @@ export function client(app: FastifyInstance) {
         ? reply.sendFile('index.html', clientDir, { cacheControl: false })
         : sendPage(
             reply,
+            // Only whoever sets the server up comes here.
+            textsOf(defaultLanguage),
             'The app is not built yet',
             html`
               <p>

@@ -7,7 +7,7 @@ import { unixNow } from './time.ts'
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
 /** What one guess costs. It is stored beside each hash, and so can be raised at any time. */
-const usualCost = { N: 2 ** 15, r: 8, p: 3 }
+export const usualCost = { N: 2 ** 15, r: 8, p: 3 }
 
 /** Two keyboards can spell the same accent in two ways. */
 const deriveKey = (password: string, salt: Buffer, cost: typeof usualCost) =>
@@ -32,7 +32,7 @@ export async function passwordMatches(password: string, hash: string): Promise<b
 }
 
 /** No password matches it, but finding that out takes as long as with a real one. */
-export const nobodysHash = write(usualCost, Buffer.alloc(16), Buffer.alloc(32))
+export const nobodysHash = () => write(usualCost, Buffer.alloc(16), Buffer.alloc(32))
 
 /** Whoever knew the old password is signed out everywhere, except in the session that sets the new one. */
 export function setPassword(db: Database, userID: number, hash: string, ownSession?: Session) {

@@ -43,13 +43,14 @@ const line =
   })
 
 export async function makePdf(content: Content[], page: PdfPage): Promise<Buffer> {
-  const { title, format, fontSize = 10, header, footer, date } = page
+  const { title, format, header, footer, date } = page
+  const fontSize = Math.min(30, Math.max(5, page.fontSize ?? 10))
   const document: TDocumentDefinitions = {
     pageSize: 'A4',
     pageOrientation: format === 'landscape' ? 'landscape' : 'portrait',
     pageMargins: [40, 50, 40, 50],
     info: { title },
-    defaultStyle: { font: 'DejaVu', fontSize: Math.min(30, Math.max(5, fontSize)), lineHeight: 1.2 },
+    defaultStyle: { font: 'DejaVu', fontSize, lineHeight: 1.2 },
     styles: {
       title: { fontSize: fontSize * 1.6, bold: true, margin: [0, 0, 0, 6] },
       heading: { fontSize: fontSize * 1.15, bold: true, margin: [0, 14, 0, 4] },

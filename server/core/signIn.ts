@@ -41,7 +41,7 @@ export function createSignIn(db: Database, wait: Wait) {
         login,
         Number(signsOn),
       )
-      const matches = await passwordMatches(password, person?.password ?? nobodysHash)
+      const matches = await passwordMatches(password, person?.password ?? nobodysHash())
       if (matches) userID = person?.ID
       return matches
     }

@@ -33,6 +33,10 @@ test.for([
   expect(cleanHtml(expected!)).toBe(expected)
 })
 
+test('refuses what would hold up everybody', () => {
+  expect(() => cleanHtml('<b></i>'.repeat(6000))).toThrow('deeply')
+})
+
 test('reads a text as people do', () => {
   expect(plainText('<p>a&nbsp;<b>b</b>c</p><ul><li>d &lt; e</li></ul>')).toBe('a bc d < e')
   expect(mentioned('<a href="/user/show/7">@A</a> <a href="#!/user?groupID=3">@B</a> /user/show/9')).toEqual({

@@ -1,5 +1,6 @@
 import { Parser } from 'htmlparser2'
 import sanitize from 'sanitize-html'
+import { Refusal } from '../core/refusal.ts'
 
 const color = /^(#[0-9a-f]{3,8}|(rgb|hsl)a?\([\d\s,.%/]+\)|[a-z]+)$/i
 const word = /^[a-z-]+$/
@@ -96,7 +97,26 @@ function withoutToken(address: string): string {
 }
 
 /** Markup as it may be stored: without scripts, foreign styles and keys to files. Cleaning it again changes nothing. */
-export const cleanHtml = (html: string): string => sanitize(html, rules)
+export function cleanHtml(html: string): string {
+  if (isTooDeep(html)) throw new Refusal(400, 'This text is nested too deeply')
+  return sanitize(html, rules)
+}
+
+const empty = ['br', 'hr', 'img', 'col', 'input', 'wbr']
+
+/** Beyond some thousand open tags, cleaning takes seconds, in which nobody else gets an answer. */
+function isTooDeep(html: string): boolean {
+  const open = new Map<string, number>()
+  let depth = 0
+  for (const [, end, name = ''] of html.toLowerCase().matchAll(/<(\/?)([a-z][^\s/>]*)/g)) {
+    const count = open.get(name) ?? 0
+    if (empty.includes(name) || (end && !count)) continue
+    open.set(name, count + (end ? -1 : 1))
+    depth += end ? -1 : 1
+    if (depth > 5000) return true
+  }
+  return false
+}
 
 /** What a person reads of it, in one line. */
 export function plainText(html: string): string {

@@ -10,7 +10,7 @@ import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import { Refusal } from '../core/refusal.ts'
-import { id, record, text } from '../core/schemas.ts'
+import { id, idOrNull, record, text, time } from '../core/schemas.ts'
 import { unixNow } from '../core/time.ts'
 import { changeOptions, readOptions } from '../core/userOptions.ts'
 import { itemOf, type Entry } from './entry.ts'
@@ -75,12 +75,12 @@ export function watchList(app: FastifyInstance) {
     return entry
   }
 
-  const keys = { id, taskID: id, dayID: { anyOf: [id, { type: 'null' }] }, listType }
+  const keys = { id, taskID: id, dayID: idOrNull, listType }
 
   app.post<Change>(
     '/watchList/add/:type',
     {
-      schema: { body: record({}, { ...keys, tags: text(2000), notes: text(10_000), remindTime: { type: 'number' } }) },
+      schema: { body: record({}, { ...keys, tags: text(2000), notes: text(10_000), remindTime: time }) },
     },
     (request): WatchListAddAnswer => {
       const entry = openEntry(request, entryOf(request))

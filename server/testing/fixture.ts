@@ -8,6 +8,7 @@ import { createApp } from '../app.ts'
 import { hashPassword } from '../core/passwords.ts'
 import { openSession, xsrfToken } from '../core/sessions.ts'
 import { grant, ofEveryMember } from '../core/usualRights.ts'
+import { watchOver } from './watch.ts'
 
 /** One guess costs next to nothing here. */
 const passwordHash = await hashPassword('right password', { N: 2, r: 1, p: 1 })
@@ -60,6 +61,7 @@ export async function openHotel({ logLevel = 'silent' } = {}) {
   for (const statement of people.split(';\n')) if (statement.trim()) app.db.run(statement)
   app.db.run('UPDATE users SET password = ?', passwordHash)
   for (const quorlID of [1, 2]) grant(app.db, quorlID, null, ofEveryMember)
+  watchOver(app)
 
   return {
     app,

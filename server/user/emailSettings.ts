@@ -1,5 +1,6 @@
 import type { OtherEmailSettingsRequest } from '../../api/account.ts'
 import type { Answer, Id } from '../../api/common.ts'
+import { isEmailAddress } from '../../api/emailAddress.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import { personChanged } from '../core/directory.ts'
@@ -9,7 +10,7 @@ import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/schemas.ts'
 import { switched } from './pushService.ts'
 import { readEmailOptions, saveEmailOptions } from './emailOptions.ts'
-import { isAddress, saveFields } from './profileFields.ts'
+import { saveFields } from './profileFields.ts'
 
 const flag = { type: 'boolean' }
 
@@ -26,7 +27,7 @@ export function emailSettings(app: FastifyInstance) {
       if (quorlOptions(db, session.homequorlID).userProfileRestrictions?.lockedProfileFields?.email) {
         throw new Refusal(403, 'Your network keeps the addresses of its people')
       }
-      if (!isAddress(email)) throw new Refusal(400, 'Please enter a valid email address')
+      if (!isEmailAddress(email)) throw new Refusal(400, 'Please enter a valid email address')
       if (saveFields(db, session.userID, { email }, [])) personChanged(app, session.userID)
       return { success: true }
     },

@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import { acceptForms, html, sendPage } from '../core/pages.ts'
 import { keepReport } from '../core/reports.ts'
 import { record, text } from '../core/schemas.ts'
+import { textsForRequest } from '../core/texts.ts'
 
 interface Feedback {
   text: string
@@ -23,26 +24,31 @@ export function feedback(app: FastifyInstance) {
   app.get<{ Querystring: { hash?: string } }>(
     '/feedback/form',
     { config: { isPublic: true }, schema: { querystring: record({}, { hash: text(200) }) } },
-    ({ query: { hash = '' } }, reply) =>
-      sendPage(
+    (request, reply) => {
+      const { hash = '' } = request.query
+      const texts = textsForRequest(request)
+      const { t } = texts
+      return sendPage(
         reply,
-        'Tell us what happened',
+        texts,
+        t('Tell us what happened', 'feedback'),
         html`
           <form method="post">
-            <p>What did you do, and what did you expect?</p>
+            <p>${t('What did you do, and what did you expect?', 'feedback')}</p>
             ${
               hash &&
               html`
-                <p>Error id: ${hash}</p>
+                <p>${t('Error id: %hash', 'feedback', { '%hash': hash })}</p>
               `
             }
             <input type="hidden" name="hash" value="${hash}" />
-            <label for="text">Your words</label>
+            <label for="text">${t('Your words', 'feedback')}</label>
             <textarea id="text" name="text" required maxlength="10000"></textarea>
-            <button>Send</button>
+            <button>${t('Send', 'feedback')}</button>
           </form>
         `,
-      ),
+      )
+    },
   )
 
   app.post<{ Body: Feedback }>(
@@ -52,13 +58,17 @@ export function feedback(app: FastifyInstance) {
       bodyLimit: 100_000,
       schema: { body: record({ text: text(10_000, 1), hash: text(200) }) },
     },
-    ({ session, body }, reply) => {
-      keepReport(app.db, 'feedback', session, { type: 'error', text: body.text, hash: body.hash })
+    (request, reply) => {
+      const { text, hash } = request.body
+      keepReport(app.db, 'feedback', request.session, { type: 'error', text, hash })
+      const texts = textsForRequest(request)
+      const { t } = texts
       return sendPage(
         reply,
-        'Thank you',
+        texts,
+        t('Thank you', 'feedback'),
         html`
-          <p>Your report has arrived. You can close this window.</p>
+          <p>${t('Your report has arrived. You can close this window.', 'feedback')}</p>
         `,
       )
     },

@@ -14,6 +14,7 @@ import { passwordFaults, policiesForUser } from '../core/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/passwords.ts'
 import { requiredStep } from '../core/requiredSteps.ts'
 import { record, text, textOrNull } from '../core/schemas.ts'
+import { textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time.ts'
 import { readEmailOptions, saveEmailOptions, summaryClock, summaryTime } from './emailOptions.ts'
 import { isPasswordOf } from './passwords.ts'
@@ -194,7 +195,7 @@ async function findRefusal(
   if (!(await isPasswordOf(request, userID, oldPwd))) return { error: 'wrongOld' }
   if (pwd1 !== pwd2) return { error_msg: 'The passwords do not match.' }
   if (pwd1 === oldPwd) return { error_msg: 'The new password must differ from the old one.' }
-  const [weakness] = passwordFaults(policiesForUser(db, userID), pwd1)
+  const [weakness] = passwordFaults(db, userID, pwd1, textsFor(db, userID))
   return weakness ? { error_msg: weakness } : undefined
 }
 

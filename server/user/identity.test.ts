@@ -27,8 +27,12 @@ test('signs on through the identity provider', async () => {
 
   const { loginType, authType, loginRedirect } = (await post('/user/loginName', { name: 'Dora' }, { host })).json()
   expect([loginType, authType]).toEqual(['singleSignOn', 'oauth'])
-  const page = await get(`${loginRedirect}&appToken=${appToken}&appOS=browserapp`, { host })
+  const page = await get(`${loginRedirect}&appToken=${appToken}&appOS=browserapp`, {
+    host,
+    'accept-language': 'fr-CH, de;q=0.8, en;q=0.5',
+  })
   expect([page.statusCode, page.headers['content-type']]).toEqual([200, 'text/html; charset=utf-8'])
+  expect(page.body).toContain('<html lang="de-DE">')
 
   expect((await signOn(hotel, { password: 'wrong' })).body).toContain('Wrong name or password')
   expect(await enter('dora')).toBe(false)

@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { acceptForms, alert, html, sendPage } from '../core/pages.ts'
 import { Refusal } from '../core/refusal.ts'
 import { record, text } from '../core/schemas.ts'
+import { textsForRequest } from '../core/texts.ts'
 import { issueTicket } from '../core/tickets.ts'
 import { minute } from '../core/time.ts'
 
@@ -66,22 +67,27 @@ export function identity(app: FastifyInstance) {
   )
 }
 
-const sendForm = (reply: FastifyReply, { name, origin, appToken }: SignOn, error?: string, status?: number) =>
-  sendPage(
+function sendForm(reply: FastifyReply, { name, origin, appToken }: SignOn, error?: string, status?: number) {
+  const texts = textsForRequest(reply.request)
+  const { t } = texts
+  return sendPage(
     reply,
-    'Sign in with your company account',
+    texts,
+    t('Sign in with your company account', 'user'),
     html`
       <form method="post" action="/identity/login">
-        ${alert(error)}
+        ${alert(error && t(error, 'user'))}
         <p>
-          Go on only if you came here from the app just now. A link that somebody sent you could open your account to
-          them.
+          ${t(
+            'Go on only if you came here from the app just now. A link that somebody sent you could open your account to them.',
+            'user',
+          )}
         </p>
         <input type="hidden" name="origin" value="${origin}" />
         <input type="hidden" name="appToken" value="${appToken}" />
-        <label for="name">Name</label>
+        <label for="name">${t('Name', 'user')}</label>
         <input id="name" name="name" value="${name}" readonly autocomplete="username" />
-        <label for="password">Password</label>
+        <label for="password">${t('Password', 'user')}</label>
         <input
           id="password"
           name="password"
@@ -91,8 +97,9 @@ const sendForm = (reply: FastifyReply, { name, origin, appToken }: SignOn, error
           autocomplete="current-password"
           autofocus
         />
-        <button>Sign in</button>
+        <button>${t('Sign in', 'user')}</button>
       </form>
     `,
     status,
   )
+}

@@ -8,13 +8,12 @@ import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
+import { directoryQuorls } from '../core/directory.ts'
 import { Refusal } from '../core/refusal.ts'
-import { id, record, text } from '../core/schemas.ts'
+import { id, idOrNull, record, text } from '../core/schemas.ts'
 
 /** Nobody names so many filters; a loop in somebody's script does. */
 const mostSettings = 500
-
-const idOrNull = { anyOf: [...id.anyOf, { type: 'null' }] }
 
 const saveSetting = record(
   { module: text(50, 1), title: text(200), settings: { type: 'object' }, default: { enum: [0, 1, 2] } },
@@ -40,6 +39,10 @@ export function listSettings(app: FastifyInstance) {
     (request): SavedListSettingAnswer => {
       const { userID } = sessionOf(request)
       if (Number(request.body.userID ?? userID) !== userID) throw new Refusal(403, 'Only your own settings')
+      const quorlID = Number(request.body.quorlID)
+      if (quorlID && !directoryQuorls(db, sessionOf(request)).open.includes(quorlID)) {
+        throw new Refusal(403, 'You do not belong to this quorl')
+      }
       return { success: true, ID: db.transaction(() => save(db, userID, request.body)) }
     },
   )
@@ -58,7 +61,7 @@ export function listSettings(app: FastifyInstance) {
 /** A list has one default at most. */
 function save(db: Database, userID: number, setting: SaveListSettingRequest): number {
   const { module, title, settings } = setting
-  const quorlID = setting.quorlID == null ? null : Number(setting.quorlID)
+  const quorlID = Number(setting.quorlID) || null
   const list = [userID, module, quorlID]
   const ofList = 'userID = ? AND module = ? AND quorlID IS ?'
 

@@ -11,6 +11,7 @@ function mails({ dataDir }: Hotel): string[] {
 test('a mail leads to a new password, once', async () => {
   const hotel = await openHotel()
   const { enter, get, post } = hotel
+  hotel.app.db.run("UPDATE users SET language = 'de_DE.utf8.stavora' WHERE login = 'ann'")
   const oldSession = enter(1)
   const form = { 'content-type': 'application/x-www-form-urlencoded' }
 
@@ -20,6 +21,7 @@ test('a mail leads to a new password, once', async () => {
   }
   await vi.waitFor(() => expect(mails(hotel)).toEqual([expect.stringContaining('To: ann@hotel.example')]))
   const [mail = ''] = mails(hotel)
+  expect(mail).toContain('Guten Tag Ann Lee,')
   const [, origin, path = '', token] = /(http:\/\/[^/]+)(\/user\/newPassword\?token=(\S+))/.exec(mail) ?? []
   expect(origin).toMatch(/^http:\/\/127\.0\.0\.1:/)
   expect((await get(path)).body).toContain('value="ann"')

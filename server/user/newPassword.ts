@@ -4,11 +4,12 @@ import { publicAddress } from '../core/address.ts'
 import type { Database } from '../core/database.ts'
 import { sendMail } from '../core/mail.ts'
 import { acceptForms, alert, html, sendPage } from '../core/pages.ts'
-import { passwordFaults, policiesForUser } from '../core/passwordPolicy.ts'
+import { passwordFaults } from '../core/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/passwords.ts'
 import { id, record, text } from '../core/schemas.ts'
 import { randomSecret } from '../core/secrets.ts'
 import { loginKey } from '../core/signIn.ts'
+import { textsFor, textsForRequest } from '../core/texts.ts'
 import { issueTicket, redeemTicket, ticketOwner } from '../core/tickets.ts'
 import { hour, minute, unixNow } from '../core/time.ts'
 
@@ -46,9 +47,11 @@ export function newPassword(app: FastifyInstance) {
     async ({ body: { token, password, repeated } }, reply) => {
       const userID = ticketOwner(db, 'newPassword', token)
       if (!userID) return sendExpired(reply)
-      const [fault] = passwordFaults(policiesForUser(db, userID), password)
+      const texts = textsFor(db, userID)
+      const { t } = texts
+      const [fault] = passwordFaults(db, userID, password, texts)
       if (fault) return sendForm(db, reply, userID, token, fault)
-      if (password !== repeated) return sendForm(db, reply, userID, token, 'The two passwords differ.')
+      if (password !== repeated) return sendForm(db, reply, userID, token, t('The passwords do not match.', 'user'))
 
       const hash = await hashPassword(password)
       const isSet = db.transaction(() => {
@@ -59,10 +62,11 @@ export function newPassword(app: FastifyInstance) {
       if (!isSet) return sendExpired(reply)
       return sendPage(
         reply,
-        'Your new password is set',
+        texts,
+        t('Your new password is set', 'user'),
         html`
-          <p>You can sign in with it now.</p>
-          <a href="/">To the app</a>
+          <p>${t('You can sign in with it now.', 'user')}</p>
+          <a href="/">${t('To the app', 'user')}</a>
         `,
       )
     },
@@ -86,43 +90,51 @@ async function sendLink(app: FastifyInstance, { name, givenName, surName, quorlI
   )
   const [person] = people
   if (!person || people.length > 1) return
+  const { t } = textsFor(db, person.ID)
   const token = randomSecret()
   issueTicket(db, 'newPassword', person.ID, token, hour)
   await sendMail(app.settings.dataDir, {
     to: person.email,
-    subject: 'Your new password',
+    subject: t('Your new password', 'user'),
     text: [
-      `Hello ${person.name},`,
-      'somebody, probably you, asked for a new password. Set it here within an hour:',
+      t('Hello %name,', 'user', { '%name': person.name }),
+      t('somebody, probably you, asked for a new password. Set it here within an hour:', 'user'),
       `${publicAddress(app)}user/newPassword?token=${token}`,
-      'If it was not you, ignore this mail. Your password stays as it is.',
+      t('If it was not you, ignore this mail. Your password stays as it is.', 'user'),
     ].join('\n\n'),
   })
 }
 
-const sendExpired = (reply: FastifyReply) =>
-  sendPage(
+function sendExpired(reply: FastifyReply) {
+  const texts = textsForRequest(reply.request)
+  const { t } = texts
+  return sendPage(
     reply,
-    'This link is no longer good',
+    texts,
+    t('This link is no longer good', 'user'),
     html`
-      <p>It works once, and for an hour. Ask for a new one on the login page.</p>
-      <a href="/">To the app</a>
+      <p>${t('It works once, and for an hour. Ask for a new one on the login page.', 'user')}</p>
+      <a href="/">${t('To the app', 'user')}</a>
     `,
     410,
   )
+}
 
 function sendForm(db: Database, reply: FastifyReply, userID: number, token: string, error?: string) {
   const { login } = db.get<{ login: string }>('SELECT login FROM users WHERE ID = ?', userID)!
+  const texts = textsFor(db, userID)
+  const { t } = texts
   return sendPage(
     reply,
-    'Set a new password',
+    texts,
+    t('Set a new password', 'user'),
     html`
       <form method="post" action="/user/newPassword">
         ${alert(error)}
         <input type="hidden" name="token" value="${token}" />
-        <label for="name">Name</label>
+        <label for="name">${t('Name', 'user')}</label>
         <input id="name" value="${login}" readonly autocomplete="username" />
-        <label for="password">New password</label>
+        <label for="password">${t('New password', 'user')}</label>
         <input
           id="password"
           name="password"
@@ -133,7 +145,7 @@ function sendForm(db: Database, reply: FastifyReply, userID: number, token: stri
           autocomplete="new-password"
           autofocus
         />
-        <label for="repeated">Once more</label>
+        <label for="repeated">${t('Repeat the new password', 'user')}</label>
         <input
           id="repeated"
           name="repeated"
@@ -143,7 +155,7 @@ function sendForm(db: Database, reply: FastifyReply, userID: number, token: stri
           maxlength="200"
           autocomplete="new-password"
         />
-        <button>Save</button>
+        <button>${t('Save', 'user')}</button>
       </form>
     `,
     error ? 400 : 200,

@@ -8,12 +8,13 @@ import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
-import { passwordFaults, policiesForUser } from '../core/passwordPolicy.ts'
+import { passwordFaults } from '../core/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/passwords.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
 import { isAdmin, isMainAdmin } from '../core/rights.ts'
 import { id, record, text } from '../core/schemas.ts'
+import { textsForRequest } from '../core/texts.ts'
 import { unixNow } from '../core/time.ts'
 import { ranksBelow, requireEditing } from './editing.ts'
 
@@ -47,7 +48,7 @@ export function passwords(app: FastifyInstance) {
       if (!(await isPasswordOf(request, userID, oldPWD))) {
         return { success: false, reason: 'The old password is incorrect.' }
       }
-      const [fault] = passwordFaults(policiesForUser(db, userID), newPWD)
+      const [fault] = passwordFaults(db, userID, newPWD, textsForRequest(request))
       if (fault) return { success: false, reason: fault }
       const hash = await hashPassword(newPWD)
       db.transaction(() => setPassword(db, userID, hash, sessionOf(request)))
@@ -66,7 +67,7 @@ export function passwords(app: FastifyInstance) {
       if (userID === session.userID || !mayReset(db, session.userID, quorlID, userID)) {
         throw new Refusal(403, 'You may not set the password of this person')
       }
-      const faults = passwordFaults(policiesForUser(db, userID), newPWD)
+      const faults = passwordFaults(db, userID, newPWD, textsForRequest(request))
       if (faults.length) return { success: false, errors: faults }
 
       const hash = await hashPassword(newPWD)

@@ -1,4 +1,5 @@
 import type { ProfileRequest } from '../../api/account.ts'
+import { isEmailAddress } from '../../api/emailAddress.ts'
 import type { Database } from '../core/database.ts'
 import { readDay } from '../core/localTime.ts'
 import { locks } from '../core/rights.ts'
@@ -20,7 +21,7 @@ export const profileSchema = {
   department: text(200),
   telefon: text(100),
   personnelNumber: text(100),
-  language: { enum: ['', ...Object.values(languages).map(known => known.ID)] },
+  language: { enum: ['', ...languages.map(({ ID }) => ID)] },
   birthDate: date,
   startDate: date,
   email: text(200),
@@ -87,15 +88,11 @@ export function profileFaults(request: Partial<ProfileRequest>): string[] {
   const faults: [boolean, string][] = [
     [givenName?.trim() === '' || surName?.trim() === '', 'Please enter name'],
     [gender === '' || gender === 'unknown', 'Please select a preferred pronoun!'],
-    [!isAddress(email ?? ''), 'Please enter a valid email address'],
+    [email !== 'N/A' && !isEmailAddress(email ?? ''), 'Please enter a valid email address'],
     [[birthDate, startDate].some(date => date && readDay(date) === undefined), 'Please enter a valid date'],
   ]
   return faults.filter(([isWrong]) => isWrong).map(([, words]) => words)
 }
-
-/** None is fine too. */
-export const isAddress = (email: string) =>
-  email === 'N/A' || /^([^@\s]+@[^@\s.][^@\s]*\.[^@\s]*[^@\s.])?$/.test(email.trim())
 
 /** Writes what the request holds, except for these fields. Tells whether anything is different now. */
 export function saveFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[]): boolean {

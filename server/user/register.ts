@@ -1,17 +1,19 @@
 import type { RegisterAnswer, RegisterRequest } from '../../api/account.ts'
+import { passwordPolicy } from '../../api/passwordPolicy.ts'
 import type { FastifyInstance } from 'fastify'
 import { publicAddress } from '../core/address.ts'
 import { quorlOf, sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { personChanged } from '../core/directory.ts'
 import { sendMail } from '../core/mail.ts'
-import { passwordFaults, policiesFor, policiesOf } from '../core/passwordPolicy.ts'
+import { policiesOf } from '../core/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/passwords.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
 import { isAdmin } from '../core/rights.ts'
 import { record, text } from '../core/schemas.ts'
 import { freeLogin } from '../core/signIn.ts'
+import { textsFor, type Texts } from '../core/texts.ts'
 import { unixNow } from '../core/time.ts'
 import { saveOptions } from './changeProfile.ts'
 import { connect, setExternal, setGroups, showImages } from './places.ts'
@@ -33,7 +35,7 @@ export function register(app: FastifyInstance) {
       const adminID = sessionOf(request).userID
       if (!isAdmin(db, adminID, quorlID)) throw new Refusal(403, 'Only administrators register people')
 
-      const errors = registrationFaults(db, quorlID, body)
+      const errors = registrationFaults(db, quorlID, body, textsFor(db, adminID))
       if (errors.length) return { success: false, errors }
 
       const hash = await hashPassword(body.pwd1)
@@ -52,24 +54,24 @@ export function register(app: FastifyInstance) {
         personChanged(app, person.userID)
         return person
       })
-      welcome(app, login, body).catch(error => request.log.error({ err: error }, 'A mail could not be sent'))
+      welcome(app, userID, login, body).catch(error => request.log.error({ err: error }, 'A mail could not be sent'))
       return { success: true, userID, login }
     },
   )
 }
 
 /** The quorl may let its administrators register only people of the house, or only external ones. */
-function registrationFaults(db: Database, quorlID: number, request: RegisterRequest): string[] {
+function registrationFaults(db: Database, quorlID: number, request: RegisterRequest, texts: Texts): string[] {
   const { createInternalUser, canCreateExternalUser, createExternalUser } =
     quorlOptions(db, quorlID).userProfileRestrictions?.actions ?? {}
   const isRefused = request.isExternal
     ? canCreateExternalUser === false || createExternalUser === false
     : createInternalUser === false
-  const policies = policiesFor(policiesOf(db, quorlID), (request.groups ?? []).map(Number))
+  const policy = passwordPolicy.get(policiesOf(db, quorlID), request.groups)
   return [
     ...(isRefused ? ['You may not register this kind of person'] : []),
     ...profileFaults(request),
-    ...passwordFaults(policies, request.pwd1),
+    ...passwordPolicy.faults(policy, request.pwd1, texts),
     ...(request.pwd1 === request.pwd2 ? [] : ['The passwords do not match.']),
   ]
 }
@@ -94,15 +96,16 @@ function addPerson(db: Database, quorlID: number, managerID: number, name: strin
 }
 
 /** Two people of one name sign in with different ones, so everybody is told hers. */
-async function welcome(app: FastifyInstance, login: string, { email, givenName }: RegisterRequest) {
+async function welcome(app: FastifyInstance, userID: number, login: string, { email, givenName }: RegisterRequest) {
   if (!email || email === 'N/A') return
+  const { t } = textsFor(app.db, userID)
   await sendMail(app.settings.dataDir, {
     to: email,
-    subject: 'Welcome',
+    subject: t('Welcome', 'user'),
     text: [
-      `Hello ${givenName},`,
-      `an account was opened for you. Your name to sign in is "${login}".`,
-      'Whoever registered you tells you the first password.',
+      t('Hello %name,', 'user', { '%name': givenName }),
+      t('an account was opened for you. Your name to sign in is "%login".', 'user', { '%login': login }),
+      t('Whoever registered you tells you the first password.', 'user'),
       publicAddress(app),
     ].join('\n\n'),
   })
