@@ -1,6 +1,21 @@
 import type { Id } from './common.ts'
 import type { TmToolRecord } from './directory.ts'
 
+/** The states that keep people out of an area. */
+export type Lock =
+  | 'noHandovers'
+  | 'noNews'
+  | 'noIdeas'
+  | 'noHandbook'
+  | 'noTasks'
+  | 'noCalendar'
+  | 'noRepair'
+  | 'noGuestRequest'
+  | 'noHousekeeping'
+  | 'noGlitch'
+  | 'noMoments'
+  | 'noMembers'
+
 /** What the entries of one area have in common. Menu, search, locks, notices and rights follow from it. */
 interface AreaInfo {
   /** The product by which a quorl has it. */
@@ -8,7 +23,7 @@ interface AreaInfo {
   /** Its modules in the table of rights, the one for writing entries first. */
   rights: readonly string[]
   /** The state of people who are kept out; they lose these rights. */
-  lock?: string
+  lock?: Lock
   /** The kind of notices that people switch on and off. */
   notices?: string
   /** Its number in requests of the search. */
@@ -78,15 +93,15 @@ type Known<Field extends keyof AreaInfo> = {
 export type ModuleArea = Known<'module'>
 export type AreaModule = (typeof areas)[ModuleArea]['module']
 export type NoticeArea = Known<'notices'>
-export type Lock = (typeof areas)[Known<'lock'>]['lock']
+export type SearchArea = Known<'search'>
 
-/** All areas with what is known of them, for whoever looks for one. */
+/** For whoever looks one up: not each has all of it. */
+export const areaInfo = (area: Area): AreaInfo => areas[area]
 export const allAreas = Object.entries(areas) as [Area, AreaInfo][]
-
-export const areaOfModule = (module: string) => allAreas.find(([, area]) => area.module === module)?.[0]
+export const moduleAreas = allAreas.flatMap(([area, { module }]) => (module ? [area as ModuleArea] : []))
 
 interface TypeInfo {
-  area: Area
+  area: Exclude<Area, 'tool'>
   /** Every word under which requests, answers, stored settings and links name it or its list. */
   words: readonly string[]
   /** Its entries are named by a task and a day. */

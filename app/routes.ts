@@ -81,7 +81,7 @@ const routes: RouteRecordRaw[] = [
   screen('/assets/measurement/:ID', later),
 
   screen('/moments', later, true),
-  screen('/news', later, true),
+  screen('/news', () => import('@/posts/NewsCtrl.vue'), true),
   screen('/news/create/:quorlID', later),
   screen('/news/detail/:ID', () => import('@/posts/NewsDetailCtrl.vue')),
   screen('/news/edit/:id', later),

@@ -8,6 +8,7 @@ import { setTimeout } from 'node:timers/promises'
 import type { Area } from '../api/entryTypes.ts'
 import { checkAccess } from './core/access.ts'
 import type { Wait } from './core/attempts.ts'
+import { checkBodies } from './core/bodies.ts'
 import { client } from './core/client.ts'
 import { openDatabase, type Database } from './core/database.ts'
 import { tellStaleNames } from './core/directory.ts'
@@ -22,8 +23,8 @@ import { dashboard } from './dashboard/index.ts'
 import type { EntryKind } from './entries/entryKind.ts'
 import { registerKind } from './entries/entryKinds.ts'
 import { entries } from './entries/index.ts'
-import { posts } from './posts/index.ts'
-import { newsKind } from './posts/newsKind.ts'
+import { postDescriptions, posts } from './posts/index.ts'
+import { postKind } from './posts/postKind.ts'
 import { steps } from './schema.ts'
 import { followChanges } from './search/searchIndex.ts'
 import { sphinxSearch } from './search/sphinxSearch.ts'
@@ -42,7 +43,7 @@ const kinds: Record<Area, EntryKind | null> = {
   housekeeping: null,
   idea: null,
   moment: null,
-  news: newsKind,
+  news: postKind(postDescriptions.news),
   ppm: null,
   repair: taskKind,
   task: taskKind,
@@ -89,6 +90,7 @@ export async function createApp(
   logRequests(app)
   setHeaders(app)
   answerFailures(app)
+  checkBodies(app)
   checkAccess(app)
   tellStaleNames(app)
   await app.register(compress, { encodings: ['br', 'gzip'], globalDecompression: false })

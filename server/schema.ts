@@ -2,8 +2,8 @@ import { checklistsSchema } from './checklists/schema.ts'
 import { accountTables } from './core/accountTables.ts'
 import { coreTables } from './core/coreTables.ts'
 import { entriesSchema, tracesSchema } from './entries/schema.ts'
-import { newsSchema } from './posts/schema.ts'
-import { searchSchema } from './search/schema.ts'
+import { newsSchema, postsSchema } from './posts/schema.ts'
+import { postsInSearch, searchSchema } from './search/schema.ts'
 import { customFieldsSchema, tasksSchema } from './tasks/schema.ts'
 
 /**
@@ -17,4 +17,5 @@ export const steps = [
   checklistsSchema + tasksSchema + customFieldsSchema,
   searchSchema,
   tracesSchema,
+  postsSchema + postsInSearch,
 ]

@@ -26,6 +26,17 @@ export function openDatabase(file: string, steps: string[]) {
       return statement.all(values) as Row[]
     },
     run: (sql: string, ...values: SQLInputValue[]) => prepared(sql).run(...values),
+    /** Adds a row, by the names of its columns. Gives its id. */
+    insert(table: string, row: object): number {
+      const columns = Object.keys(row)
+      const sql = `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`
+      return Number(prepared(sql).run(...Object.values(row)).lastInsertRowid)
+    },
+    /** Changes these columns of a row. */
+    update(table: string, ID: number, changes: object) {
+      const columns = Object.keys(changes).map(column => `${column} = ?`)
+      prepared(`UPDATE ${table} SET ${columns.join(', ')} WHERE ID = ?`).run(...Object.values(changes), ID)
+    },
 
     /** What has to follow from any change, as a part of the transaction that makes it. */
     beforeCommit: undefined as (() => void) | undefined,

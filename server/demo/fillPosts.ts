@@ -7,8 +7,8 @@ import { addFile, poolFor, type Part } from '../entries/files/attachments.ts'
 import type { Entry } from '../entries/entry.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { activity, notify } from '../entries/happenings.ts'
+import { readEntry } from '../entries/readers.ts'
 import { excerpt, mentioned, plainText } from '../entries/richText.ts'
-import { newsRow } from '../posts/newsKind.ts'
 import { recipientsOf } from '../posts/records.ts'
 import { withoutIndexes } from './bulk.ts'
 import type { DemoFiles } from './files.ts'
@@ -116,37 +116,36 @@ export function fillPosts(db: Database, files: DemoFiles) {
     )
     const text = metaTypes.reduce((text, { ID, name }) => text.replaceAll(`{${name}}`, String(ID)), post.text)
     const createTime = now - hoursAgo * hour
-    const newsID = Number(
-      db.run(
-        `INSERT INTO news (quorlID, title, text, readPublic, tags, createrID, createTime, lastAction)
-         VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?7)`,
-        quorlIDs[house]!,
-        title,
-        text,
-        groups.length ? 1 : 2,
-        tags,
-        idOf(by),
-        createTime,
-      ).lastInsertRowid,
-    )
+    const postID = db.insert('posts', {
+      kind: 'news',
+      quorlID: quorlIDs[house]!,
+      title,
+      text,
+      readPublic: groups.length ? 1 : 2,
+      tags,
+      createrID: idOf(by),
+      createTime,
+      lastAction: createTime,
+    })
     db.run(
-      `INSERT INTO newsRecipients (newsID, groupID)
+      `INSERT INTO postRecipients (postID, groupID)
        SELECT ?, ID FROM groups WHERE quorlID = ? AND name IN (SELECT value FROM json_each(?))`,
-      newsID,
+      postID,
       quorlIDs[house]!,
       JSON.stringify(groups),
     )
     for (const { ID, name } of metaTypes) {
       if (!meta[name]) continue
-      db.run("INSERT INTO entryMeta VALUES ('news', ?, 0, ?, ?)", newsID, ID, meta[name])
+      db.run("INSERT INTO entryMeta VALUES ('news', ?, 0, ?, ?)", postID, ID, meta[name])
     }
-    const entry = findEntry(db, { kind: 'news', ID: newsID, dayID: 0 })!
+    const entry = findEntry(db, { kind: 'news', ID: postID, dayID: 0 })!
     addFiles(entry, '', post.files, by, createTime)
-    tell(createTime, entry, by, 'create', text, recipientsOf(db, newsRow(db, newsID)!))
+    readEntry(db, entry, idOf(by))
+    tell(createTime, entry, by, 'create', text, recipientsOf(db, { ID: postID }))
     const threadID = Number(
       db.run(
         `INSERT INTO commentThreads (kind, entryID, dayID, open, closerID, closeTime) VALUES ('news', ?, 0, ?, ?, ?)`,
-        ...(post.isClosed ? [newsID, 0, idOf(by), createTime + 2 * day] : [newsID, 1, null, null]),
+        ...(post.isClosed ? [postID, 0, idOf(by), createTime + 2 * day] : [postID, 1, null, null]),
       ).lastInsertRowid,
     )
     for (const comment of post.comments ?? []) addComment(entry, threadID, createTime, comment, null)
@@ -189,23 +188,23 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
   const isFrom = 'memberships.quorlID = quorls.ID AND homequorlID = quorls.ID AND isDemo = 0'
   db.run(
     `${upTo('50')}
-     INSERT INTO news (quorlID, title, text, readPublic, createrID, createTime, lastAction)
-     SELECT quorls.ID, 'Notice ' || value || ' of ' || quorls.name, '<p>What everybody here should know this week.</p>', 2,
+     INSERT INTO posts (kind, quorlID, title, text, readPublic, createrID, createTime, lastAction)
+     SELECT 'news', quorls.ID, 'Notice ' || value || ' of ' || quorls.name, '<p>What everybody here should know this week.</p>', 2,
        (SELECT min(userID) + value % 20 FROM memberships JOIN users ON users.ID = userID WHERE ${isFrom}),
        ?1 - value * ?2, ?1 - value * ?2
      FROM quorls, series`,
     now - 45 * day,
     7 * day,
   )
-  const posts = db.get<{ first: number; count: number }>('SELECT min(ID) AS first, count(*) AS count FROM news')!
+  const posts = db.get<{ first: number; count: number }>('SELECT min(ID) AS first, count(*) AS count FROM posts')!
   // A step that shares no factor with the number of posts visits them all in turn.
   const nth = '(?1 + (value * 7919) % ?2)'
   withoutIndexes(db, ['activities'], () =>
     db.run(
       `${upTo('?4')}
      INSERT INTO activities (quorlID, kind, entryID, dayID, action, userID, timestamp)
-     SELECT quorlID, 'news', news.ID, 0, iif(value % 3, 'comment', 'edit'), createrID, ?3 - (?4 - value) * 300
-     FROM series CROSS JOIN news ON news.ID = ${nth}`,
+     SELECT quorlID, posts.kind, posts.ID, 0, iif(value % 3, 'comment', 'edit'), createrID, ?3 - (?4 - value) * 300
+     FROM series CROSS JOIN posts ON posts.ID = ${nth}`,
       posts.first,
       posts.count,
       now - 45 * day,
@@ -216,8 +215,8 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
   db.run(
     `${upTo('?4')}
      INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, timestamp)
-     SELECT ${admin}, 'news', news.ID, 0, 'comment', createrID, ?3 - (?4 - value) * 60
-     FROM series CROSS JOIN news ON news.ID = ${nth}`,
+     SELECT ${admin}, posts.kind, posts.ID, 0, 'comment', createrID, ?3 - (?4 - value) * 60
+     FROM series CROSS JOIN posts ON posts.ID = ${nth}`,
     posts.first,
     posts.count,
     now - 45 * day,

@@ -5,7 +5,7 @@ import { unixNow } from '../core/time.ts'
 import { addNode, type TreeName } from '../core/trees.ts'
 import { usualReactions } from '../core/usualReactions.ts'
 import { grant, ofEveryMember } from '../core/usualRights.ts'
-import { languages } from '../core/languages.ts'
+import { defaultLanguage } from '../core/languages.ts'
 import type { Settings } from '../settings.ts'
 
 /** What every hotel works with. */
@@ -61,7 +61,7 @@ function fill(db: Database, name: string, passwordHash: string) {
     `INSERT INTO quorls (ID, name, language, mainColor, timezone, products, options, createTime, lastChange)
      VALUES (1, ?, ?, '0b6b62', ?, ?, ?, ?, ?)`,
     name,
-    languages.english.ID,
+    defaultLanguage,
     timeZone,
     JSON.stringify([...hotelModules, 'memberlist']),
     JSON.stringify(usualReactions),

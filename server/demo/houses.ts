@@ -1,7 +1,7 @@
 import type { PasswordPolicyEntry } from '../../api/account.ts'
 import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
 import { hotelModules } from './firstQuorl.ts'
-import { languages } from '../core/languages.ts'
+import { defaultLanguage } from '../core/languages.ts'
 import type { Duty } from './duties.ts'
 
 export interface Department {
@@ -51,7 +51,7 @@ const lostAndFound = {
 const seaview: House = {
   name: 'Seaview Hotel',
   mainColor: '0b6b62',
-  language: languages.english.ID,
+  language: defaultLanguage,
   timezone: 'Europe/London',
   products: [
     ...hotelModules,
@@ -129,7 +129,7 @@ const seaview: House = {
 const amPark: House = {
   name: 'Hotel am Park',
   mainColor: '7a2e3a',
-  language: languages.german.ID,
+  language: 'de_DE.utf8.stavora',
   timezone: 'Europe/Berlin',
   products: [...hotelModules.filter(module => module !== 'ideas'), 'memberlist', 'lostAndFound'],
   tmTools: [{ ...lostAndFound, name: 'Fundsachen', titleListing: 'Fundsachen', titleDetail: 'Fundsache' }],
@@ -178,7 +178,7 @@ const amPark: House = {
 const headOffice: House = {
   name: 'Harbour Hotels Head Office',
   mainColor: '24476b',
-  language: languages.english.ID,
+  language: defaultLanguage,
   timezone: 'Europe/London',
   products: ['home', 'activityStream', 'news', 'ideas', 'handbook', 'tasks2', 'calendar2', 'memberlist'],
   tmTools: [],

@@ -1,13 +1,13 @@
 import type { TemplateKind } from '../../api/trees.ts'
 import type { Database } from '../core/database.ts'
 import { addNode, type TreeName } from '../core/trees.ts'
-import { languages } from '../core/languages.ts'
+import { defaultLanguage } from '../core/languages.ts'
 import type { Duty } from './duties.ts'
 import type { House } from './houses.ts'
 import { english, german } from './outlines.ts'
 
 /** The words of the house's language. */
-export const wordsOf = (house: House) => (house.language === languages.german.ID ? german : english)
+export const wordsOf = (house: House) => (house.language === defaultLanguage ? english : german)
 
 /** The quorl's trees: categories, types and places, with every room by its number. */
 export function plantTrees(

@@ -6,7 +6,8 @@ import { escapeHtml } from '../core/pages.ts'
 import { Refusal } from '../core/refusal.ts'
 import { isMainAdmin } from '../core/rights.ts'
 import { id, record } from '../core/schemas.ts'
-import { languageOf, phrase, type Action } from './actions.ts'
+import { textsFor } from '../core/texts.ts'
+import { phrase, type Action } from './actions.ts'
 import { itemOf } from './entry.ts'
 import { entryReader, readablePage } from './openEntry.ts'
 import { peopleByID } from './people.ts'
@@ -67,12 +68,12 @@ export function activities(app: FastifyInstance) {
         newest(quorlIDs, userID ? Number(userID) : undefined, before),
       )
       const people = peopleByID(db, new Set(found.map(({ row }) => row.userID)), reader.quorlIDs)
-      const language = languageOf(db, session.userID)
+      const texts = textsFor(db, session.userID)
       return {
         success: true,
         activities: found.map(({ row, entry }): ActivityRecord => {
           const person = people.get(row.userID)
-          const sentence = `${person?.name ?? ''} ${phrase(row.action, language)}: ${entry.title}`
+          const sentence = `${person?.name ?? ''} ${phrase(row.action, texts)}: ${entry.title}`
           return {
             ...itemOf(entry),
             ID: row.ID,

@@ -11,7 +11,7 @@ import { sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { isAdmin } from '../core/rights.ts'
-import { id, record, text } from '../core/schemas.ts'
+import { id, idOrNothing, record, text } from '../core/schemas.ts'
 import { unixNow } from '../core/time.ts'
 import { findPool, savedSession, sessionFiles, takeUploads } from './files/attachments.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from './commentPool.ts'
@@ -29,7 +29,13 @@ const written = {
   text: text(longest),
   contentType: { enum: ['text/html', 'text/plain'] },
 }
-const possible = { ...subjectKeys, ticket: nullableText, reply: {}, threadID: {}, mostRecentComment: {} }
+const possible = {
+  ...subjectKeys,
+  ticket: nullableText,
+  reply: idOrNothing,
+  threadID: idOrNothing,
+  mostRecentComment: idOrNothing,
+}
 
 /** The thread that is asked for, else the ordinary one, which begins with the first comment. */
 function threadFor(db: Database, place: EntryPlace, threadID?: Id | null): ThreadRow {

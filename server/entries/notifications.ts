@@ -14,7 +14,8 @@ import { escapeHtml } from '../core/pages.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/schemas.ts'
 import type { Session } from '../core/sessions.ts'
-import { languageOf, phrase, type Action } from './actions.ts'
+import { textsFor } from '../core/texts.ts'
+import { phrase, type Action } from './actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
 import { notificationsChanged } from './happenings.ts'
 import { entryReader, readablePage } from './openEntry.ts'
@@ -45,7 +46,7 @@ function recordsOf(
   quorlIDs: number[],
 ): NotificationRecord[] {
   const people = peopleByID(db, new Set(readable.map(({ row }) => row.createrID)), quorlIDs)
-  const language = languageOf(db, session.userID)
+  const texts = textsFor(db, session.userID)
 
   return [...Map.groupBy(readable, ({ entry }) => entry)].map(([entry, group]) => {
     const rows = group.map(({ row }) => row)
@@ -61,7 +62,7 @@ function recordsOf(
       userID: newest.createrID,
       userPic: people.get(newest.createrID)?.image ?? undefined,
       headline: names.length > 3 ? `${names.slice(0, 3).join(', ')} …` : names.join(', '),
-      texts: words.map(action => phrase(action, language, names.length)),
+      texts: words.map(action => phrase(action, texts, names.length)),
       actionTypes: words,
       actions: rows.filter(row => row.text).map(row => ({ userID: row.createrID, text: escapeHtml(row.text) })),
       info: infoOf(entry, newest),

@@ -1,4 +1,3 @@
-import type { EntryRole } from '../../api/news.ts'
 import type { Database } from '../core/database.ts'
 import { unixNow } from '../core/time.ts'
 import type { Entry, EntryPlace } from './entry.ts'
@@ -85,34 +84,57 @@ export const followersOf = (db: Database, entry: Entry): number[] => {
   return [...entry.takesPart(), ...[...commentersOf(db, entry), ...observers].map(({ userID }) => userID)]
 }
 
+/** What somebody is to an entry. */
+export interface Participant {
+  userID: number
+  words: ('creater' | 'recipient' | 'commenter' | 'liker' | 'observer' | 'ignorer')[]
+  /** 0 when she has not read it. */
+  firstReadTime: number
+}
+
+type CreatedPlace = EntryPlace & Pick<Entry, 'createrID'>
+
 /** Everybody whom the entry concerns, with her part in it. */
-export function entryRoles(db: Database, entry: Entry, recipients: number[]): EntryRole[] {
-  const rows = new Map<number, { words: string[]; firstReadTime: number }>()
+export function entryRoles(db: Database, entry: CreatedPlace, recipients: number[]): Participant[] {
+  const readers = db.all<ReaderRow>(
+    'SELECT * FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ?',
+    ...placeOf(entry),
+  )
+  return participants(db, entry, recipients, readers)
+}
+
+/** For lists: only who wrote, liked, follows or muted it, and the reader herself. */
+export function markedRoles(db: Database, entry: CreatedPlace, readerID: number): Participant[] {
+  const readers = db.all<ReaderRow>(
+    `SELECT * FROM entryReaders
+     WHERE kind = ? AND entryID = ? AND dayID = ? AND (isLiker OR isObserver OR isIgnorer OR userID = ?)`,
+    ...placeOf(entry),
+    readerID,
+  )
+  return participants(db, entry, [], readers)
+}
+
+function participants(db: Database, entry: CreatedPlace, recipients: number[], readers: ReaderRow[]): Participant[] {
+  const rows = new Map<number, Participant>()
   const rowOf = (userID: number) => {
     let row = rows.get(userID)
-    if (!row) rows.set(userID, (row = { words: [], firstReadTime: 0 }))
+    if (!row) rows.set(userID, (row = { userID, words: [], firstReadTime: 0 }))
     return row
   }
   rowOf(entry.createrID).words.push('creater')
   for (const userID of recipients) rowOf(userID).words.push('recipient')
   for (const { userID } of commentersOf(db, entry)) rowOf(userID).words.push('commenter')
-  const readers = db.all<ReaderRow>(
-    'SELECT * FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ?',
-    ...placeOf(entry),
-  )
   for (const { userID, firstReadTime, isLiker, isObserver, isIgnorer } of readers) {
-    const words = [isLiker && 'liker', isObserver && 'observer', isIgnorer && 'ignorer'].filter(word => word !== 0)
+    const words: Participant['words'] = []
+    if (isLiker) words.push('liker')
+    if (isObserver) words.push('observer')
+    if (isIgnorer) words.push('ignorer')
     // Administrators who only looked at it have no part in it.
     if (!rows.has(userID) && !words.length) continue
     rowOf(userID).words.push(...words)
     rowOf(userID).firstReadTime = firstReadTime
   }
-  return [...rows].map(([objID, { words, firstReadTime }]) => ({
-    objType: 'projectUser',
-    objID,
-    firstReadTime,
-    roles: words.join(' '),
-  }))
+  return [...rows.values()]
 }
 
 /** To be called with the deletion of an entry: takes its comments, files, notifications and all else along. */

@@ -1,109 +1,132 @@
-import type { NewsList, NewsListRequest, NewsRecord } from '../../api/news.ts'
+import { wordsOfPost, type PostList, type PostListRequest } from '../../api/posts.ts'
+import type { TagCloud } from '../../api/settings.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import { visibleQuorls } from '../core/directory.ts'
-import { readDay } from '../core/localTime.ts'
-import { id, record, text } from '../core/schemas.ts'
-import { day } from '../core/time.ts'
-import { mayReadNews, type NewsRow } from './newsKind.ts'
-import { newsRecord } from './records.ts'
+import { timezoneOf } from '../core/people.ts'
+import { periodOf } from '../core/period.ts'
+import { id, record, text, textOrNull } from '../core/schemas.ts'
+import type { PostDescription } from './postDescription.ts'
+import { listRecords } from './records.ts'
+import { mayReadPost, reaches } from './rights.ts'
+import type { PostRow } from './rows.ts'
 
 const pageSize = 20
 
-/** SQL that tells whether a row of `news` belongs to a list. ?1 is the reader, ?2 the person whose posts are meant. */
-const filters: Record<string, string> = {
-  mine: `(createrID = ?2 OR readPublic = 2 OR EXISTS (
-    SELECT 1 FROM newsRecipients JOIN groupMembers USING (groupID) WHERE newsID = news.ID AND userID = ?2))`,
-  byMe: 'createrID = ?2',
-  withMe:
-    "EXISTS (SELECT 1 FROM entryReaders WHERE kind = 'news' AND entryID = news.ID AND userID = ?2 AND isObserver = 1)",
-  forMe: `createrID != ?2 AND (readPublic = 2 OR EXISTS (
-    SELECT 1 FROM newsRecipients JOIN groupMembers USING (groupID) WHERE newsID = news.ID AND userID = ?2))`,
-  commented: `EXISTS (SELECT 1 FROM commentThreads JOIN comments ON threadID = commentThreads.ID
-    WHERE kind = 'news' AND entryID = news.ID AND comments.createrID = ?2)`,
+const reader = (column: string, person = '$reader') =>
+  `coalesce((SELECT ${column} FROM entryReaders
+     WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = ${person}), 0)`
+
+/** By the second word of the filter: what $person has to do with a post. */
+const parts = new Map([
+  ['byMe', 'createrID = $person'],
+  ['withMe', `${reader('isObserver', '$person')} = 1`],
+  ['forMe', `createrID != $person AND ${reaches('$person')}`],
+  [
+    'commented',
+    `EXISTS (SELECT 1 FROM commentThreads JOIN comments ON threadID = commentThreads.ID
+       WHERE commentThreads.kind = posts.kind AND entryID = posts.ID AND comments.createrID = $person)`,
+  ],
+])
+const anyPart = `(createrID = $person OR ${reaches('$person')})`
+
+const isArchived = `(${reader('hasArchived')} = 1 OR coalesce(endTime <= unixepoch(), 0))`
+
+/** "/mine/byMe", "/all", "/myArchive", "/unpublished", "/otherUser/forMe" ... */
+function conditionsOf(filter = '/mine'): string[] {
+  const [, place = '', part = ''] = filter.split('/')
+  if (place === 'unpublished') return ['createTime > unixepoch()']
+  return [
+    'createTime <= unixepoch()',
+    place === 'myArchive' ? isArchived : `NOT ${isArchived}`,
+    ...(place === 'all' ? [] : [parts.get(part) ?? anyPart]),
+  ]
 }
 
-const reader = (column: string) =>
-  `coalesce((SELECT ${column} FROM entryReaders WHERE kind = 'news' AND entryID = news.ID AND userID = ?1), 0)`
+const isSet = (flag: unknown) => flag === true || Number(flag) === 1
 
-const orders = {
-  lastAction: 'lastAction DESC, ID DESC',
-  createTime: 'createTime DESC, ID DESC',
-  createTimeDesc: 'createTime DESC, ID DESC',
-  unreadFirst: `${reader('readTime')} != 0, lastAction DESC, ID DESC`,
-}
-
-const flag = { enum: [0, 1, '0', '1', true, false] }
-const isSet = (value: unknown) => [1, '1', true].includes(value as never)
-
-/** Hundreds of people who only may read a post matter to nobody who looks through a list. */
-const forList = ({ roles, ...news }: NewsRecord, userID: number): NewsRecord => ({
-  ...news,
-  roles: roles.filter(role => role.roles !== 'recipient' || role.objID === userID),
-})
-
-export function newsList(app: FastifyInstance) {
+/** The list of one kind of post. */
+export function postList(app: FastifyInstance, description: PostDescription) {
   const { db } = app
-
-  app.post<{ Body: NewsListRequest }>(
-    '/news.json',
+  const { kind, sorts, filters = {} } = description
+  const { path, list } = wordsOfPost(kind)
+  const own = Object.fromEntries(Object.keys(filters).map(name => [name, textOrNull(50)]))
+  const [usual] = Object.keys(sorts)
+  const schema = record(
+    {},
     {
-      schema: {
-        body: record(
-          {},
-          {
-            filter: text(50),
-            sort: { enum: [...Object.keys(orders), ''] },
-            first: id,
-            ID: id,
-            singleItem: flag,
-            quorlID: id,
-            userID: id,
-            groupID: id,
-            unreadOnly: flag,
-            periodStart: { type: ['string', 'null'] },
-            periodEnd: { type: ['string', 'null'] },
-          },
-        ),
-      },
+      filter: text(50),
+      sort: { enum: [...Object.keys(sorts), ''] },
+      quorlID: id,
+      userID: id,
+      otherUserID: id,
+      groupID: id,
+      ID: id,
+      first: id,
+      periodStart: textOrNull(30),
+      periodEnd: textOrNull(30),
+      ...own,
     },
-    (request): NewsList => {
+  )
+
+  app.post<{ Body: PostListRequest & Record<string, unknown> }>(
+    `/${path}.json`,
+    { schema: { body: schema } },
+    (request): PostList => {
       const { body } = request
       const { userID } = sessionOf(request)
       const { open } = visibleQuorls(db, sessionOf(request))
-      const quorlIDs = body.quorlID ? open.filter(ID => ID === Number(body.quorlID)) : open
-      const [, place = 'mine', kind = ''] = /^\/(\w+)\/?(\w*)/.exec(body.filter ?? '') ?? []
-      const inArchive = place === 'myArchive'
-      const belongs = place === 'all' ? 'true' : (filters[kind] ?? filters.mine!)
-
+      const { start, end } = periodOf(timezoneOf(db, userID), body)
+      const chosen = Object.keys(filters).filter(name => body[name])
       const offset = Number(body.first ?? 0)
-      const start = readDay(body.periodStart)
-      const end = readDay(body.periodEnd)
-      const rows = db.all<NewsRow>(
-        `SELECT * FROM news
-         WHERE quorlID IN (SELECT value FROM json_each(?3)) AND ${mayReadNews}
-           AND (?4 IS NOT NULL OR (${belongs} AND ${reader('hasArchived')} = ${inArchive ? 1 : 0}))
-           AND ID = coalesce(?4, ID) AND (?5 = 0 OR ${reader('readTime')} = 0)
-           AND createTime >= ?6 AND createTime < ?7
-           AND (?8 IS NULL OR EXISTS (SELECT 1 FROM newsRecipients WHERE newsID = news.ID AND groupID = ?8))
-         ORDER BY ${orders[body.sort || 'lastAction']} LIMIT ?9 OFFSET ?10`,
-        userID,
-        Number(body.userID ?? userID),
-        JSON.stringify(quorlIDs),
-        isSet(body.singleItem) ? Number(body.ID ?? 0) : null,
-        isSet(body.unreadOnly) ? 1 : 0,
-        start === undefined ? 0 : start * day,
-        end === undefined ? Number.MAX_SAFE_INTEGER : (end + 1) * day,
-        body.groupID ? Number(body.groupID) : null,
-        pageSize + 1,
-        offset,
+      const conditions = isSet(body.singleItem)
+        ? ['ID = $ID']
+        : [
+            ...conditionsOf(body.filter),
+            ...(body.groupID ? ['ID IN (SELECT postID FROM postRecipients WHERE groupID = $group)'] : []),
+            ...(isSet(body.unreadOnly) ? [`${reader('readTime')} = 0`] : []),
+            ...(start === undefined ? [] : ['createTime >= $start']),
+            ...(end === undefined ? [] : ['createTime < $end']),
+            ...chosen.map(name => filters[name]!),
+          ]
+      const rows = db.find<PostRow>(
+        `SELECT * FROM posts
+         WHERE kind = $kind AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls))
+           AND ${conditions.join(' AND ')} AND ${mayReadPost}
+         ORDER BY ${sorts[body.sort || usual!]}, ID DESC LIMIT ${pageSize + 1} OFFSET $offset`,
+        {
+          kind,
+          quorls: JSON.stringify(body.quorlID ? open.filter(ID => ID === Number(body.quorlID)) : open),
+          reader: userID,
+          person: Number(body.userID ?? body.otherUserID ?? userID),
+          group: Number(body.groupID ?? 0),
+          ID: Number(body.ID ?? 0),
+          start: start ?? 0,
+          end: end ?? 0,
+          offset,
+          ...Object.fromEntries(chosen.map(name => [name, String(body[name])])),
+        },
       )
       return {
         success: true,
-        news: rows.slice(0, pageSize).map(news => forList(newsRecord(db, news, userID), userID)),
+        [list]: listRecords(db, description, rows.slice(0, pageSize), userID),
         next: offset + pageSize,
         showMore: rows.length > pageSize,
       }
     },
   )
+
+  /** The tags of the posts that a person may read, with their numbers. */
+  app.get(`/${path}/getTagCloud`, (request): TagCloud => {
+    const session = sessionOf(request)
+    const rows = db.find<{ tags: string }>(
+      `SELECT tags FROM posts
+       WHERE kind = $kind AND isTemplate = 0 AND tags != '' AND quorlID IN (SELECT value FROM json_each($quorls))
+         AND ${mayReadPost}`,
+      { kind, reader: session.userID, quorls: JSON.stringify(visibleQuorls(db, session).open) },
+    )
+    const tags = rows.flatMap(row => row.tags.split(',')).map(tag => tag.trim())
+    const uses = Map.groupBy(tags.filter(Boolean), tag => tag)
+    return { success: true, tagCloud: Object.fromEntries([...uses].map(([tag, { length }]) => [tag, length])) }
+  })
 }

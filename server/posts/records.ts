@@ -1,44 +1,115 @@
-import type { NewsRecord } from '../../api/news.ts'
+import type { AttachmentRecord } from '../../api/attachments.ts'
+import { wordsOfPost, type PostRecord } from '../../api/posts.ts'
 import type { Database } from '../core/database.ts'
-import { findPool } from '../entries/files/attachments.ts'
+import { unixNow } from '../core/time.ts'
 import { commentCount } from '../entries/commentPool.ts'
-import { entryRoles, readerRow } from '../entries/readers.ts'
-import { newsEntry, type NewsRow } from './newsKind.ts'
+import { fileFolder, noFiles, poolsOf } from '../entries/files/attachments.ts'
+import { entryRoles, markedRoles, readerRow } from '../entries/readers.ts'
+import { excerpt, plainText } from '../entries/richText.ts'
+import type { PostDescription } from './postDescription.ts'
+import { reaches } from './rights.ts'
+import { optionsOf, recipientRows, type PostRow } from './rows.ts'
 
-/** Whom a post is for, as they are today. */
-export const recipientsOf = (db: Database, { ID, quorlID, readPublic }: NewsRow): number[] =>
+const placeOf = ({ kind, ID }: Pick<PostRow, 'kind' | 'ID'>) => ({ kind, ID, dayID: 0 })
+
+/** Whom a post is addressed to, as they are today. */
+export const recipientsOf = (db: Database, { ID }: Pick<PostRow, 'ID'>): number[] =>
   db
-    .all<{ userID: number }>(
-      `SELECT userID FROM memberships
-       WHERE quorlID = ?1 AND isActivated != '0' AND ',' || states || ',' NOT LIKE '%,noNews,%'
-         AND (?2 = 2 OR userID IN (SELECT userID FROM newsRecipients JOIN groupMembers USING (groupID) WHERE newsID = ?3))`,
-      quorlID,
-      readPublic,
-      ID,
+    .find<{ userID: number }>(
+      `SELECT memberships.userID FROM posts JOIN memberships ON memberships.quorlID = posts.quorlID
+       WHERE posts.ID = $ID AND isActivated != '0' AND ${reaches('memberships.userID')}`,
+      { ID },
     )
     .map(({ userID }) => userID)
 
-export function newsRecord(db: Database, news: NewsRow, readerID: number): NewsRecord {
-  const entry = newsEntry(db, news)
-  const recipients = recipientsOf(db, news)
-  const roles = entryRoles(db, entry, recipients)
-  const groups = db.all<{ groupID: number }>('SELECT groupID FROM newsRecipients WHERE newsID = ?', news.ID)
-  const own = readerRow(db, entry, readerID)
-  const pool = findPool(db, entry)
-  const { lastAction, ...fields } = news
+/** What lists and the post itself say alike. */
+function common(db: Database, { fields }: PostDescription, post: PostRow, readerID: number) {
+  const { ID, kind, endTime, templateID } = post
+  const own = readerRow(db, placeOf(post), readerID)
+  const { deactivate, deactivateActivity, deactivateTime } = optionsOf(post)
+  const rows = recipientRows(db, ID)
+  const nameOf = ({ userID, groupID }: (typeof rows)[number]) =>
+    groupID === null
+      ? { recipientType: 'user' as const, recipientID: userID! }
+      : { recipientType: 'group' as const, recipientID: groupID }
   return {
-    ...fields,
-    itemType: 'news',
-    lastChange: lastAction,
-    attachementPoolID: pool?.ID ?? '0',
-    ...(pool && { attachementPool: { ID: pool.ID, sort: pool.sort } }),
-    recipients: groups.map(({ groupID }) => ({ recipientType: 'group', recipientID: groupID })),
-    roles,
+    ID,
+    quorlID: post.quorlID,
+    itemType: kind,
+    title: post.title,
+    text: post.text,
+    readPublic: post.readPublic,
+    recipientEdit: post.recipientEdit,
+    tags: post.tags,
+    createrID: post.createrID,
+    createTime: post.createTime,
+    lastChange: post.lastAction,
+    ...(post.isTemplate && { type: 'TEMPLATE' as const }),
+    ...(templateID && { templateID }),
+    recipients: rows.filter(row => !row.isReader).map(nameOf),
+    additionalReaders: rows.filter(row => row.isReader).map(nameOf),
     new: own?.readTime ? '0' : '1',
     previousReadTime: own?.readTime || false,
-    hasArchived: !!own?.hasArchived,
-    commentCount: commentCount(db, entry),
-    read: roles.filter(role => role.firstReadTime && role.roles.includes('recipient')).length,
+    ...(wordsOfPost(kind).hasArchive && {
+      hasArchived: !!own?.hasArchived || (endTime !== null && endTime <= unixNow()),
+      deactivate: deactivate ?? '',
+      ...(deactivate === 'datetime' && { deactivateOn: endTime }),
+      ...(deactivateActivity && { deactivateActivity }),
+      ...(deactivateTime && { deactivateTime }),
+    }),
+    commentCount: commentCount(db, placeOf(post)),
+    ...fields?.(post),
+  } as Omit<PostRecord, 'roles' | 'attachementPoolID'>
+}
+
+/** A post with all that its own screen and its form show. */
+export function postRecord(db: Database, description: PostDescription, post: PostRow, readerID: number): PostRecord {
+  const recipients = recipientsOf(db, post)
+  const roles = entryRoles(db, { ...placeOf(post), createrID: post.createrID }, recipients)
+  const { attachementPoolID, attachementPool } = poolsOf(db, placeOf(post)).get('') ?? noFiles
+  return {
+    ...common(db, description, post, readerID),
+    attachementPoolID,
+    ...(attachementPool && { attachementPool }),
+    roles: roles.map(description.role),
+    read: roles.filter(({ words, firstReadTime }) => firstReadTime && words.includes('recipient')).length,
     recipientCount: recipients.length,
   }
 }
+
+const longestStart = 200
+
+/** The first picture of the text: all that a row shows of the files besides their number. */
+const firstPicture = (text: string, files: AttachmentRecord[]) => {
+  const [, name] = new RegExp(`${fileFolder}([\\w.]+)`).exec(text) ?? []
+  return files.filter(({ fileName }) => name && fileName === fileFolder + name)
+}
+
+/** Rows tell how a text begins, and leave out the hundreds of people who only may read it. */
+export const listRecords = (db: Database, description: PostDescription, posts: PostRow[], readerID: number) =>
+  posts.map((post): PostRecord => {
+    const place = placeOf(post)
+    const { attachementPoolID, attachements } = poolsOf(db, place).get('') ?? noFiles
+    const roles = markedRoles(db, { ...place, createrID: post.createrID }, readerID)
+    const isOwn = post.createrID === readerID
+    const recipients = isOwn ? recipientsOf(db, post) : []
+    return {
+      ...common(db, description, post, readerID),
+      text: excerpt(plainText(post.text), longestStart),
+      attachementPoolID,
+      attachements: firstPicture(post.text, attachements),
+      fileCount: attachements.length,
+      likeCount: roles.filter(({ words }) => words.includes('liker')).length,
+      roles: roles.map(description.role),
+      ...(isOwn && { recipientCount: recipients.length, read: readCount(db, post, recipients) }),
+    }
+  })
+
+const readCount = (db: Database, post: PostRow, recipients: number[]) =>
+  db.get<{ count: number }>(
+    `SELECT count(*) AS count FROM entryReaders
+     WHERE kind = ? AND entryID = ? AND dayID = 0 AND firstReadTime > 0 AND userID IN (SELECT value FROM json_each(?))`,
+    post.kind,
+    post.ID,
+    JSON.stringify(recipients),
+  )!.count

@@ -1,128 +1,167 @@
-import type { SaveNewsAnswer, SaveNewsRequest } from '../../api/news.ts'
+import { areaInfo } from '../../api/entryTypes.ts'
+import { wordsOfPost, type SavePostAnswer, type SavePostRequest } from '../../api/posts.ts'
 import type { Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { timezoneOf } from '../core/people.ts'
+import { readMoment } from '../core/period.ts'
 import { Refusal } from '../core/refusal.ts'
 import { hasRight, requireRight } from '../core/rights.ts'
-import { id, record, text } from '../core/schemas.ts'
-import { unixNow } from '../core/time.ts'
-import { findPool, sessionFiles, takeUploads, savedSession } from '../entries/files/attachments.ts'
-import { activity, notify } from '../entries/happenings.ts'
+import { minute, unixNow } from '../core/time.ts'
+import { findPool, savedSession, sessionFiles, takeUploads } from '../entries/files/attachments.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { readEntry } from '../entries/readers.ts'
-import { cleanHtml, excerpt, hasContent, plainText } from '../entries/richText.ts'
-import { newsEntry, newsRow } from './newsKind.ts'
-import { newsRecord, recipientsOf } from './records.ts'
+import { cleanHtml } from '../entries/richText.ts'
+import type { PostDescription } from './postDescription.ts'
+import { endOf, isSet, longestText, postForm, wrongFields } from './postForm.ts'
+import { postEntry } from './postKind.ts'
+import { postRecord } from './records.ts'
+import { optionsOf, postRow, type PostRow } from './rows.ts'
+import { tellOfPost } from './tell.ts'
 
-const longestText = 1_000_000
-const longestTitle = 255
+type Body = { Body: SavePostRequest }
 
-const schema = {
-  body: record(
-    { public: { enum: [-1, 0, 1, 2] }, title: text(10_000), text: text(longestText), quorlID: id },
-    {
-      groupRecipients: { type: 'array', items: id, maxItems: 1000 },
-      ticket: { type: ['string', 'null'] },
-      tags: text(5000),
-    },
-  ),
+function writeRecipients(db: Database, postID: number, quorlID: number, request: SavePostRequest) {
+  db.run('DELETE FROM postRecipients WHERE postID = ?', postID)
+  // Nobody and nothing from elsewhere: numbers are easily typed.
+  db.run(
+    `INSERT INTO postRecipients (postID, userID)
+     SELECT ?1, userID FROM memberships WHERE quorlID = ?2 AND userID IN (SELECT value FROM json_each(?3))`,
+    postID,
+    quorlID,
+    JSON.stringify((request.recipients ?? []).map(Number)),
+  )
+  for (const [groups = [], isReader] of [
+    [request.groupRecipients, 0],
+    [request.groupsAllowed, 1],
+  ] as const) {
+    db.run(
+      `INSERT INTO postRecipients (postID, groupID, isReader)
+       SELECT ?1, ID, ?4 FROM groups WHERE quorlID = ?2 AND ID IN (SELECT value FROM json_each(?3))`,
+      postID,
+      quorlID,
+      JSON.stringify(groups.map(Number)),
+      isReader,
+    )
+  }
 }
 
-type Body = { Body: SaveNewsRequest }
+/** The answer to the first attempt got lost, and the form has sent the same once more. */
+const sentBefore = (db: Database, { kind, createrID, title, text, createTime, options }: Omit<PostRow, 'ID'>) =>
+  db.get<{ ID: number }>(
+    `SELECT ID FROM posts
+     WHERE kind = ?1 AND createrID = ?2 AND title = ?3 AND text = ?4 AND isTemplate = 0 AND createTime > ?5
+       AND options ->> 'ticket' IS ?6 ->> 'ticket'`,
+    kind,
+    createrID,
+    title,
+    text,
+    createTime - 10 * minute,
+    options,
+  )?.ID
 
-/** What the form marks as wrong. */
-function wrongFields({ title, text, tags = '' }: SaveNewsRequest, hasFiles: boolean) {
-  const fields = [
-    { name: 'title' as const, valid: !!title.trim() && title.length <= longestTitle },
-    { name: 'text' as const, valid: hasFiles || hasContent(text) },
-    { name: 'tags' as const, valid: tags.split(',').every(tag => tag.length <= 100) },
-  ]
-  return fields.filter(field => !field.valid)
-}
-
-export function saveNews(app: FastifyInstance) {
+/** Creates and changes posts of one kind. */
+export function savePosts(app: FastifyInstance, description: PostDescription) {
   const { db } = app
+  const { kind, needsText } = description
+  const { path } = wordsOfPost(kind)
+  const module = areaInfo(kind).rights[0]!
 
-  /** `ID` 0 is a new post. */
-  function save(request: FastifyRequest<Body>, ID: number): SaveNewsAnswer {
+  function save(request: FastifyRequest<Body>, former?: PostRow): SavePostAnswer {
     const { body } = request
     const { userID } = sessionOf(request)
-    const quorlID = Number(body.quorlID)
-    const files = body.ticket ? sessionFiles(db, savedSession(db, body.ticket, userID)) : []
-    const hasFiles = files.length > 0 || (ID > 0 && !!findPool(db, { kind: 'news', ID, dayID: 0 }))
+    const quorlID = former?.quorlID ?? Number(body.quorlID)
+    const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
+    const files = session ? sessionFiles(db, session) : []
+    const hasFiles = !needsText && (files.length > 0 || (!!former && !!findPool(db, { kind, ID: former.ID, dayID: 0 })))
     const fields = wrongFields(body, hasFiles)
     if (fields.length) return { success: false, error: 'validationFailure', dataValidation: { fields } }
 
-    const groupIDs = db
-      .all<{ ID: number }>(
-        'SELECT ID FROM groups WHERE quorlID = ? AND ID IN (SELECT value FROM json_each(?))',
-        quorlID,
-        JSON.stringify((body.groupRecipients ?? []).map(Number)),
-      )
-      .map(group => group.ID)
-    if (body.public !== 2 && !groupIDs.length) throw new Refusal(400, 'Please choose who may read this')
-    const isPublic = body.public === 2 || hasRight(db, userID, quorlID, 'news', 'private') ? body.public : 1
-    const row = {
+    const now = unixNow()
+    const createTime = publishTime(request, former, now)
+    const { options, endTime } = endOf(body, timezoneOf(db, userID), createTime)
+    // Nobody turns a post that others read into a draft of her own.
+    const isTemplate = former ? !!former.isTemplate : body.type === 'TEMPLATE'
+    const isSilent = isTemplate || isSet(body.silent)
+    const tellsLater = createTime > now && !isSilent && !former?.isTold
+    const row: Omit<PostRow, 'ID'> = {
+      kind,
+      quorlID,
       title: body.title.trim(),
       text: cleanHtml(body.text),
-      readPublic: isPublic,
+      readPublic: audienceOf(request, quorlID, former),
+      recipientEdit: isSet(body.recipientEdit) ? 1 : 0,
       tags: body.tags ?? '',
-      recipientEdit: [1, '1', true].includes(body.recipientEdit as never) ? 1 : 0,
-      lastAction: unixNow(),
+      isTemplate: isTemplate ? 1 : 0,
+      isDraft: isTemplate && isSet(body.isDraft) ? 1 : 0,
+      templateID: Number(body.templateID) || null,
+      createrID: former?.createrID ?? userID,
+      createTime,
+      lastAction: Math.max(now, createTime),
+      isTold: tellsLater ? 0 : 1,
+      endTime,
+      options: JSON.stringify({ ticket: session?.ticket, ...(former && optionsOf(former)), ...options }),
     }
 
     return db.transaction(() => {
-      const newsID = ID || Number(create(quorlID, userID))
-      db.run(
-        'UPDATE news SET title = ?, text = ?, readPublic = ?, tags = ?, recipientEdit = ?, lastAction = ? WHERE ID = ?',
-        ...Object.values(row),
-        newsID,
-      )
-      db.run('DELETE FROM newsRecipients WHERE newsID = ?', newsID)
-      if (body.public !== 2) {
-        db.run(
-          'INSERT INTO newsRecipients (newsID, groupID) SELECT ?, value FROM json_each(?)',
-          newsID,
-          JSON.stringify(groupIDs),
-        )
+      const twin = former ? undefined : sentBefore(db, row)
+      const ID = former?.ID ?? twin ?? db.insert('posts', row)
+      if (former) db.update('posts', ID, row)
+      if (twin === undefined) {
+        writeRecipients(db, ID, quorlID, body)
+        const post = postRow(db, ID)!
+        const entry = postEntry(db, post)
+        takeUploads(db, { ticket: body.ticket, userID }, entry)
+        if (!former) readEntry(db, entry, userID)
+        if (!isTemplate && !tellsLater) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
       }
-      const news = newsRow(db, newsID)!
-      const entry = newsEntry(db, news)
-      takeUploads(db, { ticket: body.ticket, userID }, entry)
-      const happening = {
-        entry,
-        userID,
-        text: excerpt(plainText(news.text)),
-        action: ID ? ('edit' as const) : ('create' as const),
-      }
-      activity(db, happening)
-      if (!ID) {
-        readEntry(db, entry, userID)
-        if (![1, '1', true].includes(body.silent as never)) notify(db, happening, recipientsOf(db, news))
-      }
-      return { success: true, news: newsRecord(db, news, userID) }
+      return { success: true, [kind]: postRecord(db, description, postRow(db, ID)!, userID) }
     })
   }
 
-  const create = (quorlID: number, userID: number) =>
-    db.run(
-      `INSERT INTO news (quorlID, title, text, readPublic, createrID, createTime, lastAction)
-       VALUES (?, '', '', 0, ?, ?, 0)`,
+  /** Only who may prepare posts has them published later. */
+  function publishTime(request: FastifyRequest<Body>, former: PostRow | undefined, now: number): number {
+    const { publishTime, publishDate, quorlID } = request.body
+    const { userID } = sessionOf(request)
+    const isLater = publishTime === 'datetime' && hasRight(db, userID, Number(quorlID), module, 'prepare')
+    const wish = isLater ? readMoment(publishDate, timezoneOf(db, userID)) : undefined
+    return wish ?? (publishTime === 'now' ? now : (former?.createTime ?? now))
+  }
+
+  /** Who may not write to some people alone writes openly. */
+  function audienceOf(request: FastifyRequest<Body>, quorlID: number, former?: PostRow): 0 | 1 | 2 {
+    const wish = request.body.public
+    if (wish === 2 || wish === former?.readPublic) return wish
+    return wish === 0 && hasRight(db, sessionOf(request).userID, quorlID, module, 'private') ? 0 : 1
+  }
+
+  function requirePeople({ body }: FastifyRequest<Body>, quorlID: number) {
+    if (body.public === 2 || body.type === 'TEMPLATE') return
+    const isSomebody = db.get(
+      `SELECT 1 FROM groups WHERE quorlID = ?1 AND ID IN (SELECT value FROM json_each(?2))
+       UNION ALL SELECT 1 FROM memberships WHERE quorlID = ?1 AND userID IN (SELECT value FROM json_each(?3))`,
       quorlID,
-      userID,
-      unixNow(),
-    ).lastInsertRowid
+      JSON.stringify((body.groupRecipients ?? []).map(Number)),
+      JSON.stringify((body.recipients ?? []).map(Number)),
+    )
+    if (!isSomebody) throw new Refusal(400, 'Please choose who may read this')
+  }
 
-  app.post<Body>('/news/create', { bodyLimit: 2 * longestText, schema }, request => {
-    requireRight(request, request.body.quorlID, 'news', 'write')
-    return save(request, 0)
-  })
+  const create = (request: FastifyRequest<Body>) => {
+    const quorlID = requireRight(request, request.body.quorlID, module, 'write')
+    requirePeople(request, quorlID)
+    return save(request)
+  }
 
-  app.post<Body & { Params: { ID: Id } }>('/news/change/:ID', { bodyLimit: 2 * longestText, schema }, request => {
-    const entry = openEntry(request, { kind: 'news', ID: Number(request.params.ID), dayID: 0 })
+  const change = (request: FastifyRequest<Body>, ID: Id) => {
+    const entry = openEntry(request, { kind, ID: Number(ID), dayID: 0 })
     if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
-    // A post stays where its comments and readers are.
-    request.body.quorlID = entry.quorlID
-    return save(request, entry.ID)
-  })
+    requirePeople(request, entry.quorlID)
+    return save(request, postRow(db, entry.ID)!)
+  }
+
+  const options = { bodyLimit: 2 * longestText, schema: { body: postForm } }
+  app.post<Body>(`/${path}/create`, options, create)
+  app.post<Body & { Params: { ID: Id } }>(`/${path}/change/:ID`, options, request => change(request, request.params.ID))
 }

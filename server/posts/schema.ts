@@ -20,3 +20,50 @@ export const newsSchema = `
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX newsOfGroup ON newsRecipients (groupID);
 `
+
+/** News, ideas and handovers. */
+export const postsSchema = `
+  CREATE TABLE posts (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    kind TEXT NOT NULL,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    text TEXT NOT NULL,
+    readPublic INTEGER NOT NULL, -- 2 for everybody in the quorl, else for the recipients
+    recipientEdit INTEGER NOT NULL DEFAULT 0,
+    tags TEXT NOT NULL DEFAULT '', -- separated by commas
+    isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
+    isDraft INTEGER NOT NULL DEFAULT 0,
+    templateID INTEGER,
+    createrID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL, -- when it is published
+    lastAction INTEGER NOT NULL, -- the last change or comment
+    isTold INTEGER NOT NULL DEFAULT 1, -- 0 until people hear of one that is published later
+    endTime INTEGER, -- from then on it stands in everybody's archive
+    options TEXT NOT NULL DEFAULT '{}' -- JSON: how its end was chosen, and what one kind has alone
+  ) STRICT;
+  -- One for each order of the lists.
+  CREATE INDEX postsByAction ON posts (kind, isTemplate, lastAction, ID);
+  CREATE INDEX postsByCreation ON posts (kind, isTemplate, createTime, ID);
+  CREATE INDEX postsOfQuorl ON posts (quorlID);
+  CREATE INDEX postsToTell ON posts (createTime) WHERE isTold = 0;
+
+  CREATE TABLE postRecipients (
+    postID INTEGER NOT NULL REFERENCES posts ON DELETE CASCADE,
+    userID INTEGER REFERENCES users ON DELETE CASCADE,
+    groupID INTEGER REFERENCES groups ON DELETE CASCADE,
+    isReader INTEGER NOT NULL DEFAULT 0, -- may read it without being addressed
+    CHECK ((userID IS NULL) != (groupID IS NULL))
+  ) STRICT;
+  CREATE INDEX recipientsOfPost ON postRecipients (postID);
+  CREATE INDEX postsOfRecipient ON postRecipients (userID) WHERE userID IS NOT NULL;
+  CREATE INDEX postsOfGroup ON postRecipients (groupID) WHERE groupID IS NOT NULL;
+
+  -- News keep their numbers, and none is given out twice.
+  INSERT INTO sqlite_sequence (name, seq) SELECT 'posts', seq FROM sqlite_sequence WHERE name = 'news';
+  INSERT INTO posts (ID, kind, quorlID, title, text, readPublic, recipientEdit, tags, createrID, createTime, lastAction)
+    SELECT ID, 'news', quorlID, title, text, readPublic, recipientEdit, tags, createrID, createTime, lastAction FROM news;
+  INSERT INTO postRecipients (postID, groupID) SELECT newsID, groupID FROM newsRecipients;
+  DROP TABLE newsRecipients;
+  DROP TABLE news;
+`

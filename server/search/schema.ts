@@ -55,3 +55,9 @@ export const searchSchema = `
   INSERT INTO searchChanges
     SELECT 'user', ID FROM users UNION ALL SELECT 'news', ID FROM news UNION ALL SELECT 'task', ID FROM tasks;
 `
+
+export const postsInSearch = followedBySearch(
+  'posts',
+  'title, text, tags, createTime, isTemplate',
+  row => `VALUES (${row}.kind, ${row}.ID)`,
+)

@@ -91,7 +91,8 @@ test('shows nobody what she may not read', async () => {
     ['works in both houses', ann, [...everything, 'Party in Park']],
     ['is kept out of tasks', dora, ['Party Fox', 'Party for all'], () => lock('noTasks')],
     ['is kept out of news', dora, ['Party Fox', 'Party list'], () => lock('noNews')],
-    ['is kept out of the list of members', dora, ['Party list', 'Party for all'], () => lock('external,noMembers')],
+    ['is kept out of the list of members', dora, ['Party list', 'Party for all'], () => lock('noMembers')],
+    ['comes from outside', dora, ['Party for all'], () => lock('external,noMembers')],
     ['is outside of one', ann, everything, () => db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]' WHERE ID = 2`)],
   ]
   for (const [why, who, expected, change] of cases) {
@@ -116,7 +117,7 @@ test('narrows, orders and goes on without a gap', async () => {
   }
   app.db.run('UPDATE quorls SET tmTools = ? WHERE ID = 1', JSON.stringify([tool]))
   await create('Lamp left behind', { editOptions: { type: 'LOST_1' } })
-  app.db.run('UPDATE news SET createTime = createTime - ? WHERE title = ?', 9 * day, 'Lamps are in')
+  app.db.run('UPDATE posts SET createTime = createTime - ? WHERE title = ?', 9 * day, 'Lamps are in')
   const date = (days: number) =>
     new Date((unixNow() + days * day) * 1000).toISOString().slice(0, 10).split('-').reverse().join('.')
 

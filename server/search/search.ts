@@ -3,9 +3,9 @@ import { allAreas, searchNumberOf } from '../../api/entryTypes.ts'
 import type { SearchRequest } from '../../api/search.ts'
 import type { Database } from '../core/database.ts'
 import { visibleQuorls } from '../core/directory.ts'
-import { momentOf, readDay } from '../core/localTime.ts'
 import { timezoneOf } from '../core/people.ts'
-import { id, record, text, textOrNull } from '../core/schemas.ts'
+import { periodOf } from '../core/period.ts'
+import { idOrNothing, record, text, textOrNull } from '../core/schemas.ts'
 import type { Session } from '../core/sessions.ts'
 import { toolsOf } from '../core/tools.ts'
 import { findPlaces } from './find.ts'
@@ -20,7 +20,7 @@ export const searchRequest = record(
     q: text(1000),
     type: word,
     first: word,
-    quorlID: { anyOf: [id, { type: 'null' }, { const: '' }] },
+    quorlID: idOrNothing,
     sort: textOrNull(20),
     periodStart: textOrNull(20),
     periodEnd: textOrNull(20),
@@ -74,14 +74,4 @@ function listOf(db: Database, type: Id): string {
   const [area] = allAreas.find(([, { search }]) => isMeant(search)) ?? []
   if (area) return area === 'task' ? 'tasks' : area
   return toolsOf(db).find(tool => isMeant(searchNumberOf(tool)))?.v2_tasks_type ?? 'none'
-}
-
-/** From the first day's midnight to that after the last one. */
-function periodOf(timezone: string, { periodStart, periodEnd }: Pick<SearchRequest, 'periodStart' | 'periodEnd'>) {
-  const [start, end] = [readDay(periodStart), readDay(periodEnd)]
-  const midnight = (day: number) => momentOf({ day, seconds: 0 }, timezone)
-  return {
-    start: start === undefined ? undefined : midnight(start),
-    end: end === undefined ? undefined : midnight(end + 1),
-  }
 }

@@ -1,9 +1,10 @@
+import { foldWords } from '../../api/words.ts'
 import type { Database } from '../core/database.ts'
 import { findKind } from '../entries/entryKinds.ts'
 import { plainText } from '../entries/richText.ts'
 import { findPeople } from './people.ts'
 import type { Findable } from '../entries/searchable.ts'
-import { allSpellings, endingsOf, foldWords } from './words.ts'
+import { allSpellings, endingsOf } from './words.ts'
 
 /** So many entries of one second have a place in the order of time. */
 const perSecond = 2 ** 20

@@ -2,21 +2,27 @@ import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import type { CommentAnswer, CommentRecord, CommentSubject } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
+import { areas } from '@api/entryTypes.ts'
+import { postWords, type PostKind, type PostPath } from '@api/posts.ts'
 import { uploads, type UploadOptions } from '../uploads/uploads.ts'
 import { commentDraft } from './commentDraft.ts'
+
+const taskFiles = 'tasks/attachement'
+const posts = (Object.keys(postWords) as PostKind[]).map(kind => {
+  const { path } = postWords[kind]
+  return [path, { files: `${path}/attachement`, exclusionState: areas[kind].lock }] as const
+})
 
 /**
  * By the first word of their paths: where the files of comments go, and which state of membership keeps people out, so
  * that nobody mentions them.
  */
 export const commentKinds = {
-  tasks2: { files: 'tasks/attachement', exclusionState: 'noTasks' },
-  calendar: { files: 'tasks/attachement', exclusionState: 'noCalendar' },
-  news: { files: 'news/attachement', exclusionState: 'noNews' },
-  ideas: { files: 'ideas/attachement', exclusionState: 'noIdeas' },
-  handover: { files: 'handover/attachement', exclusionState: 'noHandovers' },
-  housekeeping: { files: 'tasks/attachement', exclusionState: undefined },
-  moments: { files: 'moments/attachement', exclusionState: 'noMoments' },
+  tasks2: { files: taskFiles, exclusionState: areas.task.lock },
+  calendar: { files: taskFiles, exclusionState: areas.calendar.lock },
+  housekeeping: { files: taskFiles, exclusionState: undefined },
+  moments: { files: 'moments/attachement', exclusionState: areas.moment.lock },
+  ...(Object.fromEntries(posts) as Record<PostPath, (typeof posts)[number][1]>),
 }
 
 export type CommentKind = keyof typeof commentKinds

@@ -1,0 +1,150 @@
+import type { AttachmentPool, AttachmentRecord, UploadTicket } from './attachments.ts'
+import type { CommentPool } from './comments.ts'
+import type { Answer, Flag, Id } from './common.ts'
+import type { Area } from './entryTypes.ts'
+
+/** The words by which one kind of post goes over the wire. */
+interface PostWords {
+  /** The first word of its paths. */
+  path: string
+  /** The key of a list's answer; a single post stands under the kind itself. */
+  list: string
+  hasLikes?: true
+  /** Each person can put it away, and it can end by itself. */
+  hasArchive?: true
+}
+
+export const postWords = {
+  news: { path: 'news', list: 'news', hasLikes: true, hasArchive: true },
+} as const satisfies { [Kind in Area]?: PostWords }
+
+export type PostKind = keyof typeof postWords
+export type PostPath = (typeof postWords)[PostKind]['path']
+/** For whoever looks one up: not each has all of it. */
+export const wordsOfPost = (kind: PostKind): PostWords & { path: PostPath } => postWords[kind]
+
+/**
+ * One participant of an entry. The kinds name the same things in their own words: who she is, what she is to it
+ * ("recipient", "creater", "liker", "observer", "commenter", "ignorer", in one text), and when she first read it, 0 for
+ * not yet.
+ */
+export interface EntryRole {
+  objType?: 'projectUser'
+  recipientType?: 'projectUser' | 'user' | 'group'
+  objID?: Id
+  recipientID?: Id
+  roles?: string
+  recipientRoles?: string
+  firstReadTime?: number
+  readTime?: number
+}
+
+export interface PostRecord {
+  ID: Id
+  quorlID: Id
+  itemType: PostKind
+  title: string
+  text: string
+  /** Who may read: 0 and 1 the recipients, 2 everybody in the quorl. */
+  readPublic: 0 | 1 | 2
+  recipientEdit: Flag
+  /** Separated by commas. */
+  tags: string
+  /** "TEMPLATE" when it only holds the content of a template or a draft. */
+  type?: 'TEMPLATE'
+  templateID?: Id
+  attachementPoolID: Id
+  attachementPool?: AttachmentPool
+  /** In lists: the first picture of the text. */
+  attachements?: AttachmentRecord[]
+  createrID: Id
+  /** When it is published. */
+  createTime: number
+  lastChange?: number
+  recipients: { recipientType: 'user' | 'group'; recipientID: Id }[]
+  /** Groups that may read it without being addressed. */
+  additionalReaders?: { recipientType: 'group'; recipientID: Id }[]
+  roles: EntryRole[]
+  new: '0' | '1'
+  previousReadTime: number | false
+  hasArchived?: boolean
+  /** How it ends by itself. */
+  deactivate?: PostEnd
+  deactivateOn?: number
+  deactivateActivity?: number
+  /** In days. */
+  deactivateTime?: number
+  commentCount: number
+  likeCount?: number
+  fileCount?: number
+  /** How many of the recipients have read it; for those who answer for it. */
+  read?: number
+  recipientCount?: number
+  /** With the post itself, not in lists. */
+  commentPool?: CommentPool
+}
+
+export type PostEnd = '' | 'datetime' | 'activity' | 'time'
+
+/** POST {path}.json. Each kind has sorts and filters of its own besides. */
+export interface PostListRequest {
+  /** "/mine", "/mine/byMe", "/all", "/myArchive", "/unpublished" ... */
+  filter?: string
+  sort?: string
+  quorlID?: Id
+  userID?: Id
+  otherUserID?: Id
+  groupID?: Id
+  /** "DD.MM.YYYY", or "@" and unix seconds. */
+  periodStart?: string | null
+  periodEnd?: string | null
+  unreadOnly?: Flag
+  singleItem?: Flag
+  ID?: Id
+  first?: Id
+}
+
+export type PostList = Answer & { next?: Id; showMore: boolean } & Record<string, unknown>
+
+export type PostRight = 'edit' | 'delete' | 'ignore' | 'extract' | 'close' | 'comment' | 'prepare'
+
+/** GET {path}.json/{ID} */
+export type PostAnswer = Answer & {
+  attachements?: AttachmentRecord[]
+  currentUserRights?: Record<PostRight, boolean>
+  updateHistory?: { userID: Id; timestamp: number }[]
+  /** 1 while somebody else edits. */
+  isLocked?: Flag
+} & { [Kind in PostKind]?: PostRecord }
+
+/** POST {path}/create and {path}/change/{ID} */
+export interface SavePostRequest {
+  public: -1 | 0 | 1 | 2
+  title: string
+  text: string
+  quorlID: Id
+  recipients?: Id[]
+  groupRecipients?: Id[]
+  /** Groups that may read it besides. */
+  groupsAllowed?: Id[]
+  recipientEdit?: Flag
+  ticket?: UploadTicket | null
+  tags?: string
+  templateID?: Id | null
+  type?: 'TEMPLATE'
+  isDraft?: Flag
+  /** Nobody is notified. */
+  silent?: Flag
+  /** Without one the time stays as it is. */
+  publishTime?: 'now' | 'datetime' | 'publication'
+  publishDate?: string
+  deactivate?: PostEnd | null
+  deactivateDate?: string
+  deactivateActivity?: number | string
+  deactivateTime?: number
+}
+
+export type SavePostAnswer = Answer & { [Kind in PostKind]?: PostRecord } & {
+  /** With the error "validationFailure". */
+  dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
+}

@@ -1,0 +1,93 @@
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { activitySection } from '@/ui/activities/activitySection.ts'
+import type { Choice } from '@/ui/inputs/formFields.ts'
+import { choice, flag, order, period, person, quorl, type FilterField } from '@/ui/list/filterFields.ts'
+import type { ListDescription } from '@/ui/list/listDescription.ts'
+import type { Mark } from '@/ui/marks.ts'
+import { areas } from '@api/entryTypes.ts'
+import { wordsOfPost, type PostKind, type PostRecord } from '@api/posts.ts'
+
+/** What the list of one kind of post has of its own. */
+interface PostListing {
+  title: string
+  /** The usual one first. */
+  sorts: Choice<string>[]
+  filters?: FilterField[]
+  /** The parameter of the person whose posts are meant. */
+  person?: string
+  /** Its days travel as "@" and seconds. */
+  inSeconds?: true
+  /** What a row says of its post besides. */
+  marks?: (post: PostRecord) => Mark[]
+}
+
+const news = (): PostListing => ({
+  title: lang.t('News', 'header'),
+  sorts: [
+    { value: 'lastAction', label: lang.t('Last action', 'news') },
+    { value: 'createTime', label: lang.t('Created at', 'news') },
+    { value: 'unreadFirst', label: lang.t('Unread first', 'news') },
+  ],
+})
+
+const listings: Record<PostKind, () => PostListing> = { news }
+
+const whose = (hasArchive?: boolean) =>
+  choice({
+    name: 'filter',
+    label: lang.t('Whose', 'tasks'),
+    options: [
+      { value: '/mine', label: lang.t('Mine', 'header') },
+      { value: '/mine/byMe', label: lang.t('By me', 'tasks') },
+      { value: '/mine/forMe', label: lang.t('For me', 'tasks') },
+      { value: '/mine/withMe', label: lang.t('Observed', 'tasks') },
+      { value: '/mine/commented', label: lang.t('Commented', 'news') },
+      ...(user.isExternalUserInAllQuorls() ? [] : [{ value: '/all', label: lang.t('All', 'tasks') }]),
+      ...(hasArchive
+        ? [
+            { value: '/myArchive', label: lang.t('My archive', 'news') },
+            { value: '/unpublished', label: lang.t('Unpublished', 'news') },
+          ]
+        : []),
+    ],
+    otherwise: '/mine',
+    told: 'always',
+  })
+
+export interface PostList extends ListDescription<PostRecord> {
+  marks?: PostListing['marks']
+}
+
+export function postList(kind: PostKind): PostList {
+  const { title, sorts, filters = [], person: personID = 'userID', inSeconds, marks } = listings[kind]()
+  const { path, list, hasArchive } = wordsOfPost(kind)
+  return {
+    title,
+    marks,
+    type: kind,
+    url: `${path}.json`,
+    items: list,
+    key: ({ ID }) => String(ID),
+    module: areas[kind].module,
+    search: { listingObj: true },
+    filters: [
+      whose(hasArchive),
+      ...(hasArchive ? [flag({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })] : []),
+      ...filters,
+      order({ label: lang.t('Sort', 'news'), options: sorts, otherwise: sorts[0]!.value }),
+      quorl({
+        label: lang.t('Quorl', 'home'),
+        quorls: user.getSortedQuorls().filter(({ products }) => products.includes(areas[kind].module)),
+      }),
+      period({ inSeconds }),
+      person({ label: lang.t('Person or group', 'tasks'), names: [personID, 'groupID'], type: kind }),
+    ],
+    section: ({ createTime, lastChange = 0 }, { sort }) => {
+      if (sort === 'createTime') return activitySection({ timestamp: createTime })
+      return sort === 'lastAction' ? activitySection({ timestamp: lastChange }) : ''
+    },
+    empty: lang.t('Nothing has been written here yet.', 'news'),
+    rowHeight: 96,
+  }
+}

@@ -1,0 +1,18 @@
+import type { PostDescription } from './postDescription.ts'
+
+export const news: PostDescription = {
+  kind: 'news',
+  sorts: {
+    lastAction: 'lastAction DESC',
+    createTime: 'createTime DESC',
+    createTimeDesc: 'createTime DESC',
+    unreadFirst: `EXISTS (SELECT 1 FROM entryReaders
+      WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = $reader AND readTime) , lastAction DESC`,
+  },
+  role: ({ userID, words, firstReadTime }) => ({
+    objType: 'projectUser',
+    objID: userID,
+    roles: words.join(' '),
+    firstReadTime,
+  }),
+}

@@ -1,0 +1,62 @@
+import type { SavePostRequest } from '../../api/posts.ts'
+import { readMoment } from '../core/period.ts'
+import { id, record, text, textOrNull } from '../core/schemas.ts'
+import { day } from '../core/time.ts'
+import { hasContent } from '../entries/richText.ts'
+import type { PostOptions } from './rows.ts'
+
+export const longestText = 1_000_000
+const longestTitle = 255
+
+const people = { type: 'array', items: id, maxItems: 1000 }
+/** What comes from the forms. */
+export const postForm = record(
+  { public: { enum: [-1, 0, 1, 2] }, title: text(10_000), text: text(longestText), quorlID: id },
+  {
+    recipients: people,
+    groupRecipients: people,
+    groupsAllowed: people,
+    ticket: textOrNull(200),
+    tags: text(5000),
+    templateID: { anyOf: [id, { type: 'null' }] },
+    type: text(20),
+    publishTime: { enum: ['now', 'datetime', 'publication', null] },
+    publishDate: textOrNull(50),
+    deactivate: { enum: ['', 'datetime', 'activity', 'time', null] },
+    deactivateDate: textOrNull(50),
+    deactivateActivity: { anyOf: [id, { type: 'null' }] },
+    deactivateTime: { type: 'number', minimum: 0, maximum: 10_000, nullable: true },
+  },
+)
+
+export const isSet = (flag: unknown) => flag === true || Number(flag) === 1
+
+/** What the form marks as wrong. A draft may lack anything. */
+export function wrongFields({ title, text, tags = '', type }: SavePostRequest, hasFiles: boolean) {
+  const isContent = type === 'TEMPLATE'
+  const fields = [
+    { name: 'title' as const, valid: (isContent || !!title.trim()) && title.length <= longestTitle },
+    { name: 'text' as const, valid: isContent || hasFiles || hasContent(text) },
+    { name: 'tags' as const, valid: tags.split(',').every(tag => tag.length <= 100) },
+  ]
+  return fields.filter(field => !field.valid)
+}
+
+/** How the post ends by itself, and when, as far as that is known already. */
+export function endOf(
+  { deactivate, deactivateActivity, deactivateTime, ...request }: SavePostRequest,
+  zone: string,
+  from: number,
+) {
+  const options = (more: PostOptions = {}): PostOptions => ({ deactivate: deactivate || undefined, ...more })
+  switch (deactivate) {
+    case 'datetime':
+      return { options: options(), endTime: readMoment(request.deactivateDate, zone) ?? null }
+    case 'activity':
+      return { options: options({ deactivateActivity: Number(deactivateActivity) }), endTime: null }
+    case 'time':
+      return { options: options({ deactivateTime }), endTime: from + Math.round((deactivateTime ?? 0) * day) }
+    default:
+      return { options: options(), endTime: null }
+  }
+}

@@ -1,0 +1,93 @@
+import { wordsOfPost, type PostKind } from '../../api/posts.ts'
+import type { Database } from '../core/database.ts'
+import { unixNow } from '../core/time.ts'
+import type { Entry } from '../entries/entry.ts'
+import type { EntryKind } from '../entries/entryKind.ts'
+import { plainText } from '../entries/richText.ts'
+import type { PostDescription } from './postDescription.ts'
+import { listRecords } from './records.ts'
+import { mayReadPost, partIn, postRights } from './rights.ts'
+import { optionsOf, postRow, type PostRow } from './rows.ts'
+
+export const mayRead = (db: Database, ID: number, reader: number): boolean =>
+  db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${mayReadPost}`, { ID, reader }).length > 0
+
+export const postEntry = (db: Database, post: PostRow): Entry => {
+  const { kind, ID, quorlID, title, createrID, createTime } = post
+  return {
+    kind,
+    ID,
+    dayID: 0,
+    itemType: kind,
+    quorlID,
+    title,
+    createrID,
+    createTime,
+    mayRead: userID => mayRead(db, ID, userID),
+    rights: userID => postRights(post, partIn(db, post, userID)),
+    takesPart: () => [createrID],
+  }
+}
+
+/** What comments, files, notices and the search know of the posts of a kind. */
+export function postKind(description: PostDescription): EntryKind {
+  const { kind } = description
+  const { path } = wordsOfPost(kind)
+  return {
+    name: kind,
+    commentBase: `${path}/comments`,
+    attachmentBase: `${path}/attachement`,
+    reactionBase: `${path}/reactions`,
+    search: {
+      findables: (db, IDs) =>
+        db
+          .all<PostRow>(
+            `SELECT * FROM posts WHERE kind = ? AND isTemplate = 0 AND ID IN (SELECT value FROM json_each(?))`,
+            kind,
+            JSON.stringify(IDs),
+          )
+          .map(({ ID, quorlID, createTime, title, tags, text }) => ({
+            ID,
+            dayID: 0,
+            quorlIDs: [quorlID],
+            list: kind,
+            time: createTime,
+            title,
+            codes: [`#${ID}`],
+            names: tags.split(','),
+            texts: [plainText(text)],
+          })),
+      listRecords: (db, userID, entries) =>
+        listRecords(
+          db,
+          description,
+          entries.map(({ ID }) => postRow(db, ID)!),
+          userID,
+        ),
+    },
+
+    find(db, ID) {
+      const post = postRow(db, ID)
+      return post?.kind === kind ? postEntry(db, post) : undefined
+    },
+    commented: (db, { ID }) => countActivity(db, postRow(db, ID)!),
+  }
+}
+
+/** After so many comments some posts are over. */
+function countActivity(db: Database, post: PostRow) {
+  const { deactivate, deactivateActivity } = optionsOf(post)
+  const { count } = db.get<{ count: number }>(
+    `SELECT count(*) AS count FROM comments JOIN commentThreads ON commentThreads.ID = threadID
+     WHERE kind = ? AND entryID = ?`,
+    post.kind as PostKind,
+    post.ID,
+  )!
+  const isOver = deactivate === 'activity' && count >= Number(deactivateActivity)
+  db.run(
+    'UPDATE posts SET lastAction = ?1, endTime = iif(?2 AND endTime IS NULL, ?1, endTime) WHERE ID = ?3',
+    unixNow(),
+    isOver ? 1 : 0,
+    post.ID,
+  )
+}

@@ -1,0 +1,111 @@
+import type { PostRecord } from '../../api/posts.ts'
+import { expect, test } from 'vitest'
+import { unixNow } from '../core/time.ts'
+import { openHotel } from '../testing/fixture.ts'
+import { postRights, type PostPart } from './rights.ts'
+import { tellOfPublished } from './tell.ts'
+
+const post = { public: 2, title: 'Pool', text: '<p>Closed</p>', quorlID: 1 }
+
+test('says what is wrong with a post, and who may write one', async () => {
+  const hotel = await openHotel()
+  const ann = hotel.enter(1)
+  const save = async (fields: object, who = ann) =>
+    (await hotel.post('/news/create', { ...post, ...fields }, who)).json()
+  const invalid = await save({ title: ' ', text: '<p><br></p>', tags: 'x'.repeat(101) })
+  expect(invalid.dataValidation.fields.map((field: { name: string }) => field.name)).toEqual(['title', 'text', 'tags'])
+  expect((await save({ public: 1 })).error).toMatch('who may read')
+  // A group of another quorl is nobody here.
+  expect((await save({ public: 1, groupRecipients: [2] })).success).toBe(false)
+  for (const [who, quorlID] of [
+    [hotel.enter(2), 1],
+    [hotel.enter(3), 1],
+  ] as const) {
+    expect((await save({ quorlID }, who)).success).toBe(false)
+  }
+  expect((await save({})).news).toMatchObject({ title: 'Pool', new: '0', recipientCount: 3 })
+})
+
+test('lists show each person her own', async () => {
+  const hotel = await openHotel()
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const IDs: Record<string, number> = {}
+  for (const [title, fields] of Object.entries({
+    all: {},
+    kitchen: { public: 1, groupRecipients: [3] },
+    admins: { public: 1, groupRecipients: [1] },
+  })) {
+    IDs[title] = (await hotel.post('/news/create', { ...post, ...fields, title }, ann)).json().news.ID
+  }
+  const list = async (body: object, who = ben) => {
+    const { news } = (await hotel.post('/news.json', body, who)).json()
+    return news.map(({ title }: PostRecord) => title)
+  }
+  const mark = (word: string, ID: number) => hotel.get(`/news/${word}/${ID}`, ben)
+  await hotel.get(`/news.json/${IDs.kitchen}`, ben)
+  expect(await list({ filter: '/all' })).toEqual(['kitchen', 'all'])
+  expect(await list({ filter: '/mine/byMe' })).toEqual([])
+  expect(await list({ filter: '/mine/byMe' }, ann)).toEqual(['admins', 'kitchen', 'all'])
+  expect(await list({ unreadOnly: '1' })).toEqual(['all'])
+  expect(await list({ singleItem: 1, ID: IDs.admins })).toEqual([])
+  await mark('markUnread', IDs.kitchen!)
+  await mark('archive', IDs.all!)
+  expect([await list({ unreadOnly: true }), await list({ filter: '/myArchive' })]).toEqual([['kitchen'], ['all']])
+
+  expect((await mark('delete', IDs.kitchen!)).statusCode).toBe(403)
+  await hotel.get(`/news/like?newsID=${IDs.kitchen}`, ben)
+  const { news } = (await hotel.get(`/news.json/${IDs.kitchen}`, ann)).json()
+  expect(news.roles.find((role: { objID: number }) => role.objID === 2).roles).toBe('recipient liker')
+})
+
+test('a post is there from its time on, and goes by itself', async () => {
+  const hotel = await openHotel()
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const { db } = hotel.app
+  const call = async (path: string, body: object, who = ben) => (await hotel.post(path, body, who)).json()
+  const titles = async (filter: string, who = ben) =>
+    (await call('/news.json', { filter }, who)).news.map(({ title }: PostRecord) => title)
+  const noticesOf = async (who: typeof ben) => (await call('/notifications.json', {}, who)).notifications.length
+
+  const later = { publishTime: 'datetime', publishDate: '01.02.2099 08:00', deactivate: 'time', deactivateTime: 2 }
+  const { news } = await call('/news/create', { ...post, ...later }, ann)
+  expect([await titles('/all'), await titles('/unpublished', ann), await noticesOf(ben)]).toEqual([[], ['Pool'], 0])
+  expect((await hotel.get(`/news.json/${news.ID}`, ben)).statusCode).toBe(403)
+
+  db.run('UPDATE posts SET createTime = ? WHERE ID = ?', unixNow() - 60, news.ID)
+  tellOfPublished(db)
+  tellOfPublished(db)
+  expect([await titles('/all'), await noticesOf(ben)]).toEqual([['Pool'], 1])
+
+  await call(`/news/change/${news.ID}`, { ...post, deactivate: 'activity', deactivateActivity: 1 }, ann)
+  expect(await titles('/mine')).toEqual(['Pool'])
+  await call('/news/comments/create', { subjectID: news.ID, text: 'Nice', contentType: 'text/plain' })
+  expect([await titles('/mine'), await titles('/myArchive')]).toEqual([[], ['Pool']])
+})
+
+test('a form that is sent again after a lost answer makes one post', async () => {
+  const hotel = await openHotel()
+  const ann = hotel.enter(1)
+  await hotel.post('/news/create', post, ann)
+  await hotel.post('/news/create', post, ann)
+  expect((await hotel.post('/news.json', { filter: '/all' }, ann)).json().news).toHaveLength(1)
+})
+
+const nobody: PostPart = { isCreater: false, isAdmin: false, isRecipient: false, writes: false, prepares: false }
+test.each<[who: string, Partial<PostPart>, recipientEdit: 0 | 1, can: string]>([
+  ['a reader', { isRecipient: true }, 0, 'comment'],
+  ['its author', { isCreater: true }, 0, 'comment edit delete close'],
+  ['an administrator', { isAdmin: true }, 0, 'comment edit delete close'],
+  [
+    'a recipient who writes herself, where recipients edit',
+    { isRecipient: true, writes: true },
+    1,
+    'comment edit close',
+  ],
+  ['one who only reads there', { isRecipient: true }, 1, 'comment'],
+  ['one who is not addressed', { writes: true }, 1, 'comment'],
+])('what %s can do with a post', (_who, part, recipientEdit, can) => {
+  const rights = Object.entries(postRights({ recipientEdit }, { ...nobody, ...part }))
+  const isOwnAffair = (right: string) => ['ignore', 'prepare', 'extract'].includes(right)
+  expect(rights.flatMap(([right, has]) => (has && !isOwnAffair(right) ? right : [])).join(' ')).toBe(can)
+})

@@ -1,0 +1,70 @@
+import { areaInfo } from '../../api/entryTypes.ts'
+import { postWords, type PostKind, type PostRight } from '../../api/posts.ts'
+import type { Database } from '../core/database.ts'
+import { adminOf, hasRight, isAdmin } from '../core/rights.ts'
+import type { PostRow } from './rows.ts'
+
+/** SQL that tells whether a post is addressed to this person, or may be read by her without that. */
+export const reaches = (person: string, also = 'isReader = 0') => `(
+  readPublic = 2 OR EXISTS (
+    SELECT 1 FROM postRecipients LEFT JOIN groupMembers USING (groupID)
+    WHERE postID = posts.ID AND ${also} AND ${person} IN (postRecipients.userID, groupMembers.userID)))`
+
+const locks = (Object.keys(postWords) as PostKind[]).map(kind => `WHEN '${kind}' THEN '%,${areaInfo(kind).lock},%'`)
+const isMember = `EXISTS (
+  SELECT 1 FROM memberships
+  WHERE memberships.quorlID = posts.quorlID AND userID = $reader AND isActivated != '0'
+    AND ',' || states || ',' NOT LIKE CASE kind ${locks.join(' ')} END)`
+
+const answersForIt = `(createrID = $reader OR ${adminOf('posts.quorlID').replaceAll('?1', '$reader')})`
+
+/** SQL that tells whether person $reader may read a row of `posts`. */
+export const mayReadPost = `(
+  ${isMember} AND CASE
+    WHEN isDraft THEN createrID = $reader
+    WHEN isTemplate THEN 1
+    WHEN createTime > unixepoch() THEN ${answersForIt}
+    ELSE ${answersForIt} OR ${reaches('$reader', 'true')}
+  END)`
+
+/** What somebody is to a post. */
+export interface PostPart {
+  isCreater: boolean
+  isAdmin: boolean
+  isRecipient: boolean
+  /** Writes posts of this kind herself. */
+  writes: boolean
+  /** May have posts published later. */
+  prepares: boolean
+}
+
+export function partIn(db: Database, post: PostRow, userID: number): PostPart {
+  const { ID, kind, quorlID, createrID } = post
+  const module = areaInfo(kind).rights[0]!
+  return {
+    isCreater: createrID === userID,
+    isAdmin: isAdmin(db, userID, quorlID),
+    isRecipient: !!db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${reaches('$userID')}`, { ID, userID }).length,
+    writes: hasRight(db, userID, quorlID, module, 'write'),
+    prepares: hasRight(db, userID, quorlID, module, 'prepare'),
+  }
+}
+
+/** What a reader may do beyond reading. */
+export function postRights(
+  { recipientEdit }: Pick<PostRow, 'recipientEdit'>,
+  part: PostPart,
+): Record<PostRight, boolean> {
+  const answersForIt = part.isCreater || part.isAdmin
+  const edit = answersForIt || (!!recipientEdit && part.isRecipient && part.writes)
+  return {
+    comment: true,
+    edit,
+    delete: answersForIt,
+    close: edit,
+    ignore: true,
+    // There is no paper for posts yet.
+    extract: false,
+    prepare: part.prepares,
+  }
+}

@@ -1,0 +1,46 @@
+import type { PostEnd, PostKind } from '../../api/posts.ts'
+import type { Database } from '../core/database.ts'
+
+export interface PostRow {
+  ID: number
+  kind: PostKind
+  quorlID: number
+  title: string
+  text: string
+  readPublic: 0 | 1 | 2
+  recipientEdit: 0 | 1
+  tags: string
+  isTemplate: 0 | 1
+  isDraft: 0 | 1
+  templateID: number | null
+  createrID: number
+  createTime: number
+  lastAction: number
+  isTold: 0 | 1
+  endTime: number | null
+  options: string
+}
+
+/** What no list is ordered by. */
+export interface PostOptions {
+  deactivate?: PostEnd
+  deactivateActivity?: number
+  /** In days. */
+  deactivateTime?: number
+  /** Of the form that it came from, as a hash. */
+  ticket?: string
+  [ownField: string]: unknown
+}
+
+export const postRow = (db: Database, ID: number) => db.get<PostRow>('SELECT * FROM posts WHERE ID = ?', ID)
+
+export const optionsOf = ({ options }: Pick<PostRow, 'options'>): PostOptions => JSON.parse(options)
+
+export interface RecipientRow {
+  userID: number | null
+  groupID: number | null
+  isReader: 0 | 1
+}
+
+export const recipientRows = (db: Database, postID: number) =>
+  db.all<RecipientRow>('SELECT userID, groupID, isReader FROM postRecipients WHERE postID = ?', postID)

@@ -1,0 +1,117 @@
+import type { Answer, Id } from '../../api/common.ts'
+import { wordsOfPost, type PostAnswer } from '../../api/posts.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record } from '../core/schemas.ts'
+import { commentPool } from '../entries/commentPool.ts'
+import type { Entry } from '../entries/entry.ts'
+import { poolsOf } from '../entries/files/attachments.ts'
+import { notify } from '../entries/happenings.ts'
+import { openEntry } from '../entries/openEntry.ts'
+import { forgetEntry, markUnread, readEntry, readerRow, setReader } from '../entries/readers.ts'
+import type { PostDescription } from './postDescription.ts'
+import { postRecord } from './records.ts'
+import { partIn, postRights } from './rights.ts'
+import { postRow } from './rows.ts'
+
+type One = { Params: { ID: Id } }
+
+/** A single post, and what people make of it. */
+export function singlePosts(app: FastifyInstance, description: PostDescription) {
+  const { db } = app
+  const { kind } = description
+  const { path, hasLikes, hasArchive } = wordsOfPost(kind)
+  const [chosen, liked] = [`${kind}List`, `${kind}ID`]
+  const open = (request: FastifyRequest, ID: Id) => openEntry(request, { kind, ID: Number(ID), dayID: 0 })
+  const rightsIn = (request: FastifyRequest, { ID }: Entry) => {
+    const post = postRow(db, ID)!
+    return postRights(post, partIn(db, post, sessionOf(request).userID))
+  }
+
+  app.get<One & { Querystring: { background?: string } }>(`/${path}.json/:ID`, (request): PostAnswer => {
+    const { userID } = sessionOf(request)
+    const entry = open(request, request.params.ID)
+    const previousReadTime = request.query.background
+      ? readerRow(db, entry, userID)?.readTime || false
+      : readEntry(db, entry, userID)
+    const post = postRecord(db, description, postRow(db, entry.ID)!, userID)
+    return {
+      success: true,
+      [kind]: { ...post, previousReadTime, commentPool: commentPool(db, entry, userID) },
+      attachements: poolsOf(db, entry).get('')?.attachements ?? [],
+      currentUserRights: rightsIn(request, entry),
+      updateHistory: db.all<{ userID: number; timestamp: number }>(
+        `SELECT userID, timestamp FROM activities
+         WHERE kind = ? AND entryID = ? AND dayID = 0 AND action = 'edit' ORDER BY ID DESC`,
+        kind,
+        entry.ID,
+      ),
+    }
+  })
+
+  app.get<One>(`/${path}/delete/:ID`, { config: { changes: true } }, (request): Answer => {
+    const entry = open(request, request.params.ID)
+    if (!rightsIn(request, entry).delete) throw new Refusal(403, 'You may not delete this')
+    db.transaction(() => {
+      forgetEntry(db, entry)
+      db.run('DELETE FROM posts WHERE ID = ?', entry.ID)
+    })
+    return { success: true }
+  })
+
+  /** What people make of a post for themselves: for one by its address, for several by a list. */
+  const marks: Record<string, (entry: Entry, userID: number) => unknown> = {
+    markUnread: (entry, userID) => markUnread(db, entry, userID),
+    observe: (entry, userID) => setReader(db, entry, userID, 'isObserver', true),
+    unarchive: (entry, userID) => setReader(db, entry, userID, 'hasArchived', false),
+    ...(hasArchive && { archive: (entry, userID) => setReader(db, entry, userID, 'hasArchived', true) }),
+  }
+  for (const [word, mark] of Object.entries(marks)) {
+    app.get<One>(`/${path}/${word}/:ID`, { config: { changes: true } }, (request): Answer => {
+      mark(open(request, request.params.ID), sessionOf(request).userID)
+      return { success: true }
+    })
+    app.post<One & { Body: Record<string, Id[]> }>(
+      `/${path}/${word}/:ID`,
+      { schema: { body: record({}, { [chosen]: { type: 'array', items: id, maxItems: 1000 } }) } },
+      (request): Answer => {
+        const entries = (request.body[chosen] ?? [request.params.ID]).map(ID => open(request, ID))
+        db.transaction(() => entries.forEach(entry => mark(entry, sessionOf(request).userID)))
+        return { success: true }
+      },
+    )
+  }
+
+  for (const word of ['ignore', 'unignore']) {
+    app.post<{ Body: { id: Id } }>(`/${path}/${word}`, { schema: { body: record({ id }) } }, (request): Answer => {
+      setReader(db, open(request, request.body.id), sessionOf(request).userID, 'isIgnorer', word === 'ignore')
+      return { success: true }
+    })
+  }
+
+  if (hasLikes) {
+    app.get<{ Querystring: Record<string, Id> }>(
+      `/${path}/like`,
+      { config: { changes: true }, schema: { querystring: record({ [liked]: id }) } },
+      (request): Answer => {
+        const entry = open(request, request.query[liked]!)
+        const { userID } = sessionOf(request)
+        setReader(db, entry, userID, 'isLiker', !readerRow(db, entry, userID)?.isLiker)
+        return { success: true }
+      },
+    )
+  }
+
+  app.post<One & { Body: { unreadID: Id[] } }>(
+    `/${path}/remind/:ID/`,
+    { schema: { body: record({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
+    (request): Answer => {
+      const entry = open(request, request.params.ID)
+      if (!rightsIn(request, entry).edit) throw new Refusal(403, 'You may not remind anybody of this')
+      const readers = request.body.unreadID.map(Number).filter(ID => entry.mayRead(ID))
+      db.transaction(() => notify(db, { entry, action: 'remind', userID: sessionOf(request).userID }, readers))
+      return { success: true }
+    },
+  )
+}
