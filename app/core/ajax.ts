@@ -158,13 +158,13 @@ export class AjaxRequest {
   /** The same for a request with a body, stored for this body. */
   postc = <T>(body?: unknown) => this.cached<T>('POST', body, this.path + (JSON.stringify(body) ?? ''), true)
 
-  /** What `postc` would answer at once for this body. */
+  /** What `getc`, or `postc` with this body, would answer at once. */
   getStored = <T>(body?: unknown) => replies.getItem<T>(this.path + (JSON.stringify(body) ?? ''))
   /** Puts what is known by now in its place; nothing, for what is gone. */
   setStored = (body: unknown, answer: unknown) =>
     answer === undefined
-      ? replies.removeItem(this.path + JSON.stringify(body))
-      : replies.setItem(this.path + JSON.stringify(body), answer)
+      ? replies.removeItem(this.path + (JSON.stringify(body) ?? ''))
+      : replies.setItem(this.path + (JSON.stringify(body) ?? ''), answer)
 
   /** Gives up all requests of this object, those to come included. */
   abort = () => this.giveUp.resolve()

@@ -1,4 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
+import { dateOf, readDay } from '@api/days.ts'
 import type { DateFormatSetting } from '@api/directory.ts'
 import { formatDate } from './dates.ts'
 import { user } from './user.ts'
@@ -34,9 +35,10 @@ export const getDateTimeText = (time: Time, emptyText = '', format?: Format) =>
 /** Reads "24.12.2026", "2026-12-24" and "@" with unix seconds; the two forms of a day give its midnight here. */
 export function getDateFromText(text: string): Date | false {
   if (text.startsWith('@')) return new Date(Number(text.slice(1)) * 1000)
-  const [first = 0, month = 0, last = 0, ...more] = text.split(text.includes('.') ? '.' : '-').map(Number)
-  const [day, year] = text.includes('.') ? [first, last] : [last, first]
-  return !more.length && day && month && year ? new Date(year, month - 1, day) : false
+  const day = readDay(text)
+  if (day === undefined) return false
+  const { year, month, dayOfMonth } = dateOf(day)
+  return new Date(year, month - 1, dayOfMonth)
 }
 
 /** Unix seconds, or the empty text when there is no date. */

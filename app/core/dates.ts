@@ -1,3 +1,5 @@
+import { dayOf, type Day } from '@api/days.ts'
+
 // English on purpose: patterns read and write these names whatever the language of the app.
 const shortMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
 const shortDays = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ')
@@ -197,9 +199,9 @@ export function addMonths(date: Date, months: number): Date {
   return moved
 }
 
+/** The day of the calendar that this device shows. */
+export const localDay = (date: Date): Day =>
+  dayOf({ year: date.getFullYear(), month: date.getMonth() + 1, dayOfMonth: date.getDate() })
+
 /** Calendar days, whatever the time of day; negative when `to` lies before `from`. */
-export function dateDiffInDays(from: Date, to: Date): number {
-  // Days are always 24 hours long in UTC.
-  const midnight = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
-  return (midnight(to) - midnight(from)) / 86_400_000
-}
+export const dateDiffInDays = (from: Date, to: Date): number => localDay(to) - localDay(from)

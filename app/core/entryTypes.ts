@@ -1,8 +1,8 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { Wording } from '@api/directory.ts'
+import { areaInfo, searchNumberOf, typeOfWord, type Area, type EntryTypeName, type Lock } from '@api/entryTypes.ts'
 import type { ItemRef } from '@api/notifications.ts'
-import type { ModuleKey } from './environment.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 import { quorls, type TmTool } from './quorls.ts'
 
@@ -14,25 +14,41 @@ interface Place {
   ref: ItemRef
 }
 
-export interface EntryType {
-  /** Every word under which the server, stored settings and links name the type or its list. */
-  words: string[]
-  /** The route of its list. */
-  list: string
+/** How the app shows and opens the entries of a type. */
+interface Shown {
   /** The route of one entry; '' where there is none. */
   detail: (place: Place) => string
   /** For getIcon. */
   icon: string
   name: (count: number) => string
-  module?: ModuleKey
-  /** Its module in the table of rights. */
-  rights?: string
+}
+
+export interface EntryType extends Shown {
+  area?: Area
+  /** The route of its list. */
+  list: string
   /** The state of external people who are kept out. */
-  exclusion?: string
+  exclusion?: Lock
   /** Its number in requests of the search. */
-  searchType?: number
+  searchType?: string
   /** Its entries are named by a task and a day. */
-  byDay?: true
+  hasDays: boolean
+}
+
+const lists: Record<Exclude<Area, 'tool'>, string> = {
+  handover: '/handovers',
+  news: '/news',
+  idea: '/ideas',
+  article: '/handbooks',
+  task: '/tasks',
+  calendar: '/calendar',
+  repair: '/repair',
+  guest: '/guest',
+  housekeeping: '/housekeeping',
+  asset: '/assets',
+  ppm: '/ppm',
+  moment: '/moments',
+  user: '/user',
 }
 
 const word = (key: keyof Wording, otherwise: string) => currentGlobals.value?.wording?.[key] || otherwise
@@ -55,180 +71,101 @@ function moment({ id, ref }: Place): string {
 }
 
 const task = {
-  list: '/tasks',
   detail: ({ taskID, dayID }: Place) => `/tasks/detail/${taskID}/${dayID}`,
   name: (count: number) => (count === 1 ? lang.t('Task', 'home') : lang.t('Tasks', 'home')),
-  module: 'tasks2',
-  exclusion: 'noTasks',
-  searchType: 9,
-  byDay: true,
-} as const
+}
 
 const article = {
-  list: '/handbooks',
   icon: 'article',
   name: (count: number) => (count === 1 ? lang.t('Article', 'home') : lang.t('Articles', 'home')),
-  module: 'handbook',
-  rights: 'handbook',
-  exclusion: 'noHandbook',
-  searchType: 4,
-} as const
-
-const calendar = {
-  list: '/calendar',
-  icon: 'calendar',
-  module: 'calendar2',
-  rights: 'calendar',
-  exclusion: 'noCalendar',
-  searchType: 11,
-} as const
+}
 
 const work = {
-  list: '/housekeeping',
   icon: 'housekeeping',
   name: () => word('housekeeping', lang.t('Housekeeping', 'housekeeping')),
-  module: 'housekeeping',
-  rights: 'housekeeping',
-} as const
+}
 
-const entryTypes: EntryType[] = [
-  {
-    words: ['handover', 'handovers'],
-    list: '/handovers',
+const shown: Record<EntryTypeName, Shown> = {
+  handover: {
     detail: ({ id, ref }) => `/handover/detail/${id}${ref.info?.guestComm ? '/chat' : ''}`,
     icon: 'handover',
     name: count =>
       count === 1
         ? word('handover', lang.t('Handover', 'handover'))
         : word('handovers', lang.t('Handovers', 'handover')),
-    module: 'handovers',
-    rights: 'handover',
-    exclusion: 'noHandovers',
-    searchType: 1,
   },
-  {
-    words: ['news'],
-    list: '/news',
-    detail: ({ id }) => `/news/detail/${id}`,
-    icon: 'news',
-    name: () => lang.t('News', 'home'),
-    module: 'news',
-    rights: 'news',
-    exclusion: 'noNews',
-    searchType: 3,
-  },
-  {
-    words: ['idea', 'ideas'],
-    list: '/ideas',
+  news: { detail: ({ id }) => `/news/detail/${id}`, icon: 'news', name: () => lang.t('News', 'home') },
+  idea: {
     detail: ({ id }) => `/ideas/detail/${id}`,
     icon: 'idea',
     name: count => (count === 1 ? lang.t('Idea', 'home') : lang.t('Ideas', 'home')),
-    module: 'ideas',
-    rights: 'idea',
-    exclusion: 'noIdeas',
-    searchType: 2,
   },
-  {
-    ...article,
-    words: ['article', 'articles', 'handbook', 'handbooks'],
-    detail: ({ id }) => `/handbooks/detail/${id}`,
-  },
-  { ...article, words: ['category'], detail: ({ id }) => `/handbooks?categoryID=${id}` },
-  {
-    ...task,
-    words: ['task', 'task2', 'tasks', 'tasks2', 'TASK', 'taskEvent', 'todo', 'TODO', 'todoEvent'],
-    icon: 'tasks',
-    rights: 'tasks',
-  },
-  { ...task, words: ['walk', 'WALK', 'walkthrough'], icon: 'walk', rights: 'walkthrough' },
-  { ...task, words: ['inspection', 'INSPECTION'], icon: 'inspection', rights: 'inspection' },
-  {
-    words: ['repair', 'repairs', 'REPAIR', 'repairTool', 'repairEvent'],
-    list: '/repair',
+  article: { ...article, detail: ({ id }) => `/handbooks/detail/${id}` },
+  category: { ...article, detail: ({ id }) => `/handbooks?categoryID=${id}` },
+  task: { ...task, icon: 'tasks' },
+  walk: { ...task, icon: 'walk' },
+  inspection: { ...task, icon: 'inspection' },
+  repair: {
     detail: ({ taskID }) => `/repair/detail/${taskID}/0`,
     icon: 'repairTool',
     name: count => (count === 1 ? lang.t('Repair order', 'home') : lang.t('Repair orders', 'home')),
-    module: 'repairTool',
-    rights: 'repair',
-    exclusion: 'noRepair',
-    searchType: 10,
-    byDay: true,
   },
-  {
-    words: ['guest', 'guests', 'GUEST', 'guestRequest', 'guestRequests', 'guestEvent'],
-    list: '/guest',
+  guest: {
     detail: ({ taskID }) => `/guest/detail/${taskID}/0`,
     icon: 'guestRequest',
     name: count => (count === 1 ? lang.t('Guest Request', 'home') : lang.t('Guest Requests', 'home')),
-    module: 'guestRequest',
-    rights: 'guest',
-    exclusion: 'noGuestRequest',
-    searchType: 12,
-    byDay: true,
   },
-  {
-    ...calendar,
-    words: ['calendar', 'calendars'],
+  calendar: {
     detail: () => '/calendar',
+    icon: 'calendar',
     name: count => (count === 1 ? lang.t('Calendar', 'home') : lang.t('Calendars', 'home')),
   },
-  {
-    ...calendar,
-    words: [
-      'calendar2',
-      'calendarItem',
-      'calendarEntry',
-      'calendarEvent',
-      'CALENDAR',
-      'event',
-      // A pool has no day of its own, and its id stands where others have that of the task.
-      'appointmentPool',
-    ],
+  appointment: {
     detail: ({ id, taskID, dayID }) => `/calendar/detail/${taskID || id}/${dayID}`,
+    icon: 'calendar',
     name: count => (count === 1 ? lang.t('Appointment', 'home') : lang.t('Appointments', 'home')),
-    byDay: true,
   },
-  { ...work, words: ['housekeeping', 'qvRoutine'], detail: ({ ref }) => `${workBase(ref)}/` },
-  { ...work, words: ['qvWork', 'qvWorkGroup'], detail: ({ id, ref }) => `${workBase(ref)}/detail/${id}` },
-  { ...work, words: ['workSetting', 'label'], detail: ({ ref }) => `${workBase(ref)}/detail/${ref.workGroupID}` },
-  {
-    words: ['moment', 'moments'],
-    list: '/moments',
+  housekeeping: { ...work, detail: ({ ref }) => `${workBase(ref)}/` },
+  work: { ...work, detail: ({ id, ref }) => `${workBase(ref)}/detail/${id}` },
+  workLabel: { ...work, detail: ({ ref }) => `${workBase(ref)}/detail/${ref.workGroupID}` },
+  asset: {
+    detail: ({ id }) => `/assets/detail/${id}`,
+    icon: 'assets',
+    name: () => lang.t('Assets', 'assets'),
+  },
+  ppm: { detail: () => '/ppm', icon: 'ppm', name: () => lang.t('Preventive maintenance', 'repairs') },
+  moment: {
     detail: moment,
     icon: 'moment',
     name: count => (count === 1 ? lang.t('Moment', 'home') : lang.t('Moments', 'home')),
-    rights: 'moment',
-    exclusion: 'noMoments',
   },
-  {
-    words: ['user', 'projectUser', 'member', 'members'],
-    list: '/user',
+  user: {
     detail: ({ id, ref }) => `/user/detail/${ref.userID ?? id}`,
     icon: 'projectUser',
     name: count =>
       count === 1 ? word('user', lang.t('Member', 'home')) : word('members', lang.t('Members', 'members')),
-    rights: 'profile',
-    exclusion: 'noMembers',
-    searchType: 5,
   },
-  { words: ['quorl', 'backup'], list: '/home', detail: adminPage, icon: 'activity', name: () => '' },
-]
+}
 
-const byWord = new Map(entryTypes.flatMap(type => type.words.map(one => [one, type] as const)))
+/** What the server tells administrators of a quorl: no entry, but it can be opened. */
+const notice: EntryType = { list: '/home', detail: adminPage, icon: 'activity', name: () => '', hasDays: false }
+
+const areaFields = (area: Area) => {
+  const { lock, search } = areaInfo(area)
+  return { area, exclusion: lock, searchType: search === undefined ? undefined : String(search) }
+}
 
 const findTool = (matches: (tool: TmTool) => boolean) => Object.values(quorls.getTmTools() ?? {}).findLast(matches)
 
 /** A task tool that quorls define for themselves, as a type like the others. */
 const toolType = (tool: TmTool): EntryType => ({
-  words: [tool.key, tool.v2_tasks_type],
+  ...areaFields('tool'),
   list: `/tmTool/${tool.key}`,
   detail: ({ taskID, dayID }) => `/tmTool/${tool.key}/detail/${taskID}/${dayID}`,
   icon: tool.icon ?? '',
   name: count => (count === 1 ? tool.titleDetail : tool.titleListing) ?? tool.name,
-  rights: tool.accessedType,
-  exclusion: 'noGlitch',
-  searchType: tool.v2_tasks_type === 'TOOL1' ? 14 : undefined,
-  byDay: true,
+  searchType: searchNumberOf(tool),
+  hasDays: true,
 })
 
 /**
@@ -237,8 +174,12 @@ const toolType = (tool: TmTool): EntryType => ({
  */
 export function entryType(itemType = '', info?: ItemRef['info']): EntryType | undefined {
   const plain = itemType.replace('_TEMPLATE', '')
-  const known = byWord.get(plain)
-  if (known) return known
+  const known = typeOfWord(plain)
+  if (known) {
+    const { name, area, hasDays = false } = known
+    return { ...shown[name], ...areaFields(area), list: lists[area], hasDays }
+  }
+  if (plain === 'quorl' || plain === 'backup') return notice
   const tool = findTool(one =>
     plain === 'taskIDMatchDbObject' ? one.key === info?.type : one.v2_tasks_type === plain || one.key === plain,
   )

@@ -1,27 +1,15 @@
 import { settings } from '@/settings.ts'
 import type { AppOS, AppType } from '@api/common.ts'
+import { areas, moduleAreas, type AreaModule } from '@api/entryTypes.ts'
 
 export const appVersion = 62
 export const build = 300095
 /** The time zone of the server's date values. */
 export const databaseTimezone = 'Europe/Paris'
 
+export type ModuleKey = 'home' | AreaModule
 /** Every module that a quorl can switch on, in the order of the menu. */
-export const possibleModules = [
-  'home',
-  'handovers',
-  'news',
-  'ideas',
-  'handbook',
-  'tasks2',
-  'calendar2',
-  'repairTool',
-  'guestRequest',
-  'housekeeping',
-  'assets',
-  'ppm',
-] as const
-export type ModuleKey = (typeof possibleModules)[number]
+export const possibleModules: ModuleKey[] = ['home', ...moduleAreas.map(area => areas[area].module)]
 
 /** Where the server is, and for which edition the page runs. */
 export function generateAPIBase(

@@ -7,11 +7,11 @@ import type {
   WatchListRequest,
   WatchListType,
 } from '@api/activities.ts'
-import { shallowRef } from 'vue'
-import { accepted } from './accepted.ts'
+import { computed, shallowRef } from 'vue'
 import { ajax } from './ajax.ts'
+import { entryType } from './entryTypes.ts'
 import { events } from './events.ts'
-import { quorls } from './quorls.ts'
+import { shownAtOnce } from './shownAtOnce.ts'
 import { sameId } from './text.ts'
 import { whenIdle } from './whenIdle.ts'
 
@@ -36,10 +36,10 @@ const lists = {
   favList: shallowRef<MemorizedItem[]>([]),
 }
 const showOptions = shallowRef<Record<WatchListType, boolean>>({ watchList: true, favList: false })
-const failed = shallowRef(false)
+/** Why the lists could not be loaded at all. */
+const failed = shallowRef<unknown>()
 
-const taskTypes = ['todo', 'task2', 'repair', 'task', 'calendarEntry', 'guestRequest', 'walk', 'inspection']
-const isTmItem = (type: string) => taskTypes.includes(type) || quorls.getTmToolV2TasksTypes().includes(type)
+const isTmItem = (type: string) => Boolean(entryType(type)?.hasDays)
 
 const entryID = (type: string, record: MemorizableRecord) =>
   isTmItem(type) ? (record.eventID ?? record.itemID) : (record.itemID ?? record.ID)
@@ -55,7 +55,7 @@ const byReminder = (a: MemorizedItem, b: MemorizedItem) =>
 
 function take(answer: WatchListAnswer) {
   if (!answer.items) return
-  failed.value = false
+  failed.value = undefined
   lists.watchList.value = [...answer.items].sort(byReminder)
   lists.favList.value = answer.favList
   if (answer.showOptions) showOptions.value = answer.showOptions
@@ -67,17 +67,30 @@ function requestFor(type: string, record: MemorizableRecord, listType: WatchList
   return [type, { id: record.ID ?? record.itemID, listType }]
 }
 
+/** A list without this entry. */
+const others = (type: string, itemID: Id, listType: WatchListType) =>
+  lists[listType].value.filter(one => !(isSameType(type, one) && sameId(one.itemID, itemID)))
+
+function showOptionsOf(type: WatchListType) {
+  const shown = computed({
+    get: () => showOptions.value[type],
+    set: isShown => (showOptions.value = { ...showOptions.value, [type]: isShown }),
+  })
+  const request = (isShown: boolean): ShowOptionsRequest => ({ type, showOptions: isShown })
+  return shownAtOnce(shown, isShown => ajax('watchList/showOptions').post<Answer>(request(isShown)))
+}
+const changeShowOptions = { watchList: showOptionsOf('watchList'), favList: showOptionsOf('favList') }
+
 /** The two lists of entries that a person keeps for herself: the watch list, which can remind her, and the bookmarks. */
 export const memorized = {
   get: (listType: WatchListType = 'watchList') => lists[listType].value,
-  /** Whether the lists could not be loaded at all. */
-  hasFailed: () => failed.value,
+  getFailure: () => failed.value,
   async load() {
     await ajax('watchList/get')
       .getc<WatchListAnswer>(false)
       .update(take, false)
       .mistake(() => undefined, false)
-      .then(take, () => (failed.value = true))
+      .then(take, failure => (failed.value = failure))
   },
 
   getSingle: (type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') =>
@@ -106,31 +119,30 @@ export const memorized = {
     const answer = await ajax(`watchList/add/${kind}`).post<WatchListAddAnswer>(request)
     if (!answer.success || !answer.item) throw answer
     const { item } = answer
-    const others = lists[listType].value.filter(one => !(isSameType(type, one) && sameId(one.itemID, item.itemID)))
-    lists[listType].value = [item, ...others].sort(listType === 'watchList' ? byReminder : () => 0)
+    lists[listType].value = [item, ...others(type, item.itemID, listType)].sort(
+      listType === 'watchList' ? byReminder : () => 0,
+    )
     return item
   },
   /** Gone at once; back again when the server refuses. */
   async remove(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
-    const before = lists[listType].value
     const item = memorized.getSingle(type, record, listType)
-    lists[listType].value = before.filter(one => one !== item)
-    const [kind, body] = requestFor(type, { ...record, ...item?.info }, listType)
-    try {
-      await accepted(ajax(`watchList/remove/${kind}`).post<Answer>(body))
-    } catch (failure) {
-      lists[listType].value = before
-      throw failure
-    }
+    if (!item) return
+    const at = lists[listType].value.indexOf(item)
+    const [kind, body] = requestFor(type, { ...record, ...item.info }, listType)
+    const isListed = computed({
+      get: () => true,
+      set(isBack) {
+        const rest = others(type, item.itemID, listType)
+        lists[listType].value = isBack ? [...rest.slice(0, at), item, ...rest.slice(at)] : rest
+      },
+    })
+    await shownAtOnce(isListed, () => ajax(`watchList/remove/${kind}`).post<Answer>(body))(false)
   },
 
   /** Whether the options open by themselves when an entry is added. */
   getShowOptions: (listType: WatchListType = 'watchList') => showOptions.value[listType],
-  async setShowOptions(listType: WatchListType, value: boolean) {
-    showOptions.value = { ...showOptions.value, [listType]: value }
-    const request: ShowOptionsRequest = { type: listType, showOptions: value }
-    await ajax('watchList/showOptions').post<Answer>(request)
-  },
+  setShowOptions: (listType: WatchListType, value: boolean) => changeShowOptions[listType](value),
 }
 
 export function followMemorized() {

@@ -1,6 +1,6 @@
 import { inBackground } from '@/device/lifecycle.ts'
 import type { Id } from '@api/common.ts'
-import type { NotificationRecord, NotificationsAnswer, NotificationsRequest } from '@api/notifications.ts'
+import type { ItemRef, NotificationRecord, NotificationsAnswer, NotificationsRequest } from '@api/notifications.ts'
 import { shallowRef } from 'vue'
 import { ajax } from './ajax.ts'
 import { events, type AppEvents } from './events.ts'
@@ -17,10 +17,13 @@ const list = shallowRef<NotificationRecord[]>([])
 let lastNotificationID: Id = 0
 let started = -apart
 let isLoading = false
+/** Something was read or put away since the list was asked for. */
+let isOutdated = false
 let timer: ReturnType<typeof setTimeout> | undefined
 
 function change(notifications: NotificationRecord[], what: AppEvents['notificationChange']['change']) {
   list.value = notifications
+  isOutdated = what !== 'load'
   events.emit('notificationChange', { notifications, change: what })
 }
 
@@ -36,23 +39,29 @@ async function load(full = false) {
   if (inBackground.value || isLoading || now - started < apart) return
   started = now
   isLoading = true
+  isOutdated = false
   const request: NotificationsRequest = full || !lastNotificationID ? {} : { lastNotificationID }
   const answer = await ajax('notifications.json')
     .post<NotificationsAnswer>(request, false)
     .catch(() => undefined)
   isLoading = false
+  if (answer && isOutdated) {
+    started = -apart
+    return notifications.reload()
+  }
   if (answer?.success === false) empty()
   if (!answer?.success || !answer.notifications) return
   lastNotificationID = answer.lastNotificationID ?? 0
   change(answer.notifications, 'load')
 }
 
-/** Whether a notification is about the entry that was just read. */
-export function isAbout(one: NotificationRecord, read: AppEvents['itemRead']): boolean {
-  if (typeof read.itemID !== 'object') return one.itemType === read.itemType && sameId(one.itemID, read.itemID)
+/** Whether a notification, or whatever else opens an entry, is about the one that was read. */
+export function isAbout(one: ItemRef, read: AppEvents['itemRead']): boolean {
+  const { itemType = one.type, itemID = one.ID, info } = one
+  if (typeof read.itemID !== 'object') return itemType === read.itemType && sameId(itemID, read.itemID)
   const { taskID, dayID, eventID } = read.itemID
-  const sameTask = sameId(one.itemID, eventID) || sameId(one.info?.taskID, taskID)
-  return taskFamily.includes(read.itemType) && sameTask && sameId(one.info?.dayID, dayID)
+  const sameTask = sameId(itemID, eventID) || sameId(info?.taskID ?? one.taskID, taskID)
+  return taskFamily.includes(read.itemType) && sameTask && sameId(info?.dayID ?? one.dayID, dayID)
 }
 
 /** What happened on the entries that the person takes part in; fresh every minute while the app is in front. */

@@ -1,19 +1,55 @@
 import type { Answer } from '@api/common.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Section } from '@/i18n/catalog.ts'
 import { FailedReply } from './ajax.ts'
 
-type Reason = { key: string; data?: Record<string, string | number> }
+export interface Reason {
+  key: string
+  data?: Record<string, string | number>
+}
+
+/** What a refusal may hold. Some answers have their reason under a name of its own. */
+type Refused = { [Name in keyof Answer]?: unknown } & { error_msg?: unknown; hash?: string }
+
+const statusTexts: Record<number, () => string> = {
+  400: () => lang.t('Bad Request', 'errorHandler'),
+  401: () => lang.t('Unauthorized', 'errorHandler'),
+  403: () => lang.t('Forbidden', 'errorHandler'),
+  404: () => lang.t('Not Found', 'errorHandler'),
+  408: () => lang.t('Request Timeout', 'errorHandler'),
+  500: () => lang.t('Internal Server Error', 'errorHandler'),
+  503: () => lang.t('Service Unavailable', 'errorHandler'),
+  504: () => lang.t('Gateway Timeout', 'errorHandler'),
+}
+
+/** What came back, whether it was rejected as a whole reply or as its answer. */
+export function answerOf(failure: unknown): Refused {
+  const answer = failure instanceof FailedReply ? failure.data : failure
+  return typeof answer === 'object' && answer ? answer : {}
+}
+
+/** No answer came. */
+export const isOffline = (failure: unknown) => failure instanceof FailedReply && failure.status <= 0
+
+/** Why the server refused, in its own words; nothing where it gave none, or fell over the request itself. */
+export function reasonsOf(failure: unknown): Reason[] {
+  if (failure instanceof FailedReply && failure.status >= 500) return []
+  const { errors, error, error_msg } = answerOf(failure)
+  const [reasons = []] = [errors, error, error_msg].map(one => [one || []].flat()).filter(list => list.length)
+  return (reasons as (string | Reason)[]).map(one => (typeof one === 'string' ? { key: one } : one))
+}
 
 /**
- * Why something was refused, from whatever a request gave: the answer itself or the failed reply. The server gives one
- * text, several, or keys with their values; nothing is found where it gave none.
+ * Why something failed, in words for whoever wanted it. `failure` is what was thrown: a failed reply, an answer without
+ * success, or a text of the app's own.
  */
-export function refusalText(refused: unknown, section: Section): string {
-  const answer = (refused instanceof FailedReply ? refused.data : refused) as Answer | null | undefined
-  if (typeof refused === 'string') return lang.t(refused, section)
-  const reasons = [answer?.error || answer?.errors || []].flat() as (string | Reason)[]
-  return reasons
-    .map(one => (typeof one === 'string' ? lang.t(one, section) : lang.t(one.key, section, one.data)))
-    .join(' ')
+export function failureText(failure: unknown): string {
+  if (typeof failure === 'string') return lang.t(failure, 'errorHandler')
+  if (isOffline(failure)) return lang.t('No Internet Connection (offline mode)', 'errorHandler')
+  const said = reasonsOf(failure).map(({ key, data }) => lang.t(key, 'errorHandler', data))
+  const text =
+    said.join(' ') ||
+    (failure instanceof FailedReply && statusTexts[failure.status]?.()) ||
+    lang.t('Sorry, an unexpected error occured. Please try again or inform the support team.', 'errorHandler')
+  const { hash } = answerOf(failure)
+  return hash ? `${text} Hash: ${hash}` : text
 }

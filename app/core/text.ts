@@ -1,5 +1,7 @@
 import type { Id } from '@api/common.ts'
 
+export { hasValue } from '@api/common.ts'
+
 export function ucfirst(value: string | number): string {
   const text = String(value)
   return text.charAt(0).toUpperCase() + text.slice(1)
@@ -22,19 +24,9 @@ export function escapehtml(text: string): string {
   return text.replace(/[<>"']/g, character => entities[character]!)
 }
 
-/** For comparing what people type: without case, accents and more than one blank. */
-export function normalized(text: string): string {
-  return text.normalize('NFD').replace(/\p{M}/gu, '').replace(/ß/g, 'ss').toLowerCase().replace(/\s+/g, ' ').trim()
-}
-
 /** What markup says, without the markup. */
 export function plainText(markup: string): string {
   return new DOMParser().parseFromString(markup, 'text/html').body.textContent ?? ''
-}
-
-/** The server also writes "no" as the texts "0" and "false". */
-export function hasValue(value: unknown): boolean {
-  return Boolean(value) && value !== '0' && value !== 'false'
 }
 
 /** From the first to the last, both included. */

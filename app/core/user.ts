@@ -235,6 +235,8 @@ export const user = {
     if (quorlID) return Boolean(quorls.get()?.[quorlID]?.products.includes(product))
     return quorls.getArray().some(quorl => isMember(quorl) && quorl.products.includes(product))
   },
+  /** People from outside see only what concerns them. */
+  isExternalUserInAllQuorls: () => quorls.getArray().every(quorl => quorl.users[user.get()?.ID ?? '']?.isExternal),
   getGroupByName(name: string, quorl: QuorlRecord) {
     const isPublic = name === 'Admin' || name === 'MainAdmin' ? 0 : 1
     return Object.values(quorl.groups).find(one => one.name === name && Number(one.isPublic) === isPublic) ?? false

@@ -15,7 +15,7 @@ const buttons = () => {
 const asked = () => vi.waitFor(() => expect(openDialogs).toHaveLength(1))
 async function answer(id: string) {
   await asked()
-  openDialogs[0]!.close({ id })
+  openDialogs[0]!.close(id)
   await new Promise(done => setTimeout(done))
 }
 

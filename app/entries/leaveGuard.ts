@@ -45,22 +45,24 @@ function question(guarded: Guarded) {
     discard: lang.t('Discard', 'home'),
     ...guarded.words?.(),
   }
-  return confirmModal.open({
+  return confirmModal.ask({
     headline: words.headline,
     text: words.text,
     buttons: [
       { id: 'cancel', text: words.stay },
-      ...(guarded.saveDraft ? [{ id: 'draft', text: lang.t('Save draft', 'home'), kind: 'primary' as const }] : []),
+      ...(guarded.saveDraft
+        ? [{ id: 'draft' as const, text: lang.t('Save draft', 'home'), kind: 'primary' as const }]
+        : []),
       { id: 'delete', text: words.discard, kind: 'danger' },
     ],
   })
 }
 
 async function mayLeaveOne(guarded: Guarded): Promise<boolean> {
-  const answer = await question(guarded).result.catch(() => undefined)
-  if (answer?.id !== 'draft' && answer?.id !== 'delete') return false
+  const answer = await question(guarded)
+  if (answer !== 'draft' && answer !== 'delete') return false
   try {
-    await (answer.id === 'draft' ? guarded.saveDraft?.() : guarded.discard?.())
+    await (answer === 'draft' ? guarded.saveDraft?.() : guarded.discard?.())
     return true
   } catch (failure) {
     void errorHandler.errorMessage(failure)

@@ -2,7 +2,8 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
-import type { ActionFieldValue, StatusActionRequest, TaskAction, TaskEvent, TaskState } from '@api/tasks.ts'
+import type { ActionFieldValue, StatusActionRequest, TaskAction, TaskEvent } from '@api/tasks.ts'
+import { act, entryState, shownState, type Work } from '@api/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
 /** An action as it is offered on a button. */
@@ -111,20 +112,19 @@ export function actionRequest(
   }
 }
 
-const led: Partial<Record<string, TaskState>> = {
-  accept: 'inProgress',
-  process: 'inProcess',
-  finish: 'done',
-  regress: 'inProgress',
-  reopen: 'inProgress',
-}
+/** What the server decides an entry's state by. */
+const workOf = ({ createrID, options, stateString, recipients }: TaskEvent): Work => ({
+  createrID: Number(createrID),
+  finishType: options.finishType,
+  needsAcception: Boolean(options.needsAcception),
+  needsEvaluation: Boolean(options.needsEvaluation),
+  needsResult: Boolean(options.needsResult),
+  inDispatch: stateString === 'inDispatch',
+  recipients: recipients.map(one => ({ userID: Number(one.recipientID), state: one.stateString })),
+})
 
 /** Where an action will most likely lead: shown until the server has said where it did. */
-export function expectedState(entry: TaskEvent, { action, userID }: TaskButton, me: Id): TaskState {
-  if (action.action !== 'do') return led[action.action] ?? entry.stateString
-  const others = entry.recipients.filter(
-    one => !sameId(one.recipientID, userID) && one.stateString !== 'inactive' && one.stateString !== 'done',
-  )
-  if (entry.options.finishType === 'all' && userID !== 'global' && others.length) return 'inProcess'
-  return entry.options.needsEvaluation && !sameId(entry.createrID, me) ? 'inEvaluation' : 'done'
+export function expectedState(entry: TaskEvent, { action, userID = 'global' }: TaskButton, me: Id, now = new Date()) {
+  const after = act(workOf(entry), action.action, userID === 'global' ? userID : Number(userID), Number(me))
+  return shownState(entryState(after), entry.deadline, now.getTime() / 1000)
 }

@@ -1,10 +1,9 @@
 import { entryType } from '@/core/entryTypes.ts'
 import { quorls } from '@/core/quorls.ts'
 import { guestRequestTypes, repairType, taskCategories, type TreeQuestions } from '@/core/trees.ts'
-import type { Section } from '@/i18n/catalog.ts'
+import type { Section } from '@api/catalog.ts'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/directory.ts'
-import type { TaskEvent } from '@api/tasks.ts'
 import { tmToolType } from '@/core/tmToolType.ts'
 
 /** In what the kinds of the family differ wherever one screen serves them all. */
@@ -43,17 +42,7 @@ export function kindOf(type: string, quorlID?: Id): TaskKind {
   }
 }
 
-/** The word by which the watch list and the bookmarks know an entry. */
-export function memorizedAs({ type, dayID }: Pick<TaskEvent, 'type' | 'dayID'>): string {
-  const words: Record<string, string> = {
-    REPAIR: 'repair',
-    WALK: 'walk',
-    INSPECTION: 'inspection',
-    GUEST: 'guestRequest',
-  }
-  if (!known[type]) return type
-  return words[type] ?? (Number(dayID) ? 'task' : 'todo')
-}
+export { memorizedWord as memorizedAs } from '@api/entryTypes.ts'
 
 /** The route of its list, for whoever leaves an entry that is gone. */
 export const listOf = (type: string) => entryType(type)?.list ?? '/tasks'

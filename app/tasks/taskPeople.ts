@@ -8,8 +8,8 @@ import { kindOf } from './taskKinds.ts'
 type Worked = Pick<TaskEvent, 'recipients' | 'history'>
 
 export interface RecipientRow extends TaskRecipient {
-  /** What she wrote when she was done, or what was last said about her part. */
-  result?: string
+  /** What she gave when she was done, or what was last said about her part. */
+  result?: TaskHistoryRow
 }
 
 /** Rows without a recipient are about the entry as a whole. */
@@ -17,10 +17,10 @@ export const isAboutAll = ({ userID }: TaskHistoryRow) => !userID || String(user
 
 const isActive = ({ stateString }: TaskRecipient) => stateString !== 'inactive'
 
-function resultOf({ history }: Pick<Worked, 'history'>, recipientID: Id): string | undefined {
-  return history.findLast(row => row.result && (sameId(row.userID, recipientID) || sameId(row.createrID, recipientID)))
-    ?.result
-}
+const hasResult = ({ result, attachements }: TaskHistoryRow) => Boolean(result ?? attachements)
+
+const resultOf = ({ history }: Pick<Worked, 'history'>, recipientID: Id) =>
+  history.findLast(row => hasResult(row) && (sameId(row.userID, recipientID) || sameId(row.createrID, recipientID)))
 
 /** Oneself first, then who has said something, then the others, and at the end those who are out of it. */
 export function recipientRows(entry: Worked, me: Id): RecipientRow[] {
@@ -35,7 +35,7 @@ export function recipientRows(entry: Worked, me: Id): RecipientRow[] {
 
 /** The result that was given for the entry as a whole. */
 export const commonResult = ({ history }: Pick<Worked, 'history'>) =>
-  history.findLast(row => isAboutAll(row) && row.result)
+  history.findLast(row => isAboutAll(row) && hasResult(row))
 
 export const activeRecipients = ({ recipients }: Pick<Worked, 'recipients'>) => recipients.filter(isActive)
 

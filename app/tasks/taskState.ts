@@ -2,18 +2,8 @@ import { getDateText, getDateTimeText, getTimeText, timeAgo } from '@/core/dateT
 import { dateDiffInDays } from '@/core/dates.ts'
 import { getLocalTimezone, inDifferentTimezone } from '@/core/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
+import type { Mark, Tone } from '@/ui/marks.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-
-/** The colours of theme.css in which a state is written. */
-export type Tone = 'late' | 'soon' | 'progress' | 'done' | 'open'
-
-/** What is said of an entry beside its title. */
-export interface Mark {
-  text: string
-  tone: Tone
-  /** It tells a time. */
-  isTime?: true
-}
 
 type Timed = Pick<TaskEvent, 'deadline' | 'stateString'>
 

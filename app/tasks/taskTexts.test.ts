@@ -3,27 +3,8 @@ import { expect, it } from 'vitest'
 import { checklistProgress, isIncomplete } from './checklistProgress.ts'
 import { repeat2Text } from './repeatText.ts'
 import { recipientRows } from './taskPeople.ts'
-import { deadlineSection, prioritySection } from './taskSections.ts'
 
 const at = (day: number, hour = 10) => new Date(2026, 11, day, hour)
-
-// The 23rd is a Wednesday.
-it.each([
-  ['Wednesday', 23, 'Overdue Today Tomorrow This week This week This week Later'],
-  ['Saturday', 26, 'Overdue Today Tomorrow Later Later Later Later'],
-  ['Sunday', 27, 'Overdue Today Tomorrow Later Later Later Later'],
-])('on a %s', (_, today, sections) => {
-  const now = at(today, 12)
-  const deadlines = [at(today, 9), at(today, 18), ...[1, 2, 3, 4, 5].map(days => at(today + days))]
-  const found = deadlines.map(date => deadlineSection({ deadline: date.getTime() / 1000 }, now))
-  expect(found.join(' ')).toBe(sections)
-  expect(deadlineSection({ deadline: 0 }, now)).toBe('Tasks without deadline')
-})
-
-it('sorts what waits to be handed out apart, where somebody hands out', () => {
-  const entry = { stateString: 'inDispatch', priority: 'max' } as const
-  expect([prioritySection(entry), prioritySection(entry, false)]).toEqual(['Dispatchable', 'Maximum priority'])
-})
 
 it.each<[Partial<RepeatRule>, string]>([
   [{ type: 'noRepeat' }, 'No repeats'],
@@ -72,7 +53,7 @@ it('shows oneself first, then who has said something, and last who is out', () =
       { userID: 3, createrID: 3, result: 'New seal', createTime: 2 },
     ],
   } as unknown as TaskEvent
-  expect(recipientRows(entry, 1).map(row => [row.recipientID, row.result])).toEqual([
+  expect(recipientRows(entry, 1).map(row => [row.recipientID, row.result?.result])).toEqual([
     [1, undefined],
     [3, 'New seal'],
     [2, undefined],

@@ -1,27 +1,25 @@
+import { isOffline } from '@/core/refusal.ts'
+import { shownAtOnce } from '@/core/shownAtOnce.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import { shallowReactive } from 'vue'
-import { isOffline, statusAction, tellFailure } from './statusAction.ts'
+import { computed, shallowReactive } from 'vue'
+import { statusAction } from './statusAction.ts'
 import { expectedState, needsInput, silentResult, type TaskButton } from './taskActions.ts'
 import { taskResultModal } from './taskResultModal.ts'
 
 export const taskKey = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'dayID'>) => `${taskID},${dayID || 0}`
 
-async function mayLeaveOpen(): Promise<boolean> {
-  const dialog = confirmModal.open({
+const mayLeaveOpen = () =>
+  confirmModal.ask({
     headline: lang.t('Incomplete checklist', 'tasks'),
     text: lang.t('The checklist is not completed. Some checkpoints will be marked as not done.', 'tasks'),
-    buttons: [
-      { id: 'cancel', text: lang.t('Cancel', 'tasks') },
-      { id: 'continue', text: lang.t('Continue', 'tasks'), kind: 'danger' },
-    ],
+    yes: lang.t('Continue', 'tasks'),
+    danger: true,
   })
-  const answer = await dialog.result.catch(() => undefined)
-  return answer?.id === 'continue'
-}
 
 interface Place {
   /** Puts an entry in the place of its former form. */
@@ -47,15 +45,14 @@ export function useTaskActions({ show, isIncomplete, sendFirst, reload, taken }:
   const reminder = (entry: TaskEvent, userID: Id = 'all') => `${taskKey(entry)} ${userID}`
 
   async function send(entry: TaskEvent, button: TaskButton) {
-    const me = user.get()?.ID ?? 0
-    show({ ...entry, stateString: expectedState(entry, button, me) })
+    const shown = computed({ get: () => entry, set: show })
+    const change = shownAtOnce(shown, () => statusAction(entry, button, silentResult(button)), show)
     try {
-      show(await statusAction(entry, button, silentResult(button)))
+      await change({ ...entry, stateString: expectedState(entry, button, user.get()?.ID ?? 0) })
       if (button.name.startsWith('remind')) reminded.add(reminder(entry, button.userID))
       void taken?.()
     } catch (failure) {
-      show(entry)
-      tellFailure(failure)
+      void errorHandler.errorMessage(failure)
       if (!isOffline(failure)) void reload()
     }
   }

@@ -1,32 +1,53 @@
-import { defineAsyncComponent } from 'vue'
-import { openDialog, type DialogHandle } from './dialogs.ts'
+import { lang } from '@/i18n/lang.ts'
+import { defineAsyncComponent, type Ref } from 'vue'
+import { openDialog } from './dialogs.ts'
 
-export interface DialogButton {
-  /** What the caller switches on. */
-  id: string
-  /** Already translated. */
-  text: string
-  kind?: 'primary' | 'danger'
-  /** The button carries back whether the box is ticked. */
-  linked?: 'checkbox'
-  checkbox?: boolean
-}
-
-export interface ConfirmDialogConfig {
+export interface Message {
   headline: string
   text?: string
   /** Names and other pieces of `text` to be set in bold. */
   bold?: string[]
   /** Lines above the text. */
   description?: { content: string; bold?: boolean }[]
-  /** The label of a box to tick. */
-  checkbox?: string
-  buttons: DialogButton[]
+  /** A box to tick. */
+  checkbox?: { label: string; ticked: Ref<boolean> }
 }
+
+export interface DialogButton<Id extends string = string> {
+  /** What the caller switches on. */
+  id: Id
+  /** Already translated. */
+  text: string
+  kind?: 'primary' | 'danger'
+}
+
+export type ConfirmDialogConfig = Message & { buttons: DialogButton[] }
+
+/** Agreeing is called what it does, such as "Delete"; the other button says "Cancel" unless told otherwise. */
+type YesOrNo = Message & { yes: string; no?: string; danger?: boolean }
 
 const ConfirmModal = defineAsyncComponent(() => import('./ConfirmModal.vue'))
 
-/** The one question and message dialog. Its `result` is the button that was chosen. */
-export const confirmModal = {
-  open: (config: ConfirmDialogConfig): DialogHandle<DialogButton> => openDialog(ConfirmModal, { config }),
+const choose = (config: ConfirmDialogConfig) =>
+  openDialog<string>(ConfirmModal, { config }).result.catch(() => undefined)
+
+/** Whether the person agreed; with `buttons` the id of the one that she chose, or nothing when she left. */
+function ask(question: YesOrNo): Promise<boolean>
+function ask<Id extends string>(question: Message & { buttons: DialogButton<Id>[] }): Promise<Id | undefined>
+async function ask(question: YesOrNo | ConfirmDialogConfig) {
+  if ('buttons' in question) return choose(question)
+  const { yes, no = lang.t('Cancel', 'api'), danger, ...message } = question
+  const buttons: DialogButton[] = [
+    { id: 'no', text: no },
+    { id: 'yes', text: yes, kind: danger ? 'danger' : 'primary' },
+  ]
+  return (await choose({ ...message, buttons })) === 'yes'
 }
+
+/** Settles when the person has read it. */
+async function tell(message: Message): Promise<void> {
+  await choose({ ...message, buttons: [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' }] })
+}
+
+/** The one question and message dialog. Neither is ever rejected. */
+export const confirmModal = { ask, tell }

@@ -1,3 +1,4 @@
+import { entryType } from '@/core/entryTypes.ts'
 import type { ModuleKey } from '@/core/environment.ts'
 import { memorized } from '@/core/memorized.ts'
 import { currentGlobals } from '@/core/quorlGlobals.ts'
@@ -6,6 +7,7 @@ import { ucfirst } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Wording } from '@api/directory.ts'
+import { areas, moduleAreas, type ModuleArea } from '@api/entryTypes.ts'
 import { shallowRef } from 'vue'
 
 export interface SideMenuEntry {
@@ -22,41 +24,37 @@ export const sidenavOpen = shallowRef(false)
 
 const word = (key: keyof Wording, otherwise: string) => ucfirst(currentGlobals.value?.wording?.[key] || otherwise)
 
-/** Written out for each module, so that the texts can be found where they are looked up. */
-const modules: Partial<Record<ModuleKey, () => SideMenuEntry>> = {
-  handovers: () => ({
-    url: 'handovers',
-    title: word('handovers', lang.t('Handovers', 'handover')),
-    iconType: 'handover',
-  }),
-  news: () => ({ url: 'news', title: lang.t('News', 'news'), iconType: 'news' }),
-  ideas: () => ({ url: 'ideas', title: lang.t('Ideas', 'ideas'), iconType: 'idea' }),
-  handbook: () => ({ url: 'handbooks', title: word('handbook', lang.t('Handbook', 'handbook')), iconType: 'article' }),
-  tasks2: () => ({ url: 'tasks', title: lang.t('Tasks', 'tasks'), iconType: 'tasks' }),
-  calendar2: () => ({ url: 'calendar', title: lang.t('Calendar', 'calendar'), iconType: 'calendar' }),
-  repairTool: () => ({ url: 'repair', title: lang.t('Repairs', 'repairs'), iconType: 'repairTool' }),
-  ppm: () => ({ url: 'ppm', title: lang.t('Preventive maintenance', 'repairs'), iconType: 'ppm' }),
-  assets: () => ({ url: 'assets', title: lang.t('Assets', 'assets'), iconType: 'assets' }),
-  guestRequest: () => ({
-    url: 'guest',
-    title: lang.t('Guest requests', 'guestRequests'),
-    iconType: 'guestRequest',
-  }),
-  housekeeping: () => ({
-    url: 'housekeeping',
-    title: word('housekeeping', lang.t('Housekeeping', 'housekeeping')),
-    iconType: 'housekeeping',
-  }),
+/** Written out for each area, so that the texts can be found where they are looked up. */
+const names: Record<ModuleArea, () => string> = {
+  handover: () => word('handovers', lang.t('Handovers', 'handover')),
+  news: () => lang.t('News', 'news'),
+  idea: () => lang.t('Ideas', 'ideas'),
+  article: () => word('handbook', lang.t('Handbook', 'handbook')),
+  task: () => lang.t('Tasks', 'tasks'),
+  calendar: () => lang.t('Calendar', 'calendar'),
+  repair: () => lang.t('Repairs', 'repairs'),
+  guest: () => lang.t('Guest requests', 'guestRequests'),
+  housekeeping: () => word('housekeeping', lang.t('Housekeeping', 'housekeeping')),
+  asset: () => lang.t('Assets', 'assets'),
+  ppm: () => lang.t('Preventive maintenance', 'repairs'),
 }
 
 /** What a module is called here. */
-export const moduleName = (key: ModuleKey): string => modules[key]?.().title ?? ''
+export function moduleName(key: ModuleKey): string {
+  const area = moduleAreas.find(one => areas[one].module === key)
+  return area ? names[area]() : ''
+}
+
+const entryOf = (key: ModuleKey): SideMenuEntry => {
+  const { list = '/home', icon = '' } = entryType(key) ?? {}
+  return { url: list.slice(1), title: moduleName(key), iconType: icon }
+}
 
 /** What the person works with: the modules of her quorls in their fixed order, then the quorls' own tools. */
 export function toolEntries(): SideMenuEntry[] {
   const own = Object.values(quorls.getTmTools() ?? {}).filter(tool => user.hasProduct(tool.productName))
   return [
-    ...user.getModules().flatMap(key => modules[key]?.() ?? []),
+    ...user.getModules().flatMap(key => (key === 'home' ? [] : entryOf(key))),
     ...own.map(tool => ({ url: `tmTool/${tool.key}`, title: tool.name, iconType: tool.icon ?? '' })),
   ]
 }

@@ -44,6 +44,10 @@ export function commentRows(comments: CommentRecord[]): CommentRow[] {
   return [...rows.values()].sort((a, b) => byId(a.comment, b.comment))
 }
 
+/** The server's own record of a comment that was shown as sent. */
+export const arrivalOf = (sent: CommentRecord, stored: CommentRecord[]) =>
+  stored.find(one => Number(one.ID) > Number(sent.ID) && sameId(one.createrID || null, sent.createrID || null))
+
 /**
  * What the server has taken shows at once, until the entry's next reading brings it: `sent` is a changed comment, or a
  * new one with an ID between the newest that was known and the next.
@@ -56,10 +60,7 @@ export function withSent(stored: CommentRecord[], sent: CommentRecord | undefine
     const { text, attachements } = sent
     return stored.map(one => (one === former ? { ...one, text, attachements } : one))
   }
-  const hasCome = stored.some(
-    one => Number(one.ID) > Number(sent.ID) && sameId(one.createrID || null, sent.createrID || null),
-  )
-  return hasCome ? stored : [...stored, sent]
+  return arrivalOf(sent, stored) ? stored : [...stored, sent]
 }
 
 /** Only shown as sent: the server's own record of it isn't here yet. */

@@ -1,5 +1,5 @@
 import { FailedReply } from '@/core/ajax.ts'
-import { refusalText } from '@/core/refusal.ts'
+import { failureText } from '@/core/refusal.ts'
 import { plainText, sameId } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -33,8 +33,8 @@ const storeAfter = 300
 const isLost = (failure: unknown) => failure instanceof FailedReply && [0, 502, 504].includes(failure.status)
 
 function reasonOf(failure: unknown): string {
-  if (isLost(failure)) return lang.t('No connection. Your comment is kept here: send it again later.', 'comments')
-  return refusalText(failure, 'comments') || lang.t('The comment could not be sent.', 'comments')
+  const kept = lang.t('Your comment is kept here: send it again later.', 'comments')
+  return isLost(failure) ? `${failureText(failure)} – ${kept}` : failureText(failure)
 }
 
 /** Writing one comment: what is typed stays on the device until the server has it. */

@@ -3,7 +3,7 @@ import { user } from '@/core/user.ts'
 import type { CommentPool, CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
 import { computed, ref, shallowRef, watch } from 'vue'
-import { commentRows, hiddenCount, isBy, newAfter, threadOf, withSent } from './commentRows.ts'
+import { arrivalOf, commentRows, hiddenCount, isBy, isEcho, newAfter, threadOf, withSent } from './commentRows.ts'
 
 interface ThreadSource {
   pool: () => CommentPool | undefined
@@ -20,9 +20,15 @@ export function useThread({ pool, type, previousReadTime, read }: ThreadSource) 
 
   /** What the server has taken and the entry doesn't show yet. */
   const sent = shallowRef<CommentRecord>()
-  // Once it has come it must not come back when it is deleted.
+  /** Under which ID a comment was first shown: a menu that is open on it stays open when the server's record comes. */
+  const firstIDs = new Map<Id, Id>()
   watch(stored, list => {
-    if (withSent(list, sent.value) === list) sent.value = undefined
+    const { value } = sent
+    if (!value || withSent(list, value) !== list) return
+    const arrival = isEcho(value) && arrivalOf(value, list)
+    if (arrival) firstIDs.set(arrival.ID, value.ID)
+    // Once it has come it must not come back when it is deleted.
+    sent.value = undefined
   })
   const removed = ref<Id[]>([])
   const rows = computed(() =>
@@ -53,6 +59,7 @@ export function useThread({ pool, type, previousReadTime, read }: ThreadSource) 
     thread,
     stored,
     rows,
+    keyOf: ({ ID }: CommentRecord) => firstIDs.get(ID) ?? ID,
     sent,
     removed,
     showAll,

@@ -1,11 +1,11 @@
 import { emailFields } from '@/account/emailFields.ts'
 import { newPasswordFields } from '@/account/password/newPasswordFields.ts'
-import { passwordPolicy } from '@/account/password/passwordPolicy.ts'
 import { newPinFields } from '@/account/pin/newPinFields.ts'
 import { toSeconds } from '@/core/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry } from '@/ui/inputs/formFields.ts'
 import type { ImportantSettingsInfo } from '@api/account.ts'
+import { passwordPolicy } from '@api/passwordPolicy.ts'
 import { chosenGenders, genders } from '../profile/genders.ts'
 import type { Step } from './steps.ts'
 

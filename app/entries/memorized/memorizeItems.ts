@@ -1,7 +1,7 @@
 import { memorized, type MemorizableRecord } from '@/core/memorized.ts'
 import { lang } from '@/i18n/lang.ts'
 import { mdiEyeOffOutline, mdiEyeOutline, mdiTagTextOutline } from '@mdi/js'
-import type { MoreItem } from '../MoreMenu.vue'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { memorizeModal, toggleMemorized } from './memorizeModal.ts'
 
 /** What the menu of an entry offers for the person's own two lists. */

@@ -1,5 +1,4 @@
-import { getAreaURL } from '@/core/entryTypes.ts'
-import type { ModuleKey } from '@/core/environment.ts'
+import { entryType, getAreaURL } from '@/core/entryTypes.ts'
 import { quorls } from '@/core/quorls.ts'
 import { range } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
@@ -33,23 +32,14 @@ export const logoutTimes = (): Choice<string>[] => [
   })),
 ]
 
-const locks: Partial<Record<ModuleKey, string>> = {
-  handovers: 'noHandovers',
-  news: 'noNews',
-  ideas: 'noIdeas',
-  handbook: 'noHandbook',
-  tasks2: 'noTasks',
-  calendar2: 'noCalendar',
-  repairTool: 'noRepair',
-  guestRequest: 'noGuestRequest',
-  housekeeping: 'noHousekeeping',
-}
-
 /** The areas from which external people can be locked out; one lock shuts all tools. */
 export function lockOptions(products: string[] = []): Choice<string>[] {
   const names = tools().map(({ name }) => name)
   return [
-    ...user.getModules().flatMap(key => (locks[key] ? { value: locks[key], label: moduleName(key) } : [])),
+    ...user.getModules().flatMap(key => {
+      const lock = key !== 'ppm' && entryType(key)?.exclusion
+      return lock ? { value: lock, label: moduleName(key) } : []
+    }),
     ...(names.length ? [{ value: 'noGlitch', label: names.join(', ') }] : []),
     ...(products.includes('market') ? [{ value: 'noMarket', label: lang.t('Market place', 'header') }] : []),
     { value: 'noMembers', label: lang.t('Members', 'header') },

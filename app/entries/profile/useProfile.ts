@@ -88,6 +88,6 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
     groups: groups.filter(group => groupIDs.some(id => sameId(id, group.ID))).map(groupItem),
     connected,
   }
-  const form = useForm(initial, values => profileFields(values, context), 'user')
+  const form = useForm(initial, values => profileFields(values, context))
   return { form, context, scope, quorl, isAdmin, connected, isEmailHidden }
 }

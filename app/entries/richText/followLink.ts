@@ -9,6 +9,7 @@ import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import { lang } from '@/i18n/lang.ts'
 import { settings } from '@/settings.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
+import { ref } from 'vue'
 import { rememberAllowed } from './rememberAllowed.ts'
 
 type Warning = 'always' | 'once'
@@ -61,23 +62,22 @@ function currentRules(): LinkRules {
 }
 
 async function warnThenOpen(address: string, warning: Warning) {
-  const dialog = confirmModal.open({
+  const ticked = ref(false)
+  const isSure = await confirmModal.ask({
     headline: lang.t('Warning!', 'linkedText'),
     text: lang.t('You are about to leave the pages of %domain. Do you want to continue?', 'linkedText', {
       '%domain': settings.serviceDomain,
     }),
     checkbox:
-      warning === 'once' ? lang.t('Do not show again for %address', 'linkedText', { '%address': address }) : undefined,
-    buttons: [
-      { id: 'cancel', text: lang.t('Cancel', 'linkedText') },
-      { id: 'continue', text: lang.t('Continue', 'linkedText'), kind: 'primary', linked: 'checkbox' },
-    ],
+      warning === 'once'
+        ? { label: lang.t('Do not show again for %address', 'linkedText', { '%address': address }), ticked }
+        : undefined,
+    yes: lang.t('Continue', 'linkedText'),
   })
-  const answer = await dialog.result.catch(() => undefined)
-  if (answer?.id !== 'continue') return
+  if (!isSure) return
   // At once: browsers hold back a window that opens long after the tap.
   openInSystemBrowser(address)
-  if (answer.checkbox) void rememberAllowed('externalLinkClickAllowedList', address)
+  if (ticked.value) void rememberAllowed('externalLinkClickAllowedList', address)
 }
 
 /** Opens the right screen, file or page for a link in a text; false leaves it to the browser. */

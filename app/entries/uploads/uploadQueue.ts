@@ -1,6 +1,7 @@
 import { FailedReply } from '@/core/ajax.ts'
+import { failureText } from '@/core/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { AttachmentRecord, UploadAnswer } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/attachments.ts'
 import { reactive, shallowReactive } from 'vue'
 
 /** A file that isn't on the server yet. */
@@ -40,14 +41,7 @@ interface Server {
   takeBack(record: AttachmentRecord): Promise<unknown>
 }
 
-function reasonOf(failure: unknown): string {
-  const status = failure instanceof FailedReply ? failure.status : undefined
-  const answer = (failure instanceof FailedReply ? failure.data : failure) as UploadAnswer | undefined
-  if (status === 413) return lang.t('Error! Uploaded file is too large!', 'attachments')
-  if (status === 0) return lang.t('No connection. Please try again.', 'attachments')
-  const reason = answer?.error || answer?.error_msg
-  return reason ? lang.t(reason, 'attachments') : lang.t('Transmission error', 'attachments')
-}
+const isTooLarge = (failure: unknown) => failure instanceof FailedReply && failure.status === 413
 
 /** Files in line, one at a time: a weak connection is better spent on one file than on five halves. */
 export function uploadQueue({ send, arrived, takeBack }: Server) {
@@ -69,8 +63,11 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
         job.settle(record)
       } else await takeBack(record)
     } catch (failure) {
-      const refused = !(failure instanceof FailedReply) || failure.status === 413
-      Object.assign(job.entry, { state: 'failed', progress: 0, error: reasonOf(failure), refused })
+      const refused = !(failure instanceof FailedReply) || isTooLarge(failure)
+      const error = isTooLarge(failure)
+        ? lang.t('Error! Uploaded file is too large!', 'attachments')
+        : failureText(failure)
+      Object.assign(job.entry, { state: 'failed', progress: 0, error, refused })
     }
     isBusy = false
     void next()

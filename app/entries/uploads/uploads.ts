@@ -176,19 +176,20 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     uploadIsReady: () => !queue.uploading.length,
     /** Waiting is the advice; `submit` sends without the files that aren't there yet. */
     async notReadyAlert(submit?: () => unknown) {
-      const dialog = confirmModal.open({
+      const answer = await confirmModal.ask({
         headline: lang.t('Upload not completed', 'attachments'),
         text: lang.t(
           'At least one upload is not completed. If you submit before it is finished the file will not be attached.',
           'attachments',
         ),
         buttons: [
-          ...(submit ? [{ id: 'ignore', text: lang.t('Submit anyway', 'attachments'), kind: 'danger' as const }] : []),
+          ...(submit
+            ? [{ id: 'ignore' as const, text: lang.t('Submit anyway', 'attachments'), kind: 'danger' as const }]
+            : []),
           { id: 'wait', text: lang.t('Wait', 'attachments'), kind: 'primary' },
         ],
       })
-      const answer = await dialog.result.catch(() => undefined)
-      if (answer?.id === 'ignore') await submit?.()
+      if (answer === 'ignore') await submit?.()
     },
   }
 }

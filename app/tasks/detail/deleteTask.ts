@@ -4,6 +4,7 @@ import { events } from '@/core/events.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
+import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer } from '@api/common.ts'
 import type { EditMode, TaskDeleteRequest, TaskEvent } from '@api/tasks.ts'
 import { repeats } from '../repeatText.ts'
@@ -18,8 +19,8 @@ function question({ type }: TaskEvent): string {
 
 /** Asks first, for a repeated entry whether only this day is meant. Gives whether the entry is gone. */
 export async function deleteTask(entry: TaskEvent): Promise<boolean> {
-  const all = { id: 'future', text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' as const }
-  const dialog = confirmModal.open({
+  const all = { id: 'future' as const, text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' as const }
+  const editMode = await confirmModal.ask<EditMode | 'cancel'>({
     headline: lang.t('Delete', 'tasks'),
     description: [{ content: entry.title, bold: true }],
     text: question(entry),
@@ -29,18 +30,19 @@ export async function deleteTask(entry: TaskEvent): Promise<boolean> {
       { id: 'onlyMe', text: lang.t('Delete', 'tasks'), kind: 'danger' },
     ],
   })
-  const answer = await dialog.result.catch(() => undefined)
-  if (answer?.id !== 'onlyMe' && answer?.id !== 'future') return false
+  if (!editMode || editMode === 'cancel') return false
 
   const { taskID, dayID } = entry
-  const request: TaskDeleteRequest = { editOptions: { editMode: answer.id as EditMode, taskID, dayID } }
+  const request: TaskDeleteRequest = { editOptions: { editMode, taskID, dayID } }
   try {
     await accepted(ajax('tasks2/delete').post<Answer>(request))
   } catch (failure) {
     void errorHandler.errorMessage(failure)
     return false
   }
-  const later = answer.id === 'future' ? (entry.repeats ?? []).filter(day => day.deadline > entry.deadline) : []
-  for (const item of [entry, ...later]) events.emit('itemRemoved', { item })
+  const later = editMode === 'future' ? (entry.repeats ?? []).filter(day => day.deadline > entry.deadline) : []
+  for (const day of [entry, ...later]) events.emit('itemRemoved', { item: { ...day, type: entry.type } })
+  // Of a series that is still being read the later days aren't known.
+  readListsAgain()
   return true
 }

@@ -11,26 +11,19 @@ import { answersFor, countAnswers } from '../checklists/shownAnswers.ts'
 import { getChecklistApi } from '../checklists/taskChecklist.ts'
 import { firstAction, type TaskButton } from '../taskActions.ts'
 
-function tellWaiting() {
-  confirmModal.open({
+const tellWaiting = () =>
+  confirmModal.tell({
     headline: lang.t('Action Failure', 'errorHandler'),
     text: lang.t('Your answers to the checklist have not reached the server yet. They go out first.', 'checklist'),
-    buttons: [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' }],
   })
-}
 
-async function isWanted(): Promise<boolean> {
-  const dialog = confirmModal.open({
+const isWanted = () =>
+  confirmModal.ask({
     headline: lang.t('Complete task', 'tasks'),
     text: lang.t('This checklist is completed. Should the task be marked as done?', 'tasks'),
-    buttons: [
-      { id: 'no', text: lang.t('No', 'tasks') },
-      { id: 'yes', text: lang.t('Yes', 'tasks'), kind: 'primary' },
-    ],
+    yes: lang.t('Yes', 'tasks'),
+    no: lang.t('No', 'tasks'),
   })
-  const answer = await dialog.result.catch(() => undefined)
-  return answer?.id === 'yes'
-}
 
 /** What the checklist of an entry has to do with the entry's own actions. */
 export function useChecklist(entry: Readonly<ShallowRef<TaskEvent | undefined>>, isWhole: Readonly<Ref<boolean>>) {
@@ -51,7 +44,7 @@ export function useChecklist(entry: Readonly<ShallowRef<TaskEvent | undefined>>,
     async sendAnswers(): Promise<boolean> {
       const api = checklist.value
       const isSent = !api || (await answerQueue.retrySending(placeOf(api.apiBase, api.subject)))
-      if (!isSent) tellWaiting()
+      if (!isSent) void tellWaiting()
       return isSent
     },
     /** The last item was answered: the button that the person wants to press next, if she does. */

@@ -1,12 +1,11 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { user } from '@/core/user.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
-import type { MoreItem } from '@/entries/MoreMenu.vue'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
+import { changeAtOnce } from '@/ui/changeAtOnce.ts'
 import { openDialog } from '@/ui/dialogs.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer } from '@api/common.ts'
 import type { TaskEvent, TaskRole } from '@api/tasks.ts'
 import {
@@ -39,20 +38,23 @@ export function useTaskMenu({ entry, show, reload, leave }: Place) {
   const rolesOf = (one: TaskEvent) => one.roles[me] ?? []
   const has = (role: TaskRole) => Boolean(entry.value && rolesOf(entry.value).includes(role))
 
-  /** Shows at once; taken back when the server refuses. */
-  async function setRole(path: 'ignore' | 'unignore' | 'observe', role: TaskRole, on: boolean) {
-    const former = entry.value!
-    const others = rolesOf(former).filter(one => one !== role)
-    show({ ...former, roles: { ...former.roles, [me]: on ? [...others, role] : others } })
-    try {
-      const { taskID, dayID } = former
-      await accepted(ajax(`tasks2/${path}`).post<Answer>({ taskID, dayID }))
-      events.emit('itemUpdated', { item: entry.value! })
-    } catch (failure) {
-      show(former)
-      void errorHandler.errorMessage(failure)
+  function roleChange(role: TaskRole, path: (isOn: boolean) => 'ignore' | 'unignore' | 'observe') {
+    const isOwn = computed({
+      get: () => has(role),
+      set(isOn) {
+        const one = entry.value!
+        const others = rolesOf(one).filter(other => other !== role)
+        show({ ...one, roles: { ...one.roles, [me]: isOn ? [...others, role] : others } })
+      },
+    })
+    const send = (isOn: boolean) => {
+      const { taskID, dayID } = entry.value!
+      return ajax(`tasks2/${path(isOn)}`).post<Answer>({ taskID, dayID })
     }
+    return changeAtOnce(isOwn, send, () => events.emit('itemUpdated', { item: entry.value! }))
   }
+  const changeIgnoring = roleChange('IGNORER', isOn => (isOn ? 'ignore' : 'unignore'))
+  const changeObserving = roleChange('SUBSCRIBER', () => 'observe')
 
   async function remove() {
     if (entry.value && (await deleteTask(entry.value))) leave()
@@ -73,7 +75,7 @@ export function useTaskMenu({ entry, show, reload, leave }: Place) {
       {
         text: isIgnored ? lang.t('Stop ignoring', 'tasks') : lang.t('Ignore', 'tasks'),
         icon: isIgnored ? mdiBellOutline : mdiBellOffOutline,
-        run: () => setRole(isIgnored ? 'unignore' : 'ignore', 'IGNORER', !isIgnored),
+        run: () => changeIgnoring(!isIgnored),
       },
       ...(isInvolved
         ? []
@@ -81,10 +83,10 @@ export function useTaskMenu({ entry, show, reload, leave }: Place) {
             {
               text: lang.t('Observe', 'tasks'),
               icon: mdiEyePlusOutline,
-              run: () => setRole('observe', 'SUBSCRIBER', true),
+              run: () => changeObserving(true),
             },
           ]),
-      ...(one.type === 'REPAIR' && openParkingStates(one.quorlID).length
+      ...(one.rights.park && openParkingStates(one.quorlID).length
         ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: park }]
         : []),
       { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: () => taskPdfModal.openForEntry(one) },

@@ -1,167 +1,142 @@
 import { quorls } from '@/core/quorls.ts'
-import { guestRequestTypes, repairType, taskCategories, type TreeQuestions } from '@/core/trees.ts'
-import { user } from '@/core/user.ts'
+import { guestRequestTypes, repairType, taskCategories } from '@/core/trees.ts'
 import { lang } from '@/i18n/lang.ts'
-import { day, flag, word, type Filter } from '@/ui/list/filters.ts'
+import { flag, node, period, text } from '@/ui/list/filterFields.ts'
+import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import { deadlineSection, deadlineSections, prioritySection, prioritySections } from '../taskSections.ts'
 import { tmToolType } from '@/core/tmToolType.ts'
-
-/** One of the trees by which a list is filtered. */
-export interface TreeFilter {
-  /** Its parameter in the address and in the request. */
-  name: string
-  label: string
-  tree: TreeQuestions
-}
+import { deadlineSection, deadlineSections, prioritySection, prioritySections } from '../taskSections.ts'
+import { taskKey } from '../useTaskActions.ts'
+import { dispatches, location, parking, personOrGroup, sort, status, taskType, whose } from './taskFilters.ts'
+import { listMenu } from './listMenu.ts'
 
 /** In what the lists of the family differ; one screen draws them all. */
-export interface TaskList {
-  /** A text of section "header", or a tool's own name for its list. */
-  title: string
-  /** The server path, and the list's number in the search. */
-  url: string
-  searchType: number
-  filters: Record<string, Filter<unknown>>
-  trees: TreeFilter[]
-  /** Under which key the person's filters are saved. */
-  module: string
-  /** The state of people who are kept out of it. */
-  exclusion: string
-  sections: readonly string[]
-  /** The section of an entry; nothing while the list is in an order that has none. */
-  section: (entry: TaskEvent, sort: string) => string
-  /** The product that offers the export, and the kind that it is asked for. */
-  exportProduct: string
+export interface TaskList extends ListDescription<TaskEvent> {
   type: string
-  tool?: TmToolRecord
   /** Whether the entries carry ticket numbers. */
-  hasTickets?: () => boolean
-  /** Rooms have codes by which guests and staff name them. */
-  hasPlaceCodes?: true
+  hasTickets?: boolean
 }
 
-/** People from outside see only what concerns them. */
-export const isExternalUserInAllQuorls = () => {
-  const me = user.get()?.ID ?? ''
-  return quorls.getArray().every(quorl => quorl.users[me]?.isExternal)
-}
-
-const common = () => ({
-  filter: word(isExternalUserInAllQuorls() ? 'my' : 'all'),
-  showDone: flag(),
-  state: word(),
-  locationID: word(),
-  userID: word(),
-  groupID: word(),
-  periodStart: day(),
-  periodEnd: day(),
-  search: word(),
-  // A link to one entry in its list.
-  taskID: word(),
-  dayID: word(),
-  singleItem: word(),
+const common = (type: string) => ({
+  type,
+  items: 'events',
+  key: taskKey,
+  search: { listingObj: true },
+  heading: (name: string) => ({ text: lang.t(name, 'tasks'), isLate: name === 'Overdue' }),
+  empty: lang.t('Nothing to do here. Well done!', 'tasks'),
+  rowHeight: 96,
 })
 
-const counts = (setting: 'repairSettings' | 'guestSettings') => () =>
+export const tasksList = (): TaskList => ({
+  ...common('TASK'),
+  title: lang.t('Tasks', 'header'),
+  url: 'tasks2.json',
+  module: 'tasks',
+  filters: [
+    whose('my'),
+    status(false),
+    flag({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
+    taskType(),
+    period({ from: -14, to: 3 }),
+    location(),
+    node({ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }),
+    personOrGroup('TASK', ''),
+  ],
+  section: entry => deadlineSection(entry),
+  later: lang.t('Show later tasks', 'tasks'),
+  menu: listMenu({ type: 'TASK', exportProduct: 'taskExport', sections: deadlineSections }),
+})
+
+const counts = (setting: 'repairSettings' | 'guestSettings') =>
   quorls.getArray().some(quorl => {
     const { numeration } = ((quorl as unknown as Record<string, unknown>)[setting] ?? {}) as { numeration?: string }
     return numeration && numeration !== 'none'
   })
+const ticket = () => text({ name: 'ticket', label: lang.t('Ticket', 'tasks') })
 
-export const tasksList = (): TaskList => ({
-  title: 'Tasks',
-  url: 'tasks2.json',
-  searchType: 9,
-  filters: {
-    ...common(),
-    filter: word('my'),
-    showExpired: flag(true),
-    type: word(),
-    categoryID: word(),
-    periodStart: day(-14),
-    periodEnd: day(3),
-  },
-  trees: [{ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }],
-  module: 'tasks',
-  exclusion: 'noTasks',
-  sections: deadlineSections,
-  section: entry => deadlineSection(entry),
-  exportProduct: 'taskExport',
-  type: 'TASK',
-})
-
-export const repairsList = (): TaskList => ({
-  title: 'Repairs',
-  url: 'tasks2/repairs.json',
-  searchType: 10,
-  filters: {
-    ...common(),
-    sort: word('priority'),
-    categoryID: word(),
-    parkingState: word('notParked'),
-    ticket: word(),
-  },
-  trees: [{ name: 'categoryID', label: lang.t('Filter type', 'repairs'), tree: repairType }],
-  module: 'repairs',
-  exclusion: 'noRepair',
-  sections: prioritySections,
-  section: (entry, sort) => (sort.startsWith('priority') ? prioritySection(entry) : ''),
-  exportProduct: 'repairsExport',
-  type: 'REPAIR',
-  hasTickets: counts('repairSettings'),
-})
-
-export const guestList = (): TaskList => ({
-  title: 'Guest requests',
-  url: 'guestRequest.json',
-  searchType: 12,
-  filters: { ...common(), sort: word('priority'), categoryID: word(), ticket: word() },
-  trees: [{ name: 'categoryID', label: lang.t('Filter type', 'guestRequests'), tree: guestRequestTypes }],
-  module: 'guestRequests',
-  exclusion: 'noGuestRequest',
-  sections: prioritySections,
-  section: (entry, sort) => (sort.startsWith('priority') ? prioritySection(entry, false) : ''),
-  exportProduct: 'guestRequestExport',
-  type: 'GUEST',
-  hasTickets: counts('guestSettings'),
-  hasPlaceCodes: true,
-})
-
-/** The trees of a tool over all quorls, each once. */
-function treesOf(key: string): string[] {
-  const tools = Object.values(quorls.getTmTools('all')).flatMap(tools => tools?.[key] ?? [])
-  return [...new Set(tools.flatMap(tool => tool.trees?.map(tree => tree.key) ?? []))]
-}
-
-export function toolList(key: string): TaskList | undefined {
-  const tool = quorls.getTmToolByKey(key)
-  if (!tool) return undefined
-  const keys = treesOf(key)
-  const byType = lang.t('Filter by type', 'tmTool')
-  const trees = keys.map(tree => ({
-    name: `${tree}ID`,
-    label: keys.length > 1 ? `${byType}: ${lang.t(tree, 'tmTool')}` : byType,
-    tree: tmToolType.getSpecialApiForKey(tree),
-  }))
+export function repairsList(): TaskList {
+  const hasTickets = counts('repairSettings')
   return {
-    title: tool.titleListing ?? tool.name,
-    url: `${tool.baseCtrl}.json`,
-    searchType: tool.v2_tasks_type === 'TOOL1' ? 14 : Number((tool as { searchType?: number }).searchType),
-    filters: {
-      ...common(),
-      sort: word('createTime'),
-      toolName: word(key),
-      ...Object.fromEntries(trees.map(({ name }) => [name, word()])),
-    },
-    trees,
-    module: key,
-    exclusion: 'noGlitch',
-    sections: prioritySections,
-    section: (entry, sort) => (sort === 'priority' ? prioritySection(entry) : ''),
-    exportProduct: 'glitchExport',
-    type: tool.v2_tasks_type,
-    tool,
+    ...common('REPAIR'),
+    title: lang.t('Repairs', 'header'),
+    url: 'tasks2/repairs.json',
+    module: 'repairs',
+    filters: [
+      whose(),
+      status(dispatches('hasRepairDispatcher')),
+      sort('priority'),
+      parking(),
+      period(),
+      location(),
+      node({ name: 'categoryID', label: lang.t('Filter type', 'repairs'), tree: repairType }),
+      personOrGroup('REPAIR'),
+      ...(hasTickets ? [ticket()] : []),
+    ],
+    section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry) : ''),
+    menu: listMenu({ type: 'REPAIR', exportProduct: 'repairsExport', sections: prioritySections }),
+    hasTickets,
   }
 }
+
+export function guestList(): TaskList {
+  const hasTickets = counts('guestSettings')
+  return {
+    ...common('GUEST'),
+    title: lang.t('Guest requests', 'header'),
+    url: 'guestRequest.json',
+    module: 'guestRequests',
+    filters: [
+      whose(),
+      status(dispatches('hasGuestDispatcher')),
+      sort('priority'),
+      period(),
+      location(),
+      node({ name: 'categoryID', label: lang.t('Filter type', 'guestRequests'), tree: guestRequestTypes }),
+      personOrGroup('GUEST'),
+      ...(hasTickets ? [ticket()] : []),
+    ],
+    section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry, false) : ''),
+    menu: listMenu({
+      type: 'GUEST',
+      exportProduct: 'guestRequestExport',
+      sections: prioritySections,
+      hasPlaceCodes: true,
+    }),
+    hasTickets,
+  }
+}
+
+/** The filters by the trees of a tool over all quorls, each tree once. */
+function treesOf(key: string) {
+  const tools = Object.values(quorls.getTmTools('all')).flatMap(tools => tools?.[key] ?? [])
+  const keys = [...new Set(tools.flatMap(tool => tool.trees?.map(tree => tree.key) ?? []))]
+  const byType = lang.t('Filter by type', 'tmTool')
+  return keys.map(tree =>
+    node({
+      name: `${tree}ID`,
+      label: keys.length > 1 ? `${byType}: ${lang.t(tree, 'tmTool')}` : byType,
+      tree: tmToolType.getSpecialApiForKey(tree),
+    }),
+  )
+}
+
+/** The entries of a tool that quorls define for themselves. */
+export const toolList = (tool: TmToolRecord): TaskList => ({
+  ...common(tool.v2_tasks_type),
+  title: tool.titleListing ?? tool.name,
+  url: `${tool.baseCtrl}.json`,
+  module: tool.key,
+  filters: [
+    whose(),
+    status(dispatches('hasRepairDispatcher', tool)),
+    sort('createTime'),
+    period(),
+    location(),
+    ...treesOf(tool.key),
+    personOrGroup(tool.v2_tasks_type),
+    { params: { toolName: tool.key } },
+  ],
+  section: (entry, { sort }) => (sort === 'priority' ? prioritySection(entry) : ''),
+  menu: listMenu({ type: tool.v2_tasks_type, exportProduct: 'glitchExport', sections: prioritySections, tool }),
+})

@@ -1,7 +1,10 @@
 import { buildDirectory, quorls } from '@/core/quorls.ts'
+import { freeTag } from '@/core/recipients.ts'
+import { tmToolType } from '@/core/tmToolType.ts'
+import { treeQuestions } from '@/core/trees.ts'
 import type { GenericField, GenericFieldMeta } from '@api/fields.ts'
-import { expect, test } from 'vitest'
-import { firstValue, formFieldOf, sentFields } from './genericFields.ts'
+import { expect, test, vi } from 'vitest'
+import { firstValue, formFieldOf, sentFields, treeDefaults } from './genericFields.ts'
 
 quorls.set(
   buildDirectory({
@@ -12,6 +15,11 @@ quorls.set(
     group2user: {},
   }),
 )
+const pump = { ID: 3, treeID: 9, name: 'Pump', additionalFields: { cost: '', who: '[{"type":"user","ID":6}]' } }
+const cellar = { ID: 2, name: 'Cellar', additionalFields: { cost: '20', who: 'nobody', gone: 1 }, children: [pump] }
+const tree = treeQuestions(() => ({ 1: { ID: 1, name: 'Seaview', children: [cellar] } }))
+vi.spyOn(tmToolType, 'getSpecialApiForKey').mockReturnValue(tree)
+
 const people = '[{"type":"user","ID":5},{"type":"group","ID":7},{"type":"user","ID":99}]'
 
 test.each<[field: Partial<GenericField>, first: unknown]>([
@@ -26,6 +34,7 @@ test.each<[field: Partial<GenericField>, first: unknown]>([
     [expect.objectContaining({ type: 'tag', name: 'behind the lift' })],
   ],
   [{ type: 'tree', value: 'no list' }, []],
+  [{ type: 'tree', value: '[{"ID":3}]' }, [tree.getSearchInputValue(3)]],
   [
     { type: 'user_group', value: people },
     [
@@ -55,13 +64,25 @@ test('sends what was filled in, people by their ids', () => {
     { name: 'who', type: 'user_group', meta: { selectUsers: true } },
     { name: 'done', type: 'bool' },
     { name: 'count', type: 'number' },
+    { name: 'where', type: 'tree' },
     { name: 'origin', type: 'hidden' },
   ]
   const who = [{ type: 'user', ID: 5, name: 'Ann' }]
-  expect(sentFields(fields, { note: ' ', who, done: false, count: 0, origin: null })).toEqual([
+  const where = [freeTag('behind'), tree.getSearchInputValue(3), freeTag('the lift')]
+  expect(sentFields(fields, { note: ' ', who, done: false, count: 0, where, origin: null })).toEqual([
     { name: 'who', value: [{ type: 'user', ID: 5 }], meta: { selectUsers: true } },
     { name: 'done', value: false },
     { name: 'count', value: 0 },
+    { name: 'where', value: [{ treeID: 9, ID: 3 }, { freetext: 'behind the lift' }] },
     { name: 'origin', value: null },
   ])
+})
+
+test('a chosen node sets other fields, the deepest that says something', () => {
+  const where: GenericField = { name: 'where', type: 'tree' }
+  const fields: GenericField[] = [where, { name: 'cost', type: 'number' }, { name: 'who', type: 'user_group' }]
+  expect(treeDefaults(where, tree.getSearchInputValue(3)!, fields)).toEqual({
+    cost: 20,
+    who: [{ type: 'user', ID: 6, name: 'Ben' }],
+  })
 })

@@ -105,10 +105,14 @@ export const firstValues = (fields: GenericField[]): AnyValues =>
 
 function sentValue(field: GenericField, value: unknown): unknown {
   if (field.type !== 'user_group' && field.type !== 'tree') return value
-  return (value as TagInputItem[]).map(({ type, ID, name }) => {
-    if (field.type === 'user_group') return { type, ID }
-    return type === 'tag' ? { freetext: name } : { treeID: treeOf(field).find(ID!)?.treeID, ID }
-  })
+  const items = value as TagInputItem[]
+  if (field.type === 'user_group') return items.map(({ type, ID }) => ({ type, ID }))
+  const nodes = items.filter(({ type }) => type !== 'tag')
+  const words = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
+  return [
+    ...nodes.map(({ ID }) => ({ treeID: treeOf(field).find(ID!)?.treeID, ID })),
+    ...(words.length ? [{ freetext: words.join(' ') }] : []),
+  ]
 }
 
 const isGiven = ({ type }: GenericField, value: unknown) => type === 'hidden' || type === 'bool' || !isEmpty(value)
@@ -118,3 +122,16 @@ export const sentFields = (fields: GenericField[], values: AnyValues): ActionFie
   fields
     .filter(field => isGiven(field, values[field.name]))
     .map(field => ({ name: field.name, value: sentValue(field, values[field.name]), meta: field.meta }))
+
+/** What a chosen node sets other fields to: each node on the way may say it, and the deepest holds. */
+export function treeDefaults(field: GenericField, item: TagInputItem, fields: GenericField[]): AnyValues {
+  const path = (item.ID && treeOf(field).getPath(item.ID)) || []
+  const saidOf = (name: string) =>
+    path.map(node => (node.additionalFields as AnyValues | undefined)?.[name]).findLast(value => !isEmpty(value))
+  return Object.fromEntries(
+    fields.flatMap(one => {
+      const value = saidOf(one.name)
+      return value === undefined ? [] : [[one.name, firstValue({ ...one, value })]]
+    }),
+  )
+}

@@ -1,6 +1,4 @@
-import { FailedReply } from '@/core/ajax.ts'
-import { refusalText } from '@/core/refusal.ts'
-import type { Section } from '@/i18n/catalog.ts'
+import { answerOf, failureText, reasonsOf } from '@/core/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Answer } from '@api/common.ts'
 import { computed, nextTick, reactive, ref, shallowRef, useId } from 'vue'
@@ -19,16 +17,13 @@ interface FieldRefusal extends Answer {
   dataValidation?: { fields?: { name: string; valid: boolean }[] }
 }
 
-const wordsOf = ({ error, errors }: Answer): string[] =>
-  [error ?? [], errors ?? []].flat().map(one => (typeof one === 'string' ? one : one.key))
-
-/** What an answer says against one field; undefined when it has nothing against it. */
-export function refusedAt(answer: FieldRefusal, { name, reasons = {} }: Pick<FormField, 'name' | 'reasons'>) {
-  const words = wordsOf(answer)
+/** What a refusal says against one field; undefined when it has nothing against it. */
+export function refusedAt(refusal: unknown, { name, reasons = {} }: Pick<FormField, 'name' | 'reasons'>) {
+  const words = reasonsOf(refusal).map(({ key }) => key)
   const known = words.find(word => word in reasons)
   if (known) return reasons[known]
   const isNamed =
-    answer.dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
+    (answerOf(refusal) as FieldRefusal).dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
     words.some(word => word.startsWith(`body/${name} `))
   return isNamed ? lang.t('The server did not accept this.', 'errorHandler') : undefined
 }
@@ -44,11 +39,7 @@ export function wrongWith({ required, check }: Pick<FormField, 'required' | 'che
  * The state of a form: its values, what is wrong with them, and whether something would be lost. `fields` tells what
  * the form shows; it is asked again whenever something that it reads has changed, the values included.
  */
-export function useForm<Values extends object>(
-  initial: Values,
-  fields: (values: Values) => FormEntry<Values>[],
-  section: Section = 'errorHandler',
-) {
+export function useForm<Values extends object>(initial: Values, fields: (values: Values) => FormEntry<Values>[]) {
   const id = useId()
   const values = reactive({ ...initial }) as Values
   const record = values as AnyValues
@@ -95,18 +86,14 @@ export function useForm<Values extends object>(
   }
 
   function takeRefusal(reason: unknown) {
-    const answer = reason instanceof FailedReply ? reason.data : reason
-    const isAnswer = typeof answer === 'object' && answer !== null && !(answer instanceof Error)
-    const isRefused = isAnswer && !(reason instanceof FailedReply && reason.status >= 500)
-    const found = isRefused
-      ? list.value.flatMap(field => {
-          const text = refusedAt(answer, field)
-          return text ? [[field.name, { text, value: JSON.stringify(record[field.name]) }]] : []
-        })
-      : []
+    const isRefused = reasonsOf(reason).length > 0
+    const found = list.value.flatMap(field => {
+      const text = refusedAt(reason, field)
+      return text ? [[field.name, { text, value: JSON.stringify(record[field.name]) }]] : []
+    })
     refused.value = Object.fromEntries(found)
-    refusal.value = isRefused && !found.length ? refusalText(reason, section) : ''
-    if (found.length || refusal.value) void showFirstError()
+    refusal.value = isRefused && !found.length ? failureText(reason) : ''
+    if (isRefused) void showFirstError()
     else void errorHandler.errorMessage(reason)
   }
 

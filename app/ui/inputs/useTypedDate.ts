@@ -30,7 +30,7 @@ export function useTypedDate(
     if (!isWrong.value) show()
   }
   /** What was typed counts when the field is left. */
-  const leave = () => text.value.trim() === write(date.value) || take(text.value)
+  const leave = () => (!isWrong.value && text.value.trim() === write(date.value)) || take(text.value)
 
   return { text, date, isWrong, take, leave }
 }

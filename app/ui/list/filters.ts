@@ -1,133 +1,77 @@
-import { formatDate, getDateFromFormat } from '@/core/dates.ts'
 import { router } from '@/core/router.ts'
 import { userSettings } from '@/core/userSettings.ts'
 import { computed, type ComputedRef } from 'vue'
 import { useRoute, type LocationQueryRaw } from 'vue-router'
-import { fromSettings } from './savedForm.ts'
+import type { FilterField, Texts } from './filterFields.ts'
+import { chosenOf, fromSettings, textsOf, toSettings } from './filterTexts.ts'
 
-/** How one filter of a list stands in the address. A value that is the default is left out there. */
-export interface Filter<Value> {
-  read(text: string): Value
-  write(value: Value): string
-  /** The text that stands for an absent parameter. */
-  otherwise: string
-  /** What is typed beside the filters, such as a search word: it is neither saved nor reset with them. */
-  isApart?: boolean
-}
-
-export const word = <Word extends string = string>(otherwise: Word | '' = ''): Filter<Word> => ({
-  read: text => text as Word,
-  write: value => value,
-  otherwise,
-})
-
-export const searchWord = (): Filter<string> => ({ ...word(), isApart: true })
-
-export const flag = (otherwise = false): Filter<boolean> => ({
-  read: text => Number(text) > 0,
-  write: value => (value ? '1' : '0'),
-  otherwise: otherwise ? '1' : '0',
-})
-
-const dayFormat = 'DD.MM.YYYY'
-
-/** A day as "DD.MM.YYYY"; `otherwise` counts the days from today, none is no day. */
-export const day = (otherwise?: number): Filter<Date | undefined> => {
-  const start = new Date()
-  start.setHours(0, 0, 0, 0)
-  if (otherwise !== undefined) start.setDate(start.getDate() + otherwise)
-  return {
-    read(text) {
-      const time = text && getDateFromFormat(text, dayFormat)
-      return time ? new Date(new Date(time).setHours(0, 0, 0, 0)) : undefined
-    },
-    write: value => (value ? formatDate(value, dayFormat) : ''),
-    otherwise: otherwise === undefined ? '' : formatDate(start, dayFormat),
-  }
-}
-
-type Filters = Record<string, Filter<unknown>>
-type Values<F extends Filters> = { readonly [Name in keyof F]: ReturnType<F[Name]['read']> }
-
-export interface ListFilters<F extends Filters> {
-  /** What is chosen now. */
-  values: ComputedRef<Values<F>>
-  /** Every filter in its text form, defaults included: what a request carries. */
-  params: ComputedRef<Record<string, string>>
-  /** What the address holds beyond the defaults: what a saved filter keeps. */
-  chosen: ComputedRef<Record<string, string>>
-  set(changes: Partial<Values<F>>): void
-  /** Puts exactly these texts into the address; what stands apart stays unless it is named. */
-  setTexts(texts: Record<string, unknown>): void
-}
-
-/**
- * Opens a list whose address chooses nothing with the filters that the person made its default.
- * Gives all that was saved with them.
- */
-export async function openWithDefault(filters: Pick<ListFilters<Filters>, 'chosen' | 'setTexts'>, module: string) {
-  const { path } = router.currentRoute.value
-  const isPlain = () => !Object.keys(filters.chosen.value).length
-  if (!isPlain()) return
-  await userSettings.ready()
-  const saved = userSettings.get(module).find(setting => setting.default)?.settings
-  const isHere = router.currentRoute.value.path === path
-  if (!saved || !isHere || !isPlain()) return
-  filters.setTexts(fromSettings(saved))
-  return saved
+export interface ListFilters<Named extends Texts = Texts> {
+  fields: ComputedRef<FilterField[]>
+  /** Every filter in the form of the address, the usual ones included. */
+  texts: ComputedRef<Named>
+  /** Those that differ from the usual. */
+  chosen: ComputedRef<Texts>
+  set(changes: Partial<Named>): void
+  /** Back to the usual, or to a saved set. What stands apart stays. */
+  reset(saved?: Record<string, unknown>): void
+  /** The form in which the chosen filters are saved. */
+  toSave(): Record<string, unknown>
+  /** Whether somebody chose here: by the address, or before she went on from it and came back. */
+  isTouched(): boolean
 }
 
 /**
  * The filters of a list are its address: a link carries them, going back restores them, and there is no second place
  * where they could differ.
  */
-export function useListFilters<F extends Filters>(filters: F): ListFilters<F> {
+export function useListFilters<Named extends Texts = Texts>(declared: () => FilterField[]): ListFilters<Named> {
   const route = useRoute()
   // A screen that is being left still draws once more, with the new route before it.
   const { path } = route
-  let last: Record<string, string> = {}
+  let last = {} as Named
 
-  const params = computed(() => {
+  const fields = computed(declared)
+  const texts = computed(() => {
     if (route.path !== path) return last
-    const texts = Object.entries(filters).map(([name, filter]) => {
-      const given = route.query[name]
-      return [name, typeof given === 'string' ? given : filter.otherwise]
-    })
-    const next = Object.fromEntries(texts) as Record<string, string>
+    const next = textsOf(fields.value, route.query) as Named
     // The same object while nothing changed, so that nothing is read again for it.
     if (JSON.stringify(next) !== JSON.stringify(last)) last = next
     return last
   })
-  const values = computed(
-    () =>
-      Object.fromEntries(
-        Object.entries(filters).map(([name, filter]) => [name, filter.read(params.value[name] ?? '')]),
-      ) as Values<F>,
-  )
-  const isChosen = ([name, text]: [string, string]) => text !== filters[name]?.otherwise
-  const isApart = ([name]: [string, string]) => Boolean(filters[name]?.isApart)
-  const chosen = computed(() =>
-    Object.fromEntries(Object.entries(params.value).filter(one => isChosen(one) && !isApart(one))),
-  )
+  const apart = computed(() => fields.value.flatMap(({ params, isApart }) => (isApart ? Object.keys(params) : [])))
+  const without = (all: Texts, names: string[]) =>
+    Object.fromEntries(Object.entries(all).filter(([name]) => !names.includes(name)))
+  const chosen = computed(() => without(chosenOf(fields.value, texts.value), apart.value))
 
-  function setTexts(texts: Record<string, unknown>) {
-    const others = Object.entries(route.query).filter(([name]) => !(name in filters))
-    const apart = Object.fromEntries(Object.entries(params.value).filter(isApart))
-    const own = Object.entries({ ...apart, ...texts }).map(([name, text]): [string, string] => [
-      name,
-      String(text ?? ''),
-    ])
-    const query: LocationQueryRaw = Object.fromEntries([...others, ...own.filter(isChosen)])
-    void router.replace({ query })
+  function write(next: Record<string, unknown>) {
+    const others = Object.entries(route.query).filter(([name]) => !(name in texts.value))
+    const query: LocationQueryRaw = { ...Object.fromEntries(others), ...chosenOf(fields.value, next) }
+    void router.replace({ query, state: { isTouched: true } })
   }
+
   return {
-    values,
-    params,
+    fields,
+    texts,
     chosen,
-    setTexts,
-    set(changes) {
-      const texts = Object.entries(changes).map(([name, value]) => [name, filters[name]!.write(value)])
-      setTexts({ ...params.value, ...Object.fromEntries(texts) })
+    set: changes => write({ ...texts.value, ...changes }),
+    reset(saved = {}) {
+      const kept = Object.fromEntries(apart.value.map(name => [name, texts.value[name]]))
+      write({ ...fromSettings(fields.value, saved), ...kept })
     },
+    toSave: () => toSettings(fields.value, chosen.value),
+    isTouched: () =>
+      Boolean(window.history.state?.isTouched) ||
+      Object.keys(route.query).some(name => name in texts.value && !apart.value.includes(name)),
   }
+}
+
+/** Opens a list with the filters that the person made its default, and gives all that was saved with them. */
+export async function openWithDefault(filters: ListFilters, module: string) {
+  const { path } = router.currentRoute.value
+  if (filters.isTouched()) return
+  await userSettings.ready()
+  const saved = userSettings.get(module).find(setting => setting.default)?.settings
+  if (!saved || router.currentRoute.value.path !== path || filters.isTouched()) return
+  filters.reset(saved)
+  return saved
 }

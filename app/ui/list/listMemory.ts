@@ -1,5 +1,6 @@
 import { events } from '@/core/events.ts'
-import { shallowRef, type ShallowRef } from 'vue'
+import { readJson } from '@/core/localStorageCache.ts'
+import { reactive, shallowRef, type ShallowRef } from 'vue'
 
 interface Chunk<Item> {
   items: Item[]
@@ -7,15 +8,29 @@ interface Chunk<Item> {
   more: boolean
 }
 
+/** Of a list that was left with a reload of the page. */
+interface Traces {
+  signature: string
+  /** How many chunks it had. */
+  count: number
+  heights: [block: string, height: number][]
+  drawn: string[]
+  hidden: string[]
+}
+
 /** A list as someone left it. */
 export interface ListMemory<Item> {
   signature: string
   chunks: ShallowRef<Chunk<Item>[]>
+  /** How many chunks there were before the page was loaded anew. */
+  count: number
   /** From which chunk on the list went on with another query. */
-  beyond?: { from: number; query: object }
+  beyond: ShallowRef<{ from: number; query: object } | undefined>
   /** When the last answer came. */
   time: number
   isOld(): boolean
+  /** The sections that are folded away. */
+  hidden: Set<string>
   /** How high each block of rows was, and which ones were drawn. */
   heights: Map<string, number>
   drawn: Set<string>
@@ -25,31 +40,60 @@ export interface ListMemory<Item> {
 
 const kept = 10
 const fresh = 30_000
+const storageKey = 'lists'
 
 /** By the place in the browser's history, the latest last. */
 const lists = new Map<number, ListMemory<never>>()
 const tell = (item: object, isGone: boolean) => lists.forEach(list => list.follow?.(item, isGone))
 events.on('itemUpdated', ({ data }) => tell(data.item, false))
 events.on('itemRemoved', ({ data }) => tell(data.item, true))
+/** After a change that reached more than is known here, each list is read again when someone comes back to it. */
+export const readListsAgain = () => lists.forEach(list => (list.time = 0))
 
-export function newMemory<Item>(signature = ''): ListMemory<Item> {
-  return {
-    signature,
-    chunks: shallowRef([]),
-    time: 0,
-    isOld() {
-      return Date.now() - this.time > fresh
-    },
-    heights: new Map(),
-    drawn: new Set(),
+function readTraces(): [number, Traces][] {
+  try {
+    return readJson(sessionStorage.getItem(storageKey)) ?? []
+  } catch {
+    return []
   }
 }
+const traces = new Map(readTraces())
+window.addEventListener('pagehide', () => {
+  const left = [...lists].map(([place, { signature, chunks, heights, drawn, hidden }]): [number, Traces] => [
+    place,
+    { signature, count: chunks.value.length, heights: [...heights], drawn: [...drawn], hidden: [...hidden] },
+  ])
+  try {
+    sessionStorage.setItem(storageKey, JSON.stringify([...traces, ...left].slice(-kept)))
+  } catch {
+    // Without room, a list begins at its top.
+  }
+})
+
+export const newMemory = <Item>(signature = '', left?: Traces): ListMemory<Item> => ({
+  signature,
+  chunks: shallowRef([]),
+  count: left?.count ?? 0,
+  beyond: shallowRef(),
+  time: 0,
+  isOld() {
+    return Date.now() - this.time > fresh
+  },
+  hidden: reactive(new Set(left?.hidden)),
+  heights: new Map(left?.heights),
+  drawn: new Set(left?.drawn),
+})
 
 /** The list that was shown at this place of the history, or a new one. */
 export function recallList<Item>(signature: string): ListMemory<Item> {
   const place = Number(window.history.state?.position ?? 0)
   const known = lists.get(place) as ListMemory<Item> | undefined
-  const memory = known?.signature === signature ? known : newMemory<Item>(signature)
+  const left = traces.get(place)
+  const memory =
+    known?.signature === signature
+      ? known
+      : newMemory<Item>(signature, left?.signature === signature ? left : undefined)
+  traces.delete(place)
   lists.delete(place)
   lists.set(place, memory as ListMemory<never>)
   if (lists.size > kept) lists.delete(lists.keys().next().value!)

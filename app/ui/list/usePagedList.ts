@@ -1,8 +1,8 @@
-import { ajax, FailedReply } from '@/core/ajax.ts'
+import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { whenOnlineAgain } from '@/core/network.ts'
 import type { Id } from '@api/common.ts'
-import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 import { recallList, type ListMemory } from './listMemory.ts'
 
 export interface PagedAnswer {
@@ -12,7 +12,7 @@ export interface PagedAnswer {
   showMore?: unknown
 }
 
-export interface ListDescription<Item> {
+export interface PagedSource<Item> {
   /** The server path, and what is sent to it; read again whenever either changes. */
   request: () => { url: string; query: object }
   /** The field of the answer that holds the items. */
@@ -25,43 +25,70 @@ export interface ListDescription<Item> {
   prepare?: (item: Item) => Item
 }
 
+export interface PagedList<Item> {
+  items: Readonly<Ref<Item[]>>
+  /** What tells items apart. */
+  key: (item: Item) => string
+  busy: Readonly<Ref<boolean>>
+  /** Why a chunk could not be read, and which one. */
+  failed: Readonly<Ref<{ reason: unknown; at: number } | undefined>>
+  /** Whether more items are to come. */
+  more: Readonly<Ref<boolean>>
+  memory: ListMemory<Item>
+  loadMore(): Promise<void>
+  /** Goes on after the end with another query, such as one without the period that ended the list. */
+  goBeyond(query: object): Promise<void>
+  /** From the start, and as far as it was read before, so that nobody loses her place. */
+  reload(): Promise<void>
+  /** Goes on where reading failed. */
+  retry(): Promise<void>
+  /** Puts a changed item in the place of the former one. */
+  replace(item: Item): void
+}
+
 const hasMore = (answer: PagedAnswer) => Boolean(answer.showMore) && answer.showMore !== '0'
 
 /**
  * A list that the server gives in chunks. Each chunk shows at once from the device and is replaced by the fresh one.
  * The list is remembered with its place in the history: whoever comes back finds it as she left it.
  */
-export function usePagedList<Item>(description: ListDescription<Item>) {
-  const request = computed(() => description.request())
+export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
+  const request = computed(() => source.request())
   const signature = computed(() => JSON.stringify(request.value))
   const memory: ListMemory<Item> = recallList(signature.value)
   const busy = shallowRef(false)
-  const failed = shallowRef<unknown>()
+  const failed = shallowRef<{ reason: unknown; at: number }>()
   /** Answers of an older generation belong to another filter, or to a list that was read anew. */
   let generation = 0
 
   const items = computed(() => {
     const found = new Map<string, Item>()
     for (const chunk of memory.chunks.value) {
-      for (const item of chunk.items) if (!found.has(description.key(item))) found.set(description.key(item), item)
+      for (const item of chunk.items) if (!found.has(source.key(item))) found.set(source.key(item), item)
     }
     return [...found.values()]
   })
   const more = computed(() => memory.chunks.value.at(-1)?.more ?? true)
 
   const chunkOf = (answer: PagedAnswer) => {
-    const given = ((answer as Record<string, unknown>)[description.items] ?? []) as Item[]
-    const prepared = description.prepare ? given.map(description.prepare) : given
+    const given = ((answer as Record<string, unknown>)[source.items] ?? []) as Item[]
+    const prepared = source.prepare ? given.map(source.prepare) : given
     return { items: prepared, next: answer.next, more: hasMore(answer) }
+  }
+
+  /** What is sent for the chunk at this place. */
+  function bodyOf(at: number): object {
+    const beyond = memory.beyond.value
+    const query = beyond && at >= beyond.from ? beyond.query : request.value.query
+    const first = memory.chunks.value[at - 1]?.next
+    return first === undefined || first === null ? query : { ...query, first }
   }
 
   /** Reads the chunk at this place, from the device first where `stored` allows it. */
   async function read(at: number, stored: boolean): Promise<void> {
     const own = generation
-    const { url, query: usual } = request.value
-    const query = memory.beyond && at >= memory.beyond.from ? memory.beyond.query : usual
-    const first = memory.chunks.value[at - 1]?.next
-    const body = first === undefined || first === null ? query : { ...query, first }
+    const { url } = request.value
+    const body = bodyOf(at)
     busy.value = true
     const take = (answer: PagedAnswer & { success?: unknown }) => {
       if (own !== generation) return
@@ -75,7 +102,7 @@ export function usePagedList<Item>(description: ListDescription<Item>) {
     }
     const fail = (reason: unknown) => {
       if (own !== generation) return
-      failed.value = reason
+      failed.value = { reason, at }
       busy.value = false
     }
     const asked = stored ? ajax(url).postc<PagedAnswer>(body) : ajax(url).post<PagedAnswer>(body)
@@ -83,78 +110,81 @@ export function usePagedList<Item>(description: ListDescription<Item>) {
   }
 
   async function loadMore() {
-    if (!busy.value && !failed.value && more.value) await read(memory.chunks.value.length, true)
+    const at = memory.chunks.value.length
+    if (!busy.value && failed.value?.at !== at && more.value) await read(at, true)
   }
 
-  /** Goes on after the end with another query, such as one without the period that ended the list. */
   async function goBeyond(query: object) {
     if (busy.value) return
-    memory.beyond = { from: memory.chunks.value.length, query }
-    await read(memory.beyond.from, true)
+    memory.beyond.value = { from: memory.chunks.value.length, query }
+    await read(memory.chunks.value.length, true)
   }
 
-  /** From the start, and as far as it was read before, so that nobody loses her place. */
   async function reload() {
     const own = ++generation
     const count = Math.max(1, memory.chunks.value.length)
+    failed.value = undefined
     for (let at = 0; at < count && own === generation && !failed.value; at++) {
       await read(at, false)
-      if (memory.chunks.value[at]?.more || at + 1 === memory.beyond?.from) continue
+      if (memory.chunks.value[at]?.more || at + 1 === memory.beyond.value?.from) continue
       memory.chunks.value = memory.chunks.value.slice(0, at + 1)
       break
     }
   }
+
   function retry() {
+    const at = failed.value?.at ?? 0
     failed.value = undefined
-    return items.value.length ? reload() : start()
+    return at && at === memory.chunks.value.length ? read(at, true) : reload()
   }
 
   function start() {
     generation++
     memory.signature = signature.value
     memory.chunks.value = []
-    memory.beyond = undefined
+    memory.beyond.value = undefined
     failed.value = undefined
     return read(0, true)
   }
 
   watch(signature, () => void start())
-  onScopeDispose(() => generation++)
-  events.on('resumeApp', () => void retry())
+  let isLeft = false
+  onScopeDispose(() => {
+    isLeft = true
+    generation++
+  })
+  events.on('resumeApp', () => void reload())
   whenOnlineAgain(() => failed.value && retry())
 
   const change = (key: string, item?: Item) => {
     memory.chunks.value = memory.chunks.value.map(chunk => ({
       ...chunk,
-      items: chunk.items.flatMap(one => (description.key(one) === key ? (item ? [item] : []) : [one])),
+      items: chunk.items.flatMap(one => (source.key(one) === key ? (item ? [item] : []) : [one])),
     }))
   }
 
-  /** Puts a changed item in the place of the former one. */
-  const replace = (item: Item) => change(description.key(item), description.prepare ? description.prepare(item) : item)
+  const replace = (item: Item) => change(source.key(item), source.prepare ? source.prepare(item) : item)
   memory.follow = (item, isGone) => {
-    if (!description.holds?.(item)) return
-    if (isGone) change(description.key(item as Item))
-    else replace(item as Item)
+    if (!source.holds?.(item)) return
+    const key = source.key(item as Item)
+    if (isGone) return change(key)
+    if (memory.chunks.value.some(chunk => chunk.items.some(one => source.key(one) === key)))
+      return replace(item as Item)
+    // It is new, or has come to fit the filters: only the server knows whether and where it stands.
+    memory.time = 0
+    if (!isLeft) void reload()
   }
 
+  // After a reload of the page the chunks are on the device, but for those that have made room for others.
+  for (let at = 0; at < memory.count; at++) {
+    const { url } = request.value
+    const answer = ajax(url).getStored<PagedAnswer>(bodyOf(at))
+    if (!answer) break
+    memory.chunks.value = [...memory.chunks.value, chunkOf(answer)]
+  }
+  memory.count = 0
   if (!memory.chunks.value.length) void start()
   else if (memory.isOld()) void reload()
 
-  return {
-    items,
-    busy,
-    failed,
-    more,
-    memory,
-    loadMore,
-    goBeyond,
-    reload,
-    retry,
-    replace,
-    remove: (item: Item) => change(description.key(item)),
-    isOffline: () => failed.value instanceof FailedReply && failed.value.status === 0,
-  }
+  return { items, key: source.key, busy, failed, more, memory, loadMore, goBeyond, reload, retry, replace }
 }
-
-export type PagedList<Item> = ReturnType<typeof usePagedList<Item>>

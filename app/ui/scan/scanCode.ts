@@ -8,10 +8,7 @@ const TypeCodeModal = defineAsyncComponent(() => import('./TypeCodeModal.vue'))
 
 let scanning: Promise<string> | undefined
 
-function tell(text: string) {
-  const buttons = [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' as const }]
-  confirmModal.open({ headline: lang.t('Scan code', 'mobileApp'), text, buttons })
-}
+const tell = (text: string) => void confirmModal.tell({ headline: lang.t('Scan code', 'mobileApp'), text })
 
 /** For a code that means nothing where it was scanned. */
 export const tellUnknownCode = () => tell(lang.t('Tag not supported!', 'checklist'))

@@ -3,9 +3,10 @@ import { quorls, type Directory, type GroupRecord, type QuorlMember, type QuorlR
 import { itemKey, type ChosenEntry } from '@/core/recipients.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
+import { otherSpellings } from '@api/words.ts'
 import { searchApi, type SearchApi } from './searchApi.ts'
 import { searchIndex, type Maker, type SearchEntry } from './searchIndex.ts'
-import { foldWords, otherSpelling } from './words.ts'
+import { foldText } from './words.ts'
 
 export interface RecipientsOptions {
   /** One quorl, several, or all. */
@@ -28,15 +29,15 @@ const byTitle = (a: SearchEntry, b: SearchEntry) => (a.title < b.title ? -1 : a.
 function foldsOnce() {
   const known = new Map<string, string>()
   return (text = '') => {
-    const folded = known.get(text) ?? foldWords(text)
+    const folded = known.get(text) ?? foldText(text)
     known.set(text, folded)
     return folded
   }
 }
 
 const entry = (item: ChosenEntry, more = ''): SearchEntry => {
-  const other = otherSpelling(item.name)
-  return { item, title: foldWords(item.name), more: other ? more + foldWords(other) : more }
+  const others = otherSpellings(item.name)
+  return { item, title: foldText(item.name), more: others.length ? `${more} ${others.join(' ')}` : more }
 }
 
 /** Everybody in the directory: the groups, then the people, each by name. */

@@ -3,17 +3,18 @@ import type { TreeQuestions } from '@/core/trees.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
+import { otherSpellings } from '@api/words.ts'
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { searchApi, type SearchApi } from './searchApi.ts'
 import { searchIndex, type Maker, type SearchEntry } from './searchIndex.ts'
-import { foldWords, otherSpelling } from './words.ts'
+import { foldText } from './words.ts'
 
 type Named = { ID: Id; name: string; color?: string }
 
 const entry = (item: TagInputItem, title: string, more = ''): SearchEntry => ({
   item,
-  title: foldWords(title),
-  more: foldWords(`${more} ${otherSpelling(title)}`),
+  title: foldText(title),
+  more: foldText([more, ...otherSpellings(title)].join(' ')),
 })
 
 /** Every node but the quorl's root, each before its children. */

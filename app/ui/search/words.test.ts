@@ -1,5 +1,6 @@
+import { otherSpellings } from '@api/words.ts'
 import { expect, test } from 'vitest'
-import { findWords, foldWords, otherSpelling } from './words.ts'
+import { findWords, foldText } from './words.ts'
 
 const entries = [
   ['Jürgen Müller', 'Caretaker Technical service'],
@@ -10,7 +11,7 @@ const entries = [
   ['Room 10', 'Floor 1'],
   ['Room 101', 'Floor 1'],
   ['Room 210', 'Floor 2'],
-].map(([name = '', more = '']) => ({ name, title: foldWords(name), more: foldWords(`${more} ${otherSpelling(name)}`) }))
+].map(([name = '', more = '']) => ({ name, title: foldText(name), more: foldText(`${more} ${otherSpellings(name)}`) }))
 
 test.each<[typed: string, found: string[]]>([
   ['muller', ['Jürgen Müller', 'Ben O’Brien']],

@@ -1,23 +1,7 @@
-/** Letters that don't come apart into a plain one and its accent. */
-const ligatures: Record<string, string> = { ß: 'ss', æ: 'ae', œ: 'oe', ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i' }
-const spelledOut: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue' }
+import { foldWords } from '@api/words.ts'
 
-/** Small letters without accents, the words apart by single blanks, with one at each end. */
-export function foldWords(text: string): string {
-  const small = text.toLowerCase().replace(/['’`]/g, '')
-  const plain = /^[\0-\x7f]*$/.test(small)
-    ? small
-    : small
-        .normalize('NFD')
-        .replace(/\p{M}/gu, '')
-        .replace(/[ßæœøłđðþı]/g, letter => ligatures[letter]!)
-  return ` ${plain.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()} `
-}
-
-/** "Müller" is also typed as "Mueller". */
-export function otherSpelling(text: string): string {
-  return /[äöü]/i.test(text) ? text.replace(/[äöü]/gi, letter => spelledOut[letter.toLowerCase()]!) : ''
-}
+/** The folded words apart by single blanks, with one at each end. */
+export const foldText = (text: string) => ` ${foldWords(text).join(' ')} `
 
 /** Something that can be found by its title, and by more that is known of it. Both are folded. */
 export interface Findable {
@@ -38,7 +22,7 @@ function rate(word: string, { title, more }: Findable): number {
  * thousand that takes less time than to draw the first of them.
  */
 export function findWords<T extends Findable>(entries: T[], text: string): T[] {
-  const words = foldWords(text).split(' ').filter(Boolean)
+  const words = foldWords(text)
   if (!words.length) return entries
   const hits: { entry: T; score: number }[] = []
   for (const entry of entries) {

@@ -1,0 +1,57 @@
+import { quorls } from '@/core/quorls.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { ShownList } from '@/ui/list/listDescription.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
+import type { TmToolRecord } from '@api/directory.ts'
+import type { TaskListRequest } from '@api/tasks.ts'
+import { mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
+import { taskExportModal } from '../export/taskExportModal.ts'
+import { taskPdfModal } from '../export/taskPdfModal.ts'
+import { placeOfCode } from './placeOfCode.ts'
+
+interface Offered {
+  type: string
+  /** The product that offers the export. */
+  exportProduct: string
+  /** In their order on paper. */
+  sections: readonly string[]
+  tool?: TmToolRecord
+  /** Rooms have codes by which guests and staff name them. */
+  hasPlaceCodes?: true
+}
+
+async function scanPlace(list: ShownList) {
+  const code = await scanCode()
+  const locationID = placeOfCode(code)
+  if (locationID) list.set({ locationID: String(locationID) })
+  else if (code) tellUnknownCode()
+}
+
+/** What can be done with a whole list of the family. */
+export const listMenu =
+  ({ type, exportProduct, sections, tool, hasPlaceCodes }: Offered) =>
+  (list: ShownList): MoreItem[] => {
+    // The app's own quorl stands first.
+    const canExport = quorls.size() && user.getSortedQuorls()[0]?.products.includes(exportProduct)
+    const print = () =>
+      taskPdfModal.open({
+        filters: list.query() as TaskListRequest,
+        type,
+        sections: sections.filter(name => !list.hidden.has(name)),
+      })
+    return [
+      hasPlaceCodes && {
+        text: lang.t('Scan location', 'guestRequests'),
+        icon: mdiQrcodeScan,
+        run: () => scanPlace(list),
+      },
+      { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: print },
+      canExport && {
+        text: lang.t('Export', 'tasks'),
+        icon: mdiTableArrowDown,
+        run: () => taskExportModal.open(type, tool),
+      },
+    ].filter(item => Boolean(item)) as MoreItem[]
+  }

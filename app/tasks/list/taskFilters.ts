@@ -1,0 +1,120 @@
+import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { quorls } from '@/core/quorls.ts'
+import type { TagInputItem } from '@/core/recipients.ts'
+import { roomLocations } from '@/core/trees.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choice, node, order, person, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
+import type { TmToolRecord } from '@api/directory.ts'
+import { parkingStates } from '../parkingStates.ts'
+import { stateText } from '../taskState.ts'
+
+/** Whose entries. All means all: what narrowed the list before goes with it. */
+export const whose = (otherwise?: 'my'): FilterField =>
+  choice({
+    name: 'filter',
+    label: lang.t('Whose', 'tasks'),
+    options: [
+      { value: 'my', label: lang.t('Mine', 'tasks') },
+      { value: 'byMe', label: lang.t('By me', 'tasks') },
+      { value: 'forMe', label: lang.t('For me', 'tasks') },
+      { value: 'observed', label: lang.t('Observed', 'tasks') },
+      ...(user.isExternalUserInAllQuorls() ? [] : [{ value: 'all', label: lang.t('All', 'tasks') }]),
+    ],
+    otherwise: otherwise ?? (user.isExternalUserInAllQuorls() ? 'my' : 'all'),
+    told: 'always',
+    also(value, texts): Texts {
+      if (value !== 'all') return {}
+      const trees = Object.keys(texts).filter(name => name.endsWith('ID') && !['userID', 'groupID'].includes(name))
+      const empty = [...trees, 'state', 'type'].map(name => [name, ''])
+      return { ...Object.fromEntries(empty), parkingState: 'normal' }
+    },
+  })
+
+/** "Not done" and "All states" differ in whether what is done shows. */
+export function status(dispatches: boolean): FilterField {
+  const states = [...(dispatches ? ['inDispatch'] : []), 'pending', 'inProgress', 'inProcess', 'inEvaluation', 'done']
+  return {
+    params: { state: '', showDone: '0' },
+    input: ({ state, showDone }) => ({
+      field: {
+        name: 'state',
+        type: 'choice',
+        label: lang.t('Filter status', 'repairs'),
+        options: [
+          { value: '', label: lang.t('Not done', 'tasks') },
+          { value: 'all', label: lang.t('All states', 'tasks') },
+          ...states.map(value => ({ value, label: stateText(value) })),
+        ],
+      },
+      value: state || (showDone === '1' ? 'all' : ''),
+      write: (value: string): Texts =>
+        value && value !== 'all' ? { state: value } : { state: '', showDone: value ? '1' : '0' },
+    }),
+    summary: ({ state, showDone }) => (state ? stateText(state) : showDone === '1' ? '' : lang.t('not done', 'tasks')),
+  }
+}
+
+/** Whether some quorl hands these entries out to people. */
+export const dispatches = (field: 'hasRepairDispatcher' | 'hasGuestDispatcher', tool?: TmToolRecord) =>
+  quorls
+    .getArray()
+    .some(quorl => (tool ? quorl.tmTools.some(one => one.key === tool.key && 'hasDispatcher' in one) : field in quorl))
+
+export const sort = (otherwise: string) =>
+  order({
+    label: lang.t('Sort', 'tmTool'),
+    options: ['createTime', 'createTimeDesc', 'priority', 'location', 'newestState'].map(value => ({
+      value,
+      label: lang.t(`sort_${value}`, 'repairs'),
+    })),
+    otherwise,
+    folded: true,
+  })
+
+export const taskType = () =>
+  choice({
+    name: 'type',
+    label: lang.t('Filter task type', 'tasks'),
+    options: [
+      { value: '', label: lang.t('All types', 'tasks') },
+      ...['WALK', 'INSPECTION', 'TODO', 'TASK_TODO'].map(value => ({
+        value,
+        label: lang.t(`taskType_${value}`, 'tasks'),
+      })),
+    ],
+    folded: true,
+  })
+
+export const parking = () =>
+  choice({
+    name: 'parkingState',
+    label: lang.t('Filter parking state', 'tasks'),
+    options: [
+      { value: 'notParked', label: lang.t('Not parked', 'tasks') },
+      { value: 'parkingOnly', label: lang.t('All parked', 'tasks') },
+      { value: 'normal', label: lang.t('Parked & not parked', 'tasks') },
+      ...parkingStates(currentGlobals.value?.ID ?? '').map(({ type, label }) => ({ value: type, label })),
+    ],
+    otherwise: 'notParked',
+    folded: true,
+  })
+
+export const location = () =>
+  node({ name: 'locationID', label: lang.t('Filter location', 'tasks'), tree: roomLocations })
+
+/** Whose entries follow from a person or group, or from none. "My" entries are hers then; a group has only those of all. */
+export function withPerson(item: TagInputItem | undefined, texts: Texts, whenNobody: string): Texts {
+  const { filter = '', userID, groupID } = texts
+  if (item?.type === 'group') return { filter: 'all' }
+  if (item) return { filter: filter === 'all' ? 'my' : filter }
+  return { filter: userID || groupID ? whenNobody || filter : filter }
+}
+
+/** `whenNobody` tells whose entries show once no person is chosen any more; the same as before where it is empty. */
+export const personOrGroup = (type: string, whenNobody = 'all') =>
+  person({
+    label: lang.t('Person or group', 'tasks'),
+    type,
+    also: (item, texts) => withPerson(item, texts, whenNobody),
+  })

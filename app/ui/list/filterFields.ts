@@ -1,0 +1,238 @@
+import { getDateFromText, getDateText, getTimeStamp, getToday, toDate, toSeconds } from '@/core/dateTexts.ts'
+import { entryType } from '@/core/entryTypes.ts'
+import { people } from '@/core/people.ts'
+import { quorls, type QuorlRecord } from '@/core/quorls.ts'
+import type { TagInputItem } from '@/core/recipients.ts'
+import type { TreeQuestions } from '@/core/trees.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { defineAsyncComponent } from 'vue'
+import type { Choice, FormField } from '../inputs/formFields.ts'
+
+// Loaded with the sheet that draws it.
+const TimespanInput = defineAsyncComponent(() => import('./TimespanInput.vue'))
+
+/** What a list is narrowed by, in the form of the address and of the request: a text for each parameter. */
+export type Texts = Record<string, string>
+
+/** How the sheet asks for a filter: any input of a form, the value in it, and what a new value changes. */
+interface FilterInput<Value = unknown> {
+  field: FormField
+  value: Value
+  /** The parameters with their new texts, also those of other filters that depend on this one. */
+  write(value: Value): Texts
+}
+
+/**
+ * One filter of a list, declared once: its place in the address, in the request, in the sheet, in the line that sums the
+ * filters up and in saved sets follow from it.
+ */
+export interface FilterField {
+  /** Its parameters, each with the text that stands for an absent one. */
+  params: Texts
+  /** Nothing for what is chosen elsewhere on the screen, or has nothing to choose. */
+  input?(texts: Texts): FilterInput | undefined
+  /** In a few words; nothing while it narrows nothing. */
+  summary?(texts: Texts): string | undefined
+  /** Whether a text of the address makes sense. One that doesn't counts as absent. */
+  isReadable?(text: string): boolean
+  /** What stands beside the filters, such as a search word: it is neither saved nor reset with them. */
+  isApart?: true
+  /** While it holds something, no other filter does. */
+  isAlone?: true
+  /** Writes a day, for parameters that hold one: it is saved counted from today, and so moves with the days. */
+  writeDay?(day: Date): string
+}
+
+/** What else changes with a filter. */
+type Also<Value> = (value: Value, texts: Texts) => Texts
+
+interface Named {
+  /** Its parameter in the address and in the request. */
+  name: string
+  label: string
+}
+
+interface ChoiceSettings extends Named {
+  options: Choice<string>[] | ((texts: Texts) => Choice<string>[])
+  otherwise?: string
+  /** Keeps the answers in a list, also where they are few. */
+  folded?: boolean
+  /** Whether the answer is told with what narrows the list: only when it isn't the usual one, by default. */
+  told?: 'always' | 'never'
+  also?: Also<string>
+}
+
+const inSight = 8
+
+/** One of several. Up to eight are all in sight. */
+export function choice({ name, label, options, otherwise = '', folded, told, also }: ChoiceSettings): FilterField {
+  const optionsFor = (texts: Texts) => (typeof options === 'function' ? options(texts) : options)
+  return {
+    params: { [name]: otherwise },
+    input(texts) {
+      const offered = optionsFor(texts)
+      if (offered.length < 2) return undefined
+      const type = folded || offered.length > inSight ? 'choice' : 'radio'
+      return {
+        field: { name, type, label, options: offered },
+        value: texts[name],
+        write: (value: string) => ({ [name]: value, ...also?.(value, texts) }),
+      }
+    },
+    summary(texts) {
+      if (told === 'never' || (texts[name] === otherwise && told !== 'always')) return undefined
+      return optionsFor(texts).find(one => one.value === texts[name])?.label
+    },
+  }
+}
+
+/** The order of the list, which narrows nothing. */
+export const order = (settings: Omit<ChoiceSettings, 'name' | 'told'>) =>
+  choice({ ...settings, name: 'sort', told: 'never' })
+
+interface QuorlSettings {
+  label: string
+  /** All of the person's without them. */
+  quorls?: QuorlRecord[]
+  also?: Also<string>
+}
+
+/** One quorl or all; nobody with a single one is asked. */
+export const quorl = ({ label, quorls = user.getSortedQuorls(), also }: QuorlSettings) =>
+  choice({
+    name: 'quorlID',
+    label,
+    options:
+      quorls.length > 1
+        ? [
+            { value: '', label: lang.t('All', 'tasks') },
+            ...quorls.map(({ ID, name }) => ({ value: String(ID), label: name })),
+          ]
+        : [],
+    also,
+  })
+
+/** Yes or no, "1" or "0" in the address. */
+export const flag = ({ name, label, otherwise = false }: Named & { otherwise?: boolean }): FilterField => ({
+  params: { [name]: otherwise ? '1' : '0' },
+  input: texts => ({
+    field: { name, type: 'flag', label },
+    value: texts[name] === '1',
+    write: (value: boolean) => ({ [name]: value ? '1' : '0' }),
+  }),
+  summary: texts => (texts[name] === '1' && !otherwise ? label : undefined),
+})
+
+export const text = ({ name, label }: Named): FilterField => ({
+  params: { [name]: '' },
+  input: texts => ({
+    field: { name, type: 'text', label },
+    value: texts[name],
+    write: (value: string | number | null) => ({ [name]: String(value ?? '') }),
+  }),
+  summary: texts => texts[name] && `${label} ${texts[name]}`,
+})
+
+/** The search within a list. It goes by words alone. */
+export const searchWords = (): FilterField => ({
+  ...text({ name: 'search', label: lang.t('Search', 'tasks') }),
+  summary: texts => texts.search && `${lang.t('Search', 'tasks')} "${texts.search}"`,
+  isAlone: true,
+})
+
+interface PeriodSettings {
+  label?: string
+  /** The usual bounds, in days from today. */
+  from?: number
+  to?: number
+  /** The server takes "@" with unix seconds in place of "DD.MM.YYYY". */
+  inSeconds?: boolean
+}
+
+/** From one day to another, each of which may be left open. */
+export function period({
+  label = lang.t('Timespan:', 'tasks'),
+  from,
+  to,
+  inSeconds,
+}: PeriodSettings = {}): FilterField {
+  const writeDay = (day: Date) => (inSeconds ? `@${toSeconds(day)}` : getDateText(day, '', true))
+  const write = (time?: Date | number | null) => (time ? writeDay(toDate(time)!) : '')
+  const read = (text?: string) => getTimeStamp(text) || null
+  const today = getToday()
+  const inDays = (days?: number) =>
+    write(days === undefined ? null : new Date(today.getFullYear(), today.getMonth(), today.getDate() + days))
+  const usual = { periodStart: inDays(from), periodEnd: inDays(to) }
+  return {
+    params: usual,
+    writeDay,
+    isReadable: text => !text || Boolean(getDateFromText(text)),
+    input: ({ periodStart, periodEnd }) => ({
+      field: { name: 'period', type: 'own', label, component: TimespanInput },
+      value: [read(periodStart), read(periodEnd)],
+      write: ([start, end]: (number | null)[]) => ({ periodStart: write(start), periodEnd: write(end) }),
+    }),
+    summary({ periodStart, periodEnd }) {
+      if (periodStart === usual.periodStart && periodEnd === usual.periodEnd) return undefined
+      return [periodStart, periodEnd]
+        .map(text => getDateText(read(text)))
+        .join(' – ')
+        .trim()
+    },
+  }
+}
+
+interface PersonSettings {
+  label: string
+  /** The parameters of a person and of a group. */
+  names?: [person: string, group: string]
+  /** A word of the entries' type: who is kept out of them isn't offered. */
+  type: string
+  also?: Also<TagInputItem | undefined>
+}
+
+/** A person or a group. */
+export function person({ label, names = ['userID', 'groupID'], type, also }: PersonSettings): FilterField {
+  const [userID, groupID] = names
+  function chosen(texts: Texts): TagInputItem[] {
+    const member = texts[userID] && quorls.getUser(texts[userID])
+    if (member) return [{ type: 'user', ID: member.ID, name: member.name }]
+    const group = texts[groupID] && quorls.getGroup(texts[groupID])
+    return group ? [{ type: 'group', ID: group.ID, name: group.name }] : []
+  }
+  return {
+    params: { [userID]: '', [groupID]: '' },
+    input: texts => ({
+      field: {
+        name: userID,
+        type: 'people',
+        label,
+        max: 1,
+        includeInactive: true,
+        groupsWithoutUsers: true,
+        exclusionStates: [entryType(type)?.exclusion ?? []].flat(),
+        hideExternalUserHint: true,
+      },
+      value: chosen(texts),
+      write: ([item]: TagInputItem[]) => ({
+        [userID]: item?.type === 'user' ? String(item.ID) : '',
+        [groupID]: item?.type === 'group' ? String(item.ID) : '',
+        ...also?.(item, texts),
+      }),
+    }),
+    summary: texts =>
+      texts[userID] ? people.fromName(texts[userID]) : texts[groupID] && people.getGroupName(texts[groupID]),
+  }
+}
+
+/** A node of a tree, with all below it. */
+export const node = ({ name, label, tree }: Named & { tree: TreeQuestions }): FilterField => ({
+  params: { [name]: '' },
+  input: texts => ({
+    field: { name, type: 'tree', label, tree },
+    value: texts[name] ? [tree.getSearchInputValue(texts[name]) ?? []].flat() : [],
+    write: ([item]: TagInputItem[]) => ({ [name]: String(item?.ID ?? '') }),
+  }),
+  summary: texts => texts[name] && tree.find(texts[name])?.name,
+})

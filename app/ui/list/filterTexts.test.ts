@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { choice, flag, order, period, searchWords, text, type FilterField } from './filterFields.ts'
+import { chosenOf, fromSettings, sentOf, summariesOf, textsOf, toSettings } from './filterTexts.ts'
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 27, 15) }))
+afterEach(() => void vi.useRealTimers())
+
+const label = (value: string) => ({ value, label: value.toUpperCase() })
+const fields = (): FilterField[] => [
+  searchWords(),
+  choice({ name: 'filter', label: 'Whose', options: ['my', 'all'].map(label), otherwise: 'my', told: 'always' }),
+  choice({ name: 'state', label: 'State', options: ['', 'done'].map(label) }),
+  flag({ name: 'showExpired', label: 'Overdue', otherwise: true }),
+  period({ from: -14, to: 3 }),
+  text({ name: 'ticket', label: 'Ticket' }),
+  order({ label: 'Sort', options: ['time', 'place'].map(label), otherwise: 'time' }),
+]
+const usual = { filter: 'my', showExpired: '1', periodStart: '13.03.2026', periodEnd: '30.03.2026', sort: 'time' }
+
+it.each([
+  { query: {}, sent: {}, address: {}, told: ['MY'] },
+  { query: { filter: 'my', other: 'x' }, sent: {}, address: {}, told: ['MY'] },
+  {
+    query: { filter: 'all', state: 'done', showExpired: '0', sort: 'place', ticket: ' 7' },
+    sent: { filter: 'all', state: 'done', showExpired: '0', sort: 'place', ticket: '7' },
+    told: ['ALL', 'DONE', 'Ticket  7'],
+  },
+  {
+    query: { periodStart: '25.03.2026' },
+    sent: { periodStart: '25.03.2026' },
+    told: ['MY', '25.03.2026 – 30.03.2026'],
+  },
+  // What can't be read leaves the usual bound.
+  { query: { periodStart: 'soon' }, sent: {}, address: {}, told: ['MY'] },
+  { query: { search: 'tap', state: 'done' }, sent: { search: 'tap', state: 'done' }, told: ['Search "tap"'] },
+])('reads $query', ({ query, sent, address = query, told }) => {
+  const texts = textsOf(fields(), query)
+  expect(sentOf(texts)).toEqual({ ...usual, ...sent })
+  expect(chosenOf(fields(), texts)).toEqual(address)
+  expect(summariesOf(fields(), texts)).toEqual(told)
+})
+
+it('asks for what depends on another filter, and writes both', () => {
+  const place = choice({ name: 'place', label: 'Place', options: ['', 'a'].map(label), also: () => ({ group: '' }) })
+  const group = choice({ name: 'group', label: 'Group', options: ({ place }) => (place ? ['', 'g'].map(label) : []) })
+  expect(group.input?.({ place: '', group: '' })).toBeUndefined()
+  expect(group.input?.({ place: 'a', group: '' })?.field.type).toBe('radio')
+  expect(place.input?.({ place: 'a', group: 'g' })?.write('')).toEqual({ place: '', group: '' })
+})
+
+it.each([
+  { inSeconds: false, start: '25.03.2026', later: '28.12.2026' },
+  {
+    inSeconds: true,
+    start: `@${new Date(2026, 2, 25).getTime() / 1000}`,
+    later: `@${new Date(2026, 11, 28).getTime() / 1000}`,
+  },
+])('saves a period that moves with the days; in seconds: $inSeconds', ({ inSeconds, start, later }) => {
+  const dated = [period({ inSeconds }), { params: { filter: '' } }]
+  const settings = toSettings(dated, { filter: 'all', periodStart: start })
+  expect(settings).toEqual({ filters: { filter: 'all' }, timespanStart: -2 })
+
+  vi.setSystemTime(new Date(2026, 11, 30))
+  expect(fromSettings(dated, settings)).toEqual({ filter: 'all', periodStart: later })
+})

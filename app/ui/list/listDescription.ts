@@ -1,0 +1,57 @@
+import type { MoreItem } from '../MoreMenu.vue'
+import type { FilterField, Texts } from './filterFields.ts'
+import type { ListFilters } from './filters.ts'
+
+/** What a list shows now, for the actions of its menu. */
+export interface ShownList extends Pick<ListFilters, 'texts' | 'set'> {
+  /** What was sent for it. */
+  query(): object
+  /** The sections that are folded away. */
+  hidden: Set<string>
+}
+
+/**
+ * A list screen. To add one, write a function that gives this description and a component for a row, and hand both to
+ * ListScreen in the screen that the route names:
+ *
+ *   <list-screen :list="newsList()">
+ *     <template #row="{ item }"><news-row :news="item" /></template>
+ *   </list-screen>
+ *
+ * The function is called while the screen is drawn, so that its texts and choices follow the language and the directory.
+ * Filters are declared with the functions of filterFields.ts, or as a FilterField of one's own with any input that forms
+ * have. All texts are translated already.
+ */
+export interface ListDescription<Item> {
+  title: string
+  /** The server path, and the field of its answer that holds the items. */
+  url: string
+  items: string
+  /** What tells items apart. */
+  key: (item: Item) => string
+  /**
+   * A word of the entries' type, where all are of one. With it the list follows what happens to them, and links that name
+   * an entry in its list open it.
+   */
+  type?: string
+  /** In the order of the sheet. What the first of them says about the list also stands below the title. */
+  filters: FilterField[]
+  /** Under which key a person's filter sets are kept. */
+  module?: string
+  /** With it the list can be searched by words: what goes along with them, besides the number of its type. */
+  search?: object
+  /** The section under whose heading an item stands; '' for none. */
+  section?: (item: Item, texts: Texts) => string
+  /** What the heading of a section says, where that isn't its name, and whether the section is urgent. */
+  heading?: (section: string) => { text: string; isLate?: boolean }
+  /** What to do next when there is nothing. */
+  empty: string
+  /** Offers to go on beyond the end of the period, in these words. */
+  later?: string
+  /** What can be done with the whole list, behind three dots. */
+  menu?: (shown: ShownList) => MoreItem[]
+  /** It was reached from another screen, and leads back there. */
+  hasBack?: boolean
+  /** The usual height of a row. */
+  rowHeight?: number
+}

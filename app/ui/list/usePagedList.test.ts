@@ -1,0 +1,69 @@
+import { ajax } from '@/core/ajax.ts'
+import { events } from '@/core/events.ts'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { usePagedList, type PagedList } from './usePagedList.ts'
+
+interface Entry {
+  ID: number
+  title?: string
+}
+let entries: Entry[]
+let refusal: string | undefined
+let scope = effectScope()
+
+/** Gives two entries at a time. */
+const server = vi.fn(async (_path: string, { body }: { body: string }) => {
+  if (refusal) return new Response(JSON.stringify({ success: false, error: refusal }))
+  const { first = 0 } = JSON.parse(body) as { first?: number }
+  const chunk = { items: entries.slice(first, first + 2), next: first + 2, showMore: first + 2 < entries.length }
+  return new Response(JSON.stringify(chunk))
+})
+
+beforeEach(() => {
+  localStorage.clear()
+  ajax.setUID(7)
+  vi.stubGlobal('fetch', server.mockClear())
+  entries = [{ ID: 1 }, { ID: 2 }, { ID: 3 }]
+  refusal = undefined
+})
+afterEach(() => scope.stop())
+
+async function open(filter: string): Promise<PagedList<Entry>> {
+  scope = effectScope()
+  const source = {
+    request: () => ({ url: 'list.json', query: { filter } }),
+    items: 'items',
+    key: ({ ID }: Entry) => String(ID),
+    holds: (item: object) => 'ID' in item,
+  }
+  const list = scope.run(() => usePagedList<Entry>(source))!
+  await vi.waitFor(() => expect(list.busy.value).toBe(false))
+  return list
+}
+const shown = ({ items }: PagedList<Entry>) => items.value.map(({ ID, title }) => title ?? ID)
+
+it('stops at a chunk that fails, says why, and goes on from there', async () => {
+  const list = await open('my')
+  refusal = 'Closed for today'
+  await list.loadMore()
+  await list.loadMore()
+  expect(list.failed.value).toMatchObject({ reason: { error: 'Closed for today' }, at: 1 })
+  expect(server).toHaveBeenCalledTimes(2)
+
+  refusal = undefined
+  await list.retry()
+  expect(shown(list)).toEqual([1, 2, 3])
+  expect(list.failed.value).toBeUndefined()
+})
+
+it('takes a changed entry in, and is read again as far as before for one that it lacks', async () => {
+  const list = await open('all')
+  await list.loadMore()
+  events.emit('itemUpdated', { item: { ID: 2, title: 'Changed' } })
+  expect(shown(list)).toEqual([1, 'Changed', 3])
+
+  entries = [{ ID: 4 }, ...entries]
+  events.emit('itemUpdated', { item: { ID: 4 } })
+  await vi.waitFor(() => expect(shown(list)).toEqual([4, 1, 2, 3]))
+})
