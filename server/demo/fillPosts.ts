@@ -109,7 +109,17 @@ export function fillPosts(db: Database, files: DemoFiles) {
     for (const reply of comment.replies ?? []) addComment(entry, threadID, createTime, reply, commentID)
   }
 
-  function addPost({ house, by, hoursAgo, title, groups = [], tags = '', meta = {}, ...post }: DemoPost) {
+  function addPost({
+    kind = 'news',
+    house,
+    by,
+    hoursAgo,
+    title,
+    groups = [],
+    tags = '',
+    meta = {},
+    ...post
+  }: DemoPost) {
     const metaTypes = db.all<{ ID: number; name: string }>(
       'SELECT ID, name FROM metaTypes WHERE quorlID = ?',
       quorlIDs[house]!,
@@ -117,7 +127,7 @@ export function fillPosts(db: Database, files: DemoFiles) {
     const text = metaTypes.reduce((text, { ID, name }) => text.replaceAll(`{${name}}`, String(ID)), post.text)
     const createTime = now - hoursAgo * hour
     const postID = db.insert('posts', {
-      kind: 'news',
+      kind,
       quorlID: quorlIDs[house]!,
       title,
       text,
@@ -126,6 +136,7 @@ export function fillPosts(db: Database, files: DemoFiles) {
       createrID: idOf(by),
       createTime,
       lastAction: createTime,
+      options: JSON.stringify(post.options ?? {}),
     })
     db.run(
       `INSERT INTO postRecipients (postID, groupID)
@@ -136,18 +147,18 @@ export function fillPosts(db: Database, files: DemoFiles) {
     )
     for (const { ID, name } of metaTypes) {
       if (!meta[name]) continue
-      db.run("INSERT INTO entryMeta VALUES ('news', ?, 0, ?, ?)", postID, ID, meta[name])
+      db.run('INSERT INTO entryMeta VALUES (?, ?, 0, ?, ?)', kind, postID, ID, meta[name])
     }
-    const entry = findEntry(db, { kind: 'news', ID: postID, dayID: 0 })!
+    const entry = findEntry(db, { kind, ID: postID, dayID: 0 })!
     addFiles(entry, '', post.files, by, createTime)
     readEntry(db, entry, idOf(by))
     tell(createTime, entry, by, 'create', text, recipientsOf(db, { ID: postID }))
-    const threadID = Number(
-      db.run(
-        `INSERT INTO commentThreads (kind, entryID, dayID, open, closerID, closeTime) VALUES ('news', ?, 0, ?, ?, ?)`,
-        ...(post.isClosed ? [postID, 0, idOf(by), createTime + 2 * day] : [postID, 1, null, null]),
-      ).lastInsertRowid,
-    )
+    const threadID = db.insert('commentThreads', {
+      kind,
+      entryID: postID,
+      dayID: 0,
+      ...(post.isClosed && { open: 0, closerID: idOf(by), closeTime: createTime + 2 * day }),
+    })
     for (const comment of post.comments ?? []) addComment(entry, threadID, createTime, comment, null)
   }
 

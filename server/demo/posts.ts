@@ -1,3 +1,5 @@
+import type { PostKind } from '../../api/posts.ts'
+
 /** A post or a comment. Texts are markup; people go by their logins, "@login" in a text mentions somebody. */
 export interface DemoComment {
   by: string
@@ -10,6 +12,10 @@ export interface DemoComment {
 }
 
 export interface DemoPost {
+  /** News, where it says nothing else. */
+  kind?: PostKind
+  /** What posts of this kind have of their own. */
+  options?: object
   /** The place of the house in the list of houses. */
   house: number
   by: string

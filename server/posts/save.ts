@@ -79,7 +79,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     if (fields.length) return { success: false, error: 'validationFailure', dataValidation: { fields } }
 
     const now = unixNow()
-    const createTime = publishTime(request, former, now)
+    const createTime = publishTime(request, quorlID, former, now)
     const { options, endTime } = endOf(body, timezoneOf(db, userID), createTime)
     // Nobody turns a post that others read into a draft of her own.
     const isTemplate = former ? !!former.isTemplate : body.type === 'TEMPLATE'
@@ -121,10 +121,10 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   }
 
   /** Only who may prepare posts has them published later. */
-  function publishTime(request: FastifyRequest<Body>, former: PostRow | undefined, now: number): number {
-    const { publishTime, publishDate, quorlID } = request.body
+  function publishTime(request: FastifyRequest<Body>, quorlID: number, former: PostRow | undefined, now: number) {
+    const { publishTime, publishDate } = request.body
     const { userID } = sessionOf(request)
-    const isLater = publishTime === 'datetime' && hasRight(db, userID, Number(quorlID), module, 'prepare')
+    const isLater = publishTime === 'datetime' && hasRight(db, userID, quorlID, module, 'prepare')
     const wish = isLater ? readMoment(publishDate, timezoneOf(db, userID)) : undefined
     return wish ?? (publishTime === 'now' ? now : (former?.createTime ?? now))
   }
