@@ -10,12 +10,15 @@ interface PostWords {
   /** The key of a list's answer; a single post stands under the kind itself. */
   list: string
   hasLikes?: true
+  /** One path saves new and changed ones, told apart by a number in the request. */
+  savesByID?: true
   /** Each person can put it away, and it can end by itself. */
   hasArchive?: true
 }
 
 export const postWords = {
   news: { path: 'news', list: 'news', hasLikes: true, hasArchive: true },
+  idea: { path: 'ideas', list: 'ideas', hasLikes: true, savesByID: true },
 } as const satisfies { [Kind in Area]?: PostWords }
 
 export type PostKind = keyof typeof postWords
@@ -74,6 +77,8 @@ export interface PostRecord {
   deactivateActivity?: number
   /** In days. */
   deactivateTime?: number
+  /** Of an idea: how far it has come. */
+  currentStatus?: IdeaColor
   commentCount: number
   likeCount?: number
   fileCount?: number
@@ -83,6 +88,10 @@ export interface PostRecord {
   /** With the post itself, not in lists. */
   commentPool?: CommentPool
 }
+
+/** The states of an idea, in their order. */
+export const ideaColors = ['yellow', 'blue', 'orange', 'red', 'green'] as const
+export type IdeaColor = (typeof ideaColors)[number]
 
 export type PostEnd = '' | 'datetime' | 'activity' | 'time'
 

@@ -85,10 +85,10 @@ const routes: RouteRecordRaw[] = [
   screen('/news/create/:quorlID', later),
   screen('/news/detail/:ID', () => import('@/posts/NewsDetailCtrl.vue')),
   screen('/news/edit/:id', later),
-  screen('/ideas', later, true),
+  screen('/ideas', () => import('@/posts/IdeasCtrl.vue'), true),
   screen('/ideas/create/:quorlID', later),
   screen('/ideas/edit/:id', later),
-  screen('/ideas/detail/:id', later),
+  screen('/ideas/detail/:id', () => import('@/posts/IdeasDetailCtrl.vue')),
   screen('/memorized', () => import('@/entries/memorized/MemorizedCtrl.vue'), true),
   screen('/drafts', later),
 

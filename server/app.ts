@@ -41,7 +41,7 @@ const kinds: Record<Area, EntryKind | null> = {
   guest: taskKind,
   handover: null,
   housekeeping: null,
-  idea: null,
+  idea: postKind(postDescriptions.idea),
   moment: null,
   news: postKind(postDescriptions.news),
   ppm: null,

@@ -7,6 +7,7 @@ import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { Mark } from '@/ui/marks.ts'
 import { areas } from '@api/entryTypes.ts'
 import { wordsOfPost, type PostKind, type PostRecord } from '@api/posts.ts'
+import { ideaMark, ideaStates } from './ideaStates.ts'
 
 /** What the list of one kind of post has of its own. */
 interface PostListing {
@@ -31,7 +32,26 @@ const news = (): PostListing => ({
   ],
 })
 
-const listings: Record<PostKind, () => PostListing> = { news }
+const idea = (): PostListing => ({
+  title: lang.t('Ideas', 'header'),
+  sorts: [
+    { value: 'lastAction', label: lang.t('Last action', 'news') },
+    { value: 'state', label: lang.t('State', 'ideas') },
+    { value: 'chronologically', label: lang.t('Created at', 'news') },
+    { value: 'comments', label: lang.t('Comments', 'comments') },
+  ],
+  filters: [
+    choice({
+      name: 'state',
+      label: lang.t('State', 'ideas'),
+      options: [{ value: '', label: lang.t('All', 'tasks') }, ...ideaStates()],
+    }),
+  ],
+  person: 'otherUserID',
+  marks: ({ currentStatus }) => [ideaMark(currentStatus)],
+})
+
+const listings: Record<PostKind, () => PostListing> = { news, idea }
 
 const whose = (hasArchive?: boolean) =>
   choice({

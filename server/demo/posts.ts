@@ -142,6 +142,28 @@ export const posts: DemoPost[] = [
     ],
   },
   {
+    kind: 'idea',
+    house: 0,
+    by: 'housekeeping',
+    hoursAgo: 24 * 12,
+    title: 'A tray for shoes at the staff entrance',
+    text: '<p>When it snows we carry half of the car park into the corridor.</p>',
+    options: { currentStatus: 'blue' },
+    comments: [
+      { by: 'technician', hoursLater: 4, text: '<p>I have two in the cellar. 👍</p>', reactions: { housekeeping: 5 } },
+      { by: 'manager', hoursLater: 20, text: '<p>Good idea, please put them up.</p>' },
+    ],
+  },
+  {
+    kind: 'idea',
+    house: 0,
+    by: 'reception',
+    hoursAgo: 50,
+    title: 'Umbrellas for guests beside the front door',
+    text: '<p>Twenty with our name on them. Most come back, and the others are good advertising.</p>',
+    comments: [{ by: 'housekeeping', hoursLater: 3, text: '<p>And a rack to dry them, please.</p>' }],
+  },
+  {
     house: 1,
     by: 'manager',
     hoursAgo: 30,

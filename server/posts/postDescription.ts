@@ -11,6 +11,8 @@ export interface PostDescription {
   filters?: Record<string, string>
   /** How its records name a participant. */
   role(person: Participant): EntryRole
+  /** Whom somebody writes to who may not write to some people alone; the recipients where it says nothing. */
+  usualAudience?: 2
   /** Files alone don't say enough. */
   needsText?: true
   /** What its records carry besides. */

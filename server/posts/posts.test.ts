@@ -1,4 +1,5 @@
-import type { PostRecord } from '../../api/posts.ts'
+import { areas } from '../../api/entryTypes.ts'
+import { wordsOfPost, type PostRecord } from '../../api/posts.ts'
 import { expect, test } from 'vitest'
 import { unixNow } from '../core/time.ts'
 import { openHotel } from '../testing/fixture.ts'
@@ -89,6 +90,24 @@ test('a form that is sent again after a lost answer makes one post', async () =>
   await hotel.post('/news/create', post, ann)
   await hotel.post('/news/create', post, ann)
   expect((await hotel.post('/news.json', { filter: '/all' }, ann)).json().news).toHaveLength(1)
+})
+
+test.each([
+  ['news', 'news/create', 'news.json', { sort: 'unreadFirst' }],
+  ['idea', 'ideas/save', 'ideas.json', { sort: 'state', state: 'yellow' }],
+] as const)('%s: written, listed, found, commented on and told of', async (kind, save, list, wish) => {
+  const hotel = await openHotel()
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const call = async (path: string, body: object, who = ben) => (await hotel.post(`/${path}`, body, who)).json()
+  const { path, list: key } = wordsOfPost(kind)
+  const people = { public: 1, recipients: [2] }
+  const { ID } = (await call(save, { ...post, ...people }, ann))[kind]
+  await call(`${path}/comments/create`, { subjectID: ID, text: 'Splash', contentType: 'text/plain' })
+  const words = { q: 'splash', type: areas[kind].search }
+  expect((await call(list, wish))[key]).toMatchObject([{ ID, title: 'Pool', new: '1', commentCount: 1 }])
+  expect((await call('sphinxSearch.json', { ...words, listingObj: true })).results).toMatchObject([{ ID, new: '1' }])
+  expect((await call('notifications.json', {})).notifications).toMatchObject([{ itemType: kind, itemID: ID }])
+  expect((await call(list, {}, hotel.enter(4)))[key]).toEqual([])
 })
 
 const nobody: PostPart = { isCreater: false, isAdmin: false, isRecipient: false, writes: false, prepares: false }

@@ -64,8 +64,8 @@ const sentBefore = (db: Database, { kind, createrID, title, text, createTime, op
 /** Creates and changes posts of one kind. */
 export function savePosts(app: FastifyInstance, description: PostDescription) {
   const { db } = app
-  const { kind, needsText } = description
-  const { path } = wordsOfPost(kind)
+  const { kind, needsText, usualAudience = 1 } = description
+  const { path, savesByID } = wordsOfPost(kind)
   const module = areaInfo(kind).rights[0]!
 
   function save(request: FastifyRequest<Body>, former?: PostRow): SavePostAnswer {
@@ -133,7 +133,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   function audienceOf(request: FastifyRequest<Body>, quorlID: number, former?: PostRow): 0 | 1 | 2 {
     const wish = request.body.public
     if (wish === 2 || wish === former?.readPublic) return wish
-    return wish === 0 && hasRight(db, sessionOf(request).userID, quorlID, module, 'private') ? 0 : 1
+    const mayChoose = hasRight(db, sessionOf(request).userID, quorlID, module, 'private')
+    return mayChoose ? (Math.max(0, wish) as 0 | 1) : usualAudience
   }
 
   function requirePeople({ body }: FastifyRequest<Body>, quorlID: number) {
@@ -162,6 +163,13 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   }
 
   const options = { bodyLimit: 2 * longestText, schema: { body: postForm } }
+  if (savesByID) {
+    app.post<Body>(`/${path}/save`, options, request => {
+      const ID = (request.body as unknown as Record<string, Id | null>)[`${kind}ID`]
+      return ID ? change(request, ID) : create(request)
+    })
+    return
+  }
   app.post<Body>(`/${path}/create`, options, create)
   app.post<Body & { Params: { ID: Id } }>(`/${path}/change/:ID`, options, request => change(request, request.params.ID))
 }
