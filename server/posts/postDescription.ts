@@ -13,6 +13,8 @@ export interface PostDescription {
   role(person: Participant): EntryRole
   /** Whom somebody writes to who may not write to some people alone; the recipients where it says nothing. */
   usualAudience?: 2
+  /** It is addressed to somebody, also when everybody may read it. */
+  needsPeople?: true
   /** Files alone don't say enough. */
   needsText?: true
   /** What its records carry besides. */

@@ -4,11 +4,14 @@ import type { Database } from '../core/database.ts'
 import { adminOf, hasRight, isAdmin } from '../core/rights.ts'
 import type { PostRow } from './rows.ts'
 
-/** SQL that tells whether a post is addressed to this person, or may be read by her without that. */
-export const reaches = (person: string, also = 'isReader = 0') => `(
-  readPublic = 2 OR EXISTS (
-    SELECT 1 FROM postRecipients LEFT JOIN groupMembers USING (groupID)
-    WHERE postID = posts.ID AND ${also} AND ${person} IN (postRecipients.userID, groupMembers.userID)))`
+const isNamed = (person: string, as = 'true') => `EXISTS (
+  SELECT 1 FROM postRecipients LEFT JOIN groupMembers USING (groupID)
+  WHERE postID = posts.ID AND ${as} AND ${person} IN (postRecipients.userID, groupMembers.userID))`
+
+/** SQL that tells whether a post is addressed to this person: what names nobody is for everybody who may read it. */
+export const reaches = (person: string) => `(
+  readPublic = 2 AND NOT EXISTS (SELECT 1 FROM postRecipients WHERE postID = posts.ID AND isReader = 0)
+  OR ${isNamed(person, 'isReader = 0')})`
 
 const locks = (Object.keys(postWords) as PostKind[]).map(kind => `WHEN '${kind}' THEN '%,${areaInfo(kind).lock},%'`)
 const isMember = `EXISTS (
@@ -24,7 +27,7 @@ export const mayReadPost = `(
     WHEN isDraft THEN createrID = $reader
     WHEN isTemplate THEN 1
     WHEN createTime > unixepoch() THEN ${answersForIt}
-    ELSE ${answersForIt} OR ${reaches('$reader', 'true')}
+    ELSE readPublic = 2 OR ${answersForIt} OR ${isNamed('$reader')}
   END)`
 
 /** What somebody is to a post. */

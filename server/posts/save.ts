@@ -22,7 +22,9 @@ import { tellOfPost } from './tell.ts'
 
 type Body = { Body: SavePostRequest }
 
-function writeRecipients(db: Database, postID: number, quorlID: number, request: SavePostRequest) {
+type Chosen = Pick<SavePostRequest, 'recipients' | 'groupRecipients' | 'groupsAllowed'>
+
+function writeRecipients(db: Database, postID: number, quorlID: number, request: Chosen) {
   db.run('DELETE FROM postRecipients WHERE postID = ?', postID)
   // Nobody and nothing from elsewhere: numbers are easily typed.
   db.run(
@@ -64,7 +66,7 @@ const sentBefore = (db: Database, { kind, createrID, title, text, createTime, op
 /** Creates and changes posts of one kind. */
 export function savePosts(app: FastifyInstance, description: PostDescription) {
   const { db } = app
-  const { kind, needsText, usualAudience = 1 } = description
+  const { kind, needsText, needsPeople, usualAudience = 1 } = description
   const { path, savesByID } = wordsOfPost(kind)
   const module = areaInfo(kind).rights[0]!
 
@@ -109,7 +111,9 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       const ID = former?.ID ?? twin ?? db.insert('posts', row)
       if (former) db.update('posts', ID, row)
       if (twin === undefined) {
-        writeRecipients(db, ID, quorlID, body)
+        // What is for everybody is addressed to nobody else, unless the kind always names people.
+        const recipients = body.public === 2 && !needsPeople ? { groupsAllowed: body.groupsAllowed } : body
+        writeRecipients(db, ID, quorlID, recipients)
         const post = postRow(db, ID)!
         const entry = postEntry(db, post)
         takeUploads(db, { ticket: body.ticket, userID }, entry)
@@ -138,7 +142,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   }
 
   function requirePeople({ body }: FastifyRequest<Body>, quorlID: number) {
-    if (body.public === 2 || body.type === 'TEMPLATE') return
+    if ((body.public === 2 && !needsPeople) || body.type === 'TEMPLATE') return
     const isSomebody = db.get(
       `SELECT 1 FROM groups WHERE quorlID = ?1 AND ID IN (SELECT value FROM json_each(?2))
        UNION ALL SELECT 1 FROM memberships WHERE quorlID = ?1 AND userID IN (SELECT value FROM json_each(?3))`,
