@@ -18,6 +18,7 @@ interface PostWords {
 
 export const postWords = {
   news: { path: 'news', list: 'news', hasLikes: true, hasArchive: true },
+  handover: { path: 'handover', list: 'handovers', hasArchive: true },
   idea: { path: 'ideas', list: 'ideas', hasLikes: true, savesByID: true },
 } as const satisfies { [Kind in Area]?: PostWords }
 

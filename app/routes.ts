@@ -66,9 +66,9 @@ const routes: RouteRecordRaw[] = [
   screen('/mobileTagMultiCreate', later),
   screen('/mobileTag/:tagtype/code/:tagcode/edit', later),
 
-  screen('/handover/detail/:ID', later),
+  screen('/handover/detail/:ID', () => import('@/posts/HandoverDetailCtrl.vue')),
   screen('/handover/detail/:ID/chat', later),
-  screen('/handovers', later, true),
+  screen('/handovers', () => import('@/posts/HandoversCtrl.vue'), true),
   screen('/handovers/create/:quorlID', later),
   screen('/handovers/edit/:id', later),
 

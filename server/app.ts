@@ -39,7 +39,7 @@ const kinds: Record<Area, EntryKind | null> = {
   asset: null,
   calendar: null,
   guest: taskKind,
-  handover: null,
+  handover: postKind(postDescriptions.handover),
   housekeeping: null,
   idea: postKind(postDescriptions.idea),
   moment: null,

@@ -1,3 +1,5 @@
+import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { ucfirst } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { activitySection } from '@/ui/activities/activitySection.ts'
@@ -51,7 +53,13 @@ const idea = (): PostListing => ({
   marks: ({ currentStatus }) => [ideaMark(currentStatus)],
 })
 
-const listings: Record<PostKind, () => PostListing> = { news, idea }
+const handover = (): PostListing => ({
+  ...news(),
+  title: ucfirst(currentGlobals.value?.wording?.handovers || lang.t('Handovers', 'header')),
+  inSeconds: true,
+})
+
+const listings: Record<PostKind, () => PostListing> = { news, handover, idea }
 
 const whose = (hasArchive?: boolean) =>
   choice({

@@ -142,6 +142,18 @@ export const posts: DemoPost[] = [
     ],
   },
   {
+    kind: 'handover',
+    house: 0,
+    by: 'reception',
+    hoursAgo: 7,
+    title: 'Family Berglund arrives late, at 23:40',
+    text: '<p>Mrs Berglund writes to us from the airport. The kitchen closes at 22:30: please ask for a cold supper for two, and put a baby cot into 305.</p>',
+    groups: ['Housekeeping', 'Reception'],
+    comments: [
+      { by: 'housekeeping', hoursLater: 1, text: '<p>The cot is in the room.</p>', reactions: { reception: 5 } },
+    ],
+  },
+  {
     kind: 'idea',
     house: 0,
     by: 'housekeeping',

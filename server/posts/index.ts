@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import type { PostKind } from '../../api/posts.ts'
 import { everyMinute } from '../core/everyMinute.ts'
 import { postList } from './list.ts'
+import { handovers } from './handovers.ts'
 import { ideas } from './ideas.ts'
 import { news } from './news.ts'
 import { partners } from './partners.ts'
@@ -10,7 +11,7 @@ import { savePosts } from './save.ts'
 import { singlePosts } from './single.ts'
 import { tellOfPublished } from './tell.ts'
 
-export const postDescriptions: Record<PostKind, PostDescription> = { news, idea: ideas }
+export const postDescriptions: Record<PostKind, PostDescription> = { news, handover: handovers, idea: ideas }
 
 /** What people write for each other to read. */
 export function posts(app: FastifyInstance) {

@@ -94,6 +94,7 @@ test('a form that is sent again after a lost answer makes one post', async () =>
 
 test.each([
   ['news', 'news/create', 'news.json', { sort: 'unreadFirst' }],
+  ['handover', 'handover/create', 'handover.json', { periodStart: '@1' }],
   ['idea', 'ideas/save', 'ideas.json', { sort: 'state', state: 'yellow' }],
 ] as const)('%s: written, listed, found, commented on and told of', async (kind, save, list, wish) => {
   const hotel = await openHotel()
