@@ -206,12 +206,6 @@ export const quorls = {
   /** By key: those of one quorl, of each quorl ("all"), or of all quorls together. */
   getTmTools,
   getTmToolByKey,
-  /** The distinct task types of one quorl's tools, or those of every quorl, one after the other. */
-  getTmToolV2TasksTypes(quorlID?: Id): string[] {
-    if (!quorlID) return Object.keys(directory.value ?? {}).flatMap(id => quorls.getTmToolV2TasksTypes(id))
-    const types = Object.values(getTmTools(quorlID) ?? {}).map(tool => tool.v2_tasks_type)
-    return [...new Set(types.filter(Boolean))]
-  },
   getMainCategoryTreeFor: (key: string, quorlID?: Id) => getTmTools(quorlID)?.[key]?.categoryTreeKey ?? null,
   getMainLocationTreeFor: (key: string, quorlID?: Id) => getTmTools(quorlID)?.[key]?.locationTreeKey ?? null,
 }

@@ -42,7 +42,5 @@ export function kindOf(type: string, quorlID?: Id): TaskKind {
   }
 }
 
-export { memorizedWord as memorizedAs } from '@api/entryTypes.ts'
-
 /** The route of its list, for whoever leaves an entry that is gone. */
 export const listOf = (type: string) => entryType(type)?.list ?? '/tasks'

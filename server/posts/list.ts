@@ -1,3 +1,4 @@
+import { hasValue } from '../../api/common.ts'
 import { wordsOfPost, type PostList, type PostListRequest } from '../../api/posts.ts'
 import type { TagCloud } from '../../api/settings.ts'
 import type { FastifyInstance } from 'fastify'
@@ -5,7 +6,7 @@ import { sessionOf } from '../core/access.ts'
 import { visibleQuorls } from '../core/directory.ts'
 import { timezoneOf } from '../core/people.ts'
 import { periodOf } from '../core/period.ts'
-import { id, record, text, textOrNull } from '../core/schemas.ts'
+import { id, record, single, text, textOrNull } from '../core/schemas.ts'
 import type { PostDescription } from './postDescription.ts'
 import { listRecords } from './records.ts'
 import { mayReadPost, reaches } from './rights.ts'
@@ -43,8 +44,6 @@ function conditionsOf(filter = '/mine'): string[] {
   ]
 }
 
-const isSet = (flag: unknown) => flag === true || Number(flag) === 1
-
 /** The list of one kind of post. */
 export function postList(app: FastifyInstance, description: PostDescription) {
   const { db } = app
@@ -63,6 +62,8 @@ export function postList(app: FastifyInstance, description: PostDescription) {
       groupID: id,
       ID: id,
       first: id,
+      singleItem: single,
+      unreadOnly: single,
       periodStart: textOrNull(30),
       periodEnd: textOrNull(30),
       ...own,
@@ -79,12 +80,12 @@ export function postList(app: FastifyInstance, description: PostDescription) {
       const { start, end } = periodOf(timezoneOf(db, userID), body)
       const chosen = Object.keys(filters).filter(name => body[name])
       const offset = Number(body.first ?? 0)
-      const conditions = isSet(body.singleItem)
+      const conditions = hasValue(body.singleItem)
         ? ['ID = $ID']
         : [
             ...conditionsOf(body.filter),
             ...(body.groupID ? ['ID IN (SELECT postID FROM postRecipients WHERE groupID = $group)'] : []),
-            ...(isSet(body.unreadOnly) ? [`${reader('readTime')} = 0`] : []),
+            ...(hasValue(body.unreadOnly) ? [`${reader('readTime')} = 0`] : []),
             ...(start === undefined ? [] : ['createTime >= $start']),
             ...(end === undefined ? [] : ['createTime < $end']),
             ...chosen.map(name => filters[name]!),

@@ -7,6 +7,7 @@ import { lang } from '@/i18n/lang.ts'
 import { changeAtOnce } from '@/ui/changeAtOnce.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Answer } from '@api/common.ts'
+import { memorizedWord } from '@api/entryTypes.ts'
 import type { TaskEvent, TaskRole } from '@api/tasks.ts'
 import {
   mdiBellOffOutline,
@@ -19,7 +20,6 @@ import {
 import { computed, defineAsyncComponent, type ShallowRef } from 'vue'
 import { openParkingStates } from '../parkingStates.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
-import { memorizedAs } from '../taskKinds.ts'
 import { deleteTask } from './deleteTask.ts'
 
 const ParkRepairModal = defineAsyncComponent(() => import('./ParkRepairModal.vue'))
@@ -71,7 +71,7 @@ export function useTaskMenu({ entry, show, reload, leave }: Place) {
     const isIgnored = has('IGNORER')
     const isInvolved = has('CREATER') || has('RECIPIENT') || has('SUBSCRIBER')
     return [
-      ...memorizeItems(memorizedAs(one), one),
+      ...memorizeItems(memorizedWord(one), one),
       {
         text: isIgnored ? lang.t('Stop ignoring', 'tasks') : lang.t('Ignore', 'tasks'),
         icon: isIgnored ? mdiBellOutline : mdiBellOffOutline,

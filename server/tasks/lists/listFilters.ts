@@ -2,7 +2,7 @@ import { hasValue } from '../../../api/common.ts'
 import type { TaskListRequest, TaskTypeFilter } from '../../../api/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/database.ts'
-import { momentOf, readDay } from '../../core/localTime.ts'
+import { periodOf } from '../../core/period.ts'
 import { unixNow } from '../../core/time.ts'
 import { nodesBelow } from '../../core/trees.ts'
 import type { TaskList } from '../kinds.ts'
@@ -53,14 +53,6 @@ export function filterEntries(db: Database, filters: Filters, { tool }: TaskList
   if (request.parkingState === 'notParked') filters.add("secondaryState = ''")
 }
 
-function periodOf(timezone: string, { periodStart, periodEnd }: TaskListRequest) {
-  const [start, end] = [readDay(periodStart), readDay(periodEnd)]
-  return {
-    start: start === undefined ? 0 : momentOf({ day: start, seconds: 0 }, timezone),
-    end: end === undefined ? Number.MAX_SAFE_INTEGER : momentOf({ day: end + 1, seconds: 0 }, timezone),
-  }
-}
-
 const types: Record<TaskTypeFilter, string> = {
   WALK: "type = 'WALK'",
   INSPECTION: "type = 'INSPECTION'",
@@ -83,7 +75,7 @@ export function partsOf(
   timezone: string,
   request: TaskListRequest,
 ): Part[] {
-  const { start, end } = periodOf(timezone, request)
+  const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, request)
   const now = unixNow()
   const { state } = request
   const open = state === 'done' ? [] : ['isDone = 0']
