@@ -19,19 +19,17 @@ export interface Happening {
 /** Puts it into the stream of the entry's quorl. To be called in the transaction that makes it true. */
 export function activity(db: Database, happening: Happening) {
   const { entry, action, userID, text = '', commentID, time = unixNow() } = happening
-  db.run(
-    `INSERT INTO activities (quorlID, kind, entryID, dayID, action, userID, text, commentID, timestamp)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    entry.quorlID,
-    entry.kind,
-    entry.ID,
-    entry.dayID,
+  db.insert('activities', {
+    quorlID: entry.quorlID,
+    kind: entry.kind,
+    entryID: entry.ID,
+    dayID: entry.dayID,
     action,
     userID,
     text,
-    commentID ?? null,
-    time,
-  )
+    commentID: commentID ?? null,
+    timestamp: time,
+  })
 }
 
 /** Nobody has just done it, so the one in whose name it is said hears it too. */
