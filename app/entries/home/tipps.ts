@@ -1,19 +1,19 @@
 import { ajax } from '@/core/ajax.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { TippListAnswer, TippListRequest } from '@api/activities.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { defineAsyncComponent } from 'vue'
+import { defineAsyncComponent, onScopeDispose } from 'vue'
 
 const TippDetail = defineAsyncComponent(() => import('./TippDetail.vue'))
 
-let isOpen = false
+let open: DialogHandle<boolean> | undefined
 
 /** Shows one tip or product update; one at a time. Tells whether it was noticed. */
 export async function showTippDetailModal(tippID: Id): Promise<boolean> {
-  if (isOpen) return false
-  isOpen = true
-  const noticed = await openDialog<boolean>(TippDetail, { tippID }).result.catch(() => false)
-  isOpen = false
+  if (open) return false
+  open = openDialog<boolean>(TippDetail, { tippID })
+  const noticed = await open.result.catch(() => false)
+  open = undefined
   if (noticed) {
     ajax('tipps/noticed')
       .post<Answer>({ itemID: tippID })
@@ -22,12 +22,17 @@ export async function showTippDetailModal(tippID: Id): Promise<boolean> {
   return noticed
 }
 
-/** An important update of the product opens by itself, until it was seen. */
+/** An important update of the product opens by itself, until it was seen, but over no other screen. */
 export async function showImportantUpdate() {
+  let isLeft = false
+  onScopeDispose(() => {
+    isLeft = true
+    open?.dismiss()
+  })
   const request: TippListRequest = { onlyUnignored: true, onlyStillValid: true, type: 'update', availableFor: 'app' }
   const answer = await ajax('tipps/getList')
     .post<TippListAnswer>(request, false)
     .catch(() => undefined)
   const latest = answer?.items?.[0]
-  if (latest?.important && !latest.viewTime) await showTippDetailModal(latest.ID)
+  if (!isLeft && latest?.important && !latest.viewTime) await showTippDetailModal(latest.ID)
 }
