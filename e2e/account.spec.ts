@@ -76,9 +76,9 @@ test('a new privacy policy can wait, and is confirmed once', async ({ page, hote
   await page.reload()
   await press(page, 'I agree')
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
-  const asked = page.waitForResponse(/sessionInfo/)
+  const asked = page.waitForRequest(/sessionInfo/)
   await page.reload()
-  expect((await (await asked).json()).info).toBeUndefined()
+  expect((await (await (await asked).response())!.json()).info).toBeUndefined()
 })
 
 test('the lock shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {

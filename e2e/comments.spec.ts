@@ -32,6 +32,7 @@ async function choose(page: Page, files: Awaited<ReturnType<typeof photo>>[]) {
   const asked = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()
   await (await asked).setFiles(files)
+  for (const { name } of files) await page.getByRole('button', { name: `Remove ${name}` }).waitFor()
 }
 
 test('a comment with photos is written, sent, changed, answered, reacted to and deleted', async ({ page, signIn }) => {
@@ -49,6 +50,7 @@ test('a comment with photos is written, sent, changed, answered, reacted to and 
   await send(page)
 
   const comment = commentWith(page, 'It drips into the lamp')
+  await expect(comment).toBeVisible()
   await page.reload()
   await expect(comment.getByRole('button', { name: /\.jpg$/ })).toHaveText(['sink.jpg', 'lamp.jpg'])
 
@@ -64,10 +66,11 @@ test('a comment with photos is written, sent, changed, answered, reacted to and 
   await comment.getByRole('button', { name: 'Reply' }).click()
   await page.keyboard.type('The technician is on the way')
   await page.keyboard.press('Control+Enter')
+  const answer = commentWith(page, 'The technician is on the way')
+  await expect(answer).toBeVisible()
 
   await page.reload()
   await expect(comment.getByRole('button', { name: 'Who reacted: 1' })).toBeVisible()
-  const answer = commentWith(page, 'The technician is on the way')
   await comment.getByRole('button', { name: 'Comment options' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
@@ -107,7 +110,6 @@ test('a comment outlives a lost network and a closed app, and arrives once', asy
   await newComment(page).click()
   await page.keyboard.type('The carpet is wet')
   await choose(page, [await photo('carpet.jpg', 'brown')])
-  await expect(page.getByRole('button', { name: 'Remove carpet.jpg' })).toBeVisible()
 
   // The server takes the comment, but its answer gets lost.
   await page.route('**/news/comments/create', async route => {
@@ -210,9 +212,11 @@ test('the files of a post are opened, renamed, cropped before they are sent, and
   await page.getByRole('dialog').getByLabel('Name').fill('bathroom')
   await page.keyboard.press('Enter')
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  const renamed = page.getByRole('button', { name: 'bathroom.jpg', exact: true })
+  await expect(renamed).toBeVisible()
   await page.reload()
   await page.getByRole('button', { name: /^Attachments/ }).click()
-  await expect(page.getByRole('button', { name: 'bathroom.jpg', exact: true })).toBeVisible()
+  await expect(renamed).toBeVisible()
 
   await choose(page, [await photo('a.jpg', 'red'), await photo('b.jpg', 'blue')])
   await page.getByRole('button', { name: 'Crop image' }).first().click()

@@ -9,18 +9,21 @@ test('a colleague is found by typing, her page opens, and the way back ends at t
   const rows = page.getByRole('main').getByRole('link')
   await rows.first().waitFor()
   // Far enough down that several blocks of rows lie between.
-  for (let step = 0; step < 8; step++) {
+  const scrolled = () => page.evaluate(() => window.scrollY)
+  await expect(async () => {
     await page.mouse.wheel(0, 500)
-    await page.waitForTimeout(50)
-  }
-  const place = await page.evaluate(() => window.scrollY)
-  const row = rows.filter({ visible: true }).nth(20)
-  const name = await row.locator('strong').innerText()
+    expect(await scrolled()).toBeGreaterThan(3000)
+  }).toPass()
+  const name = await rows.filter({ visible: true }).nth(20).locator('strong').innerText()
+  const row = rows.filter({ hasText: name }).first()
+  await row.scrollIntoViewIfNeeded()
+  const place = await scrolled()
   await row.click()
   await expect(page.getByRole('heading', { name })).toBeVisible()
-  await page.getByRole('button', { name: 'Back' }).click()
+  // Two quick taps lead back one page.
+  await page.getByRole('button', { name: 'Back' }).dblclick()
   await expect(page.getByRole('heading', { name: 'Members' })).toBeVisible()
-  await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(place - 400)
+  await expect.poll(scrolled).toBeGreaterThan(place - 400)
 
   await page.getByLabel('Find a colleague').fill('technical')
   await expect(rows.filter({ hasText: 'Technical service' }).first()).toBeVisible()

@@ -1,15 +1,20 @@
 import { defineConfig } from '@playwright/test'
+import type { Options } from './test.ts'
 
-export default defineConfig({
+export default defineConfig<Options>({
   testDir: '.',
   outputDir: '../test-results/browser',
   fullyParallel: true,
-  workers: process.env.CI ? 8 : undefined,
   retries: 0,
-  timeout: 60_000,
-  expect: { timeout: 15_000 },
+  // Long enough for a machine that is busy with something else, too.
+  timeout: 120_000,
+  expect: { timeout: 30_000 },
   reporter: [['list'], ['json']],
   globalSetup: './seed.ts',
+  projects: [
+    { name: 'at once', use: { answersLate: false } },
+    { name: 'late answers', use: { answersLate: true } },
+  ],
   use: {
     viewport: { width: 390, height: 780 },
     launchOptions: {

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -9,5 +10,7 @@ export default async function seed() {
   const server = await startServer(folder)
   await server.stop()
   process.env.SEED = folder
+  process.env.LATE_SEED ||= String(randomInt(1_000_000))
+  console.log(`The answers come late by LATE_SEED=${process.env.LATE_SEED}`)
   return () => rmSync(folder, { recursive: true, force: true })
 }

@@ -7,22 +7,22 @@ test('a wrong password says so and keeps the name; a reload keeps the session; a
   signIn,
 }) => {
   await page.goto('/')
-  await page.getByLabel('Name', { exact: true }).fill('technician')
+  await page.getByLabel('Name', { exact: true }).fill('reception')
   await page.keyboard.press('Enter')
   await page.getByLabel('Password', { exact: true }).fill('wrong')
   await page.keyboard.press('Enter')
   await expect(page.getByRole('alert')).toHaveText('Wrong name or password')
-  await expect(page.getByLabel('Name', { exact: true })).toHaveValue('technician')
+  await expect(page.getByLabel('Name', { exact: true })).toHaveValue('reception')
 
-  await signIn('technician')
+  await signIn('reception')
   await page.reload()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 
   await page.getByRole('button', { name: 'Menu' }).click()
-  await expect(page.getByRole('link', { name: 'Technical service Seaview Hotel' })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Front desk Seaview Hotel' })).toBeVisible()
   await page.getByRole('button', { name: 'Logout' }).click()
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
-  await expect(page.getByText('Technical service')).toHaveCount(0)
+  await expect(page.getByText('Front desk')).toHaveCount(0)
   await page.goBack()
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
 })

@@ -101,7 +101,7 @@ test('what a colleague does shows without a reload, and what one was typing stay
   await signIn('technician', technician)
   await technician.goto('/#!/repair')
   await technician.getByRole('link', { name: /Tap drips/ }).click()
-  await technician.getByRole('button', { name: 'In progress' }).click()
+  await technician.getByRole('button', { name: 'In progress', exact: true }).click()
   await expect(technician.getByRole('region', { name: 'Tap drips' })).toContainText('In progress')
 
   await expect(async () => {
@@ -122,14 +122,14 @@ test('without a network an entry opens from the device, and an action says that 
   await page.getByRole('button', { name: 'Back' }).click()
   await context.setOffline(true)
   await page.getByRole('link', { name: /Pool lamp/ }).click()
-  await page.getByRole('button', { name: 'Done' }).click()
+  await page.getByRole('button', { name: 'Done', exact: true }).click()
   const told = page.getByRole('dialog', { name: 'Action Failure' })
   await expect(told).toContainText('No Internet Connection')
   await told.getByRole('button', { name: 'OK' }).click()
-  await expect(page.getByRole('button', { name: 'Done' })).toBeEnabled()
+  await expect(page.getByRole('button', { name: 'Done', exact: true })).toBeEnabled()
 
   await context.setOffline(false)
-  await page.getByRole('button', { name: 'Done' }).click()
+  await page.getByRole('button', { name: 'Done', exact: true }).click()
   await expect(page.getByRole('button', { name: 'Reopen' })).toBeVisible()
 })
 
@@ -142,7 +142,9 @@ test('one day of a series is deleted, then all that follow; a bookmark is there 
   const days = page.getByRole('link', { name: /Count the cash/ })
   const remove = async (button: string) => {
     await days.first().click()
-    await page.getByRole('button', { name: 'More', exact: true }).click()
+    // The list has such a button, too.
+    const entry = page.getByRole('region', { name: 'Count the cash' })
+    await entry.getByRole('button', { name: 'More', exact: true }).click()
     await page.getByRole('menuitem', { name: 'Delete' }).click()
     await page.getByRole('dialog').getByRole('button', { name: button, exact: true }).click()
   }

@@ -3,6 +3,7 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { startProxy } from './proxy.ts'
 import { password, startServer } from './server.ts'
 
 export { expect } from '@playwright/test'
@@ -14,19 +15,40 @@ interface Hotel {
   folder: string
   /** Changes its database, for what no screen does. */
   sql(text: string): void
-  /** Starts again on the same port and the same data. */
+  /** Starts again at the same address and on the same data. */
   restart(): Promise<void>
   stop(): Promise<void>
 }
 
+export interface Options {
+  /** Whether the server's answers are held back, each for another while. */
+  answersLate: boolean
+}
+
+interface Fixtures extends Options {
+  hotel: Hotel
+  signIn: (name: string, page?: Page) => Promise<void>
+}
+
 /** Every test has a hotel of its own, which it may turn upside down. */
-export const test = base.extend<{ hotel: Hotel; signIn: (name: string, page?: Page) => Promise<void> }>({
-  // eslint-disable-next-line no-empty-pattern
-  hotel: async ({}, use) => {
+export const test = base.extend<Fixtures>({
+  answersLate: [false, { option: true }],
+
+  hotel: async ({ answersLate }, use) => {
     const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
     cpSync(process.env.SEED!, folder, { recursive: true })
-    let server = await startServer(folder)
-    const { address } = server
+    const proxy = await startProxy(answersLate ? process.env.LATE_SEED : undefined)
+    const { address } = proxy
+    let server: Awaited<ReturnType<typeof startServer>>
+    async function start() {
+      server = await startServer(folder, { PUBLIC_URL: address })
+      proxy.leadTo(server.address)
+    }
+    async function stop() {
+      proxy.leadTo()
+      await server.stop()
+    }
+    await start()
     await use({
       address,
       folder,
@@ -35,12 +57,11 @@ export const test = base.extend<{ hotel: Hotel; signIn: (name: string, page?: Pa
         database.exec(text)
         database.close()
       },
-      stop: () => server.stop(),
-      restart: async () => {
-        server = await startServer(folder, { PORT: new URL(address).port })
-      },
+      stop,
+      restart: start,
     })
-    await server.stop()
+    await stop()
+    proxy.stop()
     rmSync(folder, { recursive: true, force: true })
   },
   baseURL: async ({ hotel }, use) => use(hotel.address),
