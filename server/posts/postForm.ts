@@ -29,8 +29,6 @@ export const postForm = record(
   },
 )
 
-export const isSet = (flag: unknown) => flag === true || Number(flag) === 1
-
 /** What the form marks as wrong. A draft may lack anything. */
 export function wrongFields({ title, text, tags = '', type }: SavePostRequest, hasFiles: boolean) {
   const isContent = type === 'TEMPLATE'

@@ -1,6 +1,6 @@
+import { hasValue, type Id } from '../../api/common.ts'
 import { areaInfo } from '../../api/entryTypes.ts'
 import { wordsOfPost, type SavePostAnswer, type SavePostRequest } from '../../api/posts.ts'
-import type { Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
@@ -14,7 +14,7 @@ import { openEntry } from '../entries/openEntry.ts'
 import { readEntry } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
-import { endOf, isSet, longestText, postForm, wrongFields } from './postForm.ts'
+import { endOf, longestText, postForm, wrongFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
 import { postRecord } from './records.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
@@ -85,7 +85,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     const { options, endTime } = endOf(body, timezoneOf(db, userID), createTime)
     // Nobody turns a post that others read into a draft of her own.
     const isTemplate = former ? !!former.isTemplate : body.type === 'TEMPLATE'
-    const isSilent = isTemplate || isSet(body.silent)
+    const isSilent = isTemplate || hasValue(body.silent)
     const tellsLater = createTime > now && !isSilent && !former?.isTold
     const row: Omit<PostRow, 'ID'> = {
       kind,
@@ -93,10 +93,10 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       title: body.title.trim(),
       text: cleanHtml(body.text),
       readPublic: audienceOf(request, quorlID, former),
-      recipientEdit: isSet(body.recipientEdit) ? 1 : 0,
+      recipientEdit: hasValue(body.recipientEdit) ? 1 : 0,
       tags: body.tags ?? '',
       isTemplate: isTemplate ? 1 : 0,
-      isDraft: isTemplate && isSet(body.isDraft) ? 1 : 0,
+      isDraft: isTemplate && hasValue(body.isDraft) ? 1 : 0,
       templateID: Number(body.templateID) || null,
       createrID: former?.createrID ?? userID,
       createTime,

@@ -41,5 +41,3 @@ export function commentDraft(key: string) {
     },
   }
 }
-
-export type CommentDraft = ReturnType<typeof commentDraft>
