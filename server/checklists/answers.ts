@@ -9,6 +9,16 @@ export interface Answer {
   createTime: number
 }
 
+/** The answer alone, without what else a row or a request carries. */
+export const plainAnswer = ({ userID, activeUserID, state, response, comment, createTime }: Answer): Answer => ({
+  userID,
+  activeUserID,
+  state,
+  response,
+  comment,
+  createTime,
+})
+
 export interface Answerer {
   userID: number
   isRecipient: boolean

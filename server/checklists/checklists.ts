@@ -69,19 +69,15 @@ export function saveChecklist(db: Database, userID: number, former: number | nul
     const row = former && db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', former)
     const inPlace = row && request.copyList === false && row.createrID === userID
     const quests = request.allowEmptyQuests ? request.quests : request.quests.filter(isFilled)
-    const values = [
-      request.title ?? '',
-      request.mode ?? 'alone',
-      JSON.stringify(request.flags ?? []),
-      request.fixedOrder ? 1 : 0,
-      quests.filter(quest => quest.questType !== 'headline').length,
-    ]
+    const columns = {
+      title: request.title ?? '',
+      mode: request.mode ?? 'alone',
+      flags: JSON.stringify(request.flags ?? []),
+      fixedOrder: request.fixedOrder ? 1 : 0,
+      questCount: quests.filter(quest => quest.questType !== 'headline').length,
+    }
     if (inPlace) {
-      db.run(
-        'UPDATE checklists SET title = ?, mode = ?, flags = ?, fixedOrder = ?, questCount = ? WHERE ID = ?',
-        ...values,
-        row.ID,
-      )
+      db.update('checklists', row.ID, columns)
       const kept = quests.flatMap(quest => (quest.ID ? [Number(quest.ID)] : []))
       db.run(
         'DELETE FROM quests WHERE checklistID = ? AND ID NOT IN (SELECT value FROM json_each(?))',
@@ -91,16 +87,12 @@ export function saveChecklist(db: Database, userID: number, former: number | nul
       quests.forEach((quest, at) => writeQuest(db, row.ID, quest, at + 1, true))
       return readChecklist(db, row.ID)!
     }
-    const ID = Number(
-      db.run(
-        `INSERT INTO checklists (title, mode, flags, fixedOrder, questCount, createrID, formerChecklistID, keepsAnswers)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-        ...values,
-        userID,
-        row ? row.ID : null,
-        row && request.transferResponses ? 1 : 0,
-      ).lastInsertRowid,
-    )
+    const ID = db.insert('checklists', {
+      ...columns,
+      createrID: userID,
+      formerChecklistID: row ? row.ID : null,
+      keepsAnswers: row && request.transferResponses ? 1 : 0,
+    })
     quests.forEach((quest, at) => writeQuest(db, ID, quest, at + 1, false))
     return readChecklist(db, ID)!
   })

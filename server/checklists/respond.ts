@@ -3,7 +3,7 @@ import { answerTimeLimit, complaintAbout, questsBelow } from '../../api/quests.t
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { unixNow } from '../core/time.ts'
-import { isSameAnswer, refusalOf, type Answer, type Answerer } from './answers.ts'
+import { isSameAnswer, plainAnswer, refusalOf, type Answer, type Answerer } from './answers.ts'
 import { readChecklist, type StoredChecklist, type StoredQuest } from './checklists.ts'
 import type { ChecklistUse } from './host.ts'
 import { currentResponse, isComplete, writeResponse, type ResponseRow } from './responses.ts'
@@ -100,17 +100,8 @@ const givenAt = ({ createTime }: QuestRespondRequest, now: number) => Math.min(M
 
 function keep(place: Place, quest: StoredQuest, answer: Answer, meta: object | null, existing?: ResponseRow): Outcome {
   const { db, use, checklist } = place
-  const former =
-    existing &&
-    (({ userID, activeUserID, state, response, comment, createTime }) => ({
-      userID,
-      activeUserID,
-      state,
-      response,
-      comment,
-      createTime,
-    }))(existing)
-  writeResponse(db, use, quest.ID, { ...answer, formerResponse: former ?? null, meta }, existing)
+  const formerResponse = existing ? plainAnswer(existing) : null
+  writeResponse(db, use, quest.ID, { ...answer, formerResponse, meta }, existing)
   const wasOpen = !existing || existing.state === 'unset'
   const completes = wasOpen && answer.state !== 'unset' && isComplete(db, use, checklist, answer.userID)
   return {

@@ -4,7 +4,7 @@ import type { Database } from '../core/database.ts'
 import { unixNow } from '../core/time.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import type { EntryPlace } from '../entries/entry.ts'
-import { isAnswered, type Answer } from './answers.ts'
+import { isAnswered, plainAnswer, type Answer } from './answers.ts'
 import type { StoredChecklist } from './checklists.ts'
 
 export interface ResponseRow extends Answer {
@@ -49,36 +49,15 @@ export function writeResponse(
   answer: Answer & { formerResponse: object | null; meta: object | null },
   existing?: ResponseRow,
 ): number {
-  const { userID, activeUserID, state, response, comment, createTime, formerResponse, meta } = answer
-  const values = [
-    userID,
-    activeUserID,
-    state,
-    response,
-    comment,
-    createTime,
-    formerResponse && JSON.stringify(formerResponse),
-    meta && JSON.stringify(meta),
-  ]
-  if (existing) {
-    db.run(
-      `UPDATE questResponses SET userID = ?, activeUserID = ?, state = ?, response = ?, comment = ?, createTime = ?,
-         formerResponse = ?, meta = ? WHERE ID = ?`,
-      ...values,
-      existing.ID,
-    )
-    return existing.ID
+  const { formerResponse, meta } = answer
+  const row = {
+    ...plainAnswer(answer),
+    formerResponse: formerResponse && JSON.stringify(formerResponse),
+    meta: meta && JSON.stringify(meta),
   }
-  const { lastInsertRowid } = db.run(
-    `INSERT INTO questResponses (userID, activeUserID, state, response, comment, createTime, formerResponse, meta,
-       kind, entryID, dayID, questID) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...values,
-    kind,
-    ID,
-    dayID,
-    questID,
-  )
-  return Number(lastInsertRowid)
+  if (!existing) return db.insert('questResponses', { ...row, kind, entryID: ID, dayID, questID })
+  db.update('questResponses', existing.ID, row)
+  return existing.ID
 }
 
 /** How far the checklists of many entries are answered, by `ID dayID`. */
@@ -129,17 +108,11 @@ export function sentResponses(
 ): QuestResponse[] {
   const pools = rows.length ? poolsOf(db, place) : new Map()
   return rows.map(row => {
-    const { questID, userID, activeUserID, state, response, comment, createTime } = row
     const meta: QuestResponse['meta'] = row.meta ? JSON.parse(row.meta) : null
     const item = meta && showFollowUp(meta)
     return {
-      questID,
-      userID,
-      activeUserID,
-      state,
-      response,
-      comment,
-      createTime,
+      ...plainAnswer(row),
+      questID: row.questID,
       instanceID: row.ID,
       meta,
       formerResponse: row.formerResponse ? JSON.parse(row.formerResponse) : null,

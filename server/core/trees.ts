@@ -72,9 +72,7 @@ export function addNode(
   db: Database,
   node: { tree: TreeName; quorlID: number; parentID: number | null; name: string; fields?: object; createTime: number },
 ): number {
-  const { tree, quorlID, parentID, name, fields = {}, createTime } = node
-  const sql = 'INSERT INTO treeNodes (tree, quorlID, parentID, name, fields, createTime) VALUES (?, ?, ?, ?, ?, ?)'
-  return Number(db.run(sql, tree, quorlID, parentID, name, JSON.stringify(fields), createTime).lastInsertRowid)
+  return db.insert('treeNodes', { ...node, fields: JSON.stringify(node.fields ?? {}) })
 }
 
 /** To be called with every change of a tree. */

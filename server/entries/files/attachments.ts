@@ -200,15 +200,7 @@ function take(db: Database, session: UploadSession, place: EntryPlace, part: Par
 /** The entry's pool, or that of a part of it, made when there is none yet. */
 export const poolFor = (db: Database, place: EntryPlace, part: Part = ''): number =>
   findPool(db, place, part)?.ID ??
-  Number(
-    db.run(
-      'INSERT INTO attachmentPools (kind, entryID, dayID, part) VALUES (?, ?, ?, ?)',
-      place.kind,
-      place.ID,
-      place.dayID,
-      part,
-    ).lastInsertRowid,
-  )
+  db.insert('attachmentPools', { kind: place.kind, entryID: place.ID, dayID: place.dayID, part })
 
 /** Gives an entry the files of another one; on the disk they stay the same. */
 export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: EntryPlace, toPart: Part) {
@@ -233,24 +225,6 @@ function copyFile(db: Database, poolID: number, file: NewFile) {
 }
 
 export function addFile(db: Database, file: NewFile & { poolID: number | null }): AttachmentRow {
-  const { lastInsertRowid } = db.run(
-    `INSERT INTO attachments
-       (poolID, ticket, role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    file.poolID,
-    file.ticket,
-    file.role,
-    file.mimeType,
-    file.title,
-    file.file,
-    file.hash,
-    file.content,
-    file.link,
-    file.item,
-    file.hidden,
-    file.meta,
-    file.createrID,
-    file.createTime,
-  )
-  return { ...file, ID: Number(lastInsertRowid) }
+  // A copy comes with the number of its source.
+  return { ...file, ID: db.insert('attachments', { ...file, ID: null }) }
 }

@@ -43,19 +43,16 @@ export function createTask(
   extra: Omit<VersionExtra, 'createrID' | 'createTime'>,
 ): DayRow {
   const versionID = addVersion(db, wish, { ...extra, createrID: author.userID, createTime: unixNow() })
-  const { lastInsertRowid } = db.run(
-    `INSERT INTO tasks (quorlID, list, versionID, ticket, isTemplate, isDraft, includeInAnalytics)
-     VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    // Templates stand in no list.
+  const taskID = db.insert('tasks', {
     quorlID,
-    wish.isTemplate ? 'template' : list,
+    // Templates stand in no list.
+    list: wish.isTemplate ? 'template' : list,
     versionID,
-    hasTickets && !wish.isTemplate ? nextTicket(db, quorlID, list) : null,
-    wish.isTemplate ? 1 : 0,
-    wish.isDraft ? 1 : 0,
-    wish.includeInAnalytics ? 1 : 0,
-  )
-  const taskID = Number(lastInsertRowid)
+    ticket: hasTickets && !wish.isTemplate ? nextTicket(db, quorlID, list) : null,
+    isTemplate: wish.isTemplate ? 1 : 0,
+    isDraft: wish.isDraft ? 1 : 0,
+    includeInAnalytics: wish.includeInAnalytics ? 1 : 0,
+  })
   const day = addDay(db, { taskID, versionID, dayID: firstDayID(wish), deadline: wish.deadline })
   takeFiles(db, day, author)
   writeRule(db, taskID, versionID, wish.rule)

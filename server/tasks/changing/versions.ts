@@ -2,9 +2,6 @@ import type { Database } from '../../core/database.ts'
 import { refreshDays } from './days.ts'
 import type { Wish } from './saving.ts'
 
-const columns = `type, createrID, createTime, priority, categoryID, locationID, isPublic, title, text, catExtra, locExtra,
-  dataTypeID, customFieldPoolID, options`
-
 /** What a form does not say itself. */
 export interface VersionExtra {
   createrID: number
@@ -13,38 +10,31 @@ export interface VersionExtra {
   customFieldPoolID: number | null
 }
 
-const valuesOf = (wish: Wish, extra: VersionExtra) => [
-  wish.type,
-  extra.createrID,
-  extra.createTime,
-  wish.priority,
-  wish.categoryID,
-  wish.locationID,
-  wish.isPublic,
-  wish.title,
-  wish.text,
-  wish.catExtra,
-  wish.locExtra,
-  extra.dataTypeID,
-  extra.customFieldPoolID,
-  JSON.stringify(wish.options),
-]
+const rowOf = (wish: Wish, { createrID, createTime, dataTypeID, customFieldPoolID }: VersionExtra) => ({
+  type: wish.type,
+  createrID,
+  createTime,
+  priority: wish.priority,
+  categoryID: wish.categoryID,
+  locationID: wish.locationID,
+  isPublic: wish.isPublic,
+  title: wish.title,
+  text: wish.text,
+  catExtra: wish.catExtra,
+  locExtra: wish.locExtra,
+  dataTypeID,
+  customFieldPoolID,
+  options: JSON.stringify(wish.options),
+})
 
 export function addVersion(db: Database, wish: Wish, extra: VersionExtra): number {
-  const { lastInsertRowid } = db.run(
-    `INSERT INTO taskVersions (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...valuesOf(wish, extra),
-  )
-  setGroups(db, Number(lastInsertRowid), wish)
-  return Number(lastInsertRowid)
+  const versionID = db.insert('taskVersions', rowOf(wish, extra))
+  setGroups(db, versionID, wish)
+  return versionID
 }
 
 export function changeVersion(db: Database, versionID: number, wish: Wish, extra: VersionExtra) {
-  db.run(
-    `UPDATE taskVersions SET (${columns}) = (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) WHERE ID = ?`,
-    ...valuesOf(wish, extra),
-    versionID,
-  )
+  db.update('taskVersions', versionID, rowOf(wish, extra))
   setGroups(db, versionID, wish)
   refreshDays(db, versionID)
 }
