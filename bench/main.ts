@@ -1,7 +1,9 @@
 import { availableParallelism, loadavg } from 'node:os'
 import { answers } from './answers.ts'
+import { atWork } from './atWork.ts'
 import { openHotel, type Row } from './harness.ts'
 import { longText } from './longText.ts'
+import { longWork } from './longWork.ts'
 import { peopleSearch } from './peopleSearch.ts'
 import { search } from './search.ts'
 import { signInPage } from './signInPage.ts'
@@ -9,7 +11,7 @@ import { start } from './start.ts'
 import { taskScreens } from './taskScreens.ts'
 
 /** One file for each thing that must be fast; they are measured one after the other. */
-const topics = [signInPage, start, answers, taskScreens, search, peopleSearch, longText]
+const topics = [signInPage, start, answers, taskScreens, search, peopleSearch, longText, longWork, atWork]
 
 const isBusy = loadavg()[0]! > availableParallelism() / 2
 const hotel = await openHotel()

@@ -23,6 +23,7 @@ import { dashboard } from './dashboard/index.ts'
 import type { EntryKind } from './entries/entryKind.ts'
 import { registerKind } from './entries/entryKinds.ts'
 import { entries } from './entries/index.ts'
+import { readLongTexts } from './entries/longTexts.ts'
 import { postDescriptions, posts } from './posts/index.ts'
 import { postKind } from './posts/postKind.ts'
 import { steps } from './schema.ts'
@@ -92,6 +93,7 @@ export async function createApp(
   answerFailures(app)
   checkBodies(app)
   checkAccess(app)
+  readLongTexts(app)
   tellStaleNames(app)
   await app.register(compress, { encodings: ['br', 'gzip'], globalDecompression: false })
   await app.register(multipart, { limits: { fileSize: settings.uploadLimit, files: 1, fields: 50, fieldSize: 10_000 } })

@@ -8,7 +8,7 @@ import type { Entry } from '../entries/entry.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { activity, notify } from '../entries/happenings.ts'
 import { readEntry } from '../entries/readers.ts'
-import { excerpt, mentioned, plainText } from '../entries/richText.ts'
+import { beginning, mentioned } from '../entries/richText.ts'
 import { recipientsOf } from '../posts/records.ts'
 import { withoutIndexes } from './bulk.ts'
 import type { DemoFiles } from './files.ts'
@@ -45,7 +45,7 @@ export function fillPosts(db: Database, files: DemoFiles) {
     later.push({
       time,
       happen: () => {
-        const happening = { entry, userID: idOf(by), text: excerpt(plainText(text)), time, commentID }
+        const happening = { entry, userID: idOf(by), text: beginning(text), time, commentID }
         if (action !== 'mention') activity(db, { ...happening, action })
         // What is older has been read since.
         if (time > now - 7 * day)

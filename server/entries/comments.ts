@@ -21,7 +21,7 @@ import { entryKinds } from './entryKinds.ts'
 import { activity, notify, retell } from './happenings.ts'
 import { openEntry, placeOf, subjectKeys } from './openEntry.ts'
 import { followersOf } from './readers.ts'
-import { cleanHtml, excerpt, hasContent, mentioned, plainText, withoutTokens } from './richText.ts'
+import { beginning, cleanHtml, excerpt, hasContent, mentioned, withoutTokens } from './richText.ts'
 
 const longest = 500_000
 const nullableText = { type: 'string', nullable: true }
@@ -56,7 +56,7 @@ const cleaned = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'con
   contentType === 'text/html' ? cleanHtml(text) : withoutTokens(text)
 
 const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>) =>
-  excerpt(contentType === 'text/html' ? plainText(text) : text)
+  contentType === 'text/html' ? beginning(text) : excerpt(text)
 
 /** Those whom the text names, and who were not named in it before. */
 function newlyMentioned(db: Database, text: string, before = ''): number[] {

@@ -96,8 +96,24 @@ function withoutToken(address: string): string {
   return [path, kept.join('&')].filter(Boolean).join('?')
 }
 
+export interface Reading {
+  clean: string
+  plain: string
+}
+
+/** Long texts of the last requests, by their markup. */
+const readings = new Map<string, Reading>()
+const mostReadings = 20
+
+export function keepReading(html: string, reading: Reading) {
+  for (const key of [html, reading.clean]) readings.set(key, reading)
+  for (const key of readings.keys()) if (readings.size > mostReadings) readings.delete(key)
+}
+
 /** Markup as it may be stored: without scripts, foreign styles and keys to files. Cleaning it again changes nothing. */
 export function cleanHtml(html: string): string {
+  const reading = readings.get(html)
+  if (reading) return reading.clean
   if (isTooDeep(html)) throw new Refusal(400, 'This text is nested too deeply')
   return sanitize(html, rules)
 }
@@ -119,31 +135,46 @@ function isTooDeep(html: string): boolean {
 }
 
 /** What a person reads of it, in one line. */
-export function plainText(html: string): string {
+export const plainText = (html: string): string => readings.get(html)?.plain ?? readWords(html)
+
+function readWords(html: string, enough = Infinity): string {
   const words: string[] = []
+  let letters = 0
   const parser = new Parser({
-    ontext: text => words.push(text),
-    onopentag: name => {
+    ontext(text) {
+      words.push(text)
+      letters += text.trim().length
+    },
+    onopentag(name) {
       if (!inline.has(name)) words.push(' ')
     },
   })
-  parser.end(html)
+  for (let at = 0; at < html.length && letters <= enough; at += piece) parser.write(html.slice(at, at + piece))
+  parser.end()
   return words.join('').replace(/\s+/g, ' ').trim()
 }
+
+const piece = 4000
 
 const inline = new Set('span font b strong i em u s strike del ins sub sup small mark a code'.split(' '))
 
 /** Whether there is anything to see: an empty paragraph is nothing, a picture is something. */
 export const hasContent = (html: string): boolean => /<img/.test(html) || plainText(html) !== ''
 
+const usualExcerpt = 140
+
 /** The beginning, for those who are told of it. */
-export const excerpt = (text: string, length = 140): string =>
+export const excerpt = (text: string, length = usualExcerpt): string =>
   text.length > length ? `${text.slice(0, length).replace(/\s+\S*$/, '')} …` : text
+
+/** The beginning of a markup text as a person reads it. */
+export const beginning = (html: string, length = usualExcerpt): string => excerpt(readWords(html, length), length)
 
 /** The people and groups that a text names with "@". */
 export function mentioned(html: string): { userIDs: number[]; groupIDs: number[] } {
   const userIDs: number[] = []
   const groupIDs: number[] = []
+  if (!html.includes('/user')) return { userIDs, groupIDs }
   const parser = new Parser({
     onopentag(name, { href = '' }) {
       if (name !== 'a') return

@@ -5,7 +5,7 @@ import { unixNow } from '../core/time.ts'
 import { commentCount } from '../entries/commentPool.ts'
 import { fileFolder, noFiles, poolsOf } from '../entries/files/attachments.ts'
 import { entryRoles, markedRoles, readerRow } from '../entries/readers.ts'
-import { excerpt, plainText } from '../entries/richText.ts'
+import { beginning } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
 import { reaches } from './rights.ts'
 import { optionsOf, recipientRows, type PostRow } from './rows.ts'
@@ -95,7 +95,7 @@ export const listRecords = (db: Database, description: PostDescription, posts: P
     const recipients = isOwn ? recipientsOf(db, post) : []
     return {
       ...common(db, description, post, readerID),
-      text: excerpt(plainText(post.text), longestStart),
+      text: beginning(post.text, longestStart),
       attachementPoolID,
       attachements: firstPicture(post.text, attachements),
       fileCount: attachements.length,

@@ -2,7 +2,7 @@ import type { NotificationFlag } from '../../../api/tasks.ts'
 import type { Database } from '../../core/database.ts'
 import type { Action } from '../../entries/actions.ts'
 import { activity, notify } from '../../entries/happenings.ts'
-import { excerpt, plainText } from '../../entries/richText.ts'
+import { beginning } from '../../entries/richText.ts'
 import { optionsOf, placeOfDay, recipientsOf, type DayRow } from '../reading/rows.ts'
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
@@ -43,7 +43,7 @@ interface News {
 /** Tells people, and writes what happened into the stream of the quorl. */
 export function tell(db: Database, day: DayRow, { action, userID, text = '', isFor }: News, people: number[]) {
   const silent = { entry: { ...placeOfDay(day), quorlID: day.quorlID }, action, userID }
-  const happening = { ...silent, text: excerpt(plainText(text)) }
+  const happening = { ...silent, text: beginning(text) }
   const readers = isFor ? people.filter(isFor) : people
   notify(db, happening, readers)
   notify(
@@ -58,7 +58,7 @@ export function tell(db: Database, day: DayRow, { action, userID, text = '', isF
 export function tellOfSave(db: Database, day: DayRow, userID: number, former: number[] | null) {
   const action = former ? 'edit' : 'add'
   const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-  const text = excerpt(plainText(day.text))
+  const text = beginning(day.text)
   activity(db, { entry, action, userID, text })
   const people = peopleToTell(db, day, 'create')
   const recipients = recipientsOf(db, [day.eventID]).map(one => one.userID)

@@ -1,0 +1,46 @@
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
+import { asking } from './asking.ts'
+import type { Hotel, Row } from './harness.ts'
+
+const length = 499_000
+const repeated = (part: string) => part.repeat(Math.floor(length / part.length))
+
+const texts = {
+  'with links and colours': repeated(
+    '<p>Check the <b>minibar</b>, the <a href="/news/show/1">list</a> and the <span style="color:#ff0000">windows</span>.</p>',
+  ),
+  'nested 100 deep': repeated(`${'<div>'.repeat(100)}x${'</div>'.repeat(100)}`),
+}
+
+/** How long everybody else waits while the server takes in the longest texts. */
+export async function longWork({ address }: Hotel): Promise<Row[]> {
+  const { ask } = await asking(address, 'admin')
+  const pings = new Worker(new URL('pings.ts', import.meta.url), { workerData: address })
+  async function slowestPing(): Promise<number> {
+    pings.postMessage('tell')
+    return ((await once(pings, 'message')) as [number])[0]
+  }
+  const rows: Row[] = []
+  for (const [how, text] of Object.entries(texts)) {
+    const post = { public: 2, title: 'Chapter', quorlID: 1, publishTime: 'now', text }
+    const task = { editOptions: { taskID: 0 }, stateOptions: {}, timeOptions: {}, recipients: { user: [1] } }
+    const requests: [path: string, body: object][] = [
+      ['news/create', post],
+      ['news/comments/create', { subjectID: 1, contentType: 'text/html', text }],
+      ['tasks2/edit', { ...task, basicData: { head: 'Chapter', quorlID: 1, text } }],
+      ['news.json', { filter: '/mine' }],
+    ]
+    const waits: number[] = []
+    for (const [path, body] of [...requests, ...requests]) {
+      await slowestPing()
+      await ask('POST', path, body)
+      waits.push(await slowestPing())
+    }
+    // The first round warms up.
+    const measured = Math.max(...waits.slice(requests.length))
+    rows.push({ what: `Others wait for a text of 500 kB, ${how}`, measured, wanted: 50, unit: 'ms' })
+  }
+  await pings.terminate()
+  return rows
+}
