@@ -1,8 +1,6 @@
 import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
 import fastify, { LogController, type FastifyInstance } from 'fastify'
-import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Writable } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
 import type { Area } from '../api/entryTypes.ts'
@@ -11,14 +9,20 @@ import type { Wait } from './core/attempts.ts'
 import { checkBodies } from './core/bodies.ts'
 import { client } from './core/client.ts'
 import { openDatabase, type Database } from './core/database.ts'
+import { openDataFolder } from './core/dataFolder.ts'
 import { tellStaleNames } from './core/directory.ts'
+import { everyMinute } from './core/everyMinute.ts'
 import { setHeaders } from './core/headers.ts'
 import { languageRoutes } from './core/languages.ts'
 import { logging, logRequests } from './core/log.ts'
+import { fileMail, type SendMail } from './core/mail.ts'
+import { createOutbox } from './core/outbox.ts'
 import { createPinCheck, type PinCheck } from './core/pins.ts'
 import { createReadyAnswers, type ReadyAnswers } from './core/readyAnswers.ts'
 import { answerFailures } from './core/refusal.ts'
 import { createSignIn, type SignIn } from './core/signIn.ts'
+import { writeSessions } from './core/unwrittenSessions.ts'
+import { hour, minute } from './core/time.ts'
 import { dashboard } from './dashboard/index.ts'
 import type { EntryKind } from './entries/entryKind.ts'
 import { registerKind } from './entries/entryKinds.ts'
@@ -62,21 +66,27 @@ declare module 'fastify' {
     readyAnswers: ReadyAnswers
     signIn: SignIn
     checkPin: PinCheck
+    sendMail: SendMail
   }
 }
+
+/** Whoever stops the server doesn't wait longer for requests that are under way, in milliseconds. */
+const patience = 3000
 
 /** `wait` and `logStream` are for tests. */
 export async function createApp(
   settings: Settings,
   { wait = setTimeout, logStream }: { wait?: Wait; logStream?: Writable } = {},
 ): Promise<FastifyInstance> {
-  mkdirSync(settings.dataDir, { recursive: true })
-  const db = openDatabase(join(settings.dataDir, 'hotel.sqlite'), steps)
+  const db = openDatabase(openDataFolder(settings.dataDir), steps)
   db.beforeCommit = () => followChanges(db)
 
   const app = fastify({
     logger: logging(settings.logLevel, logStream),
     logController: new LogController({ disableRequestLogging: true }),
+    // A body that stops coming, or never ends, must not stay for good. Large files on a bad line take their time.
+    connectionTimeout: 2 * minute * 1000,
+    requestTimeout: hour * 1000,
     // A proxy on this machine, the usual way to HTTPS, tells who really asks.
     trustProxy: 'loopback',
     ajv: { customOptions: { coerceTypes: false, removeAdditional: false, useDefaults: false } },
@@ -86,6 +96,11 @@ export async function createApp(
   app.decorate('readyAnswers', createReadyAnswers())
   app.decorate('signIn', createSignIn(db, wait))
   app.decorate('checkPin', createPinCheck(db, wait))
+  app.decorate('sendMail', settings.smtpUrl ? createOutbox(app, settings.smtpUrl) : mail => fileMail(app, mail))
+  app.addHook(
+    'preClose',
+    async () => void setTimeout(patience, undefined, { ref: false }).then(() => app.server.closeAllConnections()),
+  )
   app.addHook('onClose', async () => db.close())
 
   logRequests(app)
@@ -95,6 +110,7 @@ export async function createApp(
   checkAccess(app)
   readLongTexts(app)
   tellStaleNames(app)
+  everyMinute(app, 'Writing sessions', () => writeSessions(db))
   await app.register(compress, { encodings: ['br', 'gzip'], globalDecompression: false })
   await app.register(multipart, { limits: { fileSize: settings.uploadLimit, files: 1, fields: 50, fieldSize: 10_000 } })
   for (const route of routes) app.register(route)

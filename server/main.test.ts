@@ -1,9 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { createServer, type AddressInfo } from 'node:net'
+import { readFileSync } from 'node:fs'
+import { connect, createServer, type AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { text } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from './testing/fixture.ts'
 
 function run(environment: Record<string, string>) {
@@ -26,8 +29,9 @@ async function start(environment: Record<string, string>) {
   const ask = async (path: string, body?: object, headers: Record<string, string> = {}) => {
     const method = body ? 'POST' : 'GET'
     const type = { 'content-type': 'application/json' }
-    const answer = await fetch(address + path, { method, headers: { ...type, ...headers }, body: JSON.stringify(body) })
-    return answer.json()
+    const content =
+      body instanceof FormData ? { headers, body } : { headers: { ...type, ...headers }, body: JSON.stringify(body) }
+    return (await fetch(address + path, { method, ...content })).json()
   }
   const stop = async (signal: 'SIGTERM' | 'SIGKILL') => {
     child.kill(signal)
@@ -43,7 +47,7 @@ async function start(environment: Record<string, string>) {
 }
 
 // Each start of a real server takes a moment.
-const patience = { timeout: 30_000 }
+const patience = { timeout: 120_000 }
 
 test('what was answered with success outlives a killed server', patience, async () => {
   const DATA_DIR = temporaryFolder()
@@ -53,14 +57,65 @@ test('what was answered with success outlives a killed server', patience, async 
   const headers = { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrf_token }
   const change = { userID: 3, role: 'night', externalOptions: null }
   expect(await first.ask('admin/changeRole', change, headers)).toEqual({ success: true })
-  await first.stop('SIGKILL')
 
-  const second = await start({ DATA_DIR })
+  // Others write meanwhile, and send again what got no answer.
+  let server = Promise.resolve(first)
+  async function send(path: string, body: object) {
+    const attempt = async () => (await server).ask(path, body, headers)
+    return attempt().catch(attempt)
+  }
+  const written: string[] = []
+  async function write(title: string) {
+    const { ticket } = await send('news/attachement/getTicket', {})
+    const form = new FormData()
+    form.append('file', new Blob([title]), 'menu.txt')
+    form.append('ticket', ticket)
+    await send('news/attachement/add', form)
+    const { news } = await send('news/create', { public: 2, title, text: '', quorlID: 1, ticket })
+    const comment = { subjectID: news.ID, quorlID: 1, contentType: 'text/html', text: title }
+    expect(await send('news/comments/create', comment)).toMatchObject({ success: true })
+    written.push(title)
+  }
+  const writers = Array.from({ length: 4 }, async (_, writer) => {
+    for (let post = 0; post < 5; post++) await write(`${writer}.${post}`)
+  })
+  await vi.waitFor(() => expect(written.length).toBeGreaterThan(2), { timeout: 20_000, interval: 5 })
+  server = first.stop('SIGKILL').then(() => start({ DATA_DIR }))
+  const second = await server
+  await Promise.all(writers)
   expect(second.password).toBeUndefined()
   const { users } = await second.ask('user.json', undefined, headers)
   expect(users[3]).toMatchObject({ name: 'Front desk', role: 'night' })
   expect(Object.keys(users)).toHaveLength(60)
+
+  // Somebody's request never ends.
+  const { port } = new URL(second.address)
+  const endless = connect(Number(port), '127.0.0.1')
+  endless.on('error', () => {})
+  const head = ['POST /user/json-login HTTP/1.1', 'Host: x', 'Content-Type: application/json', 'Content-Length: 9']
+  endless.write([...head, 'Expect: 100-continue', '', '{'].join('\r\n'))
+  await once(endless, 'data')
   expect(await second.stop('SIGTERM')).toBe(0)
+
+  const db = new DatabaseSync(join(DATA_DIR, 'hotel.sqlite'))
+  const found = db
+    .prepare(
+      `SELECT posts.title, file, comments.text
+       FROM posts
+         JOIN attachmentPools AS pools ON pools.kind = 'news' AND pools.entryID = posts.ID
+         JOIN attachments ON poolID = pools.ID
+         JOIN commentThreads AS threads ON threads.kind = 'news' AND threads.entryID = posts.ID
+         JOIN comments ON threadID = threads.ID
+       WHERE posts.title IN (SELECT value FROM json_each(?)) ORDER BY posts.title`,
+    )
+    .all(JSON.stringify(written))
+  db.close()
+  const contents = found.map(({ title, file, text }) => [
+    title,
+    text,
+    readFileSync(join(DATA_DIR, 'files', String(file)), 'utf8'),
+  ])
+  expect(contents).toEqual(written.sort().map(title => [title, title, title]))
 })
 
 test('a port that is taken is told in one line', patience, async () => {

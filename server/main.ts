@@ -1,5 +1,6 @@
 import { createApp } from './app.ts'
 import { ownAddress } from './core/address.ts'
+import { cannotWrite } from './core/cannotWrite.ts'
 import { prepareDemo } from './demo/index.ts'
 import { openFirstQuorl } from './demo/firstQuorl.ts'
 import { readSettings, WrongSettings } from './settings.ts'
@@ -9,13 +10,15 @@ function explain(error: NodeJS.ErrnoException & { port?: number }): string {
   if (error.code === 'EADDRINUSE')
     return `Port ${error.port} is taken. Choose another one, such as PORT=${error.port! + 1}.`
   if (error.code === 'EACCES' && error.port) return `Port ${error.port} is not allowed here. Choose one above 1023.`
+  if (cannotWrite(error)) return `Nothing can be written to ${process.env.DATA_DIR || 'data'}: ${error.message}`
   return error.stack ?? String(error)
 }
 
 try {
   const settings = readSettings(process.env)
   const app = await createApp(settings)
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void app.close())
+  for (const signal of ['SIGINT', 'SIGTERM'] as const)
+    process.once(signal, () => void app.close().then(() => process.exit()))
   await app.listen({ port: settings.port, host: settings.host })
   // Only now: a drawn password is shown once, and must not be lost to a port that is taken.
   const signIn = (await openFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))

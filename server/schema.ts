@@ -1,6 +1,8 @@
 import { checklistsSchema } from './checklists/schema.ts'
 import { accountTables } from './core/accountTables.ts'
 import { coreTables } from './core/coreTables.ts'
+import { knownDevicesTable } from './core/knownDevices.ts'
+import { reportSources } from './core/reports.ts'
 import { entriesSchema, tracesSchema } from './entries/schema.ts'
 import { newsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
@@ -18,4 +20,5 @@ export const steps = [
   searchSchema,
   tracesSchema,
   postsSchema + postsInSearch,
+  knownDevicesTable + reportSources,
 ]

@@ -4,6 +4,13 @@ import { readSettings } from './settings.ts'
 test('reads the settings, and tells every wrong one', () => {
   expect(readSettings({ PORT: '', DEMO: 'large' })).toMatchObject({ port: 8080, host: '127.0.0.1', demo: 'large' })
   expect(readSettings({ PUBLIC_URL: 'https://hotel.example' }).publicUrl).toBe('https://hotel.example/')
-  const wrong = { PORT: '80 80', DEMO: 'huge', DEMO_PASSWORD: 'short', PUBLIC_URL: 'hotel', LOG_LEVEL: 'loud' }
+  const wrong = {
+    PORT: '80 80',
+    DEMO: 'huge',
+    DEMO_PASSWORD: 'short',
+    PUBLIC_URL: 'hotel',
+    LOG_LEVEL: 'loud',
+    SMTP_URL: 'mail.example',
+  }
   for (const name of Object.keys(wrong)) expect(() => readSettings(wrong)).toThrow(`${name} must be`)
 })

@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { resolve } from 'node:path'
+import { isEmailAddress } from '../api/emailAddress.ts'
 
 export interface Settings {
   /** 0 takes any free port. */
@@ -14,6 +15,10 @@ export interface Settings {
   hotelName?: string
   /** Links in mails begin with it; without it, with the address that the server listens on. */
   publicUrl?: string
+  /** The mail server. Without one, mails are files in the data folder. */
+  smtpUrl?: string
+  /** Who the mails come from. */
+  mailFrom: string
   logLevel: string
   /** The largest file that people may upload, in bytes. */
   uploadLimit: number
@@ -38,6 +43,12 @@ export function readSettings(environment: Record<string, string | undefined>): S
     return parsed ?? fallback
   }
 
+  const publicUrl = read<string | undefined>(
+    'PUBLIC_URL',
+    undefined,
+    value => (/^https?:\/\//.test(value) && URL.canParse(value) ? new URL('/', value).href : undefined),
+    'an address such as https://hotel.example/',
+  )
   const settings: Settings = {
     port: read(
       'PORT',
@@ -55,11 +66,18 @@ export function readSettings(environment: Record<string, string | undefined>): S
       'at least 8 characters long',
     ),
     hotelName: environment.HOTEL_NAME,
-    publicUrl: read<string | undefined>(
-      'PUBLIC_URL',
+    publicUrl,
+    smtpUrl: read<string | undefined>(
+      'SMTP_URL',
       undefined,
-      value => (/^https?:\/\//.test(value) && URL.canParse(value) ? new URL('/', value).href : undefined),
-      'an address such as https://hotel.example/',
+      value => (/^smtps?:\/\/./.test(value) && URL.canParse(value) ? value : undefined),
+      'an address such as smtps://name:password@mail.example',
+    ),
+    mailFrom: read(
+      'MAIL_FROM',
+      `no-reply@${publicUrl ? new URL(publicUrl).hostname : 'localhost'}`,
+      value => (isEmailAddress(value) ? value : undefined),
+      'an e-mail address',
     ),
     logLevel: read('LOG_LEVEL', 'warn', value => logLevels.find(one => one === value), logLevels.join(', ')),
     uploadLimit: read(

@@ -19,6 +19,7 @@ test.each<[failure: unknown, words: string]>([
   [reply(403, 'a page of a proxy'), 'Forbidden'],
   [reply(418), unexpected],
   [reply(500, { error: 'no such table', hash: 'a1b2' }), 'Internal Server Error Hash: a1b2'],
+  [reply(507, { error: 'No space left' }), 'No space left'],
   [{ success: false, errors: ['Too long.', 'Too late.'], error: 'Invalid' }, 'Too long. Too late.'],
   [{ success: false, errors: [{ key: '%n are missing', data: { '%n': 2 } }] }, '2 are missing'],
   [{ success: false, errors: [], error_msg: 'No picture' }, 'No picture'],

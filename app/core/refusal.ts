@@ -30,9 +30,12 @@ export function answerOf(failure: unknown): Refused {
 /** No answer came. */
 export const isOffline = (failure: unknown) => failure instanceof FailedReply && failure.status <= 0
 
+/** The server's disk is full: it says so itself. */
+const isFull = (status: number) => status === 507
+
 /** Why the server refused, in its own words; nothing where it gave none, or fell over the request itself. */
 export function reasonsOf(failure: unknown): Reason[] {
-  if (failure instanceof FailedReply && failure.status >= 500) return []
+  if (failure instanceof FailedReply && failure.status >= 500 && !isFull(failure.status)) return []
   const { errors, error, error_msg } = answerOf(failure)
   const [reasons = []] = [errors, error, error_msg].map(one => [one || []].flat()).filter(list => list.length)
   return (reasons as (string | Reason)[]).map(one => (typeof one === 'string' ? { key: one } : one))

@@ -3,6 +3,8 @@ import { minute, unixNow } from './time.ts'
 
 export type Wait = (milliseconds: number) => Promise<unknown>
 
+export const tooManyAttempts = () => new Refusal(429, 'Too many attempts. Please wait a moment.')
+
 interface Line {
   failures: number
   /** When `failures` was right. */
@@ -34,7 +36,7 @@ export function createAttempts(rule: { free: number; longest: number; waiting: n
   return {
     async attempt(source: string, check: () => Promise<boolean>): Promise<boolean> {
       const line = lineOf(source)
-      if (line.waiting >= rule.waiting) throw new Refusal(429, 'Too many attempts. Please wait a moment.')
+      if (line.waiting >= rule.waiting) throw tooManyAttempts()
       line.waiting++
       const turn = line.end.then(async () => {
         const pauses = Math.ceil(line.failures) - rule.free

@@ -1,4 +1,5 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { cannotWrite } from './cannotWrite.ts'
 
 /**
  * Opens the one file that holds all data, and brings it up to the newest version.
@@ -53,6 +54,18 @@ export function openDatabase(file: string, steps: string[]) {
       } catch (error) {
         if (sqlite.isTransaction) sqlite.exec('ROLLBACK')
         throw error
+      }
+    },
+    /** For what reading leaves behind: where nothing can be written, reading goes on. Tells whether it was kept. */
+    whenPossible(work: () => void): boolean {
+      const isInTransaction = sqlite.isTransaction
+      try {
+        work()
+        return true
+      } catch (error) {
+        // A transaction that this is a part of would go on in pieces.
+        if (isInTransaction || !cannotWrite(error)) throw error
+        return false
       }
     },
     close: () => sqlite.close(),

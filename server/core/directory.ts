@@ -85,7 +85,8 @@ export function tellStaleNames(app: FastifyInstance) {
     if (!request.session || reply.statusCode !== 200) return
     const stale = app.db.all<{ name: string }>('SELECT name FROM staleNames WHERE session = ?', request.session.hash)
     if (!stale.length) return
-    app.db.run('DELETE FROM staleNames WHERE session = ?', request.session.hash)
+    const { hash } = request.session
+    app.db.whenPossible(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
     reply.header('x-stavora-cache-update', stale.map(({ name }) => name).join(','))
   })
 }

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { cannotWrite } from './cannotWrite.ts'
 import { minute } from './time.ts'
 
 /** Looks after what comes with time, whether anybody looks or not. A server that slept catches up at its start. */
@@ -7,7 +8,8 @@ export function everyMinute(app: FastifyInstance, what: string, look: () => void
     try {
       look()
     } catch (err) {
-      app.log.error({ err }, `${what} failed`)
+      const reason = cannotWrite(err) ? `: nothing can be written to ${app.settings.dataDir}` : ''
+      app.log.error({ err }, `${what} failed${reason}`)
     }
   }
   const timer = setInterval(tick, minute * 1000)

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { Database } from './database.ts'
 import { hashOf } from './secrets.ts'
 import { sessionOfHash } from './sessions.ts'
+import { unwrittenSessions } from './unwrittenSessions.ts'
 
 /**
  * A browser opens pictures and downloads by itself, without headers, so this key stands in their addresses, where it is
@@ -9,11 +10,21 @@ import { sessionOfHash } from './sessions.ts'
  */
 export function fileToken(db: Database, sessionID: string): string {
   const token = createHash('sha256').update(`files ${sessionID}`).digest('hex')
-  db.run('INSERT OR IGNORE INTO fileTokens (hash, session) VALUES (?, ?)', hashOf(token), hashOf(sessionID))
+  const session = hashOf(sessionID)
+  const unwritten = unwrittenSessions(db).get(session)
+  if (unwritten) unwritten.fileToken = hashOf(token)
+  else {
+    db.whenPossible(() =>
+      db.run('INSERT OR IGNORE INTO fileTokens (hash, session) VALUES (?, ?)', hashOf(token), session),
+    )
+  }
   return token
 }
 
 export function fileSession(db: Database, token: string, address: string) {
-  const row = db.get<{ session: string }>('SELECT session FROM fileTokens WHERE hash = ?', hashOf(token))
-  return row ? sessionOfHash(db, row.session, address) : null
+  const hash = hashOf(token)
+  const session =
+    db.get<{ session: string }>('SELECT session FROM fileTokens WHERE hash = ?', hash)?.session ??
+    [...unwrittenSessions(db)].find(([, { fileToken }]) => fileToken === hash)?.[0]
+  return session ? sessionOfHash(db, session, address) : null
 }

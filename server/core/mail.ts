@@ -1,5 +1,6 @@
+import type { FastifyInstance } from 'fastify'
 import { randomUUID } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
 export interface Mail {
@@ -8,13 +9,16 @@ export interface Mail {
   text: string
 }
 
+/** Comes back when the mail is safe: it may still be on its way. */
+export type SendMail = (mail: Mail) => Promise<unknown>
+
 const encoded = (text: string) => Buffer.from(text).toString('base64')
 
-/** There is no mail server: each mail is a file that any mail program opens. */
-export async function sendMail(dataDir: string, { to, subject, text }: Mail) {
+/** Lays a mail down as a file that any mail program opens. Gives its path. */
+export async function fileMail({ settings }: FastifyInstance, { to, subject, text }: Mail): Promise<string> {
   const id = randomUUID()
   const lines = [
-    'From: no-reply@localhost',
+    `From: ${settings.mailFrom}`,
     `To: ${to.replace(/[\r\n]/g, '')}`,
     `Subject: =?utf-8?B?${encoded(subject)}?=`,
     `Date: ${new Date().toUTCString().replace('GMT', '+0000')}`,
@@ -26,7 +30,7 @@ export async function sendMail(dataDir: string, { to, subject, text }: Mail) {
     ...text.split('\n'),
     '',
   ]
-  const folder = join(dataDir, 'mail')
-  await mkdir(folder, { recursive: true })
-  await writeFile(join(folder, `${new Date().toISOString().replaceAll(':', '-')} ${id}.eml`), lines.join('\r\n'))
+  const path = join(settings.dataDir, 'mail', `${new Date().toISOString().replaceAll(':', '-')} ${id}.eml`)
+  await writeFile(path, lines.join('\r\n'), { flush: true })
+  return path
 }

@@ -35,9 +35,11 @@ export const passwordFaults = (db: Database, userID: number, password: string, t
 export function expirePassword(db: Database, userID: number) {
   const { minExpiration } = passwordPolicy.get(policiesForUser(db, userID))
   if (!minExpiration) return
-  db.run(
-    'UPDATE users SET needsPassword = 1 WHERE ID = ? AND password IS NOT NULL AND signsOn = 0 AND passwordTime < ?',
-    userID,
-    unixNow() - minExpiration * day,
+  db.whenPossible(() =>
+    db.run(
+      'UPDATE users SET needsPassword = 1 WHERE ID = ? AND password IS NOT NULL AND signsOn = 0 AND passwordTime < ?',
+      userID,
+      unixNow() - minExpiration * day,
+    ),
   )
 }

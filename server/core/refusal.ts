@@ -1,5 +1,6 @@
 import type { FastifyError, FastifyInstance } from 'fastify'
 import { randomBytes } from 'node:crypto'
+import { cannotWrite } from './cannotWrite.ts'
 
 /** Thrown anywhere in a route, it becomes the answer {success: false, error} with this status, and `more` beside it. */
 export class Refusal extends Error {
@@ -20,6 +21,15 @@ export function answerFailures(app: FastifyInstance) {
     if (statusCode < 500) {
       const more = error instanceof Refusal ? error.more : {}
       return reply.code(statusCode).send({ success: false, error: error.message, ...more })
+    }
+    if (cannotWrite(error)) {
+      request.log.error({ err: error }, `Nothing can be written to ${app.settings.dataDir}`)
+      const refusal = {
+        success: false,
+        error:
+          'Nothing can be saved at the moment: the server cannot write to its disk. Please tell whoever looks after it.',
+      }
+      return reply.code(507).send(refusal)
     }
     // People read this id out to whoever looks into the log.
     const hash = randomBytes(4).toString('hex')

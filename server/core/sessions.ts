@@ -1,6 +1,7 @@
 import type { Database } from './database.ts'
 import { hashOf, randomSecret } from './secrets.ts'
 import { day, hour, unixNow } from './time.ts'
+import { unwrittenSessions } from './unwrittenSessions.ts'
 
 export interface Session {
   hash: string
@@ -18,19 +19,15 @@ const longestPause = 90 * day
 export function openSession(
   db: Database,
   userID: number,
-  device: { deviceID: string; appOS: string; webAppVersion: string },
+  { deviceID, appOS, webAppVersion }: { deviceID: string; appOS: string; webAppVersion: string },
 ): string {
   const sessionID = randomSecret()
-  db.run('DELETE FROM sessions WHERE lastUse < ?', unixNow() - longestPause)
-  db.run(
-    'INSERT INTO sessions (hash, userID, deviceID, appOS, webAppVersion, lastUse) VALUES (?, ?, ?, ?, ?, ?)',
-    hashOf(sessionID),
-    userID,
-    device.deviceID,
-    device.appOS,
-    device.webAppVersion,
-    unixNow(),
-  )
+  const session = { hash: hashOf(sessionID), userID, deviceID, appOS, webAppVersion, lastUse: unixNow() }
+  const isWritten = db.whenPossible(() => {
+    db.run('DELETE FROM sessions WHERE lastUse < ?', unixNow() - longestPause)
+    db.insert('sessions', session)
+  })
+  if (!isWritten) unwrittenSessions(db).set(session.hash, { session })
   return sessionID
 }
 
@@ -38,6 +35,9 @@ export const findSession = (db: Database, sessionID: string, address = '') =>
   sessionOfHash(db, hashOf(sessionID), address)
 
 export function sessionOfHash(db: Database, hash: string, address: string): Session | null {
+  const unwritten = unwrittenSessions(db).get(hash)
+  if (unwritten)
+    return unwritten.session && { ...unwritten.session, homequorlID: homeOf(db, unwritten.session), address }
   const session = db.get<Omit<Session, 'address'>>(
     `SELECT hash, userID, homequorlID, deviceID, lastUse
      FROM sessions JOIN users ON users.ID = userID WHERE hash = ? AND lastUse >= ?`,
@@ -47,16 +47,27 @@ export function sessionOfHash(db: Database, hash: string, address: string): Sess
   if (!session) return null
   // Once an hour is exact enough, and spares the disk a write at every request.
   if (session.lastUse < unixNow() - hour) {
-    db.run('UPDATE sessions SET lastUse = ? WHERE hash = ?', unixNow(), session.hash)
+    db.whenPossible(() => db.run('UPDATE sessions SET lastUse = ? WHERE hash = ?', unixNow(), session.hash))
   }
   return { ...session, address }
 }
 
-export const endSession = (db: Database, session: Session) =>
-  db.run('DELETE FROM sessions WHERE hash = ?', session.hash)
+const homeOf = (db: Database, { userID }: { userID: number }) =>
+  db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!.homequorlID
 
-export const endSessionsOf = (db: Database, userID: number, except?: Session) =>
+export function endSession(db: Database, { hash }: Session) {
+  const isWritten = db.whenPossible(() => db.run('DELETE FROM sessions WHERE hash = ?', hash))
+  if (isWritten) unwrittenSessions(db).delete(hash)
+  else unwrittenSessions(db).set(hash, { session: null })
+}
+
+export function endSessionsOf(db: Database, userID: number, except?: Session) {
   db.run('DELETE FROM sessions WHERE userID = ? AND hash IS NOT ?', userID, except?.hash ?? null)
+  const unwritten = unwrittenSessions(db)
+  for (const [hash, { session }] of unwritten) {
+    if (session?.userID === userID && hash !== except?.hash) unwritten.delete(hash)
+  }
+}
 
 /** Follows from the session's id, so there is nothing to store, and no other session's token fits. */
 export const xsrfToken = (sessionID: string) => hashOf(`xsrf ${sessionID}`)

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { openHotel } from '../testing/fixture.ts'
+import { usualCost } from './passwords.ts'
 
 const wrong = { username: 'ann', password: 'wrong' }
 const right = { username: 'ann', password: 'right password' }
@@ -45,4 +46,25 @@ test('lets one source queue up, and not without end', async () => {
   const { post } = await openHotel()
   const answers = await Promise.all(Array.from({ length: 20 }, () => post('/user/json-login', wrong)))
   expect(answers.filter(answer => answer.statusCode === 429)).toHaveLength(15)
+})
+
+test('one device that guesses keeps nobody else at its address from signing in', async () => {
+  const cost = { ...usualCost }
+  Object.assign(usualCost, { N: 2, r: 1, p: 1 })
+  onTestFinished(() => void Object.assign(usualCost, cost))
+  const { post } = await openHotel()
+  const signIn = (username: string, password: string, deviceID: string) =>
+    post('/user/json-login', { username, password, deviceID })
+  const right = 'right password'
+  expect((await signIn('ann', right, 'phone')).json().success).toBe(true)
+
+  const guesses = Array.from({ length: 100 }, (_, at) => [
+    signIn('ann', 'wrong', 'guesser'),
+    signIn(`name ${at}`, 'wrong', 'guesser'),
+  ])
+  // Ann comes with her own phone, Ben with a new one.
+  const answers = await Promise.all([signIn('ann', right, 'phone'), signIn('ben', right, 'new')])
+  expect(answers.map(answer => answer.json().success)).toEqual([true, true])
+  const refused = (await Promise.all(guesses.flat())).filter(({ statusCode }) => statusCode === 429)
+  expect(refused.length).toBeGreaterThan(100)
 })

@@ -88,7 +88,7 @@ export function notifications(app: FastifyInstance) {
     (request): NotificationsAnswer => {
       const session = sessionOf(request)
       const { userID } = session
-      remindOfDue(db, userID)
+      db.whenPossible(() => remindOfDue(db, userID))
       const lastNotificationID =
         db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
           ?.lastChange ?? 0

@@ -41,24 +41,26 @@ export const setReader = (
 
 /** Somebody looks at the entry: its notifications are settled. Gives the time of the look before, for `previousReadTime`. */
 export function readEntry(db: Database, entry: EntryPlace, userID: number): number | false {
-  return db.transaction(() => {
-    const before = readerRow(db, entry, userID)?.readTime
-    db.run(
-      `INSERT INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime) VALUES (?1, ?2, ?3, ?4, ?5, ?5)
+  const before = readerRow(db, entry, userID)?.readTime
+  db.whenPossible(() =>
+    db.transaction(() => {
+      db.run(
+        `INSERT INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime) VALUES (?1, ?2, ?3, ?4, ?5, ?5)
        ON CONFLICT DO UPDATE SET readTime = ?5, firstReadTime = iif(firstReadTime, firstReadTime, ?5)`,
-      ...placeOf(entry),
-      userID,
-      unixNow(),
-    )
-    const { changes: settled } = db.run(
-      `UPDATE notifications SET isOpen = 0
+        ...placeOf(entry),
+        userID,
+        unixNow(),
+      )
+      const { changes: settled } = db.run(
+        `UPDATE notifications SET isOpen = 0
        WHERE userID = ?4 AND isOpen = 1 AND kind = ?1 AND entryID = ?2 AND dayID = ?3`,
-      ...placeOf(entry),
-      userID,
-    )
-    if (settled) notificationsChanged(db, JSON.stringify([userID]))
-    return before || false
-  })
+        ...placeOf(entry),
+        userID,
+      )
+      if (settled) notificationsChanged(db, JSON.stringify([userID]))
+    }),
+  )
+  return before || false
 }
 
 export const markUnread = (db: Database, entry: EntryPlace, userID: number) =>

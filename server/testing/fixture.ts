@@ -8,6 +8,7 @@ import { createApp } from '../app.ts'
 import { hashPassword } from '../core/passwords.ts'
 import { openSession, xsrfToken } from '../core/sessions.ts'
 import { grant, ofEveryMember } from '../core/usualRights.ts'
+import type { Settings } from '../settings.ts'
 import { watchOver } from './watch.ts'
 
 /** One guess costs next to nothing here. */
@@ -38,7 +39,7 @@ export function temporaryFolder(): string {
 }
 
 /** A server with a few people on a folder of its own. It ends with the test. */
-export async function openHotel({ logLevel = 'silent' } = {}) {
+export async function openHotel(settings: Partial<Settings> = {}) {
   const dataDir = temporaryFolder()
   const pauses: number[] = []
   const log: string[] = []
@@ -49,8 +50,10 @@ export async function openHotel({ logLevel = 'silent' } = {}) {
       dataDir,
       clientDir: join(dataDir, 'dist'),
       demo: 'none',
-      logLevel,
+      logLevel: 'silent',
       uploadLimit: 1_000_000,
+      mailFrom: 'no-reply@localhost',
+      ...settings,
     },
     {
       wait: async pause => pauses.push(pause),

@@ -13,7 +13,7 @@ export function error(app: FastifyInstance) {
     '/error/post',
     { config: { isPublic: true }, bodyLimit: 100_000, schema: { body: report } },
     request => {
-      keepReport(app.db, 'error', request.session, request.body)
+      keepReport(request, 'error', request.body)
       return { success: true }
     },
   )

@@ -28,10 +28,15 @@ test('takes reports from anybody, and keeps the newest', async () => {
   ])
 
   app.db.transaction(() => {
-    for (let count = 0; count < 1000; count++) app.db.run(`INSERT INTO reports VALUES (NULL, 'error', NULL, '{}', 0)`)
+    for (let count = 0; count < 1000; count++) app.db.insert('reports', { kind: 'error', record: '{}', createTime: 0 })
   })
   await post('/error/post', { text: 'newest', info: '' })
   expect(reports()).toHaveLength(1002)
-  expect(reports()[0]!.kind).toBe('feedback')
+  // A flood pushes out its own, and nobody's real words.
+  expect(
+    reports()
+      .map(({ userID }) => userID)
+      .slice(0, 4),
+  ).toEqual([null, 2, 2, null])
   expect(reports().at(-1)!.record).toContain('newest')
 })

@@ -60,7 +60,7 @@ export function feedback(app: FastifyInstance) {
     },
     (request, reply) => {
       const { text, hash } = request.body
-      keepReport(app.db, 'feedback', request.session, { type: 'error', text, hash })
+      keepReport(request, 'feedback', { type: 'error', text, hash })
       const texts = textsForRequest(request)
       const { t } = texts
       return sendPage(
@@ -77,8 +77,9 @@ export function feedback(app: FastifyInstance) {
   app.post<{ Body: SentFeedback }>(
     '/feedback/submit',
     { schema: { body: record({ type: text(50, 1), t1: text(10_000), t2: text(20_000) }) } },
-    ({ session, body: { type, t1, t2 } }): Answer => {
-      keepReport(app.db, 'feedback', session, { type, t1, t2 })
+    (request): Answer => {
+      const { type, t1, t2 } = request.body
+      keepReport(request, 'feedback', { type, t1, t2 })
       return { success: true }
     },
   )

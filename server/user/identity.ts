@@ -54,8 +54,10 @@ export function identity(app: FastifyInstance) {
     async (request, reply) => {
       const { name, password, origin, appToken } = request.body
       const back = wayBack(request, origin)
+      // The app's own request would name the device; this page has the cookie alone.
+      const [, deviceID = ''] = /(?:^|; *)deviceID=([^;]{1,200})/.exec(request.headers.cookie ?? '') ?? []
       try {
-        const userID = await app.signIn({ name, password, address: request.ip }, true)
+        const userID = await app.signIn({ name, password, address: request.ip, deviceID }, true)
         if (!userID) return sendForm(reply, request.body, 'Wrong name or password', 403)
         issueTicket(app.db, 'signOn', userID, appToken, 5 * minute)
         return reply.redirect(back, 303)

@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import { ownOrigin, signOnAddress } from './identity.ts'
 import type { Database } from '../core/database.ts'
 import { fileToken } from '../core/fileTokens.ts'
+import { rememberDevice } from '../core/knownDevices.ts'
 import { expirePassword } from '../core/passwordPolicy.ts'
 import { requiredStep } from '../core/requiredSteps.ts'
 import { record, text, textOrNull } from '../core/schemas.ts'
@@ -51,17 +52,20 @@ export function login(app: FastifyInstance) {
     { config: { isPublic: true }, schema: { body: jsonLogin } },
     async (request): Promise<LoginAnswer> => {
       const { username, password, appToken = '', appType = '' } = request.body
+      const { deviceID = '', appOS = '', webAppVersion = '' } = request.body
       const userID =
         password === null
           ? signedOnUser(db, username, appToken)
-          : await app.signIn({ name: username, password, address: request.ip })
+          : await app.signIn({ name: username, password, address: request.ip, deviceID })
       if (!userID) return { success: false, error: 'Wrong name or password', appVersions }
       if (!isOpenTo(db, appType, userID)) return { success: false, error: 'wrongAppType', appVersions }
 
-      const { deviceID = '', appOS = '', webAppVersion = '' } = request.body
       const sessionID = openSession(db, userID, { deviceID, appOS, webAppVersion })
       expirePassword(db, userID)
-      db.run('UPDATE users SET lastLogin = ? WHERE ID = ?', unixNow(), userID)
+      db.whenPossible(() => {
+        db.run('UPDATE users SET lastLogin = ? WHERE ID = ?', unixNow(), userID)
+        rememberDevice(db, userID, deviceID)
+      })
       return {
         success: true,
         sessionID,

@@ -2,7 +2,6 @@ import type { NewPasswordRequest } from '../../api/session.ts'
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import { publicAddress } from '../core/address.ts'
 import type { Database } from '../core/database.ts'
-import { sendMail } from '../core/mail.ts'
 import { acceptForms, alert, html, sendPage } from '../core/pages.ts'
 import { passwordFaults } from '../core/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/passwords.ts'
@@ -93,7 +92,7 @@ async function sendLink(app: FastifyInstance, { name, givenName, surName, quorlI
   const { t } = textsFor(db, person.ID)
   const token = randomSecret()
   issueTicket(db, 'newPassword', person.ID, token, hour)
-  await sendMail(app.settings.dataDir, {
+  await app.sendMail({
     to: person.email,
     subject: t('Your new password', 'user'),
     text: [

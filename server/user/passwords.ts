@@ -23,8 +23,9 @@ const password = text(200)
 /** Whether it is this person's password. Guesses are slowed down like those of the login page. */
 export async function isPasswordOf(request: FastifyRequest, userID: number, password: string): Promise<boolean> {
   const { db, signIn } = request.server
+  const { address, deviceID } = sessionOf(request)
   const person = db.get<{ login: string }>('SELECT login FROM users WHERE ID = ?', userID)
-  return !!person?.login && (await signIn({ name: person.login, password, address: request.ip })) === userID
+  return !!person?.login && (await signIn({ name: person.login, password, address, deviceID })) === userID
 }
 
 export function passwords(app: FastifyInstance) {

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { sessionOf } from '../core/access.ts'
 import { openPicture, pictureFolder } from '../core/pictures.ts'
 import { randomHex } from '../core/secrets.ts'
+import { writeThrough } from '../core/writeThrough.ts'
 import { findPool, savedSession, sessionFiles, takeOut, takeUploads } from '../entries/files/attachments.ts'
 import { filesDir } from '../entries/files/storedFile.ts'
 import { uploadRoutes } from '../entries/files/uploads.ts'
@@ -49,13 +50,15 @@ export async function drawPortrait(request: FastifyRequest, ticket: string | nul
 
   const image = shown ? `${pictureFolder}/users/${randomHex()}.jpg` : null
   if (image) {
-    await mkdir(join(settings.dataDir, pictureFolder, 'users'), { recursive: true })
+    const folder = join(settings.dataDir, pictureFolder, 'users')
+    await mkdir(folder, { recursive: true })
     await openPicture(join(filesDir(settings.dataDir), shown!.file!))
       .autoOrient()
       .resize({ width: largestSide, height: largestSide, fit: 'inside', withoutEnlargement: true })
       .flatten({ background: '#fff' })
       .jpeg()
       .toFile(join(settings.dataDir, image))
+    for (const path of [join(settings.dataDir, image), folder]) await writeThrough(path)
   }
   return (userID: number) => {
     const others = pictures.filter(file => file !== shown).map(({ ID }) => ID)

@@ -5,7 +5,6 @@ import { publicAddress } from '../core/address.ts'
 import { quorlOf, sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { personChanged } from '../core/directory.ts'
-import { sendMail } from '../core/mail.ts'
 import { policiesOf } from '../core/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/passwords.ts'
 import { quorlOptions } from '../core/people.ts'
@@ -54,7 +53,9 @@ export function register(app: FastifyInstance) {
         personChanged(app, person.userID)
         return person
       })
-      welcome(app, userID, login, body).catch(error => request.log.error({ err: error }, 'A mail could not be sent'))
+      await welcome(app, userID, login, body).catch(error =>
+        request.log.error({ err: error }, 'A mail could not be sent'),
+      )
       return { success: true, userID, login }
     },
   )
@@ -99,7 +100,7 @@ function addPerson(db: Database, quorlID: number, managerID: number, name: strin
 async function welcome(app: FastifyInstance, userID: number, login: string, { email, givenName }: RegisterRequest) {
   if (!email || email === 'N/A') return
   const { t } = textsFor(app.db, userID)
-  await sendMail(app.settings.dataDir, {
+  await app.sendMail({
     to: email,
     subject: t('Welcome', 'user'),
     text: [

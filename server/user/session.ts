@@ -18,7 +18,10 @@ export function session(app: FastifyInstance) {
       if (!session) return { success: false, user: false }
       expirePassword(db, session.userID)
       if (body?.webAppVersion) {
-        db.run('UPDATE sessions SET webAppVersion = ? WHERE hash = ?', body.webAppVersion, session.hash)
+        const { webAppVersion } = body
+        db.whenPossible(() =>
+          db.run('UPDATE sessions SET webAppVersion = ? WHERE hash = ?', webAppVersion, session.hash),
+        )
       }
       const sessionID = String(headers['x-si'])
       return {

@@ -11,6 +11,7 @@ it.each<[string, number, unknown, number, string]>([
   ['an ended session', 400, refusal('no user'), 0, 'offline'],
   ['a locked network', 403, refusal('IP not allowed'), 0, 'offline'],
   ['too many requests', 429, refusal('Slow down'), 0, 'offline'],
+  ['a full disk', 507, refusal('Nothing can be saved'), 9, 'offline'],
   ['a fault of the server', 500, refusal('Internal Server Error'), 0, 'fault'],
   ['a fault that comes every time', 500, refusal('Internal Server Error'), 4, 'refused Internal Server Error'],
   ['a refusal in words', 409, refusal('Gone'), 0, 'refused Gone'],

@@ -20,7 +20,7 @@ const mostFaults = 5
 
 /** These are about the session or the moment, not about the answer. */
 const isPassing = (status: number, error: string) =>
-  [401, 408, 429].includes(status) || /^(no user|IP not allowed|invalidTicket)/.test(error)
+  [401, 408, 429, 507].includes(status) || /^(no user|IP not allowed|invalidTicket)/.test(error)
 
 /**
  * Only the hotel's server can refuse an answer, and it does so in its own words. A page that a wireless network puts in

@@ -2,13 +2,14 @@ import type { AttachmentMeta } from '../../../api/attachments.ts'
 import { fileTypeFromFile } from 'file-type'
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { openPicture, pictureSize } from '../../core/pictures.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { randomHex } from '../../core/secrets.ts'
+import { writeThrough } from '../../core/writeThrough.ts'
 import { videoSize } from './videoSize.ts'
 
 /** A file that lies on the disk and that no record names yet. */
@@ -27,7 +28,7 @@ export const filesDir = (dataDir: string) => join(dataDir, 'files')
 const pictures = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/avif']
 
 /**
- * Writes a file to the disk and finds out what it is: from what is in it, not from what it is called.
+ * Writes a file through to the disk and finds out what it is: from what is in it, not from what it is called.
  * Nothing stays when it is refused or breaks off.
  */
 export async function storeFile(
@@ -36,7 +37,6 @@ export async function storeFile(
   claimed: { title: string; mimeType: string },
 ): Promise<StoredFile> {
   const folder = filesDir(dataDir)
-  await mkdir(folder, { recursive: true })
   const name = randomHex()
   const part = join(folder, `${name}.part`)
   try {
@@ -49,13 +49,14 @@ export async function storeFile(
           yield chunk
         }
       },
-      createWriteStream(part),
+      createWriteStream(part, { flush: true }),
     )
     if (stream.truncated) throw new Refusal(413, 'Uploaded file is too large')
     const found = await findType(part, claimed)
     const file = `${name}.${found.extension}`
     const meta = found.role === 'video' ? await drawPreview(folder, name, part) : found.meta
     await rename(part, join(folder, file))
+    await writeThrough(folder)
     return { file, mimeType: found.mimeType, role: found.role, meta, content: hash.digest('base64url') }
   } catch (error) {
     await deleteStored(dataDir, name)
@@ -112,8 +113,8 @@ async function drawPreview(folder: string, name: string, video: string): Promise
     <rect width="100%" height="100%" fill="#24303c"/>
     <path transform="translate(${width / 2} ${height / 2}) scale(${size})" d="M-.7 -1L1 0L-.7 1z" fill="#fff" opacity=".8"/>
   </svg>`
-  await openPicture(Buffer.from(tile))
-    .jpeg()
-    .toFile(join(folder, `${name}.jpg`))
+  const preview = join(folder, `${name}.jpg`)
+  await openPicture(Buffer.from(tile)).jpeg().toFile(preview)
+  await writeThrough(preview)
   return { width, height }
 }

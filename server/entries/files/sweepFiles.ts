@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { mkdir, readdir } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { deleteStored, filesDir } from './storedFile.ts'
 
 /** Deletes from the disk what no record names any more. */
@@ -7,10 +7,9 @@ export async function sweepFiles({ db, settings: { dataDir } }: FastifyInstance,
   const orphans = db.all<{ file: string }>('SELECT file FROM orphanFiles').map(({ file }) => file)
   for (const file of orphans) {
     await deleteStored(dataDir, file)
-    db.run('DELETE FROM orphanFiles WHERE file = ?', file)
+    db.whenPossible(() => db.run('DELETE FROM orphanFiles WHERE file = ?', file))
   }
   if (!withHalfDone) return
-  await mkdir(filesDir(dataDir), { recursive: true })
   const files = await readdir(filesDir(dataDir))
   for (const file of files.filter(name => name.endsWith('.part'))) await deleteStored(dataDir, file)
 }

@@ -1,0 +1,26 @@
+import { chmodSync, closeSync, mkdirSync, openSync } from 'node:fs'
+import { join } from 'node:path'
+
+/**
+ * Makes the folder of all data, and gives the database's path. Passwords, PINs, files and mails are for the server's
+ * account alone: whoever else has one on this machine could try out a PIN of four digits within seconds.
+ */
+export function openDataFolder(dataDir: string): string {
+  mkdirSync(dataDir, { recursive: true })
+  for (const folder of ['files', 'mail', 'outbox']) {
+    mkdirSync(join(dataDir, folder), { recursive: true })
+    keepPrivate(join(dataDir, folder), 0o700)
+  }
+  const database = join(dataDir, 'hotel.sqlite')
+  closeSync(openSync(database, 'a', 0o600))
+  for (const file of [database, `${database}-wal`, `${database}-shm`]) keepPrivate(file, 0o600)
+  return database
+}
+
+function keepPrivate(path: string, mode: number) {
+  try {
+    chmodSync(path, mode)
+  } catch {
+    // It is not there, or its disk knows no such rights.
+  }
+}
