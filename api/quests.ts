@@ -1,5 +1,9 @@
-import type { Checklist, Quest, QuestMeta, QuestResponse } from './checklists.ts'
+import type { Checklist, ChecklistMode, Quest, QuestMeta, QuestResponse } from './checklists.ts'
 import { hasValue } from './common.ts'
+import type { FinishType } from './tasks.ts'
+
+/** Who answers follows from who has to do the entry. */
+export const checklistModes: Record<FinishType, ChecklistMode> = { one: 'alone', all: 'each', coop: 'cooperative' }
 
 export const metaOf = ({ meta }: Pick<Quest, 'meta'>): QuestMeta => (Array.isArray(meta) ? {} : (meta ?? {}))
 

@@ -34,6 +34,7 @@ test.for<[string, string, Partial<Work>, string, Target, number, string, string]
       needsEvaluation: false,
       needsResult: false,
       inDispatch: false,
+      isDone: false,
       recipients: states
         .split(' ')
         .map((state, at) => ({ userID: ann + at, state: state as Work['recipients'][0]['state'] })),

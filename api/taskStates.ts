@@ -17,6 +17,8 @@ export interface Work {
   needsResult: boolean
   /** Waits for somebody to hand it out. */
   inDispatch: boolean
+  /** Only asked where nobody is left whose state would tell. */
+  isDone: boolean
   recipients: Recipient[]
 }
 
@@ -36,7 +38,7 @@ export const isOpen = ({ state }: Recipient) => ['pending', 'inProgress', 'inPro
 export function entryState(work: Work): Exclude<TaskState, 'expired'> {
   if (work.inDispatch) return 'inDispatch'
   const states = new Set(activeOf(work).map(one => one.state))
-  if (!states.size) return 'inProgress'
+  if (!states.size) return work.isDone ? 'done' : 'inProgress'
   const furthest = steps.findLast(step => states.has(step))!
   if (work.finishType !== 'all' || states.size === 1) return furthest
   // Each does it: the entry has only come as far as the last of them.
@@ -77,6 +79,7 @@ export function act(work: Work, action: string, target: Target, actorID: number)
     const recipients = work.recipients.map(one => ({ ...one, state: firstState(work, one.userID) }))
     return { ...work, inDispatch: false, recipients }
   }
+  if (!activeOf(work).length) return { ...work, isDone: action === 'do' || (work.isDone && action !== 'reopen') }
   // Those who complete an entry together stand and fall together.
   const together = work.finishType === 'coop' && ['do', 'finish', 'regress', 'reopen'].includes(action)
   const recipients = work.recipients.map(one =>

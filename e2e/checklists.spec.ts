@@ -147,8 +147,52 @@ test('a lost reply counts once; an answer that came too late is sent back with t
   await expect(checklist.getByRole('status')).toBeHidden()
   await page.reload()
   await expect(checklist.getByText('4 of 7')).toBeVisible()
+  // Whatever she does now, she hears of it, and is led there.
+  await page.goto('/#!/home')
+  const told = page.getByRole('alert').filter({ hasText: 'An answer was not accepted: Tap drips' })
+  await told.getByRole('button', { name: 'Show' }).click()
+  await expect(refused.getByRole('alert')).toBeInViewport()
   await refused.getByRole('button', { name: 'OK' }).click()
+  await expect(told).toBeHidden()
   await expect(checklist.getByRole('alert')).toHaveCount(0)
+})
+
+test.describe('with a thumb', () => {
+  test.use({ hasTouch: true })
+
+  test('scrolling over a slider changes nothing, and a tap confirms what was typed', async ({ page, signIn }) => {
+    await signIn('technician')
+    const checklist = await openChecklist(page, 'repair', /Tap drips/)
+    const slider = checklist.getByRole('slider')
+    const number = checklist.getByRole('textbox', { name: 'Number' })
+    const touch = await page.context().newCDPSession(page)
+    /** From a part of the slider's width. */
+    async function draw(from: number, aside: number, up: number) {
+      await slider.evaluate(element => element.scrollIntoView({ block: 'center' }))
+      const { x, y, width, height } = (await slider.boundingBox())!
+      const at = (part: number) => ({ x: x + width * from + aside * part, y: y + height / 2 - up * part })
+      await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [at(0)] })
+      for (let step = 1; step <= 10; step++) {
+        await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [at(step / 10)] })
+      }
+      await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    }
+    await draw(0.5, 20, 200)
+    await draw(0.02, 0, 200)
+    await draw(0.5, 100, 0)
+    await expect(number).toHaveValue('')
+    await draw(0.02, 100, 0)
+    await expect(row(checklist, 'Drops a minute')).toContainText('Done')
+    await expect(number).not.toHaveValue('')
+
+    const part = checklist.getByRole('checkbox', { name: /Part number/ })
+    await checklist.getByLabel('Note (required)').fill('A-17')
+    const isTaken = page.waitForResponse(/respond$/)
+    await part.tap()
+    await isTaken
+    await page.reload()
+    await expect(part).toBeChecked()
+  })
 })
 
 test('on a round the tags prove where one is, and lead from place to place', async ({ page, hotel, signIn }) => {

@@ -40,6 +40,30 @@ test('a repair is done from the list; whoever comes too late is told, and sees h
   await expect(row).toHaveCount(0)
 })
 
+test('"Done for all" and giving something back ask first', async ({ page, browser, baseURL, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/repair')
+  await page.getByRole('button', { name: 'Done for all: Lift stops' }).click()
+  const question = page.getByRole('dialog', { name: 'Done for all' })
+  await expect(question).toContainText('2 people who have not done it yet')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
+
+  const other = await colleague(browser, baseURL)
+  await signIn('technician', other)
+  await other.goto('/#!/repair')
+  await other.getByRole('link', { name: /Air conditioning is loud/ }).click()
+  const giveBack = other.getByRole('button', { name: 'Cancel' })
+  await giveBack.click()
+  await other.getByRole('button', { name: 'Keep' }).click()
+  await giveBack.click()
+  await other.getByRole('button', { name: 'Give back' }).click()
+  await expect(giveBack).toBeHidden()
+
+  await page.reload()
+  await expect(page.getByRole('article').filter({ hasText: 'Lift stops' })).toContainText('In progress')
+})
+
 test('a result goes out with its words once, however often one taps, and is there after a reload', async ({
   page,
   signIn,

@@ -30,6 +30,13 @@ it('fills placeholders everywhere, the longest first, and never looks into the v
   expect(lang.applyReplaces('Edit @{}@', 'Lamp')).toBe('Edit Lamp')
 })
 
+it('writes numbers with the decimal mark of the language', () => {
+  const inGerman = { ...liveCatalog.value, id: 'de_DE.utf8.stavora' }
+  expect(lang.number('12.5')).toBe('12.5')
+  liveCatalog.value = inGerman
+  expect([lang.number(-3.2), lang.number(7), lang.number('')]).toEqual(['-3,2', '7', ''])
+})
+
 describe('plural forms', () => {
   it.each([
     ['de', [1, 0, 1, 1, 1, 1]],

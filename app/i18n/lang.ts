@@ -5,6 +5,11 @@ import { liveCatalog } from './catalog.ts'
 export const lang = {
   ...lookUpIn(() => liveCatalog.value),
   applyReplaces,
+  /** A number with the decimal mark of the language. */
+  number(value: number | string): string {
+    const locale = liveCatalog.value.id.slice(0, 5).replace('_', '-')
+    return String(value).replace('.', (0.5).toLocaleString(locale || 'en').charAt(1))
+  },
   monthList: () => liveCatalog.value.DATETIME_FORMATS.MONTH,
   monthListShort: () => liveCatalog.value.DATETIME_FORMATS.SHORTMONTH,
   weekDayList: () => liveCatalog.value.DATETIME_FORMATS.DAY,

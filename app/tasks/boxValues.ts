@@ -1,5 +1,6 @@
 import { people } from '@/core/people.ts'
 import { hasValue } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/tasks.ts'
 import type { TaskButton } from './taskActions.ts'
@@ -35,6 +36,7 @@ const named = ({ type, ID }: { type: string; ID: Id }) =>
 
 /** A value in words; those that are more than words have a place of their own. */
 export function valueText({ type, value }: ActionBoxValue): string {
+  if (type === 'number') return lang.number(String(value ?? ''))
   if (type === 'bool') return hasValue(value) ? '✓' : '✗'
   if (type === 'tree') return parseTreeJson(value)
   if (type === 'user_group') return parseJson<{ type: string; ID: Id }>(value).map(named).join(', ')

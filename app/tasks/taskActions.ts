@@ -120,6 +120,7 @@ const workOf = ({ createrID, options, stateString, recipients }: TaskEvent): Wor
   needsEvaluation: Boolean(options.needsEvaluation),
   needsResult: Boolean(options.needsResult),
   inDispatch: stateString === 'inDispatch',
+  isDone: stateString === 'done',
   recipients: recipients.map(one => ({ userID: Number(one.recipientID), state: one.stateString })),
 })
 

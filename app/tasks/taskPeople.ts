@@ -3,6 +3,7 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '@api/tasks.ts'
+import { isOpen } from '@api/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
 type Worked = Pick<TaskEvent, 'recipients' | 'history'>
@@ -38,6 +39,10 @@ export const commonResult = ({ history }: Pick<Worked, 'history'>) =>
   history.findLast(row => isAboutAll(row) && hasResult(row))
 
 export const activeRecipients = ({ recipients }: Pick<Worked, 'recipients'>) => recipients.filter(isActive)
+
+/** Those who still have to do it. */
+export const openRecipients = ({ recipients }: Pick<Worked, 'recipients'>) =>
+  recipients.filter(one => isOpen({ userID: Number(one.recipientID), state: one.stateString }))
 
 /** Whom somebody else's entry waits for: the one who did something last, and how many there are besides. */
 export function whoText(entry: Pick<TaskEvent, 'recipients'>): string {

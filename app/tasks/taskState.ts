@@ -74,6 +74,10 @@ export function ageText({ stateString, deadline, createTime }: TaskEvent, now = 
   return isOld && !deadline && stateString !== 'done' ? timeAgo(createTime, now.getTime()) : ''
 }
 
+/** Nothing for what is as urgent as most. */
+export const priorityText = ({ priority }: Pick<TaskEvent, 'priority'>): string =>
+  priority && priority !== 'normal' ? `${lang.t('Priority:', 'tasks')} ${lang.t(`priority_${priority}`, 'tasks')}` : ''
+
 /** All marks in their order. An open entry that has a deadline needs no word for being open. */
 export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
   const due = dueMark(entry, now)

@@ -8,24 +8,48 @@ import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { computed, shallowReactive } from 'vue'
 import { statusAction } from './statusAction.ts'
-import { expectedState, needsInput, silentResult, type TaskButton } from './taskActions.ts'
+import { actionText, expectedState, needsInput, silentResult, type TaskButton } from './taskActions.ts'
+import { openRecipients } from './taskPeople.ts'
 import { taskResultModal } from './taskResultModal.ts'
 
 export const taskKey = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'dayID'>) => `${taskID},${dayID || 0}`
 
-const mayLeaveOpen = () =>
-  confirmModal.ask({
-    headline: lang.t('Incomplete checklist', 'tasks'),
-    text: lang.t('The checklist is not completed. Some checkpoints will be marked as not done.', 'tasks'),
-    yes: lang.t('Continue', 'tasks'),
-    danger: true,
+const closes = ({ name }: TaskButton) => name === 'do' || name === 'markDone'
+
+/** What is asked before an action that one can't simply take back; true when there is nothing to ask. */
+async function isMeant(entry: TaskEvent, button: TaskButton, isIncomplete: boolean): Promise<boolean> {
+  if (button.action.action === 'cancel') {
+    return confirmModal.ask({
+      headline: lang.t('Give this back?', 'tasks'),
+      text: lang.t('You will no longer have to do it. The others still can.', 'tasks'),
+      yes: lang.t('Give back', 'tasks'),
+      no: lang.t('Keep', 'tasks'),
+      danger: true,
+    })
+  }
+  const others = button.userID === 'global' && button.action.action === 'do' ? openRecipients(entry).length : 0
+  if (!others && !isIncomplete) return true
+  const incomplete = lang.t('The checklist is not completed. Some checkpoints will be marked as not done.', 'tasks')
+  const forAll = lang.tn(
+    'It will count as done for one person who has not done it yet.',
+    'It will count as done for %count people who have not done it yet.',
+    others,
+    'tasks',
+    { '%count': others },
+  )
+  return confirmModal.ask({
+    headline: others ? actionText(button, entry.type) : lang.t('Incomplete checklist', 'tasks'),
+    text: [others ? forAll : '', isIncomplete ? incomplete : ''].filter(Boolean).join(' '),
+    yes: others ? actionText(button, entry.type) : lang.t('Continue', 'tasks'),
+    danger: isIncomplete,
   })
+}
 
 interface Place {
   /** Puts an entry in the place of its former form. */
   show(entry: TaskEvent): void
-  /** Whether a checklist would be closed with open items. */
-  isIncomplete(entry: TaskEvent): boolean
+  /** Whether the action would close a checklist with open items. */
+  isIncomplete(entry: TaskEvent, button: TaskButton): boolean
   /** What has to be sent before an action; false when it couldn't be, of which the person has been told. */
   sendFirst?(): Promise<boolean>
   /** Called when the server knows better. */
@@ -57,12 +81,15 @@ export function useTaskActions({ show, isIncomplete, sendFirst, reload, taken }:
     }
   }
 
-  async function act(entry: TaskEvent, button: TaskButton): Promise<void> {
+  /** `isAsked` when the person has just said that she wants it. */
+  async function act(entry: TaskEvent, button: TaskButton, isAsked = false): Promise<void> {
     const key = taskKey(entry)
     if (busy.has(key)) return
     busy.add(key)
     try {
       if (sendFirst && !(await sendFirst())) return
+      const leavesOpen = closes(button) && isIncomplete(entry, button)
+      if (!isAsked && !(await isMeant(entry, button, leavesOpen))) return
       if (needsInput(button)) {
         const changed = await taskResultModal.open(entry, button).result.catch(() => undefined)
         if (!changed) return
@@ -70,8 +97,6 @@ export function useTaskActions({ show, isIncomplete, sendFirst, reload, taken }:
         void taken?.()
         return
       }
-      const closes = button.name === 'do' || button.name === 'markDone'
-      if (closes && isIncomplete(entry) && !(await mayLeaveOpen())) return
       await send(entry, button)
     } finally {
       busy.delete(key)

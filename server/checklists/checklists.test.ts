@@ -16,7 +16,7 @@ const quests = [
   quest('Temperature', { response: 'number', meta: { numberMax: '7' } }),
 ]
 
-async function openChecklist(finishType: 'one' | 'all' = 'one', recipients = [ben, dora]) {
+async function openChecklist(finishType: 'one' | 'all' = 'one', recipients: number[] = [ben, dora]) {
   const hotel = await openTaskHotel()
   const mode = finishType === 'all' ? 'each' : 'alone'
   const { ticket, checklist } = await hotel.attach(ann, { quests, mode })
@@ -100,6 +100,18 @@ test('each recipient answers for herself, and a subheading answers what needs no
     [ben, 'done'],
     [dora, 'skipped'],
   ])
+})
+
+test('where each answers, the creator closes nothing for those who have not', async () => {
+  const outside = await openChecklist('all')
+  await outside.respond(ann, 0)
+  expect((await outside.respond(ann, 3, { response: '4' })).info).toBeUndefined()
+  expect((await outside.detail(ann, outside.task)).clMeta).toMatchObject({ done: 0, recipients: 2 })
+
+  const inside = await openChecklist('all', [ann, ben])
+  await inside.act(ann, inside.task, 'do', { userID: ann })
+  await inside.respond(ann, 0)
+  expect((await inside.respond(ann, 3, { response: '4' })).info).toBeUndefined()
 })
 
 test('answers outlive a change of the list, also those that were on their way', async () => {

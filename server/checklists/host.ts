@@ -1,4 +1,4 @@
-import type { ChecklistSubject, QuestRespondAnswer } from '../../api/checklists.ts'
+import type { ChecklistMode, ChecklistSubject, QuestRespondAnswer } from '../../api/checklists.ts'
 import type { FastifyRequest } from 'fastify'
 import type { EntryPlace } from '../entries/entry.ts'
 import type { ShowFollowUp } from './responses.ts'
@@ -7,6 +7,8 @@ import type { ShowFollowUp } from './responses.ts'
 export interface ChecklistUse extends EntryPlace {
   /** The checklist that holds now. */
   checklistID: number | null
+  /** Whose answers count. */
+  mode: ChecklistMode
   quorlID: number
   recipients: number[]
   /** May overwrite what others answered. */

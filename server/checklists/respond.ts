@@ -20,6 +20,7 @@ export function respond(db: Database, use: ChecklistUse, userID: number, request
   const checklist = use.checklistID ? readChecklist(db, use.checklistID) : undefined
   const quest = checklist && findQuest(db, checklist, Number(request.questID))
   if (!quest) throw new Refusal(409, 'This checklist has changed in the meantime')
+  checklist.mode = use.mode
   const isRecipient = use.recipients.includes(userID)
   const place: Place = { db, use, checklist, by: { userID, isRecipient, isManager: use.isManager } }
   return quest.questType === 'headline'
@@ -103,7 +104,9 @@ function keep(place: Place, quest: StoredQuest, answer: Answer, meta: object | n
   const formerResponse = existing ? plainAnswer(existing) : null
   writeResponse(db, use, quest.ID, { ...answer, formerResponse, meta }, existing)
   const wasOpen = !existing || existing.state === 'unset'
-  const completes = wasOpen && answer.state !== 'unset' && isComplete(db, use, checklist, answer.userID)
+  // Where each answers for herself, only recipients have something to complete.
+  const counts = checklist.mode !== 'each' || use.recipients.includes(answer.userID)
+  const completes = wasOpen && counts && answer.state !== 'unset' && isComplete(db, use, checklist, answer.userID)
   return {
     changed: [currentResponse(db, use, checklist.mode, quest.ID, answer.userID)!],
     ...(answer.state !== 'unset' && use.answered?.(answer.userID, completes)),

@@ -1,4 +1,3 @@
-import type { ChecklistMeta } from '../../api/tasks.ts'
 import type { QuestResponse } from '../../api/checklists.ts'
 import type { Database } from '../core/database.ts'
 import { unixNow } from '../core/time.ts'
@@ -60,24 +59,22 @@ export function writeResponse(
   return existing.ID
 }
 
+/** How many items each person has answered how. */
+export interface AnswerCount extends Pick<Answer, 'userID' | 'state'> {
+  count: number
+}
+
 /** How far the checklists of many entries are answered, by `ID dayID`. */
 export function progressOf(db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[]) {
-  const rows = db.all<{ entryID: number; dayID: number; state: string; count: number }>(
-    `SELECT entryID, dayID, state, count(*) AS count
+  const rows = db.all<AnswerCount & { entryID: number; dayID: number }>(
+    `SELECT entryID, dayID, userID, state, count(*) AS count
      FROM json_each(?2) AS place
        JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
-     GROUP BY entryID, dayID, state`,
+     GROUP BY entryID, dayID, userID, state`,
     kind,
     JSON.stringify(places.map(({ ID, dayID }) => [ID, dayID])),
   )
-  const counts = new Map<string, Omit<ChecklistMeta, 'questCount' | 'recipients'>>()
-  for (const { entryID, dayID, state, count } of rows) {
-    const key = `${entryID} ${dayID}`
-    const own = counts.get(key) ?? { done: 0, problem: 0, skipped: 0, process: 0 }
-    counts.set(key, own)
-    if (state === 'done' || state === 'problem' || state === 'skipped' || state === 'process') own[state] += count
-  }
-  return counts
+  return Map.groupBy(rows, ({ entryID, dayID }) => `${entryID} ${dayID}`)
 }
 
 /** Whether this person has nothing left to answer. */

@@ -187,3 +187,49 @@ export const customFieldsSchema = `
     PRIMARY KEY (poolID, customFieldID)
   ) STRICT, WITHOUT ROWID;
 `
+
+const isOfTemplate = "kind = 'task' AND dayID != 0 AND entryID IN (SELECT ID FROM tasks WHERE isTemplate = 1)"
+
+/** What earlier versions had stored wrongly. */
+export const mendedTasks = `
+  -- Templates that repeat had got days, with reminders for people.
+  ${['attachmentPools', 'commentThreads', 'entryReaders', 'notifications', 'activities', 'memorized']
+    .map(table => `DELETE FROM ${table} WHERE ${isOfTemplate};`)
+    .join('\n  ')}
+  DELETE FROM taskDays WHERE list = 'template' AND dayID != 0;
+  DELETE FROM taskAlarms WHERE eventID IN (SELECT eventID FROM taskDays WHERE list = 'template');
+  UPDATE tasks SET nextDay = NULL WHERE isTemplate = 1;
+
+  -- Results that only the creator reads stood in everybody's stream. These actions tell nothing but a result.
+  CREATE TEMP TABLE privateDays (taskID, dayID, createrID, PRIMARY KEY (taskID, dayID));
+  INSERT INTO privateDays
+    SELECT taskID, dayID, taskDays.createrID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
+    WHERE options ->> 'privateResult' = 1;
+  UPDATE activities SET text = '' WHERE kind = 'task' AND text != ''
+    AND action IN ('process', 'do', 'finish', 'regress', 'reopen', 'cancel')
+    AND (entryID, dayID) IN (SELECT taskID, dayID FROM privateDays);
+  UPDATE notifications SET text = '' WHERE kind = 'task' AND text != ''
+    AND action IN ('process', 'do', 'finish', 'regress', 'reopen', 'cancel')
+    AND (entryID, dayID) IN (SELECT taskID, dayID FROM privateDays WHERE createrID != notifications.userID);
+  DROP TABLE privateDays;
+
+  -- Files of a result lay among the entry's own. Who neither made nor changed an entry can only have given them so.
+  CREATE TEMP TABLE resultFiles AS
+    SELECT attachments.ID AS fileID, entryID, attachmentPools.dayID, (
+        SELECT min(ID) FROM taskHistory WHERE taskHistory.eventID = taskDays.eventID
+          AND taskHistory.createrID = attachments.createrID AND taskHistory.createTime >= attachments.createTime
+      ) AS stepID
+    FROM attachments JOIN attachmentPools ON attachmentPools.ID = poolID
+      JOIN taskDays ON taskID = entryID AND taskDays.dayID = attachmentPools.dayID
+    WHERE kind = 'task' AND part = '' AND link IS NULL AND item IS NULL AND attachments.createrID != taskDays.createrID
+      AND NOT EXISTS (SELECT 1 FROM taskEdits WHERE taskID = entryID AND userID = attachments.createrID)
+      AND NOT EXISTS (SELECT 1 FROM activities WHERE activities.kind = 'task' AND activities.action = 'add'
+        AND activities.entryID = attachmentPools.entryID AND activities.userID = attachments.createrID);
+  INSERT OR IGNORE INTO attachmentPools (kind, entryID, dayID, part)
+    SELECT DISTINCT 'task', entryID, dayID, 'result/' || stepID FROM resultFiles WHERE stepID IS NOT NULL;
+  UPDATE attachments SET poolID = attachmentPools.ID
+    FROM resultFiles JOIN attachmentPools ON kind = 'task' AND part = 'result/' || stepID
+      AND attachmentPools.entryID = resultFiles.entryID AND attachmentPools.dayID = resultFiles.dayID
+    WHERE attachments.ID = fileID;
+  DROP TABLE resultFiles;
+`

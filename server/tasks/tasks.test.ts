@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../core/time.ts'
+import { growAllSeries } from './changing/series.ts'
 import { ann, ben, cem, dora, openTaskHotel } from './fixture.ts'
 
 const inDays = (days: number) => `@${unixNow() + days * day}`
@@ -39,6 +40,21 @@ test('of two who accept at once one wins, and a repeated request does no harm', 
   expect(recipients.map(one => one.stateString)).toEqual(['inProgress', 'pending'])
 })
 
+test('"done for all" is taken back without touching who had done it herself', async () => {
+  const { create, act } = await openTaskHotel()
+  const task = await create('Read the rules', {
+    stateOptions: { finishType: 'all' },
+    recipients: { user: [ann, ben, dora] },
+  })
+  const states = async (userID: number, action: string, forWhom: number | 'global') =>
+    (await act(userID, task, action, { userID: forWhom })).event.recipients.map(
+      ({ stateString }: { stateString: string }) => stateString,
+    )
+  await act(ben, task, 'do')
+  expect(await states(ann, 'do', 'global')).toEqual(['done', 'done', 'done'])
+  expect(await states(ann, 'reopen', 'global')).toEqual(['inProgress', 'done', 'inProgress'])
+})
+
 test('who has no part in an entry that is not public learns nothing of it', async () => {
   const { create, call, titles, detail, app } = await openTaskHotel()
   const { taskID, dayID } = await create('Secret party', { basicData: { isPublic: 0 } })
@@ -75,7 +91,7 @@ test('who has no part in an entry that is not public learns nothing of it', asyn
 })
 
 test('a series appears day by day, and changes from a day on', async () => {
-  const { create, edit, call, act, titles, detail } = await openTaskHotel()
+  const { create, edit, call, act, titles, detail, app } = await openTaskHotel()
   const daily = { start: inDays(0), repeatType: 'daily', rate: 1, repeatEndDate: inDays(4) } as const
   const first = await create('Count the cash', { timeOptions: daily })
   const shown = { filter: 'all', showDone: 1 }
@@ -107,6 +123,11 @@ test('a series appears day by day, and changes from a day on', async () => {
   expect((await remove(1, 'onlyMe')).errors).toBe('NO_EVENT_FOUND')
   await remove(2, 'future')
   expect(await titles(ben, shown)).toEqual(['Count the cash', 'Count the cash'])
+
+  const template = await create('Count it', { editOptions: { type: 'TASK_TEMPLATE' }, timeOptions: daily })
+  expect(await detail(ann, template)).toMatchObject({ repeat: { type: 'daily' }, repeats: [] })
+  growAllSeries(app.db)
+  expect((await detail(ann, template)).repeats).toEqual([])
 })
 
 test('people get only the work that may be given to them', async () => {

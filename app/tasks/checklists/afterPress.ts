@@ -1,6 +1,15 @@
+/** Counts the presses: what belongs to the same one has the same number. */
+export let presses = 0
 /** From a press on until its click has arrived. */
 let isPressed = false
-window.addEventListener('pointerdown', () => void (isPressed = true), true)
+window.addEventListener(
+  'pointerdown',
+  () => {
+    presses++
+    isPressed = true
+  },
+  true,
+)
 for (const end of ['click', 'pointercancel']) window.addEventListener(end, () => void (isPressed = false), true)
 
 const longestPress = 700

@@ -34,6 +34,11 @@ it.each([
 })
 
 it('knows the codes of the hotel, whatever stands before them', () => {
-  const codes = [`https://${settings.smartTagHost}/pool`, `${settings.smartTagHost}/pool`, 'https://example.com/pool']
-  expect(codes.map(code => tagOfCode(code)?.smartTagID)).toEqual(['pool', 'pool', undefined])
+  const codes = [
+    `https://${settings.smartTagHost}/pool`,
+    `${settings.smartTagHost}/pool`,
+    'pool',
+    'https://example.com/pool',
+  ]
+  expect(codes.map(code => tagOfCode(code)?.smartTagID)).toEqual(['pool', 'pool', 'pool', undefined])
 })

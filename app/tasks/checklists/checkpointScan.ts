@@ -5,10 +5,11 @@ import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/quests.ts'
 import type { Round } from './questOrder.ts'
 import { isOpen } from './shownAnswers.ts'
 
-/** The tag that a scanned text stands for; nothing when the text is none of the hotel's own. */
+/** The tag that a text stands for: its address, or the code alone as one types it. Nothing when it is something else. */
 export function tagOfCode(text: string): ScannedTag | undefined {
   const at = text.indexOf(`${settings.smartTagHost}/`)
-  return at < 0 ? undefined : { smartTagID: text.slice(at + settings.smartTagHost.length + 1) }
+  if (at >= 0) return { smartTagID: text.slice(at + settings.smartTagHost.length + 1) }
+  return /^[^\s:]+$/.test(text) ? { smartTagID: text } : undefined
 }
 
 /** Some tags begin with a sign that nobody sees. */

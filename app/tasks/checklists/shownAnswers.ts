@@ -2,6 +2,7 @@ import { sameId } from '@/core/text.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { isHeadline, questsBelow } from '@api/quests.ts'
+import type { ChecklistMeta } from '@api/tasks.ts'
 import { formerOf, placeOf, type AnswerLog } from './answerLog.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import type { KeptFile } from './keptFiles.ts'
@@ -72,10 +73,37 @@ export function answersOf({ apiBase, subject, checklist, responses }: ChecklistA
   return { answers, keyOf }
 }
 
+const recipientsOf = ({ recipients }: ChecklistApi) =>
+  Object.keys(recipients).filter(id => recipients[id]!.roles.includes('recipient'))
+
+/** How far all of them have come, as lists tell it. */
+export function progressOf(api: ChecklistApi, log: AnswerLog): ChecklistMeta {
+  const { answers, keyOf } = answersOf(api, log)
+  const recipients = recipientsOf(api)
+  const asked = api.checklist.quests.filter(quest => !isHeadline(quest))
+  const people = api.checklist.mode === 'each' ? recipients : ['']
+  const states = asked.flatMap(quest => people.map(userID => answers.get(keyOf(quest, userID))?.state))
+  const count = (wanted: QuestState) => states.filter(state => state === wanted).length
+  return {
+    questCount: asked.length,
+    done: count('done'),
+    problem: count('problem'),
+    skipped: count('skipped'),
+    process: count('process'),
+    recipients: recipients.length,
+  }
+}
+
+/** Whether one of these people, or of all recipients, has something left to answer. */
+export const isLeftOpen = (api: ChecklistApi, log: AnswerLog, people = recipientsOf(api)): boolean =>
+  (people.length ? people : ['']).some(
+    userID => countAnswers(api.checklist.quests, answersFor(api, log, userID)).open > 0,
+  )
+
 /** What each item's answer is for the person who looks at it. */
 export function answersFor(api: ChecklistApi, log: AnswerLog, viewer: Id): (quest: Quest) => ShownAnswer {
   const { answers, keyOf } = answersOf(api, log)
-  const recipients = Object.keys(api.recipients).filter(id => api.recipients[id]!.roles.includes('recipient'))
+  const recipients = recipientsOf(api)
   const isRecipient = recipients.includes(String(viewer))
   return quest => {
     const own = answers.get(keyOf(quest, viewer))

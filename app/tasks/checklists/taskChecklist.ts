@@ -1,15 +1,10 @@
 import { sameId } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
-import type { Checklist, ChecklistMode } from '@api/checklists.ts'
+import type { Checklist } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
+import { checklistModes } from '@api/quests.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from './checklistApi.ts'
-
-const modes: Record<TaskEvent['options']['finishType'], ChecklistMode> = {
-  one: 'alone',
-  all: 'each',
-  coop: 'cooperative',
-}
 
 type Entry = Pick<TaskEvent, 'recipients' | 'createrID' | 'rights'>
 
@@ -35,7 +30,7 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
   return {
     apiBase: 'tm2/checklists',
     subject: { taskID, dayID, quorlID, type, title },
-    checklist: { ...checklist, mode: modes[options.finishType] },
+    checklist: { ...checklist, mode: checklistModes[options.finishType] },
     responses: entry.clResponses ?? [],
     recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
     locationID,

@@ -1,9 +1,11 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { useClock } from '@/ui/inputs/clock.ts'
+import { readNumber } from '@/ui/inputs/readTyped.ts'
 import type { Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { computed, reactive } from 'vue'
+import { presses } from './afterPress.ts'
 import { placeOf } from './answerLog.ts'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
@@ -17,8 +19,6 @@ import { afterText, blockedByReadOnly, isForeign, mayCheck } from './validateRes
 
 /** Two taps on the same item so close together are one that slipped. */
 const slip = 300
-let touches = 0
-window.addEventListener('pointerdown', () => touches++, { capture: true })
 
 interface News {
   changed(): void
@@ -50,13 +50,13 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     return !complaint
   }
 
-  let tapped: { questID?: Id; time: number; touch: number } = { time: 0, touch: 0 }
+  let tapped: { questID?: Id; time: number; press: number } = { time: 0, press: 0 }
   /** Whether a tap only repeats the one before it. */
   function isSlip({ ID }: Quest): boolean {
     const time = Date.now()
     // Whoever has tapped something else meanwhile means it.
-    const isRepeated = tapped.questID === ID && time - tapped.time < slip && touches <= tapped.touch + 1
-    tapped = { questID: ID, time, touch: touches }
+    const isRepeated = tapped.questID === ID && time - tapped.time < slip && presses <= tapped.press + 1
+    tapped = { questID: ID, time, press: presses }
     return isRepeated
   }
 
@@ -105,7 +105,8 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     get waiting() {
       return waiting.value
     },
-    refusedFor: ({ ID }: Quest) => refused.value.find(one => sameId(one.request.questID, ID)),
+    refusedFor: ({ ID, formerQuestID }: Quest) =>
+      refused.value.find(({ request }) => sameId(request.questID, ID) || sameId(request.questID, formerQuestID)),
     complaints,
     warnings,
     give,
@@ -120,6 +121,9 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     giveText(quest: Quest, text: string) {
       typedText.forget()
       const isGiven = give(quest, { state: afterText(quest, shown.answerOf(quest).state, text), response: text })
+      if (isGiven && quest.response === 'number' && Number.isNaN(readNumber(text))) {
+        complaints[quest.ID!] = ['No valid number!']
+      }
       // A colleague was faster while one typed, and her answer stands in the field.
       if (!isGiven && !shown.mayChange(quest)) {
         complaints[quest.ID!]?.push(`${lang.t('Your answer:', 'checklist')} ${text}`)

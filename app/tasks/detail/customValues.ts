@@ -7,7 +7,7 @@ function textOf({ fieldType, meta }: CustomField, value: CustomFieldValue): stri
   const chosen = value.stringValue ?? ''
   switch (fieldType) {
     case 'number':
-      return value.numberValue == null ? '' : String(value.numberValue)
+      return value.numberValue == null ? '' : lang.number(value.numberValue)
     case 'text':
       return value.textValue ?? ''
     case 'date':

@@ -1,13 +1,14 @@
+import { events } from '@/core/events.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type { TaskAction, TaskEvent } from '@api/tasks.ts'
-import { computed, type Ref, type ShallowRef } from 'vue'
+import { computed, watch, type Ref, type ShallowRef } from 'vue'
 import { isIncomplete as countsAreIncomplete } from '../checklistProgress.ts'
 import { placeOf } from '../checklists/answerLog.ts'
 import { answerQueue } from '../checklists/answerQueue.ts'
 import { deviceLog } from '../checklists/deviceLog.ts'
-import { answersFor, countAnswers } from '../checklists/shownAnswers.ts'
+import { isLeftOpen, progressOf } from '../checklists/shownAnswers.ts'
 import { getChecklistApi } from '../checklists/taskChecklist.ts'
 import { firstAction, type TaskButton } from '../taskActions.ts'
 
@@ -30,15 +31,21 @@ export function useChecklist(entry: Readonly<ShallowRef<TaskEvent | undefined>>,
   const me = user.get()?.ID ?? 0
   const checklist = computed(() => (isWhole.value && entry.value ? getChecklistApi(entry.value) : undefined))
 
+  // Lists follow each answer: whoever comes back to one goes on from its rows.
+  const progress = computed(() => checklist.value && JSON.stringify(progressOf(checklist.value, deviceLog.value)))
+  watch(progress, (now, before) => {
+    if (now && before) events.emit('itemUpdated', { item: { ...entry.value, clMeta: JSON.parse(now) } })
+  })
+
   return {
     checklist,
     /** A row tells that there is one before its items are known. */
     hasChecklist: computed(() => Boolean(isWhole.value ? checklist.value : entry.value?.clMeta?.questCount)),
-    /** Also counts what was answered since the entry was read. */
-    isIncomplete(one: TaskEvent): boolean {
+    /** Also counts what was answered since the entry was read, by those for whom the action is. */
+    isIncomplete(one: TaskEvent, { userID = me }: TaskButton): boolean {
       const api = checklist.value
       if (!api) return countsAreIncomplete(one)
-      return countAnswers(api.checklist.quests, answersFor(api, deviceLog.value, me)).open > 0
+      return isLeftOpen(api, deviceLog.value, userID === 'global' ? undefined : [String(userID)])
     },
     /** An action waits for the answers that were given before it. */
     async sendAnswers(): Promise<boolean> {

@@ -38,8 +38,13 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   if (target === undefined || request.action === 'dispatchWithChanges') throw invalidAction()
   if (request.action === 'remind') return remind(db, day, userID, target === 'global' ? openOnes(work) : [target])
 
-  const after = act(work, request.action, target, userID)
-  writeRecipients(db, day, work, after)
+  const isForAll = request.action === 'reopen' && target === 'global'
+  const undone = isForAll ? doneByOthers(db, day) : []
+  const after = undone.length
+    ? undone.reduce((reopened, one) => act(reopened, 'reopen', one, userID), work)
+    : act(work, request.action, target, userID)
+  const now = unixNow()
+  writeRecipients(db, day, work, after, now)
   writeState(db, day, after)
   const step = addHistory(db, day, {
     userID,
@@ -48,6 +53,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     state: entryState(after),
     result,
     fields: request.additionalFields,
+    time: now,
   })
   takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
   const people = request.action === 'dispatch' ? peopleToTell(db, day, 'create') : peopleToTell(db, day, 'stateChange')
@@ -69,14 +75,32 @@ const happenings: Record<string, Action> = {
 
 const openOnes = (work: Work) => activeOf(work).flatMap(one => (one.state === 'done' ? [] : [one.userID]))
 
-function writeRecipients(db: Database, { eventID }: DayRow, before: Work, after: Work) {
+/**
+ * Those who are done because somebody said it for all at once. Taking that back leaves who had done it herself: her state
+ * is from another time, or from a step of her own.
+ */
+const doneByOthers = (db: Database, { eventID }: DayRow): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT userID FROM taskRecipients
+       WHERE eventID = ?1 AND state = 'done' AND since = (
+           SELECT createTime FROM taskHistory WHERE eventID = ?1 AND userID IS NULL AND action = 'do'
+           ORDER BY ID DESC LIMIT 1)
+         AND NOT EXISTS (
+           SELECT 1 FROM taskHistory AS own WHERE own.eventID = ?1 AND own.userID = taskRecipients.userID
+             AND own.createTime = since AND own.action IN ('do', 'finish'))`,
+      eventID,
+    )
+    .map(({ userID }) => userID)
+
+function writeRecipients(db: Database, { eventID }: DayRow, before: Work, after: Work, now: number) {
   const former = new Map(before.recipients.map(one => [one.userID, one.state]))
   for (const { userID, state } of after.recipients) {
     if (former.get(userID) === state) continue
     db.run(
       'UPDATE taskRecipients SET state = ?, since = ? WHERE eventID = ? AND userID = ?',
       state,
-      unixNow(),
+      now,
       eventID,
       userID,
     )
@@ -90,6 +114,8 @@ interface Step {
   state: string
   result?: string
   fields?: ActionFieldValue[]
+  /** When, if not now. */
+  time?: number
 }
 
 export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, step: Step) =>
@@ -103,7 +129,7 @@ export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, s
     step.state,
     step.result ?? '',
     step.fields?.length ? JSON.stringify(step.fields) : null,
-    unixNow(),
+    step.time ?? unixNow(),
   )!
 
 /** Whether the last thing that happened here is this very request. */

@@ -13,6 +13,7 @@ const work = (states: RecipientState[], more: Partial<Work> = {}): Work => ({
   needsEvaluation: false,
   needsResult: false,
   inDispatch: false,
+  isDone: false,
   recipients: states.map((state, at) => ({ userID: ann + at, state })),
   ...more,
 })
@@ -78,6 +79,8 @@ test.for<[string, Work, string, string, string]>([
   ],
   ['one has withdrawn', work(['inactive', 'inProgress']), 'inProgress', '', '3: do remind'],
   ['to hand out', work(['pending'], { inDispatch: true }), 'inDispatch', '', ''],
+  ['nobody left to do it', work(['inactive']), 'inProgress', '', 'global: do'],
+  ['done though nobody was left', act(work(['inactive']), 'do', 'global', boss), 'done', '', 'global: reopen'],
 ])('state and offers: %s', ([, one, state, forAnn, forBoss]) => {
   expect(entryState(one)).toBe(state)
   expect(offered(one, ofAnn)).toBe(forAnn)

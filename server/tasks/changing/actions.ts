@@ -45,7 +45,7 @@ function actionsForAll(work: Work): TaskActionName[] {
   const active = activeOf(work)
   // With a single recipient, her own list says it all.
   if (active.length === 1) return []
-  if (active.length && active.every(one => one.state === 'done')) return ['reopen']
+  if (active.length ? active.every(one => one.state === 'done') : work.isDone) return ['reopen']
   const waiting = active.filter(one => one.state === 'inEvaluation').length
   const offers: TaskActionName[] = !active.length || active.some(isOpen) ? ['do'] : []
   return waiting > 1 ? [...offers, 'finish', 'regress'] : offers
@@ -64,7 +64,8 @@ function offers(work: Work, viewer: Viewer): Offers {
       if (one.userID === viewer.userID) return [one.userID, ownActions(work, one)]
       return [one.userID, viewer.manage ? actionsForAnother(work, one) : []]
     })
-  return viewer.manage && (!isOver || work.finishType === 'coop') ? [...lists, ['global', actionsForAll(work)]] : lists
+  const hasAll = !isOver || work.finishType === 'coop' || !lists.length
+  return viewer.manage && hasAll ? [...lists, ['global', actionsForAll(work)]] : lists
 }
 
 /** What a tool asks for with an action, by the action's name. */

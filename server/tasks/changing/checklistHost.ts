@@ -1,4 +1,5 @@
 import type { ChecklistSubject } from '../../../api/checklists.ts'
+import { checklistModes } from '../../../api/quests.ts'
 import { act, activeOf } from '../../../api/taskStates.ts'
 import type { FastifyRequest } from 'fastify'
 import type { ChecklistHost } from '../../checklists/host.ts'
@@ -29,6 +30,7 @@ export const taskChecklists: ChecklistHost = {
     return {
       ...placeOfDay(day),
       checklistID: day.checklistID,
+      mode: checklistModes[work.finishType],
       quorlID: day.quorlID,
       recipients: activeOf(work).map(one => one.userID),
       isManager: rightsOn(db, day, userID).edit,
@@ -72,7 +74,9 @@ function answered(db: Database, day: DayRow, userID: number, recipientID: number
       userID,
       ...rightsOn(db, now, userID),
     })
-    const lists = [String(userID), 'global', ...Object.keys(elements)]
+    // What one has answered for herself says nothing about the others.
+    const isHers = work.finishType === 'all'
+    const lists = isHers ? [String(recipientID)] : [String(userID), 'global', ...Object.keys(elements)]
     const list = lists.find(key => elements[key]?.some(({ action }) => action === 'do'))
     const actions = list && { [list]: elements[list]!.filter(({ action }) => action === 'do') }
     if (actions) return { info: 'checklistCompleted' as const, actions }

@@ -92,6 +92,8 @@ export function writeState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>,
 
 function setAlarms(db: Database, day: DayRow, { reminder, escalationType, escalationTime }: TaskOptions) {
   db.run('DELETE FROM taskAlarms WHERE eventID = ?', day.eventID)
+  // Nobody has to do a template.
+  if (day.isTemplate) return
   const { deadline, createTime } = day
   const isSet = (minutes: unknown) => minutes !== undefined && minutes !== '' && Number.isFinite(Number(minutes))
   const add = (type: string, time: number) => {

@@ -33,11 +33,12 @@ const dayOfID = (dayID: number): Day =>
 const seriesOf = ({ repeatType: type, rate, dayOfWeek, firstDay, lastDay }: Rule): Series | null =>
   type === 'noRepeat' || firstDay === null ? null : { type, rate, dayOfWeek, firstDay, lastDay }
 
+/** A template keeps its rule for what is made of it, and has no days itself. */
 export function writeRule(db: Database, taskID: number, versionID: number, rule: Rule) {
   const series = seriesOf(rule)
   db.run(
     `UPDATE tasks SET versionID = ?, repeatType = ?, rate = ?, dayOfWeek = ?, firstDay = ?, lastDay = ?, seconds = ?,
-       nextDay = ? WHERE ID = ?`,
+       nextDay = iif(isTemplate, NULL, ?) WHERE ID = ?`,
     versionID,
     rule.repeatType,
     rule.rate,

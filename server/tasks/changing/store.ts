@@ -87,7 +87,7 @@ export function changeTask(
   reach: Reach,
   extra: VersionExtra,
 ): DayRow {
-  const isSeries = day.repeatType !== 'noRepeat'
+  const isSeries = day.repeatType !== 'noRepeat' && !day.isTemplate
   // The other days of a series keep what they say.
   const versionID = isSeries ? addVersion(db, wish, extra) : day.versionID
   if (isSeries) {
@@ -100,7 +100,7 @@ export function changeTask(
   takeFiles(db, changed(), author)
   setPeople(db, changed())
   if (!isSeries) writeRule(db, day.taskID, versionID, wish.rule)
-  if (!isSeries && wish.rule.repeatType !== 'noRepeat') startSeries(db, changed())
+  if (!isSeries && wish.rule.repeatType !== 'noRepeat' && !day.isTemplate) startSeries(db, changed())
   if (isSeries && reach === 'future') changeSeries(db, changed(), wish.rule)
 
   db.run(

@@ -43,7 +43,11 @@ function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRe
   const entry = findByItem(db, { type: itemType ?? type, ID, taskID: 0, dayID: 0 })
   if (!entry?.mayRead(userID)) return []
   return [
-    { ...file, title: entry.title, item: { ...itemOf(entry), ID, title: entry.title, createrID: entry.createrID } },
+    {
+      ...file,
+      title: entry.title,
+      item: { ...itemOf(entry), ID, title: entry.title, createrID: entry.createrID, createTime: entry.createTime },
+    },
   ]
 }
 

@@ -1,5 +1,13 @@
 import type { AttachmentRecord } from '../../../api/attachments.ts'
-import type { RepeatRule, TaskEvent, TaskHistoryRow, TaskPriority, TaskRole } from '../../../api/tasks.ts'
+import type { QuestState } from '../../../api/checklists.ts'
+import type {
+  ChecklistMeta,
+  RepeatRule,
+  TaskEvent,
+  TaskHistoryRow,
+  TaskPriority,
+  TaskRole,
+} from '../../../api/tasks.ts'
 import { activeOf, isOpen, shownState, type Work } from '../../../api/taskStates.ts'
 import { known, type Database } from '../../core/database.ts'
 import { day as secondsOfDay, unixNow } from '../../core/time.ts'
@@ -153,9 +161,22 @@ export function repeatOf({ repeatType: type, rate, dayOfWeek, lastDay }: DayRow)
   }
 }
 
-function checklistMeta({ questCounts, progress }: Loaded, day: DayRow, work: Work) {
-  const counts = progress.get(`${day.taskID} ${day.dayID}`) ?? { done: 0, problem: 0, skipped: 0, process: 0 }
-  return { questCount: questCounts.get(day.checklistID!) ?? 0, ...counts, recipients: activeOf(work).length }
+function checklistMeta({ questCounts, progress }: Loaded, day: DayRow, work: Work): ChecklistMeta {
+  const recipients = activeOf(work).map(one => one.userID)
+  // Where each does it, what others have answered is not a recipient's work.
+  const answers = (progress.get(`${day.taskID} ${day.dayID}`) ?? []).filter(
+    ({ userID }) => work.finishType !== 'all' || recipients.includes(userID),
+  )
+  const count = (wanted: QuestState) =>
+    answers.reduce((sum, { state, count }) => (state === wanted ? sum + count : sum), 0)
+  return {
+    questCount: questCounts.get(day.checklistID!) ?? 0,
+    done: count('done'),
+    problem: count('problem'),
+    skipped: count('skipped'),
+    process: count('process'),
+    recipients: recipients.length,
+  }
 }
 
 /** How many recipients have come how far; only worth telling when each does it. */

@@ -146,6 +146,7 @@ export function workOf(day: Pick<DayRow, 'createrID' | 'state' | 'options'>, rec
     needsEvaluation,
     needsResult,
     inDispatch: day.state === 'inDispatch',
+    isDone: day.state === 'done',
     recipients: recipients.map(({ userID, state }) => ({ userID, state })),
   }
 }
