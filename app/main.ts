@@ -3,6 +3,7 @@ import './ui/theme.css'
 
 import { ajax } from '@/core/ajax.ts'
 import { appHistory } from '@/core/appHistory.ts'
+import { editionLogo } from '@/core/environment.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/language.ts'
 import { loginProcess } from '@/core/loginProcess.ts'
@@ -22,7 +23,7 @@ import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
-import { setQuorlColorCss } from '@/ui/quorlStyle.ts'
+import { setQuorlColorCss, setQuorlCss } from '@/ui/quorlStyle.ts'
 import { Quasar } from 'quasar'
 import { createApp, defineAsyncComponent, watch } from 'vue'
 import App from './App.vue'
@@ -53,6 +54,8 @@ ajax.interceptors.push(interceptLoggedOut)
 
 // The quorl's colour, and its words and settings again in every new language.
 watch(currentGlobals, globals => setQuorlColorCss(globals?.color), { immediate: true })
+events.on('loginComplete', () => setQuorlCss(user.get()!.ID))
+document.querySelector('link[rel=icon]')?.setAttribute('href', editionLogo)
 // Whoever is signed in sees those of her own, from the first picture on.
 ajax.setSI(user.getSettings().sessionID ?? null)
 void quorlGlobals()

@@ -177,7 +177,9 @@ test('an administrator registers an external person, and locks an area for her',
   await page.getByLabel('News').check()
   await press(page, 'Save')
   const told = page.getByRole('dialog', { name: 'Registered' })
-  const login = await told.locator('strong').innerText()
+  await expect(told.locator('strong')).toHaveCount(2)
+  const [login = '', password] = await told.locator('strong').allInnerTexts()
+  expect(password).toBe(made)
   await press(page, 'OK')
   await expect(page.getByText('External', { exact: true }).first()).toBeVisible()
   await page.reload()
@@ -191,6 +193,11 @@ test('an administrator registers an external person, and locks an area for her',
   hotel.sql('UPDATE users SET isNew = 0, needsPassword = 0; UPDATE memberships SET acceptTime = 1800000000')
   await enter(page, login, made)
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  await press(page, 'Got it')
+  await press(page, 'Menu')
+  const menu = page.getByRole('navigation')
+  await expect(menu.getByRole('link', { name: 'Tasks' })).toBeVisible()
+  await expect(menu.getByRole('link', { name: 'News' })).toBeHidden()
 })
 
 test('a switch that could not be saved goes back and says so; the others stay as they were put', async ({

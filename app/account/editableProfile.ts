@@ -1,6 +1,8 @@
 import { people } from '@/core/people.ts'
 import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { quorls } from '@/core/quorls.ts'
 import { rights } from '@/core/rights.ts'
+import { user } from '@/core/user.ts'
 import type { Id } from '@api/common.ts'
 
 /**
@@ -9,10 +11,18 @@ import type { Id } from '@api/common.ts'
  */
 export type ProfileScope = 'all' | 'app' | 'place'
 
+const rank = (userID: Id, quorlID: Id) =>
+  user.getUserIsMainAdmin({ ID: userID }, quorlID) ? 2 : Number(user.getUserIsAdmin({ ID: userID }, quorlID))
+
+/** Administrators are changed by their like. */
+const ranksBelow = (userID: Id, quorlID: Id) => rank(user.get()!.ID, quorlID) < rank(userID, quorlID)
+
 /** Nothing when she may not change it. Whoever asks while drawing follows the rights. */
 export function profileScope(userID: Id): ProfileScope | undefined {
   const { ID: home } = people.getUserHomeQuorl(userID)
   if (people.isUser(userID)) return rights.hasAccess(home, 'profile', 'editSelf') ? 'all' : 'app'
-  if (rights.hasAccess(home, 'profile', 'edit')) return 'all'
-  return rights.hasAccess(currentGlobals.value?.ID ?? '', 'profile', 'edit') ? 'place' : undefined
+  if (rights.hasAccess(home, 'profile', 'edit')) return ranksBelow(userID, home) ? undefined : 'all'
+  // Of a guest only her groups and locks here can change, and those are given by administrators.
+  const here = currentGlobals.value?.ID ?? ''
+  return quorls.isUserInQuorl(userID, here) && user.getUserIsAdmin(user.get()!, here) ? 'place' : undefined
 }

@@ -4,7 +4,9 @@ import type { AbsenceList, AbsenceRecord } from '@api/settings.ts'
 import { accepted } from './accepted.ts'
 import { ajax } from './ajax.ts'
 import { cachedResource } from './cachedResource.ts'
+import { sameDayHere } from './dates.ts'
 import { getDateText } from './dateTexts.ts'
+import { people } from './people.ts'
 
 const current = cachedResource('user/absence.json', 'absence', (answer: AbsenceList) => answer.absence)
 
@@ -17,8 +19,11 @@ async function refresh() {
   await current.refresh()
 }
 
-function dates({ startTime, endTime }: AbsenceRecord) {
-  return { from: getDateText(startTime), to: getDateText(endTime) }
+/** As calendars show them where the person works. */
+function dates(userID: Id, { startTime, endTime }: AbsenceRecord) {
+  const { timezone } = people.getUserHomeQuorl(userID)
+  const text = (time: number) => getDateText(sameDayHere(time, timezone))
+  return { from: text(startTime), to: text(endTime) }
 }
 
 /** Who is absent now. Whoever asks while drawing is drawn again, and what is older than five minutes is read again. */
@@ -31,14 +36,14 @@ export const absenceInfo = {
   getTooltip(userID: Id): string {
     const absence = absenceInfo.isAbsent(userID)
     if (!absence) return ''
-    const { from, to } = dates(absence)
+    const { from, to } = dates(userID, absence)
     return lang.t('Absent from [from_date] to [to_date]', 'user', { '[from_date]': from, '[to_date]': to })
   },
   /** The same with the name in it, for a choice of several people. */
   getInfo(userID: Id, name: string): string {
     const absence = absenceInfo.isAbsent(userID)
     if (!absence) return ''
-    const { from, to } = dates(absence)
+    const { from, to } = dates(userID, absence)
     const values = { '%user_name': name, '%from_date': from, '%to_date': to }
     return lang.t('%user_name: Absent from %from_date to %to_date', 'user', values)
   },

@@ -205,3 +205,10 @@ export const localDay = (date: Date): Day =>
 
 /** Calendar days, whatever the time of day; negative when `to` lies before `from`. */
 export const dateDiffInDays = (from: Date, to: Date): number => localDay(to) - localDay(from)
+
+/** The beginning of the day, on this device, that clocks in another time zone show at a moment. Both in unix seconds. */
+export function sameDayHere(seconds: number, timeZone?: string): number {
+  const there = new Intl.DateTimeFormat('en-US', { timeZone, year: 'numeric', month: 'numeric', day: 'numeric' })
+  const parts = new Map(there.formatToParts(seconds * 1000).map(({ type, value }) => [type, Number(value)]))
+  return new Date(parts.get('year')!, parts.get('month')! - 1, parts.get('day')).getTime() / 1000
+}

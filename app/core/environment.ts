@@ -27,5 +27,9 @@ export function generateAPIBase(
 export const appOS = settings.appOS
 export const { apiBase, appType } = generateAPIBase(window.location, appOS, settings.appType)
 
+/** The other editions have a logo of their own, where the page comes from their server. */
+const namedEdition = ['salvora', 'plenora'].find(name => appOS === 'browserapp' && apiBase.includes(name))
+export const editionLogo = `/img/logo${namedEdition ? `_${namedEdition}` : ''}.svg`
+
 /** The number in a page address such as "/builds/1234/"; empty where the page has none. */
 export const webAppVersion = /builds\/(\d+)\//.exec(document.querySelector('base')?.href ?? '')?.[1] ?? ''

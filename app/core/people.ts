@@ -35,20 +35,24 @@ const requestedUsers = new Set<string>()
 const arrivals = shallowRef(0)
 events.on('newUserLoaded', () => void arrivals.value++)
 
-async function askFor(userID: Id) {
+/** The device keeps the answer: whoever may not look through the members reads names without a connection, too. */
+function askFor(userID: Id) {
   const key = String(userID)
   if (requestedUsers.has(key)) return
   requestedUsers.add(key)
-  try {
-    const answer = await ajax(`user/${key}.json`).get<UserAnswer>(false)
-    if (answer.user) strangers.set(key, answer.user)
+  function take(answer?: UserAnswer) {
+    if (answer?.user) strangers.set(key, answer.user)
     else quorls.setMissingUser(userID)
-  } catch (failure) {
-    // Without a connection nothing is known about the person: the next one who asks tries again.
-    if (failure instanceof FailedReply && failure.status === 0) return void requestedUsers.delete(key)
-    quorls.setMissingUser(userID)
+    events.emit('newUserLoaded', { userID })
   }
-  events.emit('newUserLoaded', { userID })
+  ajax(`user/${key}.json`)
+    .getc<UserAnswer>(false)
+    .update(take, false)
+    .then(take, failure => {
+      // Without a connection nothing is known about the person: the next one who asks tries again.
+      if (failure instanceof FailedReply && failure.status === 0) requestedUsers.delete(key)
+      else take()
+    })
 }
 
 const lastQuorl = (holds: (quorl: QuorlRecord) => unknown) => quorls.getArray().findLast(holds)
@@ -74,7 +78,7 @@ export const people = {
     if (!userID) return ''
     void arrivals.value
     const name = getUserData(userID)?.name
-    if (!name && quorls.get() && !quorls.isUserMissing(userID)) void askFor(userID)
+    if (!name && quorls.get() && !quorls.isUserMissing(userID)) askFor(userID)
     return name ?? ''
   },
   /** Whether the server was asked and doesn't know the person. */

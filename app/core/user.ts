@@ -8,6 +8,7 @@ import type {
   RequiredStep,
   SessionUser,
 } from '@api/session.ts'
+import { areaInfo, areas, moduleAreas, type Lock } from '@api/entryTypes.ts'
 import { deviceInformation } from '@/device/information.ts'
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import { computed, shallowRef } from 'vue'
@@ -47,6 +48,21 @@ const current = shallowRef<SessionUser | null>()
 const loggedIn = shallowRef(false)
 
 const isMember = (quorl: QuorlRecord) => Boolean(current.value && quorl.users[current.value.ID]?.isActivated)
+
+/** What keeps people out of a product; one lock shuts all tools. */
+const productLocks = new Map<string, Lock | undefined>([
+  ...moduleAreas.map(area => [areas[area].module, areaInfo(area).lock] as const),
+  ['memberlist', areas.user.lock],
+  ['moments', areas.moment.lock],
+])
+const isShut = (quorl: QuorlRecord, lock?: Lock) =>
+  Boolean(lock && quorl.users[current.value?.ID ?? '']?.states?.includes(lock))
+
+/** Whether a quorl has switched it on, and lets this person in. */
+function offers(quorl: QuorlRecord, product: string): boolean {
+  const isTool = quorl.tmTools.some(tool => tool.productName === product)
+  return quorl.products.includes(product) && !isShut(quorl, isTool ? areas.tool.lock : productLocks.get(product))
+}
 
 /** The screen on which a required step is taken. */
 const stepUrl = (info: RequiredStep) => (info === 'reconfirmPrivacy' ? '/reconfirmPrivacy' : '/importantSettings')
@@ -229,12 +245,16 @@ export const user = {
   /** The modules that some quorl of this person offers. */
   getModules(): ModuleKey[] {
     const own = quorls.getArray().filter(isMember)
-    return possibleModules.filter(module => own.some(quorl => quorl.products.includes(module)))
+    return possibleModules.filter(module => own.some(quorl => offers(quorl, module)))
   },
   hasProduct(product: string, quorlID?: Id): boolean {
-    if (quorlID) return Boolean(quorls.get()?.[quorlID]?.products.includes(product))
-    return quorls.getArray().some(quorl => isMember(quorl) && quorl.products.includes(product))
+    const place = quorlID && quorls.get()?.[quorlID]
+    if (quorlID) return Boolean(place && offers(place, product))
+    return quorls.getArray().some(quorl => isMember(quorl) && offers(quorl, product))
   },
+  /** Whether an area is shut for this person in a quorl, or wherever she works. */
+  isKeptOut: (lock: Lock, quorlID?: Id) =>
+    quorls.getArray().every(quorl => (quorlID && !sameId(quorl.ID, quorlID)) || isShut(quorl, lock)),
   /** People from outside see only what concerns them. */
   isExternalUserInAllQuorls: () => quorls.getArray().every(quorl => quorl.users[user.get()?.ID ?? '']?.isExternal),
   getGroupByName(name: string, quorl: QuorlRecord) {

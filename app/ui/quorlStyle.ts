@@ -1,4 +1,7 @@
+import { ajax } from '@/core/ajax.ts'
 import { ColorLuminance, contrast, readableTextColor, safeColor } from '@/core/colors.ts'
+import { people } from '@/core/people.ts'
+import type { Id } from '@api/common.ts'
 
 const card = '#ffffff'
 
@@ -18,4 +21,25 @@ export function setQuorlColorCss(hex: string | undefined) {
   style.setProperty('--on-primary', readableTextColor(colour))
   style.setProperty('--primary-text', readableOnCard(colour))
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colour)
+}
+
+/** The style sheets that its operator gives a person's home quorl, once for the life of the page. */
+export function setQuorlCss(userID: Id) {
+  const { head } = document
+  if (!document.getElementById('remote_css')) {
+    const style = Object.assign(document.createElement('style'), { id: 'remote_css' })
+    const request = ajax(`quorl/remote_style?user_id=${userID}`)
+    style.textContent = request.getStored<string>() ?? ''
+    head.append(style)
+    request.get<string>(false).then(
+      css => request.setStored(undefined, (style.textContent = css)),
+      // Without a connection, what the device knows holds on.
+      () => undefined,
+    )
+  }
+  const { customCss } = people.getUserHomeQuorl(userID)
+  if (customCss && !document.getElementById('custom_css')) {
+    const href = `/css/custom/mobile.${encodeURIComponent(customCss)}?1`
+    head.append(Object.assign(document.createElement('link'), { id: 'custom_css', rel: 'stylesheet', href }))
+  }
 }

@@ -60,11 +60,10 @@ export function toolEntries(): SideMenuEntry[] {
 }
 
 export function otherEntries(): SideMenuEntry[] {
-  const home = quorls.get()?.[user.get()?.homequorlID ?? '']
   const members = { url: 'user', title: word('members', lang.t('Members', 'members')), iconType: 'projectUser' }
   return [
     { url: 'settings', title: lang.t('Settings', 'mobileApp'), iconType: 'settings' },
-    ...(home?.products.includes('memberlist') ? [members] : []),
+    ...(user.hasProduct('memberlist', user.get()?.homequorlID) ? [members] : []),
     { url: 'feedback', title: lang.t('Feedback', 'feedback'), iconType: 'feedback' },
   ]
 }

@@ -48,7 +48,10 @@ export function client(app: FastifyInstance) {
 
   // A quorl's own style sheet, which its operator puts into the data folder. A link in the page fetches it.
   app.get<{ Params: { name: string } }>('/css/custom/mobile.:name(^[\\w-]+)', anybody, ({ params }, reply) =>
-    reply.sendFile(`mobile.${params.name}`, join(dataDir, 'css', 'custom'), { maxAge: 0 }),
+    reply.type('text/css; charset=utf-8').sendFile(`mobile.${params.name}`, join(dataDir, 'css', 'custom'), {
+      maxAge: 0,
+      contentType: false,
+    }),
   )
 
   app.get<File>('/images/*', anybody, ({ params }, reply) => {

@@ -1,4 +1,4 @@
-import { areas, type NoticeArea } from '../../api/entryTypes.ts'
+import { areaInfo, areas, type NoticeArea } from '../../api/entryTypes.ts'
 import type { Database } from './database.ts'
 
 /** What people are told about, by texts of section "header". */
@@ -13,10 +13,10 @@ const names: Record<NoticeArea, string> = {
   guest: 'Guest requests',
 }
 
-/** The kinds that this person's quorls know, in the words of her home. */
+/** The kinds that this person's quorls know and let her read, in the words of her home. */
 export function noticeKinds(db: Database, userID: number): { type: string; name: string }[] {
-  const modules = db.all<{ module: string }>(
-    `SELECT DISTINCT products.value AS module
+  const modules = db.all<{ module: string; states: string }>(
+    `SELECT DISTINCT products.value AS module, states
      FROM memberships JOIN quorls ON quorls.ID = quorlID, json_each(products) AS products
      WHERE userID = ? AND isActivated != '0'`,
     userID,
@@ -26,9 +26,9 @@ export function noticeKinds(db: Database, userID: number): { type: string; name:
     userID,
   )!
   const wording = JSON.parse(home.wording ?? '{}') as Record<string, string>
-  const known = new Set(modules.map(({ module }) => module))
-  return Object.entries(names)
-    .map(([area, name]) => ({ ...areas[area as NoticeArea], name }))
-    .filter(({ module }) => known.has(module))
-    .map(({ module, notices, name }) => ({ type: notices, name: wording[module] ?? name }))
+  const isKnown = (area: NoticeArea) =>
+    modules.some(one => one.module === areas[area].module && !one.states.split(',').includes(areaInfo(area).lock ?? ''))
+  return (Object.keys(names) as NoticeArea[])
+    .filter(isKnown)
+    .map(area => ({ type: areas[area].notices, name: wording[areas[area].module] ?? names[area] }))
 }

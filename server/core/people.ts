@@ -1,7 +1,7 @@
 import type { UserDetails } from '../../api/account.ts'
 import type { QuorlEntry } from '../../api/directory.ts'
 import { known, type Database } from './database.ts'
-import { isAdmin } from './rights.ts'
+import { isAdmin, isLetIn } from './rights.ts'
 
 /**
  * What the directory knows of a person. ?1 are the quorls in which it is read, as JSON: a picture is shown only in those
@@ -34,10 +34,12 @@ interface DetailsRow extends UserDetails {
   ID: number
   homequorlID: number
   hidesEmail: number
-  isListed: number
+  /** Null where the viewer is kept out of the members, 0 where there is no list of them. */
+  isListed: 0 | 1 | null
 }
 
 const details = ['email', 'telefon', 'personnelNumber', 'birthDate', 'startDate']
+const work = ['position', 'department', 'lastLogin']
 
 /** What colleagues in these quorls may know of a person; nothing when she works in none of them. */
 export function readPerson(
@@ -49,10 +51,10 @@ export function readPerson(
   const row = db.get<DetailsRow>(
     `SELECT ${userColumns}, email, telefon, personnelNumber, birthDate, startDate,
        coalesce(options ->> 'hideEmail', 0) AS hidesEmail,
-       EXISTS (
-         SELECT 1 FROM memberships AS viewer JOIN quorls ON quorls.ID = quorlID
-         WHERE viewer.userID = ?3 AND quorlID IN (SELECT value FROM json_each(?1))
-           AND products LIKE '%"memberlist"%' AND states NOT LIKE '%noMembers%') AS isListed
+       (SELECT max(products LIKE '%"memberlist"%') FROM quorls
+        WHERE ID IN (SELECT value FROM json_each(?1))
+          AND ID IN (SELECT quorlID FROM memberships WHERE userID = users.ID)
+          AND ${isLetIn('quorls.ID', "'noMembers'").replaceAll('?1', '?3')}) AS isListed
      FROM users
      WHERE ID = ?2 AND EXISTS (
        SELECT 1 FROM memberships WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)))`,
@@ -65,8 +67,8 @@ export function readPerson(
   const hidden = hiddenFields(db, person, viewerID)
   if (userID !== viewerID) {
     if (hidesEmail) hidden.push('email')
-    // Whoever has no member list knows the names alone.
     if (!isListed) hidden.push(...details)
+    if (isListed === null) hidden.push(...work)
   }
   return known(Object.fromEntries(Object.entries(person).filter(([field]) => !hidden.includes(field))) as UserDetails)
 }

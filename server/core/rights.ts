@@ -1,4 +1,4 @@
-import { allAreas } from '../../api/entryTypes.ts'
+import { allAreas, type Lock } from '../../api/entryTypes.ts'
 import type { RightsTable } from '../../api/rights.ts'
 import type { FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf } from './access.ts'
@@ -119,6 +119,17 @@ export function requireRight(request: FastifyRequest, quorlID: number | string, 
 export const isLetIn = (quorl: string, lock: string) =>
   `EXISTS (SELECT 1 FROM memberships WHERE memberships.quorlID = ${quorl} AND userID = ?1 AND isActivated != '0'
      AND instr(',' || states || ',', ',' || ${lock} || ',') = 0)`
+
+/** Those of the quorls in which somebody is not kept out of the area of this lock. */
+export const letInto = (db: Database, userID: number, quorlIDs: number[], lock: Lock): number[] =>
+  db
+    .all<{ ID: number }>(
+      `SELECT ID FROM quorls WHERE ID IN (SELECT value FROM json_each(?2)) AND ${isLetIn('quorls.ID', '?3')} ORDER BY ID`,
+      userID,
+      JSON.stringify(quorlIDs),
+      lock,
+    )
+    .map(({ ID }) => ID)
 
 /** SQL that tells whether person ?1 is of the house. Whoever is from outside sees only what she has a part in. */
 export const isOfHouse = (quorl: string) => isLetIn(quorl, "'external'")

@@ -7,11 +7,12 @@ import type {
   TreeByQuorl,
   TypeTrees,
 } from '../../api/trees.ts'
-import type { FastifyInstance } from 'fastify'
+import { areas, type Lock } from '../../api/entryTypes.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { visibleQuorls } from '../core/directory.ts'
-import { isAdmin } from '../core/rights.ts'
+import { isAdmin, letInto } from '../core/rights.ts'
 import { record, text } from '../core/schemas.ts'
 import { readTrees } from '../core/trees.ts'
 
@@ -42,12 +43,26 @@ const answers = {
   }),
 }
 
+/** Whoever is kept out of an area doesn't learn how it is divided either. Places belong to all. */
+const locks: Record<keyof typeof answers, Lock | undefined> = {
+  '/tasks2/categories': areas.task.lock,
+  '/repairTypes/get': areas.repair.lock,
+  '/guestRequestTypes/get': areas.guest.lock,
+  '/handbook/categories': areas.article.lock,
+  '/roomLocation/get': undefined,
+}
+
 export function trees(app: FastifyInstance) {
   const { db } = app
+  const openTo = (request: FastifyRequest, lock?: Lock) => {
+    const session = sessionOf(request)
+    const { open } = visibleQuorls(db, session)
+    return lock ? letInto(db, session.userID, open, lock) : open
+  }
 
   for (const [path, build] of Object.entries(answers)) {
     app.get(path, (request, reply) => {
-      const { open } = visibleQuorls(db, sessionOf(request))
+      const open = openTo(request, locks[path as keyof typeof answers])
       return app.readyAnswers.send(request, reply, `${path} ${open.join()}`, () => build(db, open))
     })
   }
@@ -72,7 +87,7 @@ export function trees(app: FastifyInstance) {
     '/tmToolTypes/get',
     { schema: { querystring: record({ key: text(50, 1) }) } },
     (request): TypeTrees => {
-      const { open } = visibleQuorls(db, sessionOf(request))
+      const open = openTo(request, areas.tool.lock)
       return { success: true, types: readTrees(db, `tmToolType_${request.query.key}`, open) }
     },
   )

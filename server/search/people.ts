@@ -1,4 +1,5 @@
 import type { Database } from '../core/database.ts'
+import { letInto } from '../core/rights.ts'
 import type { Findable } from '../entries/searchable.ts'
 
 /** People are found wherever they are active. */
@@ -30,13 +31,7 @@ export interface FoundPerson {
 
 /** Finds people for somebody who works in these quorls, except where she is kept out of the list of members. */
 export function peopleReader(db: Database, userID: number, quorlIDs: number[]) {
-  const places = db.all<{ quorlID: number }>(
-    `SELECT quorlID FROM memberships
-     WHERE userID = ? AND quorlID IN (SELECT value FROM json_each(?)) AND ',' || states || ',' NOT LIKE '%,noMembers,%'`,
-    userID,
-    JSON.stringify(quorlIDs),
-  )
-  const open = JSON.stringify(places.map(({ quorlID }) => quorlID))
+  const open = JSON.stringify(letInto(db, userID, quorlIDs, 'noMembers'))
   return (ID: number): FoundPerson | undefined =>
     db.get<FoundPerson>(
       `SELECT users.ID, name, quorlID FROM users JOIN memberships ON userID = users.ID

@@ -3,20 +3,23 @@ import type { AbsenceList, AbsenceRecord } from '../../api/settings.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import { directoryQuorls } from '../core/directory.ts'
+import { letInto } from '../core/rights.ts'
 import { unixNow } from '../core/time.ts'
 
 export function absence(app: FastifyInstance) {
   const { db } = app
 
   app.get('/user/absence.json', { config: { staysOpen: true } }, (request): AbsenceList => {
-    const { open } = directoryQuorls(db, sessionOf(request))
+    const session = sessionOf(request)
+    const places = letInto(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
     const absent = db.all<AbsenceRecord & { userID: number }>(
       `SELECT userID, startTime, endTime FROM absences
-       WHERE ?1 BETWEEN startTime AND endTime AND EXISTS (
+       WHERE ?1 BETWEEN startTime AND endTime AND (userID = ?3 OR EXISTS (
          SELECT 1 FROM memberships
-         WHERE memberships.userID = absences.userID AND quorlID IN (SELECT value FROM json_each(?2)))`,
+         WHERE memberships.userID = absences.userID AND quorlID IN (SELECT value FROM json_each(?2))))`,
       unixNow(),
-      JSON.stringify(open),
+      JSON.stringify(places),
+      session.userID,
     )
     return { success: true, absence: Object.fromEntries(absent.map(({ userID, ...times }) => [userID, times])) }
   })

@@ -9,7 +9,7 @@ import { hasRight, isAdmin } from '../core/rights.ts'
 import { id, record, text } from '../core/schemas.ts'
 import { changeOptions, readOptions } from '../core/userOptions.ts'
 import { absenceFaults, saveAbsence } from './absencePlan.ts'
-import { isGuestHere, isMember, requireEditing } from './editing.ts'
+import { homeOf, isGuestHere, isMember, requireEditing } from './editing.ts'
 import { connect, setExternal, setGroups, showImages } from './places.ts'
 import { drawPortrait } from './portrait.ts'
 import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
@@ -24,6 +24,17 @@ const changeSettings = record(
   },
 )
 
+/** How the app behaves for somebody, and when she is away; the rest is hers only where the quorl says so. */
+const ownAffairs = new Set([
+  'userID',
+  'language',
+  'startingPage',
+  'forceDateForTimeago',
+  'autoLogout',
+  'absenceStart',
+  'absenceEnd',
+])
+
 export function changeProfile(app: FastifyInstance) {
   const { db } = app
 
@@ -34,13 +45,12 @@ export function changeProfile(app: FastifyInstance) {
       const { body } = request
       if (isGuestHere(request, body.userID)) return db.transaction(() => answer(request, savePlaces(request)))
       const userID = requireEditing(request, body.userID)
-      // Her language is everybody's own affair, the rest only where the quorl says so.
       const { userID: ownID, homequorlID } = sessionOf(request)
-      const isOwnProfile = userID === ownID && body.givenName !== undefined
-      if (isOwnProfile && !hasRight(db, ownID, homequorlID, 'profile', 'editSelf')) {
+      const isOwnAffair = userID === ownID && Object.keys(body).every(field => ownAffairs.has(field))
+      if (userID === ownID && !isOwnAffair && !hasRight(db, ownID, homequorlID, 'profile', 'editSelf')) {
         throw new Refusal(403, 'You do not have the right to do this')
       }
-      const hasAbsence = body.absenceStart !== undefined
+      const hasAbsence = body.absenceStart !== undefined || body.absenceEnd !== undefined
       const faults = [...profileFaults(body), ...(hasAbsence ? absenceFaults(db, userID, body) : [])]
       if (faults.length) return { success: false, errors: faults }
 
@@ -111,17 +121,20 @@ export function saveOptions(
 function savePlaces(request: ChangeRequest): boolean {
   const { db } = request.server
   const userID = Number(request.body.userID)
-  const { groups, isExternal, connect: wishes } = request.body
-  if (!groups && !isExternal && !wishes) return false
+  const ownID = sessionOf(request).userID
+  const { groups, isExternal, connect: wishes = {} } = request.body
   const quorlID = namedQuorl(request)
-  // The form sends them for everybody.
-  if (!isAdmin(db, sessionOf(request).userID, quorlID)) return false
+  // Forms may send them for everybody.
+  if (!(groups || isExternal || request.body.connect) || !isAdmin(db, ownID, quorlID)) return false
   requireQuorl(request, quorlID)
+  // Her own people she sends to other quorls; those of others she moves only where she administrates, too.
+  const isFromHere = homeOf(db, userID) === quorlID
+  const open = Object.entries(wishes).filter(([place]) => isFromHere || isAdmin(db, ownID, Number(place)))
   const isHere = isMember(db, userID, quorlID)
   const parts = [
     isHere && !!groups && setGroups(db, userID, quorlID, groups.map(Number)),
     isHere && !!isExternal && setExternal(db, userID, quorlID, isExternal),
-    connect(db, userID, quorlID, wishes),
+    connect(db, userID, quorlID, Object.fromEntries(open)),
   ]
   return parts.includes(true)
 }

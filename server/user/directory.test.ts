@@ -22,6 +22,30 @@ test('everybody sees her own quorls, and nothing else', async () => {
   })
 })
 
+test('whoever is kept out of the members finds herself, and of others the name alone', async () => {
+  const { app, enter, get } = await openHotel()
+  app.db.run("UPDATE users SET position = 'Secret', email = 'secret@hotel.example'")
+  app.db.run("UPDATE memberships SET states = 'external,noMembers' WHERE userID = 2")
+  app.db.run('INSERT INTO absences (userID, startTime, endTime) VALUES (1, 0, 9e9)')
+  const ben = enter(2)
+  const answers = await Promise.all(
+    [...lists, 'user/absence'].map(async list => (await get(`/${list}.json`, ben)).json()),
+  )
+  expect(answers.map(answer => Object.values(answer)[1])).toMatchObject([
+    [{ ID: 1 }],
+    { 2: { name: 'Ben Bo' } },
+    { 3: { name: 'Kitchen' } },
+    { 1: [{ userID: 2 }] },
+    { 3: [2] },
+    {},
+  ])
+  expect(JSON.stringify(answers)).not.toMatch(/Ann|"userID":1|:\[1\]/)
+  const { user } = (await get('/user/1.json', ben)).json()
+  expect(user.name).toBe('Ann Lee')
+  expect(JSON.stringify(user)).not.toMatch(/secret/i)
+  expect(Object.keys((await get('/user.json', enter(4))).json().users)).toEqual(['1', '2', '4'])
+})
+
 test('whoever is no longer active in a quorl is out', async () => {
   const { app, enter, get, post } = await openHotel()
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")

@@ -14,16 +14,32 @@ import { sessionOf } from '../core/access.ts'
 import { known, type Database } from '../core/database.ts'
 import { directoryQuorls, type VisibleQuorls } from '../core/directory.ts'
 import { userColumns } from '../core/people.ts'
+import { letInto } from '../core/rights.ts'
+import type { Session } from '../core/sessions.ts'
 
 type QuorlRow = Omit<QuorlEntry, 'products' | 'tmTools' | 'timezone'> &
   Record<'products' | 'tmTools' | 'timezone' | 'options', string>
+
+interface Reader extends VisibleQuorls {
+  /** Where she looks through the members. In the other quorls she finds only herself. */
+  withMembers: number[]
+  /** 0 for all who look through them everywhere: they share one answer. */
+  userID: number
+}
+
+const isShown = '(quorlID IN (SELECT value FROM json_each(?2)) OR userID = ?3)'
+const readerValues = ({ open, withMembers, userID }: Reader) =>
+  [JSON.stringify(open), JSON.stringify(withMembers), userID] as const
 
 /** The five lists that the app builds its directory from. */
 const lists = {
   'quorl.json': (db: Database, { open, locked }: VisibleQuorls): QuorlList => {
     const mine = [...open, ...Object.keys(locked).map(Number)]
+    // Colleagues have their homes, and administrators send people, all over the chain.
     const names = db.all<{ ID: number; name: string }>(
-      'SELECT ID, name FROM quorls WHERE ID IN (SELECT value FROM json_each(?))',
+      `SELECT ID, name FROM quorls
+       WHERE ID IN (SELECT value FROM json_each(?1))
+         OR chain IN (SELECT chain FROM quorls WHERE ID IN (SELECT value FROM json_each(?1)))`,
       JSON.stringify(mine),
     )
     const quorls = db.all<QuorlRow>(
@@ -48,11 +64,12 @@ const lists = {
     }
   },
 
-  'user.json': (db: Database, { open }: VisibleQuorls): UserList => {
+  'user.json': (db: Database, reader: Reader): UserList => {
     const users = db.all<UserEntry>(
       `SELECT ${userColumns} FROM users
-       WHERE ID IN (SELECT userID FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)))`,
-      JSON.stringify(open),
+       WHERE ID IN (
+         SELECT userID FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isShown})`,
+      ...readerValues(reader),
     )
     return { success: true, users: Object.fromEntries(users.map(user => [user.ID, known(user)])) }
   },
@@ -68,22 +85,22 @@ const lists = {
     }
   },
 
-  'quorl2user.json': (db: Database, { open }: VisibleQuorls): MembershipList => {
+  'quorl2user.json': (db: Database, reader: Reader): MembershipList => {
     const rows = db.all<MembershipRow & { quorlID: number }>(
       `SELECT quorlID, userID, isActivated, managedBy, states
-       FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?))`,
-      JSON.stringify(open),
+       FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isShown}`,
+      ...readerValues(reader),
     )
     const quorl2user: Record<string, MembershipRow[]> = {}
     for (const { quorlID, ...row } of rows) (quorl2user[quorlID] ??= []).push(row)
     return { success: true, quorl2user }
   },
 
-  'group2user.json': (db: Database, { open }: VisibleQuorls): GroupMembers => {
+  'group2user.json': (db: Database, reader: Reader): GroupMembers => {
     const rows = db.all<{ groupID: number; userID: number }>(
       `SELECT groupID, userID FROM groupMembers JOIN groups ON groups.ID = groupID
-       WHERE quorlID IN (SELECT value FROM json_each(?))`,
-      JSON.stringify(open),
+       WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isShown}`,
+      ...readerValues(reader),
     )
     const group2user: Record<string, number[]> = {}
     const user2group: Record<string, number[]> = {}
@@ -103,11 +120,17 @@ function timezoneOffset(timeZone: string, date: string): number {
   return hours ? (sign === '+' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) : 0
 }
 
+function readerOf(db: Database, session: Session): Reader {
+  const visible = directoryQuorls(db, session)
+  const withMembers = letInto(db, session.userID, visible.open, 'noMembers')
+  return { ...visible, withMembers, userID: withMembers.length < visible.open.length ? session.userID : 0 }
+}
+
 export function directory(app: FastifyInstance) {
   for (const [path, build] of Object.entries(lists)) {
     app.get(`/${path}`, { config: { staysOpen: true } }, (request, reply) => {
-      const visible = directoryQuorls(app.db, sessionOf(request))
-      return app.readyAnswers.send(request, reply, `${path} ${JSON.stringify(visible)}`, () => build(app.db, visible))
+      const reader = readerOf(app.db, sessionOf(request))
+      return app.readyAnswers.send(request, reply, `${path} ${JSON.stringify(reader)}`, () => build(app.db, reader))
     })
   }
 }

@@ -12,7 +12,7 @@ const rank = (db: Database, userID: number, quorlID: number): number =>
 export const ranksBelow = (db: Database, userID: number, otherID: number, quorlID: number): boolean =>
   rank(db, userID, quorlID) < rank(db, otherID, quorlID)
 
-const homeOf = (db: Database, userID: number) =>
+export const homeOf = (db: Database, userID: number) =>
   db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)?.homequorlID
 
 /** People change what is theirs; others need the right to do so in the person's home quorl. Gives the person's id. */
@@ -30,8 +30,8 @@ export function requireEditing(request: FastifyRequest, person: Id): number {
 }
 
 /**
- * Whether the person only works here and has her home elsewhere, where the asker may not edit her: then her profile can
- * be opened, but only her groups and locks in this quorl change.
+ * Whether the person only works here and has her home elsewhere, where the asker may not edit her: then the
+ * administrators here can open her profile, but only her groups and locks in this quorl change.
  */
 export function isGuestHere(request: FastifyRequest, person: Id): boolean {
   const { db } = request.server
@@ -43,7 +43,7 @@ export function isGuestHere(request: FastifyRequest, person: Id): boolean {
     home !== undefined &&
     home !== quorlID &&
     isMember(db, Number(person), quorlID) &&
-    hasRight(db, ownID, quorlID, 'profile', 'edit') &&
+    isAdmin(db, ownID, quorlID) &&
     !hasRight(db, ownID, home, 'profile', 'edit')
   if (isGuest) requireQuorl(request, quorlID)
   return isGuest

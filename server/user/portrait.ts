@@ -21,6 +21,7 @@ const portraitPool = (request: FastifyRequest, person: Id | null | undefined): n
 export const portrait = (app: FastifyInstance) =>
   uploadRoutes(app, 'user/image', {
     staysOpen: true,
+    onlyPictures: true,
     firstPool: (request, { userID }) => portraitPool(request, userID),
   })
 

@@ -72,6 +72,27 @@ test('people change their own profile, and are told what is wrong with it', asyn
   expect((await save(ben, { position: 'Chef' }, 1)).error).toMatch(/right/)
 })
 
+test.for([
+  [{ position: 'Chef' }, false],
+  [{ email: 'ben@hotel.example' }, false],
+  [{ showUserImage: { 1: true } }, false],
+  [{ ticket: 'x' }, false],
+  [{ language: '', startingPage: 'news', autoLogout: '30', absenceStart: '', absenceEnd: '' }, true],
+] as const)('without the right to edit oneself: %j is allowed: %s', async ([changes, isAllowed]) => {
+  const { app, post, ben } = await openForms()
+  app.db.run("DELETE FROM rights WHERE action = 'editSelf'")
+  const answer = await post('/user/changeUserSettings', { userID: 2, ...changes }, ben)
+  expect(answer.statusCode).toBe(isAllowed ? 200 : 403)
+})
+
+test('what two people change in one profile stays', async () => {
+  const { get, post, ann, ben } = await openForms()
+  await post('/user/changeUserSettings', { userID: 2, surName: 'Bow' }, ann)
+  await post('/user/changeUserSettings', { userID: 2, telefon: '7' }, ben)
+  const { user } = (await get('/user/settings.json?userID=2', ben)).json()
+  expect(user).toMatchObject({ name: 'Ben Bow', givenName: 'Ben', telefon: '7' })
+})
+
 test('administrators give groups, locks and connected quorls; nobody gives them to herself', async () => {
   const { app, get, ann, ben, save } = await openForms()
   app.db.run("UPDATE quorls SET chain = 'coast'")
@@ -96,6 +117,11 @@ test('administrators give groups, locks and connected quorls; nobody gives them 
   ])
   await save(ann, { connect: { 2: { groups: [], addedGroups: [], removedGroups: [7] } } })
   expect((await places())[1]).toMatchObject([{}, { quorlID: 2, isActivated: '0' }])
+
+  // Cem has his home in Park, and only helps out here.
+  app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, 3)')
+  await save(ann, { connect }, 3)
+  expect((await get('/group2user.json', ann)).json().user2group[3]).not.toContain(7)
 })
 
 test('the right to edit profiles reaches neither administrators nor, beyond their groups, guests', async () => {
@@ -137,6 +163,8 @@ test('a registered person gets her login by mail, and signs in into her first st
   ])
   const { userID, login } = (await post('/user/register', person, ann)).json()
   expect(login).toBe('ann lee')
+  // The answer got lost.
+  expect((await post('/user/register', person, ann)).json()).toMatchObject({ userID, login })
   const session = await post('/user/json-login', { username: 'Ann Lee', password: 'first password' })
   expect(session.json()).toMatchObject({ info: 'acceptionRequired', user: { ID: userID, homequorlID: 1 } })
   expect((await post('/user/register', person, ann)).json().login).toBe('ann lee 2')
@@ -165,16 +193,17 @@ test('an uploaded picture becomes the portrait, without what the phone wrote int
   expect((await get(`/${user.image}`)).rawPayload.includes('Secret place')).toBe(false)
 
   const again = (await post('/user/image/getTicket', { userID: 2 }, ben)).json().ticket
+  expect((await upload(hotel, ben, again, Buffer.from('%PDF-1.4'), 'me.pdf')).json().error).toMatch(/picture/)
   await post('/user/image/remove', { ticket: again, index: imageInfos.index }, ben)
   await save(ben, { ticket: again })
   expect((await get('/user/settings.json?userID=2', ben)).json().user.hasImage).toBe(false)
 })
 
-async function upload({ app }: Hotel, who: object, ticket: string, content: Buffer) {
+async function upload({ app }: Hotel, who: object, ticket: string, content: Buffer, name = 'me.jpg') {
   const data = new FormData()
-  data.append('file', new Blob([new Uint8Array(content)]), 'me.jpg')
+  data.append('file', new Blob([new Uint8Array(content)]), name)
   data.append('ticket', ticket)
   const body = new Response(data)
   const headers = { ...who, 'content-type': body.headers.get('content-type')! }
-  await app.inject({ method: 'POST', url: '/user/image/add', headers, payload: Buffer.from(await body.arrayBuffer()) })
+  return app.inject({ method: 'POST', url: '/user/image/add', headers, payload: Buffer.from(await body.arrayBuffer()) })
 }

@@ -62,10 +62,9 @@ const toSeconds = (days: number | null | undefined) => (days ? days * day : days
 function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
   const { givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber } = request
   const { language, email, startingPage } = request
-  const fields: { [field in keyof Fields]: Fields[field] | undefined } = {
+  const fields: { [field in Exclude<keyof Fields, 'name'>]: Fields[field] | undefined } = {
     givenName: givenName?.trim(),
     surName: surName?.trim(),
-    name: givenName === undefined || surName === undefined ? undefined : `${givenName.trim()} ${surName.trim()}`,
     gender,
     chosenGender,
     position,
@@ -94,8 +93,8 @@ export function profileFaults(request: Partial<ProfileRequest>): string[] {
   return faults.filter(([isWrong]) => isWrong).map(([, words]) => words)
 }
 
-/** Writes what the request holds, except for these fields. Tells whether anything is different now. */
-export function saveFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[]): boolean {
+/** A person as she is, and as she would be after the request. */
+function compareFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[] = []) {
   const before = db.get<Fields>(
     `SELECT name, givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber, language,
        birthDate, startDate, email, startingPage
@@ -104,7 +103,19 @@ export function saveFields(db: Database, userID: number, request: Partial<Profil
   )!
   const changes = Object.entries(readFields(request)).filter(([field]) => !except.includes(field))
   const after = { ...before, ...(Object.fromEntries(changes) as Partial<Fields>) }
-  if (JSON.stringify(after) === JSON.stringify(before)) return false
+  if (after.givenName !== before.givenName || after.surName !== before.surName) {
+    after.name = `${after.givenName} ${after.surName}`
+  }
+  return { after, isChanged: JSON.stringify(after) !== JSON.stringify(before) }
+}
+
+export const hasFields = (db: Database, userID: number, request: Partial<ProfileRequest>): boolean =>
+  !compareFields(db, userID, request).isChanged
+
+/** Writes what the request holds, except for these fields. Tells whether anything is different now. */
+export function saveFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[]): boolean {
+  const { after, isChanged } = compareFields(db, userID, request, except)
+  if (!isChanged) return false
   db.run(
     `UPDATE users SET name = ?, givenName = ?, surName = ?, gender = ?, chosenGender = ?, position = ?, department = ?,
        telefon = ?, personnelNumber = ?, language = ?, birthDate = ?, startDate = ?, email = ?, startingPage = ?

@@ -6,18 +6,18 @@ import { quorlOf, sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { personChanged } from '../core/directory.ts'
 import { policiesOf } from '../core/passwordPolicy.ts'
-import { hashPassword, setPassword } from '../core/passwords.ts'
+import { hashPassword, passwordMatches, setPassword } from '../core/passwords.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
 import { isAdmin } from '../core/rights.ts'
 import { record, text } from '../core/schemas.ts'
 import { freeLogin } from '../core/signIn.ts'
 import { textsFor, type Texts } from '../core/texts.ts'
-import { unixNow } from '../core/time.ts'
+import { minute, unixNow } from '../core/time.ts'
 import { saveOptions } from './changeProfile.ts'
 import { connect, setExternal, setGroups, showImages } from './places.ts'
 import { drawPortrait } from './portrait.ts'
-import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
+import { hasFields, profileFaults, profileSchema, saveFields } from './profileFields.ts'
 
 const { givenName, surName, gender, ...possible } = profileSchema
 const registration = record({ givenName, surName, gender, pwd1: text(200), pwd2: text(200) }, possible)
@@ -39,8 +39,9 @@ export function register(app: FastifyInstance) {
 
       const hash = await hashPassword(body.pwd1)
       const savePortrait = await drawPortrait(request, body.ticket)
+      const twin = await sentBefore(db, quorlID, adminID, body)
       const { userID, login } = db.transaction(() => {
-        const person = addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
+        const person = twin ?? addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
         setPassword(db, person.userID, hash)
         db.run('UPDATE users SET isNew = 1, needsPassword = 1 WHERE ID = ?', person.userID)
         saveFields(db, person.userID, body, [])
@@ -53,9 +54,11 @@ export function register(app: FastifyInstance) {
         personChanged(app, person.userID)
         return person
       })
-      await welcome(app, userID, login, body).catch(error =>
-        request.log.error({ err: error }, 'A mail could not be sent'),
-      )
+      if (!twin) {
+        await welcome(app, userID, login, body).catch(error =>
+          request.log.error({ err: error }, 'A mail could not be sent'),
+        )
+      }
       return { success: true, userID, login }
     },
   )
@@ -75,6 +78,23 @@ function registrationFaults(db: Database, quorlID: number, request: RegisterRequ
     ...passwordPolicy.faults(policy, request.pwd1, texts),
     ...(request.pwd1 === request.pwd2 ? [] : ['The passwords do not match.']),
   ]
+}
+
+/**
+ * The answer to the first attempt got lost, and the form has sent the same person once more. Two people can have the
+ * same name, but hardly the same first password.
+ */
+async function sentBefore(db: Database, quorlID: number, managerID: number, request: RegisterRequest) {
+  const people = db.all<{ userID: number; login: string; password: string }>(
+    `SELECT users.ID AS userID, login, password FROM users JOIN memberships ON userID = users.ID AND quorlID = homequorlID
+     WHERE homequorlID = ? AND managedBy = ? AND isNew = 1 AND lastLogin IS NULL AND passwordTime > ?`,
+    quorlID,
+    String(managerID),
+    unixNow() - 10 * minute,
+  )
+  for (const person of people.filter(({ userID }) => hasFields(db, userID, request))) {
+    if (await passwordMatches(request.pwd1, person.password)) return person
+  }
 }
 
 function addPerson(db: Database, quorlID: number, managerID: number, name: string) {

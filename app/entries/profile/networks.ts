@@ -39,14 +39,15 @@ export const connectedNow = (networks: Network[], groupIDs: Id[]): Connected =>
 
 const idsOf = (items: TagInputItem[] = []) => items.flatMap(({ ID }) => ID ?? [])
 
-/** What the save tells of each network; a new person has lost nothing. */
+/** What the save tells of each network in which something changes; a new person has lost nothing. */
 export function connectRequest(before: Connected, now: Connected, isNew: boolean): Record<string, ConnectedGroups> {
   const missingIn = (ids: Id[], others: Id[]) => ids.filter(id => !others.some(other => sameId(id, other)))
   return Object.fromEntries(
-    Object.entries(now).map(([quorlID, items]) => {
+    Object.entries(now).flatMap(([quorlID, items]) => {
       const [former, groups] = [idsOf(before[quorlID]), idsOf(items)]
-      const removedGroups = isNew ? undefined : missingIn(former, groups)
-      return [quorlID, { groups, addedGroups: missingIn(groups, former), removedGroups }]
+      const [addedGroups, removedGroups] = [missingIn(groups, former), missingIn(former, groups)]
+      if (!addedGroups.length && !removedGroups.length) return []
+      return [[quorlID, { groups, addedGroups, removedGroups: isNew ? undefined : removedGroups }]]
     }),
   )
 }

@@ -42,25 +42,35 @@ const lift: ProfileAnswer = {
   startingPage: '',
 }
 
-test('a profile comes back as it was, without an absence that is over', () => {
-  const values = { ...emptyProfile(), ...fromServer(lift, '1') }
-  expect(values).toMatchObject({ absenceEnd: null, chosenGender: 'male', showImage: ['1'] })
-  const context: SaveContext = { scope: 'all', userID: 6, places: ['1'], isEmailHidden: true, isAdmin: true }
-  expect(changeRequest(values, context)).toMatchObject({
-    birthDate: '01.07.1980',
-    startDate: '',
-    absenceStart: '',
-    absenceEnd: '',
-    autoLogout: '30',
-    isExternal: ['noNews', 'noTasks'],
-    showUserImage: { 1: true },
-    email: 'N/A',
-    startingPage: null,
+test('only what was touched is sent, and no absence that is over comes back', () => {
+  const before = { ...emptyProfile(), ...fromServer(lift, '1') }
+  expect(before).toMatchObject({
+    absenceEnd: null,
+    chosenGender: 'male',
+    showImage: ['1'],
+    locks: ['noNews', 'noTasks'],
   })
+  const context: SaveContext = { scope: 'all', userID: 6, places: ['1'], isEmailHidden: true, isAdmin: true }
+  expect(changeRequest(before, before, context)).toEqual({ userID: 6 })
+
+  const now = { ...before, position: 'Chief', locks: ['noNews'], locale: 'de', absenceStart: today, absenceEnd: today }
+  const sent = (changes: Partial<SaveContext>) => Object.keys(changeRequest(now, before, { ...context, ...changes }))
+  const absence = ['absenceStart', 'absenceEnd']
+  expect(sent({})).toEqual(expect.arrayContaining(['position', 'isExternal', 'language', ...absence]))
+  expect(changeRequest({ ...before, absenceEnd: today }, before, context)).toMatchObject({ absenceStart: '' })
   // The others keep what they must not change.
-  expect(changeRequest(values, { ...context, isAdmin: false })).not.toHaveProperty('isExternal')
-  expect(Object.keys(changeRequest(values, { ...context, scope: 'app' }))).not.toContain('givenName')
-  expect(Object.keys(changeRequest(values, { ...context, scope: 'place' }))).not.toContain('language')
+  expect(sent({ isAdmin: false })).not.toContain('isExternal')
+  expect(sent({ scope: 'app' })).not.toContain('position')
+  expect(sent({ scope: 'place' })).not.toContain('language')
+})
+
+test.each(['Pacific/Auckland', 'America/Los_Angeles'])('an absence in %s keeps its days on any device', timezone => {
+  const noon = new Date()
+  noon.setHours(12, 0, 0, 0)
+  const there = new Date(noon.toLocaleString('en-US', { timeZone: timezone }))
+  const startTime = noon.getTime() / 1000
+  const { absenceStart } = fromServer({ ...lift, absence: { startTime, endTime: startTime + 2 * day } }, '1', timezone)
+  expect(new Date(absenceStart! * 1000).toDateString()).toBe(there.toDateString())
 })
 
 const group = (ID: number, tags: string[], isPublic: GroupEntry['isPublic'] = 1): GroupEntry => ({

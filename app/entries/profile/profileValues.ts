@@ -1,4 +1,5 @@
 import type { ProfileScope } from '@/account/editableProfile.ts'
+import { sameDayHere } from '@/core/dates.ts'
 import { getDateText, getToday, toSeconds } from '@/core/dateTexts.ts'
 import type { TagInputItem } from '@/core/recipients.ts'
 import type { ChangeUserSettingsRequest, ProfileAnswer, ProfileRequest } from '@api/account.ts'
@@ -48,11 +49,18 @@ const isShown = ({ states }: { states: string }) => states.split(',').includes('
 export const activePlaces = ({ user2quorls }: ProfileAnswer) =>
   user2quorls.filter(({ isActivated }) => ['1', '4'].includes(isActivated))
 
-/** What the server knows of the person. `quorlID` is where the form is open. */
-export function fromServer(answer: ProfileAnswer, quorlID: Id): Omit<ProfileValues, 'groups' | 'connected' | 'locale'> {
+/** What the server knows of the person. `quorlID` is where the form is open, `timezone` where she is absent. */
+export function fromServer(
+  answer: ProfileAnswer,
+  quorlID: Id,
+  timezone?: string,
+): Omit<ProfileValues, 'groups' | 'connected' | 'locale'> {
   const { user: profile, absence, autoLogout, hideEmail, forceDateForTimeago, startingPage } = answer
   const states = answer.user2quorls.find(place => String(place.quorlID) === String(quorlID))?.states.split(',') ?? []
-  const isOver = !absence || absence.endTime < toSeconds(getToday())
+  const [absenceStart, absenceEnd] = absence
+    ? [absence.startTime, absence.endTime].map(time => sameDayHere(time, timezone))
+    : [null, null]
+  const isOver = !absenceEnd || absenceEnd < toSeconds(getToday())
   const gender = profile.gender === 'unknown' ? '' : profile.gender
   const { givenName, surName, position, department, telefon, personnelNumber, email } = profile
   return {
@@ -72,8 +80,8 @@ export function fromServer(answer: ProfileAnswer, quorlID: Id): Omit<ProfileValu
     startingPage: startingPage || null,
     birthDate: localDay(profile.birthDate),
     startDate: localDay(profile.startDate),
-    absenceStart: isOver ? null : absence.startTime,
-    absenceEnd: isOver ? null : absence.endTime,
+    absenceStart: isOver ? null : absenceStart!,
+    absenceEnd: isOver ? null : absenceEnd,
     isExternal: states.includes('external'),
     locks: states.filter(state => state.startsWith('no')),
     showImage: activePlaces(answer)
@@ -138,8 +146,8 @@ export function profileRequest(values: ProfileValues, context: SaveContext): Pro
   }
 }
 
-/** Only what the person who saves may change. */
-export function changeRequest(values: ProfileValues, context: SaveContext): ChangeUserSettingsRequest {
+/** What the person who saves may change. */
+function ownRequest(values: ProfileValues, context: SaveContext): ChangeUserSettingsRequest {
   const userID = context.userID!
   if (context.scope === 'place') return { userID, ...placesOf(values, context) }
   return {
@@ -148,5 +156,27 @@ export function changeRequest(values: ProfileValues, context: SaveContext): Chan
     absenceStart: dayText(values.absenceStart),
     absenceEnd: dayText(values.absenceEnd),
     autoLogout: values.autoLogout,
+  }
+}
+
+/** Only what was touched since the form was opened: somebody else may have changed the rest meanwhile. */
+export function changeRequest(
+  values: ProfileValues,
+  before: ProfileValues,
+  context: SaveContext,
+): ChangeUserSettingsRequest {
+  const { userID, ticket, connect, ...now } = ownRequest(values, context)
+  const former = new Map<string, unknown>(Object.entries(ownRequest(before, context)))
+  const touched = Object.entries(now).filter(
+    ([name, value]) => JSON.stringify(value) !== JSON.stringify(former.get(name)),
+  )
+  const { absenceStart, absenceEnd } = now
+  return {
+    userID,
+    ...Object.fromEntries(touched),
+    // One end says nothing without the other.
+    ...(touched.some(([name]) => name.startsWith('absence')) && { absenceStart, absenceEnd }),
+    ticket,
+    connect,
   }
 }

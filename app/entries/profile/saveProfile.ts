@@ -6,8 +6,8 @@ import { user } from '@/core/user.ts'
 import type { ChangeUserSettingsAnswer, RegisterAnswer, RegisterRequest } from '@api/account.ts'
 import { changeRequest, profileRequest, type ProfileValues, type SaveContext } from './profileValues.ts'
 
-export function saveProfile(values: ProfileValues, context: SaveContext) {
-  return ajax('user/changeUserSettings').post<ChangeUserSettingsAnswer>(changeRequest(values, context))
+export function saveProfile(values: ProfileValues, before: ProfileValues, context: SaveContext) {
+  return ajax('user/changeUserSettings').post<ChangeUserSettingsAnswer>(changeRequest(values, before, context))
 }
 
 export function registerPerson(values: ProfileValues, context: SaveContext) {

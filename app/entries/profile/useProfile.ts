@@ -42,7 +42,11 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
 
   const groupIDs = isNew ? [] : quorls.getUser2Groups(userID)
   const groups = Object.values(quorl.groups).filter(group => Number(group.isPublic) === 1)
-  const networks = networksOf(connections, groupIDs)
+  // Administrators send their own people to other networks; others they move only where they administrate, too.
+  const isFromHere = isNew || sameId(home.ID, quorl.ID)
+  const networks = networksOf(connections, groupIDs).filter(
+    ({ quorlID }) => isFromHere || user.getUserIsAdmin(user.get()!, quorlID),
+  )
   const connected = connectedNow(networks, groupIDs)
 
   const places = answer ? activePlaces(answer).map(place => place.quorlID) : [quorl.ID]
@@ -78,7 +82,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   }
   const initial: ProfileValues = {
     ...emptyProfile(),
-    ...(answer && fromServer(answer, quorl.ID)),
+    ...(answer && fromServer(answer, quorl.ID, home.timezone)),
     ...(isNew && {
       showImage: [String(quorl.ID)],
       hideEmail: hasValue(emailRule?.hideEmail),
@@ -89,5 +93,5 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
     connected,
   }
   const form = useForm(initial, values => profileFields(values, context))
-  return { form, context, scope, quorl, isAdmin, connected, isEmailHidden }
+  return { form, initial, context, scope, quorl, isAdmin, connected, isEmailHidden }
 }

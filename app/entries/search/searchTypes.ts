@@ -19,13 +19,15 @@ const names: Record<SearchArea, () => string> = {
 }
 const choiceOf = (area: SearchArea) => ({ value: String(areas[area].search), label: ucfirst(names[area]()) })
 
-/** What the search can be narrowed to: the person's modules, the tools of her quorl, and always the people. */
+/** What the search can be narrowed to: the person's modules, the tools of her quorl, and the people. */
 export function searchTypes() {
   const modules: (string | undefined)[] = user.getModules()
   const tools = Object.values(quorls.getTmTools(currentGlobals.value?.ID) ?? {})
   return [
     ...(Object.keys(names) as SearchArea[]).filter(area => modules.includes(areaInfo(area).module)).map(choiceOf),
-    ...tools.map(tool => ({ value: searchNumberOf(tool), label: tool.name })),
-    choiceOf('user'),
+    ...tools
+      .filter(tool => user.hasProduct(tool.productName))
+      .map(tool => ({ value: searchNumberOf(tool), label: tool.name })),
+    ...(user.isKeptOut(areas.user.lock) ? [] : [choiceOf('user')]),
   ]
 }

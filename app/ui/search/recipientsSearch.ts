@@ -1,8 +1,10 @@
 import { people } from '@/core/people.ts'
 import { quorls, type Directory, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/quorls.ts'
 import { itemKey, type ChosenEntry } from '@/core/recipients.ts'
+import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
+import { areas } from '@api/entryTypes.ts'
 import { otherSpellings } from '@api/words.ts'
 import { searchApi, type SearchApi } from './searchApi.ts'
 import { searchIndex, type Maker, type SearchEntry } from './searchIndex.ts'
@@ -78,7 +80,11 @@ function admitsGroup(group: GroupRecord, options: RecipientsOptions) {
     const count = group.userStatesCount[state]
     return count && count === group.userCount
   })
-  const isIn = options.groupsWithoutUsers || quorls.getGroup2Users(group.ID).length
+  // Whoever may not look through the members doesn't know who is in a group.
+  const isIn =
+    options.groupsWithoutUsers ||
+    quorls.getGroup2Users(group.ID).length ||
+    user.isKeptOut(areas.user.lock, group.quorlID)
   return !isKeptOut && Number(group.isPublic) === 1 && isIn && isNamed(options.restrictGroups, group.ID)
 }
 

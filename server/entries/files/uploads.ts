@@ -51,6 +51,8 @@ interface TicketRequest {
 interface UploadOptions {
   /** Open also to those who must do something else first. */
   staysOpen?: boolean
+  /** What can't be drawn is refused. */
+  onlyPictures?: boolean
   /** The files that a form begins with, where it isn't the pool that the request names. Refuses whoever may not have them. */
   firstPool?: (request: FastifyRequest, body: TicketRequest) => number
 }
@@ -74,7 +76,7 @@ export function uploads(app: FastifyInstance) {
 export function uploadRoutes(
   app: FastifyInstance,
   base: string,
-  { staysOpen = false, firstPool = readablePool }: UploadOptions = {},
+  { staysOpen = false, onlyPictures = false, firstPool = readablePool }: UploadOptions = {},
 ) {
   const { db, settings } = app
   const config = { staysOpen }
@@ -137,6 +139,8 @@ export function uploadRoutes(
       }
       if (!stored) throw new Refusal(400, 'No file came')
       title = cleanTitle(String(fields.fileName || title))
+      if (onlyPictures && stored.role !== 'image')
+        throw new Refusal(422, 'Please choose a picture, such as a JPEG or PNG')
       const { ticket } = own(request, String(fields.ticket))
       // The answer to the first attempt got lost on its way: the file is here already.
       const known = db.get<AttachmentRow>(

@@ -5,12 +5,14 @@ import type { Database } from '../../core/database.ts'
 import { localTime } from '../../core/localTime.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
+import { hashOf } from '../../core/secrets.ts'
+import { minute, unixNow } from '../../core/time.ts'
 import { doAction } from './acting.ts'
 import { writeFieldValues } from '../customFields.ts'
 import { listOfType, type TaskList } from '../kinds.ts'
 import { dispatchersOf, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
-import { findDay, optionsOf, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { findDay, optionsOf, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
 import { readWish, type Wish } from './saving.ts'
 import { dayIDOf } from './series.ts'
@@ -104,6 +106,18 @@ function requirePeople(db: Database, quorlID: number, { lock }: TaskList, { opti
   throw refuse('NO_VALID_USER_LEFT')
 }
 
+/** The answer to the first attempt got lost, and the same form came once more. What is done by now is asked for anew. */
+function sentBefore(db: Database, userID: number, form: string): DayRow | undefined {
+  const twin = db.get<{ eventID: number }>(
+    `SELECT eventID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
+     WHERE taskDays.createrID = ? AND isDone = 0 AND taskDays.createTime > ? AND options ->> 'form' = ? LIMIT 1`,
+    userID,
+    unixNow() - 10 * minute,
+    form,
+  )
+  return twin && readDays(db, [twin.eventID])[0]
+}
+
 /** A day of a series can't be moved onto another one. */
 function requireFreeDay(db: Database, day: DayRow, { deadline, title, rule }: Wish) {
   if (day.repeatType === 'noRepeat' || rule.firstDay === null) return
@@ -143,6 +157,9 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
           if (!rights.create) throw new Refusal(403, 'You may not create such entries')
           keepToRights(wish, rights, userID)
           requirePeople(db, quorlID, list, wish)
+          wish.options.form = hashOf(JSON.stringify(request.body))
+          const twin = sentBefore(db, userID, wish.options.form)
+          if (twin) return twin
           const made = createTask(db, quorlID, list, wish, author, writeFieldValues(db, quorlID, request.body))
           if (!wish.isTemplate && !silent) announce(made, userID, editOptions.sendCreateNotification !== false)
           return made

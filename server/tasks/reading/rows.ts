@@ -26,6 +26,8 @@ export interface TaskOptions {
   /** "no" or minutes. */
   escalationTime?: number | string
   templateID?: number
+  /** The hash of the form that made the entry. */
+  form?: string
   /** What a tool's own fields hold, by name. */
   additionalFields?: Record<string, unknown>
 }
