@@ -53,32 +53,40 @@ await language.updateCurrentLanguage()
 ajax.interceptors.push(interceptLoggedOut)
 
 // The quorl's colour, and its words and settings again in every new language.
+document.querySelector('link[rel=icon]')?.setAttribute('href', editionLogo)
 watch(currentGlobals, globals => setQuorlColorCss(globals?.color), { immediate: true })
 events.on('loginComplete', () => setQuorlCss(user.get()!.ID))
-document.querySelector('link[rel=icon]')?.setAttribute('href', editionLogo)
+watch(currentGlobals, () => user.get() && language.followSession(user.get()!))
 // Whoever is signed in sees those of her own, from the first picture on.
 ajax.setSI(user.getSettings().sessionID ?? null)
-void quorlGlobals()
-events.once('loginComplete', () => {
-  events.on('language_changed', () => void quorlGlobals().then(holder => holder.refresh()))
-})
+void quorlGlobals.refresh()
+events.on('authComplete', quorlGlobals.ready)
+events.once('loginComplete', () => events.on('language_changed', () => void quorlGlobals.refresh()))
 
 // The session: other tabs, changed data, the daily report.
 keepSession()
 events.on('userChanged', askAboutOtherUser)
 events.on('quorlsLocked', showLockedQuorls)
 events.on('loginComplete', () => void whenIdle(keepForOffline))
+// What tells of a lost connection has to be here before it is lost, also where the browser keeps nothing.
+events.on('authComplete', () => void whenIdle(() => import('@/ui/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))
 followNotifications()
 followMemorized()
 // Answers that were given without a connection go out, whatever screen is open.
 void loginProcess.then(() =>
-  whenIdle(async () => (await import('@/tasks/checklists/answerQueue.ts')).answerQueue.start()),
+  whenIdle(async () => {
+    const { answerQueue } = await import('@/tasks/checklists/answerQueue.ts')
+    const { askBeforeLogout } = await import('@/tasks/checklists/askBeforeLogout.ts')
+    answerQueue.start()
+    askBeforeLogout()
+  }),
 )
 
 // Devices that go from hand to hand: the end of a forgotten session, and the lock.
 watchAutoLogout()
 events.on('sessionRestored', pinCheck.runRestored)
+events.on('loginComplete', () => void whenIdle(pinCheck.prepare))
 resumes(pinCheck.run)
 
 // Forms that the server describes hold texts with markup, too.

@@ -49,6 +49,8 @@ test('a first day: one step after the other, and then never again', async ({ pag
     await page.getByLabel('New pin code', { exact: true }).fill('4711')
     await page.getByLabel('Repeat the new pin code').fill('4711')
   })
+  await expect(page.getByRole('heading', { name: 'E-mail' })).toBeVisible()
+  await page.reload()
   await step(page, 'E-mail')
   await step(page, 'A password of your own', async () => {
     await page.getByLabel('Old password').fill('something else')
@@ -73,8 +75,20 @@ test('a new privacy policy can wait, and is confirmed once', async ({ page, hote
   await enter(page, 'returner')
   await page.getByRole('button', { name: /^Later, until/ }).click()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  // What the server says of the session arrives after she has agreed, and knows nothing of it.
+  let agree = () => {}
+  const agreed = new Promise<void>(done => (agree = done))
+  await page.route('**/sessionInfo.json', async route => {
+    const response = await route.fetch()
+    await agreed
+    await route.fulfill({ response })
+  })
+  hotel.sql('UPDATE quorls SET privacyTime = privacyTime - 30 * 86400')
   await page.reload()
   await press(page, 'I agree')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  agree()
+  await page.unrouteAll({ behavior: 'wait' })
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   const asked = page.waitForRequest(/sessionInfo/)
   await page.reload()
@@ -105,6 +119,33 @@ test('the lock shows nothing of the app until the PIN is right', async ({ page, 
   await expect(page.getByText('Input pin to unlock')).toBeVisible()
   await page.keyboard.type('2580')
   await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
+})
+
+test.describe('where the browser keeps nothing', () => {
+  test.use({ serviceWorkers: 'block' })
+
+  test('a dialog that can not be loaded ends, and the lock is there without a network', async ({
+    page,
+    context,
+    hotel,
+    signIn,
+  }) => {
+    hotel.sql("UPDATE quorls SET globals = json_set(globals, '$.mobilePinExpiration', '0')")
+    await signIn('technician')
+    await page.goto('/#!/settings')
+    await page.getByRole('link', { name: 'Profile' }).click()
+    await page.route('**/ChangePasswordCtrl*', route => route.abort())
+    const told = page.waitForEvent('dialog')
+    await page.getByRole('button', { name: 'Change password' }).click({ noWaitAfter: true })
+    await (await told).accept()
+    await page.unrouteAll()
+    await press(page, 'Change password')
+    await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+
+    await context.setOffline(true)
+    await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
+    await expect(page.getByRole('button', { name: 'Set up pin code' })).toBeVisible()
+  })
 })
 
 test('the own profile: a half-filled form is not left without a question, not even by the menu', async ({

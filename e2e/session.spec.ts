@@ -12,6 +12,7 @@ test('a wrong password says so and keeps the name; a reload keeps the session; a
   await page.getByLabel('Password', { exact: true }).fill('wrong')
   await page.keyboard.press('Enter')
   await expect(page.getByRole('alert')).toHaveText('Wrong name or password')
+  await expect(page.getByLabel('Password', { exact: true })).toBeFocused()
   await expect(page.getByLabel('Name', { exact: true })).toHaveValue('reception')
 
   await signIn('reception')
@@ -67,7 +68,11 @@ test('a session that the server ended leads back to the login screen and says wh
   await signIn('manager')
 })
 
-test('another person in a second tab: the first one says so', async ({ page, context, signIn }) => {
+test('another person in a second tab: the first one says so, and leaves her session alone', async ({
+  page,
+  context,
+  signIn,
+}) => {
   await signIn('reception')
   const second = await context.newPage()
   await second.goto('/')
@@ -77,9 +82,25 @@ test('another person in a second tab: the first one says so', async ({ page, con
   await signIn('housekeeping', second)
   const dialog = page.getByRole('dialog', { name: 'User change' })
   await expect(dialog).toContainText('logged in while this page from Front desk was still opened')
+  const refused = page.waitForResponse(response => response.status() === 400)
+  await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
+  await refused
+  await second.reload()
+  await expect(second.getByRole('heading', { name: 'Home' })).toBeVisible()
   await dialog.getByRole('button', { name: 'Ok' }).click()
   await page.getByRole('button', { name: 'Menu' }).click()
   await expect(page.getByRole('link', { name: 'Floor supervisor Seaview Hotel' })).toBeVisible()
+})
+
+test('after a login the app speaks the language of her own hotel', async ({ page, hotel }) => {
+  hotel.sql("UPDATE quorls SET privacyTime = 0, globals = '{}'")
+  await page.goto('/')
+  await page.getByLabel('Name', { exact: true }).fill('returner')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Start' })).toBeVisible()
+  await expect(page.getByText('Hotel am Park')).toBeVisible()
 })
 
 test('every text follows a change of the language, without a reload', async ({ page, signIn }) => {
@@ -108,6 +129,10 @@ test('single sign-on logs in through the identity provider, and a token from a l
   expect(logins).toEqual([])
 
   await page.keyboard.press('Enter')
+  await page.waitForURL(/identity/)
+  await page.goBack()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await expect(page.getByRole('alert')).toBeHidden()
   await page.waitForURL(/identity/)
   await page.getByLabel('Password').fill(password)
   await page.keyboard.press('Enter')

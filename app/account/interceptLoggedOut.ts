@@ -2,7 +2,7 @@ import type { FailedReply, Interceptor, Reply } from '@/core/ajax.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { events } from '@/core/events.ts'
 import { quorls } from '@/core/quorls.ts'
-import { currentUrl, router } from '@/core/router.ts'
+import { router } from '@/core/router.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
@@ -24,8 +24,6 @@ const isPoll = (failure: FailedReply) => failure.request.path.includes('notifica
 
 /** The open question about a locked network: one for all requests that are refused meanwhile. */
 let lock: Promise<boolean> | undefined
-/** Where the person was before the first required step led her away. */
-let interruptedAt: string | undefined
 
 /** Whether to try again. */
 async function askAboutLock(refusal: Refusal): Promise<boolean> {
@@ -64,12 +62,7 @@ async function waitForNetwork(failure: FailedReply, refusal: Refusal, resend: ()
 
 async function waitForStep(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
   dismissAllDialogs()
-  interruptedAt ??= currentUrl()
-  const taken = new Promise<void>(done => events.once('importantSettingsComplete', () => done()))
-  void router.push(refusal.reason === 'reconfirmPrivacy' ? '/reconfirmPrivacy' : '/importantSettings')
-  await taken
-  if (interruptedAt) void router.replace(interruptedAt)
-  interruptedAt = undefined
+  await user.interruptForStep(refusal.reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
   if (isPoll(failure)) throw failure
   return resend()
 }
@@ -90,8 +83,7 @@ export const interceptLoggedOut: Interceptor = {
     const refusal = (failure.data ?? {}) as Refusal
     const error = String(refusal.error ?? '')
     if (failure.status === 400 && error.startsWith('no user')) {
-      if (user.isLoggedIn()) user.endSession()
-      return undefined
+      return user.get() && user.endSession() ? resend() : undefined
     }
     if (failure.status === 403 && error.startsWith('IP not allowed')) {
       const isQuiet = router.currentRoute.value.path === '/home' || failure.request.path.includes('api/partner')

@@ -1,15 +1,28 @@
 import type { AppEvent, AppEvents } from '@/core/events.ts'
+import { router } from '@/core/router.ts'
 import { openDialog } from '@/ui/dialogs.ts'
-import { defineAsyncComponent } from 'vue'
+import type { QuorlLock } from '@api/directory.ts'
+import { defineAsyncComponent, shallowRef, watch } from 'vue'
 
 const LockedQuorlsModal = defineAsyncComponent(() => import('./LockedQuorlsModal.vue'))
 
-let shown = false
+/** What the server has last said, quorl by quorl. */
+export const locked = shallowRef<Record<string, QuorlLock>>({})
+
+/** The way to the first screen would close the dialog again. */
+function isDue(): boolean {
+  const { matched, meta } = router.currentRoute.value
+  const waits = Object.values(locked.value).some(state => state === 'no_request' || state === 'requested')
+  return waits && matched.length > 0 && !meta.open
+}
+
+const stop = watch(isDue, due => {
+  if (!due) return
+  stop()
+  openDialog(LockedQuorlsModal)
+})
 
 /** Tells once which quorls admit only approved devices, and lets the person ask for this one. */
 export function showLockedQuorls({ data }: AppEvent<AppEvents['quorlsLocked']>) {
-  const waiting = Object.values(data.locked).some(state => state === 'no_request' || state === 'requested')
-  if (shown || !waiting) return
-  shown = true
-  openDialog(LockedQuorlsModal, { locked: data.locked })
+  locked.value = data.locked
 }

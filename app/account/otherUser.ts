@@ -1,10 +1,14 @@
+import { events, type AppEvent, type AppEvents } from '@/core/events.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
-import type { AppEvent, AppEvents } from '@/core/events.ts'
+
+let isAsked = false
 
 /** Two people can't share one browser: this page says who came, and begins anew. */
 export async function askAboutOtherUser({ data }: AppEvent<AppEvents['userChanged']>) {
+  if (isAsked) return
+  isAsked = true
   const names = { '%user1': data.other.name, '%user2': user.get()?.name ?? '' }
   await confirmModal.tell({
     headline: lang.t('User change', 'user'),
@@ -15,5 +19,7 @@ export async function askAboutOtherUser({ data }: AppEvent<AppEvents['userChange
     ),
     bold: Object.values(names),
   })
+  // Nothing of it can be saved any more.
+  events.emit('logoutProcess')
   window.location.reload()
 }

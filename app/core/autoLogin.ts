@@ -18,18 +18,17 @@ async function check(): Promise<Check> {
 }
 
 async function follow(stored: SessionSettings, answer: Check) {
-  if (answer === 'ended') return user.endSession()
-  if (!answer?.user) return
+  if (answer === 'ended') return void user.endSession()
+  // Another tab may have signed in as somebody else meanwhile.
+  if (!answer?.user || !user.isKept()) return
   user.setAuth(stored.sessionID ?? '', answer.user, true, answer.xsrf_token)
   if (user.isLoggedIn()) user.set(answer.user)
   // The first screen is still on its way, and would take the place of any other.
   await router.isReady()
   if (user.checkIfOutDated(answer)) void router.replace(user.newVersionUrl(answer))
   else if (answer.info === 'acceptionRequired' || answer.info === 'reconfirmPrivacy') {
-    const before = router.currentRoute.value.fullPath
     events.emit('loginInterupt')
-    await user.takeRequiredStep(answer.info)
-    void router.replace(before)
+    await user.interruptForStep(answer.info)
   }
 }
 
@@ -47,24 +46,30 @@ async function restore(): Promise<boolean> {
   }
   events.emit('loginProgress', { set: 30 })
   user.setAuth(stored.sessionID ?? '', record, true, stored.xsrf_token)
-  user.startAt(record)
-  const checking = check()
+  // A late answer knows nothing of a step that other requests have asked for, and that is taken by now.
+  let isStepTaken = false
+  const stop = events.once('importantSettingsComplete', () => (isStepTaken = true))
+  const checking = check().finally(stop)
   const building = initSession(record)
   try {
     await building
     events.emit('sessionRestored')
-    void checking.then(answer => follow(stored, answer))
+    void checking.then(answer => isStepTaken || follow(stored, answer))
     return user.isLoggedIn()
   } catch (reason) {
     if ((await checking) === 'ended') user.endSession()
-    else events.emit('loginFailed', { reason: String(reason) })
+    else failure = String(reason)
+    events.emit('loginFailed', { reason: failure })
     return false
   }
 }
 
 let restoring: Promise<boolean> | undefined
+let failure: string | undefined
 
 export const autoLogin = {
   /** Restores the session of the last start, once for all who ask; tells whether there is one. */
   run: () => (restoring ??= restore()),
+  /** Why there is none, although the device keeps one. */
+  failure: () => failure,
 }

@@ -21,6 +21,7 @@ export interface AppEvents {
   sessionRestored: void
   /** Another tab of this browser signed in as someone else. */
   userChanged: { other: SessionUser }
+  /** Which quorls wait for this device to be admitted, as the server has just said. */
   quorlsLocked: { locked: Record<string, QuorlLock> }
   newUserLoaded: { userID: Id }
   language_changed: { id: string }

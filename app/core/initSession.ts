@@ -13,11 +13,13 @@ const paths = ['quorl.json', 'user.json', 'group.json', 'quorl2user.json', 'grou
 type Path = (typeof paths)[number]
 type Lists = QuorlList & UserList & GroupList & MembershipList & GroupMembers
 
-const failed = 'Loading data failed'
+const patience = 2000
+/** A text of section "user". */
+export const loadingFailed = 'Loading data failed'
 
 /**
- * Builds the session's directory from five lists and the quorl's settings. The first build takes whatever arrives first,
- * usually what the device has stored; when all six have answered again, a second one takes the fresh data.
+ * Builds the session's directory from five lists. The first build takes whatever arrives first, usually what the device
+ * has stored; when all five have answered again, a second one takes the fresh data.
  * Nothing may wait for that second one: on a device without stored lists it never comes.
  */
 export function initSession(record: SessionUser): UpdatePromise<{ isCache: boolean }> {
@@ -25,13 +27,15 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
   const answers: Partial<Record<Path, Answer>> = {}
   const first = new Set<string>()
   const later = new Set<string>()
+  // In the words, colour and language of her own quorl from the first picture on; the app follows later ones, too.
+  const settings = Promise.race([quorlGlobals.ready(), new Promise(late => setTimeout(late, patience))])
+  /** What the device has stored of them may be settled by now. */
+  const hasStoredLocks = Boolean(ajax('quorl.json').getStored())
   let changed = false
-  let buildFromLater = false
+  let hasFailed = false
 
   function build(isCache: boolean) {
     events.emit('loginProgress', { set: 99 })
-    if (buildFromLater) return
-    buildFromLater = !isCache
     if (isCache || changed) {
       const lists = Object.assign({}, ...Object.values(answers)) as Lists
       quorls.setNames(lists.names)
@@ -40,43 +44,41 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
       quorls.setUser2Groups(lists.user2group)
     }
     // Who is signed in already may have changed her profile since this build was begun.
-    if (!user.isLoggedIn()) user.set(record)
-    language.resetLanguage()
-    language.initLanguage(user.get()!)
+    if (!user.isLoggedIn()) {
+      user.set(record)
+      user.startAt(record)
+    }
+    language.followSession(user.get()!)
     events.emit('loginProgress', { set: 100 })
     events.emit('loginComplete', { isCache })
     built.resolve({ isCache })
   }
 
-  function mark(slots: Set<string>, name: string) {
-    slots.add(name)
-    if (slots.size === paths.length + 1) build(slots === first)
+  function fail() {
+    hasFailed = true
+    events.emit('loginFailed', { reason: loadingFailed })
+    built.reject(loadingFailed)
   }
 
   function take(path: Path, answer: Answer, isLater: boolean) {
-    if (!answer?.success) return built.reject(failed)
+    if (hasFailed) return
+    if (!answer?.success) return fail()
     if (answer !== answers[path]) changed = isLater
     answers[path] = answer
     if (!isLater) events.emit('loginProgress', { add: 10 })
-    const locked = (answer as QuorlList).lockedQuorls
-    if (locked && Object.keys(locked).length) events.emit('quorlsLocked', { locked })
-    mark(isLater ? later : first, path)
+    const { lockedQuorls: locked } = answer as QuorlList
+    if (locked && (isLater || !hasStoredLocks)) events.emit('quorlsLocked', { locked })
+    const slots = isLater ? later : first
+    slots.add(path)
+    if (slots.size === paths.length) void settings.then(() => build(!isLater))
   }
-
-  const globals = quorlGlobals()
-  globals.update(() => mark(later, 'globals'), false)
-  if (globals.isResolved) void globals.then(holder => holder.refresh()).catch(() => undefined)
-  void globals.then(() => mark(first, 'globals'))
 
   for (const path of paths) {
     ajax(path)
       .getc<Answer>()
       .update(answer => take(path, answer, true), false)
       .mistake(() => undefined, false)
-      .then(
-        answer => take(path, answer, false),
-        () => built.reject(failed),
-      )
+      .then(answer => take(path, answer, false), fail)
   }
   return built.promise
 }

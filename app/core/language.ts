@@ -51,6 +51,11 @@ export const language = {
     language.addLanguage(quorlLanguage(user.homequorlID), 'quorl', 10)
     language.addLanguage(user.language, 'user', 20)
   },
+  /** Chooses anew for whoever is signed in, from what is known of her and of her quorl by now. */
+  followSession(user: Pick<SessionUser, 'homequorlID' | 'language'>) {
+    language.resetLanguage()
+    language.initLanguage(user)
+  },
   async updateCurrentLanguage() {
     const known = candidates.filter(one => catalogLoader.knows(one.l))
     const best = known.reduce<LanguageCandidate | undefined>((a, b) => (a && a.p >= b.p ? a : b), undefined)

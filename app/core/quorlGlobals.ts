@@ -1,52 +1,50 @@
 import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '@api/directory.ts'
 import { shallowRef, type ShallowRef } from 'vue'
 import { ajax } from './ajax.ts'
-import { DeferredWithUpdate, type UpdatePromise } from './DeferredWithUpdate.ts'
 import { loginStore } from './loginStore.ts'
 
-export interface GlobalsHolder {
-  quorl?: QuorlGlobalsRecord
-  /** Reads the settings again from the server. */
-  refresh(): Promise<void>
-}
+const shown = (quorl: QuorlGlobalsRecord): QuorlGlobalsRecord => ({
+  ...quorl,
+  image: quorl.image && `${quorl.image}?&v=${quorl.lastChange ?? ''}`,
+})
 
-const current = shallowRef(loginStore.getItem<QuorlGlobalsRecord>('quorl') ?? undefined)
+const stored = loginStore.getItem<QuorlGlobalsRecord>('quorl')
+const current = shallowRef(stored ? shown(stored) : undefined)
 
 /** The settings of the quorl that the app runs for: its words, colour, language and date format. */
 export const currentGlobals: Readonly<ShallowRef<QuorlGlobalsRecord | undefined>> = current
 
-const deferred = DeferredWithUpdate.defer<GlobalsHolder>()
-let asked = false
+/** Who asked last: the login page gets the settings of another quorl than a person who signs in there. */
+let latest: { session: string | null; done: Promise<void> } | undefined
+/** Whose settings are in force. The device keeps those of the session that it keeps. */
+let owner: string | null | undefined
 
-function take(answer: QuorlGlobalsAnswer | undefined) {
-  const quorl = answer?.quorl
-  // An answer without settings is a refusal; the former ones hold on.
-  if (quorl) {
-    loginStore.setItem('quorl', quorl, true)
-    const image = quorl.image && `${quorl.image}?&v=${quorl.lastChange ?? ''}`
-    current.value = { ...quorl, image }
-  }
-  deferred.resolve({ quorl: current.value, refresh })
-  deferred.promise.isResolved = true
+/** Settles in any case; without an answer the former settings hold on. */
+function read(): Promise<void> {
+  const session = ajax.getSI()
+  if (!latest && stored) owner = session
+  const done = ajax('quorl/current.json')
+    .get<QuorlGlobalsAnswer>()
+    .then(
+      ({ quorl }) => {
+        // An answer without settings is a refusal; one for the login page may arrive when somebody is signed in.
+        if (!quorl || session !== ajax.getSI()) return
+        loginStore.setItem('quorl', quorl, true)
+        owner = session
+        current.value = shown(quorl)
+      },
+      () => undefined,
+    )
+  latest = { session, done }
+  return done
 }
 
-async function refresh() {
-  const answer = await ajax('quorl/current.json').get<QuorlGlobalsAnswer>()
-  if (answer.success) take(answer)
-}
-
-/**
- * Read at the first call; answers again for every refresh.
- * Without a connection it goes on with what the device knows, so that nobody waits for ever.
- */
-export function quorlGlobals(): UpdatePromise<GlobalsHolder> {
-  if (!asked) {
-    asked = true
-    const stored = loginStore.getItem<QuorlGlobalsRecord>('quorl')
-    if (stored) take({ quorl: stored })
-    ajax('quorl/current.json')
-      .get<QuorlGlobalsAnswer>()
-      .then(take, () => stored ?? take(undefined))
-  }
-  return deferred.promise
+export const quorlGlobals = {
+  /** Reads the settings anew. */
+  refresh: read,
+  /** Settles when the settings are those of whoever is signed in now, or can't be had. */
+  async ready() {
+    const session = ajax.getSI()
+    if (owner !== session) await (latest?.session === session ? latest.done : read())
+  },
 }

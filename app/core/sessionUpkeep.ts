@@ -5,6 +5,7 @@ import { webAppVersion } from './environment.ts'
 import { events } from './events.ts'
 import { initSession } from './initSession.ts'
 import { loginProcess } from './loginProcess.ts'
+import { quorlGlobals } from './quorlGlobals.ts'
 import { sameId } from './text.ts'
 import { user } from './user.ts'
 
@@ -21,6 +22,7 @@ async function followBaseData() {
       const record = user.get()
       if (!data.names.includes('baseData') || rebuilding || !record) return
       rebuilding = true
+      void quorlGlobals.refresh()
       void initSession(record)
         .catch(() => undefined)
         .finally(() => (rebuilding = false))

@@ -22,7 +22,7 @@ import { language } from './language.ts'
 import { localStorageCache } from './localStorageCache.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 import { quorls, type QuorlMember, type QuorlRecord } from './quorls.ts'
-import { router } from './router.ts'
+import { currentUrl, router } from './router.ts'
 import { sameId } from './text.ts'
 
 /** The session as the device keeps it. */
@@ -98,13 +98,40 @@ async function login(name: string, password: string | null, stay: boolean, appTo
   if (user.checkIfOutDated(answer)) void router.push(user.newVersionUrl(answer))
   if (!answer.success || !answer.user) return Promise.reject(answer.error ?? 'Unkown error')
 
-  user.startAt(answer.user)
   user.setAuth(answer.sessionID ?? '', answer.user, stay, answer.xsrf_token)
   message_broadcast({ command: 'login', user: answer.user })
-  if (!answer.info) return answer
   user.update(answer.user)
-  await user.takeRequiredStep(answer.info)
+  if (answer.info) await user.takeRequiredStep(answer.info)
   return { ...answer, user: current.value! }
+}
+
+/** The step that is being taken. */
+let taking: Promise<void> | undefined
+/** The same, of somebody who was at work. */
+let interruption: Promise<void> | undefined
+
+const takeStep = (info: RequiredStep) =>
+  new Promise<void>(done => {
+    events.once('importantSettingsComplete', () => done())
+    void router.push(stepUrl(info))
+  })
+
+/** A step has changed her language, her picture or her PIN. */
+async function rereadRecord() {
+  const answer = await ajax('user/sessionInfo.json')
+    .post<LoginAnswer>()
+    .catch(() => undefined)
+  if (!answer?.user) return
+  user.update(answer.user)
+  const stored = user.getSettings()
+  if (stored.user && user.isKept()) user.setSettings({ ...stored, user: answer.user })
+}
+
+async function interrupt(info: RequiredStep) {
+  const before = currentUrl()
+  await takeStep(info)
+  void router.replace(before)
+  await rereadRecord()
 }
 
 const sortedQuorls = computed((): QuorlRecord[] => {
@@ -138,8 +165,7 @@ export const user = {
   updateUser(record: Partial<QuorlMember> & { ID: Id }) {
     if (sameId(record.ID, current.value?.ID)) {
       user.set(record as SessionUser)
-      language.resetLanguage()
-      language.initLanguage(current.value!)
+      language.followSession(current.value!)
       void language.updateCurrentLanguage()
     }
     for (const quorl of quorls.getArray()) {
@@ -151,6 +177,8 @@ export const user = {
 
   getSettings: () => root.getItem<SessionSettings>('settings') ?? {},
   setSettings: (settings: SessionSettings) => root.setItem('settings', settings, true),
+  /** Whether the device still keeps the session of this page. Another tab may have ended it, or opened one of its own. */
+  isKept: () => (user.getSettings().sessionID ?? null) === ajax.getSI(),
 
   /** Stores the session and lets every request carry it. */
   setAuth(sessionID: string, record: SessionUser, stay: boolean, xsrfToken?: string) {
@@ -163,12 +191,13 @@ export const user = {
     events.emit('authComplete')
   },
   clearAuth() {
-    user.setSettings({})
+    const isKept = user.isKept()
+    if (isKept) user.setSettings({})
     ajax.setUID(null)
     ajax.setCurrentQuorl('')
     ajax.setSI(null)
     ajax.setXSRF('')
-    if (document.cookie) document.cookie = 'SI=; expires=Thu, 01 Jan 1970 00:00:01 GMT;'
+    if (isKept && document.cookie) document.cookie = 'SI=; expires=Thu, 01 Jan 1970 00:00:01 GMT;'
   },
 
   /** The session begins where this person likes to begin, unless a link was opened. */
@@ -177,21 +206,14 @@ export const user = {
       appHistory.setStartupUrlIfHome(getAreaURL(record.startingPage))
     }
   },
-  /** Leads to the screen of the step, and waits until it is taken. */
-  async takeRequiredStep(info: RequiredStep): Promise<void> {
-    await new Promise<void>(done => {
-      events.once('importantSettingsComplete', () => done())
-      void router.push(stepUrl(info))
-    })
-    // It has changed her language, her picture or her PIN.
-    const answer = await ajax('user/sessionInfo.json')
-      .post<LoginAnswer>()
-      .catch(() => undefined)
-    if (!answer?.user) return
-    user.update(answer.user)
-    const stored = user.getSettings()
-    if (stored.user) user.setSettings({ ...stored, user: answer.user })
-  },
+  /** Leads to the screen of the step, and waits until it is taken; once for all who ask for it. */
+  takeRequiredStep: (info: RequiredStep) =>
+    (taking ??= takeStep(info)
+      .then(rereadRecord)
+      .finally(() => (taking = undefined))),
+  /** The same for somebody who is at work: afterwards she goes on where she was. */
+  interruptForStep: (info: RequiredStep) =>
+    taking ?? (interruption ??= interrupt(info).finally(() => (interruption = undefined))),
 
   /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */
   async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {
@@ -219,13 +241,26 @@ export const user = {
     else openInSystemBrowser(replaceLastParameter(address, 'returnto', 'stavora://oauth'))
     return true
   },
-  /** The server no longer knows the session. A page that shows some of it begins anew. */
-  endSession() {
-    const shown = user.isLoggedIn()
+  /**
+   * The server no longer knows the session. A page that shows some of it begins anew, unless its person has signed in
+   * again in another tab: then it goes on with that session, and true tells so.
+   */
+  endSession(): boolean {
+    const own = current.value
+    const { user: next, sessionID = '', xsrf_token } = user.getSettings()
+    if (own && next && !user.isKept()) {
+      const isSame = sameId(next.ID, own.ID)
+      if (isSame) {
+        user.setAuth(sessionID, next, true, xsrf_token)
+        user.update(next)
+      } else events.emit('userChanged', { other: next })
+      return isSame
+    }
     user.clearAuth()
     events.emit('logoutProcess')
     events.emit('loginFailed', { reason: sessionEnded })
-    if (shown) user.reload(`?error=${encodeURIComponent(sessionEnded)}`)
+    if (own) user.reload(`?error=${encodeURIComponent(sessionEnded)}`)
+    return false
   },
   /** Begins again at the login screen, with an empty page. */
   reload(query = '') {

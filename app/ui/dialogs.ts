@@ -6,7 +6,7 @@ export interface DialogHandle<Result> {
   dismiss(reason?: string): void
 }
 
-interface OpenDialog {
+export interface OpenDialog {
   id: number
   component: Component
   props: object

@@ -1,8 +1,16 @@
 import { FailedReply } from '@/core/ajax.ts'
 import { report } from '@/core/errorReport.ts'
+import { router } from '@/core/router.ts'
+import { lang } from '@/i18n/lang.ts'
+import { errorHandler } from './errorHandler.ts'
 
 /** Browsers raise this one when an element changes its size while they measure; nothing is wrong. */
 const harmless = /ResizeObserver loop|OpenUrlExt/
+/** A part of the app that can't be had. Each browser has its own words for it. */
+const notLoaded = /dynamically imported module|module script/i
+
+export const notLoadedText = () =>
+  lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
 
 /** Tells of an error that nobody caught. A plain alert, since the app itself may be what is broken. */
 export function showUncaughtError(error: unknown, source = '', line: number | string = '') {
@@ -19,6 +27,10 @@ export function showUncaughtErrors() {
   )
   window.addEventListener('unhandledrejection', ({ reason }) => {
     // Screens tell of failed requests themselves.
-    if (reason instanceof Error && !(reason instanceof FailedReply)) showUncaughtError(reason)
+    if (!(reason instanceof Error) || reason instanceof FailedReply || notLoaded.test(reason.message)) return
+    showUncaughtError(reason)
+  })
+  router.onError(error => {
+    if (notLoaded.test(String(error))) void errorHandler.errorMessage(notLoadedText())
   })
 }

@@ -12,6 +12,8 @@ test('serves the built client, each file with its own life time', async () => {
   mkdirSync(join(dataDir, 'dist/static'), { recursive: true })
   for (const file of ['index.html', 'sw.js', 'static/app-1.js']) writeFileSync(join(dataDir, 'dist', file), file)
   writeFileSync(join(dataDir, 'dist/static/app-1.js.br'), brotliCompressSync('compressed by the build'))
+  mkdirSync(join(dataDir, 'css/custom'), { recursive: true })
+  writeFileSync(join(dataDir, 'css/custom/mobile.blue.css'), '')
 
   const cases = [
     ['/', 200, 'no-store'],
@@ -19,6 +21,7 @@ test('serves the built client, each file with its own life time', async () => {
     ['/sw.js', 200, 'public, max-age=0'],
     ['/static/app-1.js', 200, 'public, max-age=31536000, immutable'],
     ['/static/gone.js', 404, 'no-store'],
+    ['/css/custom/mobile.blue.css?1', 200, 'public, max-age=0'],
   ] as const
   for (const [path, ...expected] of cases) {
     const { statusCode, headers } = await get(path)

@@ -47,7 +47,7 @@ export function client(app: FastifyInstance) {
   app.get<File>('/*', anybody, ({ params }, reply) => reply.sendFile(params['*'], clientDir, { maxAge: 0 }))
 
   // A quorl's own style sheet, which its operator puts into the data folder. A link in the page fetches it.
-  app.get<{ Params: { name: string } }>('/css/custom/mobile.:name(^[\\w-]+)', anybody, ({ params }, reply) =>
+  app.get<{ Params: { name: string } }>('/css/custom/mobile.:name(^[\\w.-]+$)', anybody, ({ params }, reply) =>
     reply.type('text/css; charset=utf-8').sendFile(`mobile.${params.name}`, join(dataDir, 'css', 'custom'), {
       maxAge: 0,
       contentType: false,

@@ -5,8 +5,11 @@ import { user } from '@/core/user.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { defineAsyncComponent, watch } from 'vue'
 import { locksAfter } from './lockRule.ts'
+import { offlineText } from './useUnlock.ts'
 
-const PinModal = defineAsyncComponent(() => import('./PinModal.vue'))
+const load = () => import('./PinModal.vue')
+const PinModal = defineAsyncComponent(load)
+const pause = 3000
 
 let isLocked = false
 
@@ -27,10 +30,24 @@ function coverPage(): () => void {
   }
 }
 
+/** Nobody gets past a lock that can't be loaded: the page says why, and tries again. */
+async function whenLoaded() {
+  const note = document.createElement('p')
+  note.className = 'page-note'
+  note.role = 'alert'
+  note.textContent = offlineText()
+  while (!(await load().catch(() => false))) {
+    document.body.append(note)
+    await new Promise(again => setTimeout(again, pause))
+  }
+  note.remove()
+}
+
 async function lock() {
   if (isLocked) return
   isLocked = true
   const uncover = coverPage()
+  await whenLoaded()
   // Something else may end all dialogs; only the right PIN or password ends this one.
   const isUnlocked = () =>
     openDialog<void>(PinModal).result.then(
@@ -50,6 +67,8 @@ function limit(): number | undefined {
 
 /** The lock that a quorl puts on the app when it has lain about. Nothing locks while somebody works. */
 export const pinCheck = {
+  /** The lock has to be here before a connection is lost. */
+  prepare: () => load().catch(() => undefined),
   /** When the app comes to the front again. */
   run() {
     const after = limit()

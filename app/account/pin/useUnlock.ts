@@ -7,6 +7,12 @@ import { computed, ref, watch } from 'vue'
 
 const shortest = 4
 
+export const offlineText = () =>
+  lang.t(
+    'Your internet connection failed! Your pin cannot be checked at the moment. Please make sure to regain your connection to unlock your app.',
+    'user',
+  )
+
 async function checkPin(pin: string): Promise<boolean> {
   const answer = await ajax('user/checkPin').post<CheckPinAnswer>({ pin }, false)
   return hasValue(answer.pinCorrect)
@@ -29,12 +35,7 @@ export function useUnlock(open: () => void) {
   const fault = ref<unknown>()
   const faultText = computed(() => {
     if (!fault.value) return ''
-    if (fault.value === 'offline') {
-      return lang.t(
-        'Your internet connection failed! Your pin cannot be checked at the moment. Please make sure to regain your connection to unlock your app.',
-        'user',
-      )
-    }
+    if (fault.value === 'offline') return offlineText()
     if (fault.value !== 'wrong') return failureText(fault.value)
     return asksPassword.value
       ? lang.t('The password is incorrect.', 'user')

@@ -103,8 +103,8 @@ export const answerQueue = {
   /** Its author has seen why it was refused. */
   forget: (answer: RefusedAnswer) => deviceLog.change(log => forget(log, answer)),
 
-  /** Tries again at once. Tells whether nothing of this checklist waits any more. */
-  async retrySending(place: string): Promise<boolean> {
+  /** Tries again at once. Tells whether nothing of this checklist, or of any, waits any more. */
+  async retrySending(place?: string): Promise<boolean> {
     if (isWaiting(place)) await send()
     return !isWaiting(place)
   },
