@@ -30,7 +30,7 @@ export interface AttachmentMeta {
   height?: number
   /** Path of a video's preview picture. */
   preview?: string
-  /** Path of a video that every browser plays. */
+  /** Path of a video that browsers can play; others can only be downloaded. */
   mp4?: string
   /** Preview picture and text of a link. */
   image?: string
@@ -50,6 +50,8 @@ export type UploadTicket = string
 /** POST {uploadPath}/getTicket */
 export interface TicketAnswer extends Answer {
   ticket?: UploadTicket
+  /** In bytes. An upload that is refused with status 413 says it, too. */
+  maxFileSize?: number
 }
 
 /** POST {uploadPath}/add, addRef, addExternalLink, uploadBase64 */

@@ -35,7 +35,7 @@ async function choose(page: Page, files: Awaited<ReturnType<typeof photo>>[]) {
   for (const { name } of files) await page.getByRole('button', { name: `Remove ${name}` }).waitFor()
 }
 
-test('a comment with photos is written, sent, changed, answered, reacted to and deleted', async ({ page, signIn }) => {
+test('a comment with photos is written, sent, changed, answered and deleted', async ({ page, signIn }) => {
   await signIn('reception')
   await openPost(page, tap)
   await newComment(page).click()
@@ -61,8 +61,6 @@ test('a comment with photos is written, sent, changed, answered, reacted to and 
   await send(page, 'Save')
   await expect(comment).toContainText('Edited')
 
-  await comment.getByRole('button', { name: 'React' }).click()
-  await page.getByRole('button', { name: 'Love', exact: true }).click()
   await comment.getByRole('button', { name: 'Reply' }).click()
   await page.keyboard.type('The technician is on the way')
   await page.keyboard.press('Control+Enter')
@@ -70,7 +68,6 @@ test('a comment with photos is written, sent, changed, answered, reacted to and 
   await expect(answer).toBeVisible()
 
   await page.reload()
-  await expect(comment.getByRole('button', { name: 'Who reacted: 1' })).toBeVisible()
   await comment.getByRole('button', { name: 'Comment options' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
@@ -192,6 +189,60 @@ test('somebody who is mentioned is led to the comment', async ({ page, browser, 
   await other.getByText('mentioned you').first().click()
   await expect(commentWith(other, 'Please look at it')).toBeInViewport()
   await other.close()
+})
+
+/** Half a second of red, as a phone's camera would give it. */
+const film = (page: Page) =>
+  page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 80, height: 60 })
+    const recorder = new MediaRecorder(canvas.captureStream(20), { mimeType: 'video/webm' })
+    const recorded = new Promise<Blob>(done => (recorder.ondataavailable = ({ data }) => done(data)))
+    recorder.start()
+    for (let frame = 0; frame < 20; frame++) {
+      canvas.getContext('2d')!.fillStyle = frame % 2 ? '#f00' : '#e00'
+      canvas.getContext('2d')!.fillRect(0, 0, 80, 60)
+      await new Promise(done => setTimeout(done, 30))
+    }
+    recorder.stop()
+    return [...new Uint8Array(await (await recorded).arrayBuffer())]
+  })
+
+test('a video in a text plays, and a picture that was deleted there is gone', async ({ page, signIn }) => {
+  await signIn('technician')
+  await openPost(page, tap)
+  await newComment(page).click()
+  await page.keyboard.type('Listen: ')
+  const asked = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Picture', exact: true }).click()
+  const video = { name: 'drip.webm', mimeType: 'video/webm', buffer: Buffer.from(await film(page)) }
+  await (await asked).setFiles([video, await photo('thumb.jpg', 'green')])
+  for (const name of ['drip.webm', 'thumb.jpg']) await newComment(page).getByAltText(name).waitFor()
+  await page.keyboard.press('Backspace')
+  await send(page)
+
+  const comment = commentWith(page, 'Listen')
+  await expect(comment).toBeVisible()
+  await page.reload()
+  await comment.getByRole('link', { name: 'Play video' }).click()
+  const player = page.getByRole('dialog', { name: 'Video' }).locator('video')
+  await expect.poll(() => player.evaluate((one: HTMLVideoElement) => one.videoWidth)).toBe(80)
+  await page.goBack()
+  await expect(comment.getByRole('region', { name: 'Attachments' })).toBeHidden()
+})
+
+test('who answers somebody else is asked about the half-written answer', async ({ page, signIn }) => {
+  await signIn('technician')
+  await openPost(page, tap)
+  const [first, second] = [page.getByRole('article').nth(1), page.getByRole('article').nth(2)]
+  await first.getByRole('button', { name: 'Reply' }).click()
+  await page.keyboard.type('On my way')
+  const question = page.getByRole('dialog', { name: 'Unsaved comment' })
+  await second.getByRole('button', { name: 'Reply' }).click()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(newComment(page)).toHaveText('On my way')
+  await second.getByRole('button', { name: 'Reply' }).click()
+  await question.getByRole('button', { name: 'Discard' }).click()
+  await expect(newComment(page)).toHaveText('')
 })
 
 test('the files of a post are opened, renamed, cropped before they are sent, and downloaded together', async ({

@@ -19,7 +19,7 @@ export interface Guarded {
   isUnsaved: () => boolean
   /** Asked for with every question, so that they follow the language. What is left out has the general words. */
   words?: () => Partial<LeaveWords>
-  /** Offered as "Save draft". One leaves only after it is done; when it fails, one is told and stays. */
+  /** Offered as "Save draft". One leaves only after it is done; when it fails, one is told and stays, as with `false`. */
   saveDraft?: () => unknown
   /** The person gave up what she had entered. */
   discard?: () => unknown
@@ -62,8 +62,7 @@ async function mayLeaveOne(guarded: Guarded): Promise<boolean> {
   const answer = await question(guarded)
   if (answer !== 'draft' && answer !== 'delete') return false
   try {
-    await (answer === 'draft' ? guarded.saveDraft?.() : guarded.discard?.())
-    return true
+    return (await (answer === 'draft' ? guarded.saveDraft?.() : guarded.discard?.())) !== false
   } catch (failure) {
     void errorHandler.errorMessage(failure)
     return false

@@ -6,8 +6,9 @@ import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
 import { debounce } from 'quasar'
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
+import { isInText } from '../uploads/fileMarkup.ts'
 import { isBy } from './commentRows.ts'
 import type { CommentApi } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
@@ -52,11 +53,26 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
 
   const comments = computed(() => Object.values(thread()?.comments ?? {}))
   const files = computed(() => uploadApi.value.uploaded)
+  const wasInText = reactive(new Set<string>())
+  watch(
+    [text, files],
+    () => {
+      for (const file of files.value) if (isInText(file, text.value)) wasInText.add(String(file.ID))
+    },
+    { immediate: true, deep: true },
+  )
+  /** Pictures that were deleted in the text: they go when it is sent, since until then "undo" brings them back. */
+  const takenOut = computed(() =>
+    files.value.filter(file => wasInText.has(String(file.ID)) && !isInText(file, text.value)),
+  )
+
   const hasText = computed(() => !isEmptyText(text.value) && text.value !== original)
+  const isFilled = computed(() => !isEmptyText(text.value) || files.value.length > takenOut.value.length)
   const hasFiles = computed(() => {
     const { ticket, uploadIsReady } = uploadApi.value
-    return !uploadIsReady() || (edited ? ticket !== null : files.value.length > 0)
+    return !uploadIsReady() || (edited ? ticket !== null : files.value.length > takenOut.value.length)
   })
+  const isUnsaved = () => hasText.value || hasFiles.value
 
   function store() {
     storeSoon.cancel()
@@ -109,13 +125,14 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     sending.value = true
     error.value = ''
     const written = text.value
-    const { ticket } = uploadApi.value
     const newest = comments.value.reduce((highest, { ID }) => Math.max(highest, Number(ID) || 0), 0)
     // The same as at the first attempt, if that one got no answer.
     sentAfter ??= newest
     store()
     const contentType = plain ? 'text/plain' : 'text/html'
     try {
+      await uploadApi.value.removeMultiple(takenOut.value.map(({ ID }) => ID))
+      const { ticket } = uploadApi.value
       await api().saveComment({
         text: written || (plain ? '' : emptyComment),
         contentType,
@@ -150,13 +167,26 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   }
 
   async function comment() {
-    if (sending.value || (isEmptyText(text.value) && !files.value.length && uploadApi.value.uploadIsReady())) return
+    if (sending.value || (!isFilled.value && uploadApi.value.uploadIsReady())) return
     if (uploadApi.value.uploadIsReady()) await submit()
     else await uploadApi.value.notReadyAlert(submit)
   }
 
+  /** Files that are still on their way can't be kept on this device. */
+  async function saveDraft(): Promise<boolean> {
+    let isAgreed = uploadApi.value.uploadIsReady()
+    if (!isAgreed) {
+      await uploadApi.value.notReadyAlert(() => (isAgreed = true), {
+        text: lang.t('At least one file has not arrived yet. It will be missing in the draft.', 'attachments'),
+        ignore: lang.t('Save without it', 'attachments'),
+      })
+    }
+    if (isAgreed) store()
+    return isAgreed
+  }
+
   leaveGuard.arm({
-    isUnsaved: () => hasText.value || hasFiles.value,
+    isUnsaved,
     words: () => ({
       headline: lang.t('Unsaved comment', 'comments'),
       text: [
@@ -173,9 +203,9 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
       ].join(' '),
       stay: lang.t('Cancel', 'comments'),
     }),
-    saveDraft: edited || reply ? undefined : store,
+    saveDraft: edited || reply ? undefined : saveDraft,
     discard: clear,
   })
 
-  return { text, uploadApi, sending, error, comment, clear }
+  return { text, uploadApi, takenOut, sending, error, comment, clear, isUnsaved }
 }

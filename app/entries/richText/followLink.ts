@@ -44,7 +44,7 @@ export function linkTarget(
   }
   const isKnown =
     `.${url.hostname}`.endsWith(`.${serviceDomain}`) ||
-    (warning === 'once' && allowed.some(one => href.startsWith(one)))
+    (warning === 'once' && allowed.some(one => readWebAddress(one)?.href === address))
   return { kind: 'page', address, warning: isKnown ? undefined : warning }
 }
 

@@ -1,6 +1,15 @@
 /** Web addresses up to the next blank, and telephone numbers: eight digits and more, however they are grouped. */
 const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>]+|(?<!\S)\+?[\d()\-/\s]{8,}/gi
-const sentenceEnd = /[.,;:!?"')\]]+$/
+const sentenceEnd = /[.,;:!?"')\]]$/
+const openings: Record<string, string> = { ')': '(', ']': '[' }
+
+/** What ends the sentence is no part of the address; a bracket that was opened within it is. */
+function withoutEnd(found: string): string {
+  const last = found.at(-1) ?? ''
+  const count = (sign: string) => found.split(sign).length
+  const isClosing = last in openings && count(openings[last]!) >= count(last)
+  return sentenceEnd.test(found) && !isClosing ? withoutEnd(found.slice(0, -1)) : found
+}
 
 function addressOf(found: string): string | undefined {
   if (/^(https?:|www)/i.test(found)) return found.replace(/^www/i, 'http://$&')
@@ -14,7 +23,7 @@ function linkText(node: Text) {
   let done = 0
   for (const match of text.matchAll(pattern)) {
     const isWeb = !/^[+\d(\s]/.test(match[0])
-    const found = isWeb ? match[0].replace(sentenceEnd, '') : match[0].trim()
+    const found = isWeb ? withoutEnd(match[0]) : match[0].trim()
     const address = addressOf(found)
     if (!address) continue
     const start = match.index + match[0].indexOf(found)

@@ -24,6 +24,13 @@ test.each([
       ['http://b.example', 'http://b.example'],
     ],
   ],
+  [
+    'See https://a.example/Tap_(valve), or [https://a.example/b].',
+    [
+      ['https://a.example/Tap_(valve)', 'https://a.example/Tap_(valve)'],
+      ['https://a.example/b', 'https://a.example/b'],
+    ],
+  ],
   ['<a href="/x">www.a.example 12345678</a>', [['www.a.example 12345678', '/x']]],
 ])('%s has its links', (text, links) => expect(linksIn(text)).toEqual(links))
 
@@ -50,7 +57,12 @@ test.each([
     'https://evil.example/?app.example/news/show/5',
     { kind: 'page', address: 'https://evil.example/?app.example/news/show/5', warning: 'once' },
   ],
-  ['https://known.example/a', { kind: 'page', address: 'https://known.example/a' }],
+  ['https://known.example', { kind: 'page', address: 'https://known.example/' }],
+  ['https://known.example/a', { kind: 'page', address: 'https://known.example/a', warning: 'once' }],
+  [
+    'https://known.example.evil.example/',
+    { kind: 'page', address: 'https://known.example.evil.example/', warning: 'once' },
+  ],
   ['https://www.service.example/', { kind: 'page', address: 'https://www.service.example/' }],
   ['https://notservice.example/', { kind: 'page', address: 'https://notservice.example/', warning: 'once' }],
   ['tel:12345678', undefined],

@@ -1,7 +1,7 @@
 import { FailedReply } from '@/core/ajax.ts'
-import { failureText } from '@/core/refusal.ts'
+import { answerOf, failureText, isOffline } from '@/core/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord, TicketAnswer } from '@api/attachments.ts'
 import { reactive, shallowReactive } from 'vue'
 
 /** A file that isn't on the server yet. */
@@ -30,6 +30,8 @@ export interface Transfer {
 
 interface Job extends Transfer {
   entry: UploadProgress
+  /** How often it was sent, if the connection alone was to blame each time. */
+  lost: number
   giveUp(): void
   /** With the record, or with nothing when the file was given up. */
   settle(record?: AttachmentRecord): void
@@ -42,6 +44,17 @@ interface Server {
 }
 
 const isTooLarge = (failure: unknown) => failure instanceof FailedReply && failure.status === 413
+
+/** A proxy that refuses a file doesn't say how large one may be. */
+export const tooLargeText = (maxFileSize?: number) =>
+  maxFileSize
+    ? lang.t('This file is too large. At most %size MB are possible.', 'attachments', {
+        '%size': Math.floor(maxFileSize / 1_000_000),
+      })
+    : lang.t('Error! Uploaded file is too large!', 'attachments')
+
+/** A file that breaks the connection each time isn't sent for ever. */
+const mostAttempts = 4
 
 /** Files in line, one at a time: a weak connection is better spent on one file than on five halves. */
 export function uploadQueue({ send, arrived, takeBack }: Server) {
@@ -65,11 +78,17 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
     } catch (failure) {
       const refused = !(failure instanceof FailedReply) || isTooLarge(failure)
       const error = isTooLarge(failure)
-        ? lang.t('Error! Uploaded file is too large!', 'attachments')
+        ? tooLargeText((answerOf(failure) as TicketAnswer).maxFileSize)
         : failureText(failure)
+      job.lost = isOffline(failure) ? job.lost + 1 : 0
       Object.assign(job.entry, { state: 'failed', progress: 0, error, refused })
     }
     isBusy = false
+    void next()
+  }
+
+  function retry(entry: UploadProgress) {
+    Object.assign(entry, { state: 'waiting', error: undefined })
     void next()
   }
 
@@ -84,13 +103,16 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
       return new Promise(settle => {
         let giveUp!: () => void
         const timeout = new Promise<void>(done => (giveUp = done))
-        jobs.push({ file, parameters, progress, timeout, entry, giveUp, settle })
+        jobs.push({ file, parameters, progress, timeout, entry, lost: 0, giveUp, settle })
         void next()
       })
     },
-    retry(entry: UploadProgress) {
-      Object.assign(entry, { state: 'waiting', error: undefined })
-      void next()
+    retry,
+    /** The server can be reached again: what only lacked a connection goes on by itself. */
+    retryLost() {
+      for (const { entry, lost } of jobs) {
+        if (entry.state === 'failed' && lost && lost < mostAttempts) retry(entry)
+      }
     },
     cancelUpload(entry: UploadProgress) {
       const job = jobs.find(one => one.entry === entry)

@@ -10,6 +10,7 @@ interface Sent {
   action: string
   body: Record<string, unknown>
   answer(reply: unknown, status?: number): Promise<void>
+  lose(): void
 }
 
 /** What was sent and waits for its answer. */
@@ -28,6 +29,7 @@ function receive(address: string, body: Record<string, unknown>, signal?: AbortS
     server.push({
       action: address.split('/').at(-1)!,
       body,
+      lose: () => failed(new TypeError('lost')),
       async answer(reply, status = 200) {
         server.splice(server.indexOf(this), 1)
         done(new Response(JSON.stringify(reply), { status }))
@@ -69,6 +71,29 @@ it('sends one file after the other under one ticket, and goes on behind one that
   await server[0]!.answer(arrives(4, 'b'))
   expect(titles(api.uploaded)).toEqual(['a', 'c', 'b'])
   expect(api.uploadIsReady()).toBe(true)
+})
+
+it('goes on by itself with what only lacked a connection, but not for ever', async () => {
+  const api = uploads.getApi('news/attachement', {}, { ticket: 'T' })
+  void api.uploadAll([file('a'), file('b')])
+  await settle()
+  await server[0]!.answer({ error: 'no' }, 500)
+  for (let attempt = 0; attempt < 9; attempt++) {
+    if (server[0]) server.shift()!.lose()
+    await settle()
+    api.retryLost()
+    await settle()
+  }
+  expect(server).toHaveLength(0)
+  expect(api.uploading.map(({ state }) => state)).toEqual(['failed', 'failed'])
+  api.retry(api.uploading[1]!)
+  await settle()
+  await server[0]!.answer(arrives(2, 'b'))
+  // Chosen once more, it is the file that is there.
+  void api.uploadAll([file('b')])
+  await settle()
+  await server[0]!.answer(arrives(2, 'b'))
+  expect(titles(api.uploaded)).toEqual(['b'])
 })
 
 it('gives up what is canceled, running or waiting, without a word', async () => {
@@ -149,4 +174,13 @@ it.each([
 ])('puts a file of the role %s into a text', (role, meta, markup) => {
   const one = { ...record(1, 'a & b'), role, meta, fileName: 'uploads/f/1.x' }
   expect(getHtmlOfAttachement(one)).toBe(markup)
+})
+
+it('sends nothing that is too large, and names the limit', async () => {
+  const api = uploads.getApi('news/attachement')
+  void api.uploadAll([file('a')])
+  await settle()
+  await server[0]!.answer({ success: true, ticket: 'T', maxFileSize: 0.5 })
+  expect(server).toHaveLength(0)
+  expect(api.uploading).toMatchObject([{ state: 'failed', refused: true, error: expect.stringContaining('0 MB') }])
 })

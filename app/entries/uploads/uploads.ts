@@ -14,8 +14,9 @@ import type {
 } from '@api/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { reactive } from 'vue'
-import { uploadQueue, type Fields, type Transfer } from './uploadQueue.ts'
+import { tooLargeText, uploadQueue, type Fields, type Transfer } from './uploadQueue.ts'
 import { upright } from './upright.ts'
+import { videoFrame } from './videoFrame.ts'
 
 export interface UploadOptions {
   /** A session that is open already. */
@@ -28,6 +29,15 @@ export interface UploadOptions {
 
 const isInvalidTicket = (failure: unknown) =>
   failure instanceof FailedReply && (failure.data as Answer | undefined)?.error === 'invalidTicket'
+
+/** In bytes, as the server said with the last ticket. */
+let maxFileSize: number | undefined
+
+interface MissingWords {
+  text: string
+  /** What the button says that goes on without the files. */
+  ignore: string
+}
 
 /**
  * The files of one form. They are collected on the server under a ticket; the save of the form sends the ticket, and
@@ -44,6 +54,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   async function askTicket(): Promise<UploadTicket> {
     const answer = await ajax(`${path}/getTicket`).post<TicketAnswer>(subject, false)
     if (!answer.ticket) throw answer
+    maxFileSize = answer.maxFileSize
     return (state.ticket = answer.ticket)
   }
   const getTicket = () =>
@@ -72,7 +83,8 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   }
 
   function add(records: AttachmentRecord[] = []) {
-    state.uploaded.push(...records)
+    // The same file chosen once more is the file that is there.
+    state.uploaded.push(...records.filter(one => !state.uploaded.some(({ ID }) => sameId(ID, one.ID))))
     if (options.maxFiles) state.uploaded.splice(0, state.uploaded.length - options.maxFiles)
   }
   const takeOff = (gone: AttachmentRecord[]) => {
@@ -84,9 +96,11 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
 
   async function send({ parameters, progress, timeout, ...transfer }: Transfer): Promise<AttachmentRecord> {
     const file = await upright(transfer.file)
+    const frame = await videoFrame(file)
     return withTicket(async ticket => {
+      if (maxFileSize && file.size > maxFileSize) throw tooLargeText(maxFileSize)
       const form = new FormData()
-      for (const [name, value] of Object.entries({ ...subject, ...parameters, ticket })) {
+      for (const [name, value] of Object.entries({ ...subject, ...parameters, frame, ticket })) {
         if (value != null) form.append(name, String(value))
       }
       // Last, so that the server knows what the file is for before it arrives.
@@ -130,6 +144,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     },
     doUpload: queue.doUpload,
     retry: queue.retry,
+    retryLost: queue.retryLost,
     cancelUpload: queue.cancelUpload,
     /** Picked, dropped or pasted files. */
     uploadAll: (files: File[], isPasted = false) =>
@@ -174,22 +189,42 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     },
 
     uploadIsReady: () => !queue.uploading.length,
-    /** Waiting is the advice; `submit` sends without the files that aren't there yet. */
-    async notReadyAlert(submit?: () => unknown) {
+    /** Waiting is the advice, or another attempt; `submit` goes on without the files that aren't there yet. */
+    async notReadyAlert(submit?: () => unknown, words: Partial<MissingWords> = {}) {
+      const failed = queue.uploading.filter(({ state }) => state === 'failed')
+      const isStuck = failed.length === queue.uploading.length
+      const lost = isStuck ? failed.filter(({ refused }) => !refused) : []
+      const advice = lost.length
+        ? { id: 'again' as const, text: lang.t('Try again', 'attachments') }
+        : { id: 'wait' as const, text: isStuck ? lang.t('Cancel', 'attachments') : lang.t('Wait', 'attachments') }
       const answer = await confirmModal.ask({
-        headline: lang.t('Upload not completed', 'attachments'),
-        text: lang.t(
-          'At least one upload is not completed. If you submit before it is finished the file will not be attached.',
-          'attachments',
-        ),
+        headline: isStuck ? lang.t('Upload failed', 'attachments') : lang.t('Upload not completed', 'attachments'),
+        text:
+          words.text ??
+          (isStuck
+            ? lang.t(
+                'At least one file could not be uploaded. If you submit now, it will not be attached.',
+                'attachments',
+              )
+            : lang.t(
+                'At least one upload is not completed. If you submit before it is finished the file will not be attached.',
+                'attachments',
+              )),
         buttons: [
           ...(submit
-            ? [{ id: 'ignore' as const, text: lang.t('Submit anyway', 'attachments'), kind: 'danger' as const }]
+            ? [
+                {
+                  id: 'ignore' as const,
+                  text: words.ignore ?? lang.t('Submit anyway', 'attachments'),
+                  kind: 'danger' as const,
+                },
+              ]
             : []),
-          { id: 'wait', text: lang.t('Wait', 'attachments'), kind: 'primary' },
+          { ...advice, kind: 'primary' },
         ],
       })
       if (answer === 'ignore') await submit?.()
+      if (answer === 'again') lost.forEach(queue.retry)
     },
   }
 }

@@ -26,6 +26,9 @@ export function cameraTurn(bytes: DataView): number {
 
 const readAhead = 128 * 1024
 
+/** Some phones leave a larger canvas blank, without a word. */
+const mostPixels = 4096 * 4096
+
 /**
  * A photo that was taken with the phone held sideways, drawn as one sees it: not everything that shows or crops a
  * picture knows of the camera's note.
@@ -35,6 +38,10 @@ export async function upright(file: File): Promise<File> {
   try {
     if (cameraTurn(new DataView(await file.slice(0, readAhead).arrayBuffer())) === 1) return file
     const picture = await createImageBitmap(file)
+    if (picture.width * picture.height > mostPixels) {
+      picture.close()
+      return file
+    }
     const canvas = Object.assign(document.createElement('canvas'), { width: picture.width, height: picture.height })
     canvas.getContext('2d')!.drawImage(picture, 0, 0)
     picture.close()

@@ -1,8 +1,10 @@
-import type { FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { existsSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Readable } from 'node:stream'
+import type { PassThrough, Readable } from 'node:stream'
+import { finished } from 'node:stream/promises'
 import { ZipFile } from 'yazl'
-import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { hashOf, randomHex } from '../../core/secrets.ts'
 import type { Session } from '../../core/sessions.ts'
@@ -14,13 +16,13 @@ import { filesDir } from './storedFile.ts'
 const lifetime = 10 * minute
 
 /** Gives the id under which the archive can be fetched for a while; nothing when there is nothing to pack. */
-export function requestArchive(db: Database, session: Session, IDs: number[]): string | undefined {
+export function requestArchive({ db, settings }: FastifyInstance, session: Session, IDs: number[]): string | undefined {
   const files = db
     .all<AttachmentRow>(
       'SELECT * FROM attachments WHERE file IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
       JSON.stringify(IDs),
     )
-    .filter(file => mayOpenFile(db, session, file))
+    .filter(file => mayOpenFile(db, session, file) && existsSync(join(filesDir(settings.dataDir), file.file!)))
   if (!files.length) return undefined
   const requestID = randomHex()
   db.run('DELETE FROM archives WHERE createTime < ?', unixNow() - lifetime)
@@ -42,27 +44,53 @@ export function openArchive({ server: { db, settings } }: FastifyRequest, reques
     unixNow() - lifetime,
   )
   if (!archive) throw new Refusal(404, 'This archive is no longer there. Please ask for it once more.')
-  const files = db.all<{ title: string; file: string; createTime: number }>(
+  const files = db.all<PackedFile>(
     'SELECT title, file, createTime FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID',
     archive.attachments,
   )
   const zip = new ZipFile()
+  const output = zip.outputStream as PassThrough
+  zip.on('error', error => output.destroy(error as Error))
+  pack(zip, output, filesDir(settings.dataDir), files).catch(error => output.destroy(error))
+  return output
+}
+
+interface PackedFile {
+  title: string
+  file: string
+  createTime: number
+}
+
+/** Files can be deleted while others are sent: one that is open by then comes whole, the next ones are left out. */
+async function pack(zip: ZipFile, output: PassThrough, folder: string, files: PackedFile[]) {
   const taken = new Set<string>()
   for (const { title, file, createTime } of files) {
-    zip.addFile(join(filesDir(settings.dataDir), file), freeName(taken, title), {
+    const handle = await open(join(folder, file)).catch(() => undefined)
+    if (!handle) continue
+    const content = handle.createReadStream()
+    // Whoever gives up the download leaves the file open otherwise.
+    const close = () => void content.destroy()
+    output.once('close', close)
+    if (output.destroyed) close()
+    zip.addReadStream(content, freeName(taken, title), {
       mtime: new Date(createTime * 1000),
       // Photos and videos are packed already.
       compress: !/\.(jpe?g|png|mp4|webp|zip|pdf)$/.test(file),
     })
+    await finished(content)
+    output.off('close', close)
   }
   zip.end()
-  return zip.outputStream as Readable
 }
 
+/** What no system takes in a file's name, and what would lead out of the folder. */
+const packedName = (title: string) => title.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '') || 'file'
+
 /** The second file of a name gets a number. */
-export function freeName(taken: Set<string>, title: string): string {
-  const [, name = '', extension = ''] = /^(.*?)(\.[^.]*)?$/s.exec(title) ?? []
-  let free = title
+function freeName(taken: Set<string>, title: string): string {
+  const wanted = packedName(title)
+  const [, name = '', extension = ''] = /^(.*?)(\.[^.]*)?$/s.exec(wanted) ?? []
+  let free = wanted
   for (let number = 2; taken.has(free.toLowerCase()); number++) free = `${name} (${number})${extension}`
   taken.add(free.toLowerCase())
   return free

@@ -7,7 +7,7 @@ import { id, record, text } from '../../core/schemas.ts'
 import type { Session } from '../../core/sessions.ts'
 import { requestArchive } from './archives.ts'
 import { mayOpenPool } from './fileAccess.ts'
-import { cleanTitle } from './uploads.ts'
+import { readableTitle } from './uploads.ts'
 
 const sorts = ['ID', 'ID_desc', 'natural', 'natural_desc']
 
@@ -40,13 +40,15 @@ export function attachements(app: FastifyInstance) {
       path,
       { schema: { body: record({ attachementID: id, name: text(200, 1) }) } },
       (request): Answer => {
-        const { attachementID, name } = request.body
+        const { attachementID } = request.body
+        const name = readableTitle(request.body.name)
         const file = db.get<{ poolID: number | null }>(
           'SELECT poolID FROM attachments WHERE ID = ?',
           Number(attachementID),
         )
         requireEditor(sessionOf(request), file?.poolID ?? null)
-        db.run('UPDATE attachments SET title = ? WHERE ID = ?', cleanTitle(name), Number(attachementID))
+        if (!name) throw new Refusal(400, 'Please enter a name')
+        db.run('UPDATE attachments SET title = ? WHERE ID = ?', name, Number(attachementID))
         return { success: true }
       },
     )
@@ -56,7 +58,7 @@ export function attachements(app: FastifyInstance) {
     '/attachements/zipped',
     { schema: { body: record({ attachements: { type: 'array', items: id, maxItems: 1000 } }) } },
     (request): ZipAnswer => {
-      const requestID = requestArchive(db, sessionOf(request), request.body.attachements.map(Number))
+      const requestID = requestArchive(app, sessionOf(request), request.body.attachements.map(Number))
       return requestID ? { success: true, requestID } : { success: false, error: 'There are no files to download' }
     },
   )

@@ -1,9 +1,10 @@
-import type { AttachmentPool, AttachmentRecord, AttachmentSort } from '../../../api/attachments.ts'
+import type { AttachmentMeta, AttachmentPool, AttachmentRecord, AttachmentSort } from '../../../api/attachments.ts'
 import { known, type Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { hashOf, randomSecret } from '../../core/secrets.ts'
 import { day, unixNow } from '../../core/time.ts'
 import type { EntryPlace } from '../entry.ts'
+import { isPlayed, previewOf } from './videoPreview.ts'
 
 export interface AttachmentRow {
   ID: number
@@ -26,6 +27,12 @@ export interface AttachmentRow {
 /** The folder of files below the server root; the app recognises files in texts by it. */
 export const fileFolder = 'uploads/f/'
 
+const metaOf = ({ role, file, mimeType, meta }: AttachmentRow): AttachmentMeta => ({
+  ...JSON.parse(meta),
+  ...(role === 'video' && file && { preview: fileFolder + previewOf(file) }),
+  ...(role === 'video' && file && isPlayed(mimeType) && { mp4: fileFolder + file }),
+})
+
 export function attachmentRecord(row: AttachmentRow): AttachmentRecord {
   const path = row.link ?? (row.file ? fileFolder + row.file : '')
   return known({
@@ -38,7 +45,7 @@ export function attachmentRecord(row: AttachmentRow): AttachmentRecord {
     file_name: path,
     hash: row.hash || null,
     hidden: row.hidden,
-    meta: JSON.parse(row.meta),
+    meta: metaOf(row),
     item: row.item && JSON.parse(row.item),
   }) as AttachmentRecord
 }

@@ -44,7 +44,10 @@ export function download(app: FastifyInstance) {
       if (hasViewer(mimeType)) reply.removeHeader('content-security-policy')
       else reply.header('content-security-policy', harmless)
       reply.header('cache-control', `private, max-age=${day}`)
-      return reply.sendFile(params.name, filesDir(app.settings.dataDir), { cacheControl: false })
+      // All videos are called mp4, and some browsers go by the type alone.
+      const ownType = ['video/webm', 'video/ogg'].includes(mimeType) && params.name.endsWith('.mp4')
+      if (ownType) reply.type(mimeType)
+      return reply.sendFile(params.name, filesDir(app.settings.dataDir), { cacheControl: false, contentType: !ownType })
     },
   )
 

@@ -8,6 +8,7 @@ import type { Session } from '../../core/sessions.ts'
 import type { AttachmentRow } from './attachments.ts'
 import type { Entry, EntryPlace } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'
+import { previewOf } from './videoPreview.ts'
 
 /** What proves in a file's address that this person may open it: the file's hash and ID, and her file token. */
 export interface FileProof {
@@ -44,7 +45,7 @@ export function provenFile(request: FastifyRequest, name: string, { h, i, SI = '
   const session = request.session ?? fileSession(db, SI, request.ip)
   const file = db.get<AttachmentRow>('SELECT * FROM attachments WHERE ID = ?', Number(i ?? 0))
   // A video's preview has the video's name.
-  const isNamed = file?.file === name || (file?.role === 'video' && file.file?.replace(/mp4$/, 'jpg') === name)
+  const isNamed = file?.file === name || (file?.role === 'video' && !!file.file && previewOf(file.file) === name)
   if (!session || !file || !isNamed || file.hash !== h || !mayOpenFile(db, session, file)) {
     throw new Refusal(404, 'There is no such file')
   }

@@ -76,8 +76,8 @@ const claimsPicture = ({ title, mimeType }: { title: string; mimeType: string })
 async function findType(path: string, claimed: { title: string; mimeType: string }) {
   const type = (await fileTypeFromFile(path)) ?? (await textType(path))
   if (pictures.includes(type.mime)) {
-    const meta = await pictureSize(path).catch(() => {
-      throw new Refusal(422, 'This picture is damaged')
+    const meta = await pictureSize(path).catch(error => {
+      throw error instanceof Refusal ? error : new Refusal(422, 'This picture is damaged')
     })
     return { mimeType: type.mime, extension: type.ext, role: 'image' as const, meta }
   }

@@ -1,14 +1,16 @@
 import type { AttachmentRecord } from '../../../api/attachments.ts'
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { fileToken } from '../../core/fileTokens.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 
-const picture = await sharp({ create: { width: 40, height: 20, channels: 3, background: '#c33' } })
-  .jpeg()
-  .toBuffer()
+const draw = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: '#c33' } })
+    .jpeg({ quality: 50 })
+    .toBuffer()
+const picture = await draw(40, 20)
 
 async function openForm(hotel: Hotel, who: Record<'x-si' | 'x-xsrf-token', string>, subject = {}) {
   const base = '/news/attachement'
@@ -17,8 +19,9 @@ async function openForm(hotel: Hotel, who: Record<'x-si' | 'x-xsrf-token', strin
   return {
     ticket,
     /** As a browser sends it. */
-    async add(content: Buffer | string, name: string, sentTicket = ticket) {
+    async add(content: Buffer | string, name: string, sentTicket = ticket, frame?: string) {
       const form = new FormData()
+      if (frame) form.append('frame', frame)
       form.append('file', new Blob([new Uint8Array(Buffer.from(content))]), name)
       form.append('ticket', sentTicket)
       const body = new Response(form)
@@ -42,6 +45,7 @@ const filesOn = ({ dataDir }: Hotel) => readdirSync(join(dataDir, 'files'))
 
 test.for<[string, string | Buffer, Partial<AttachmentRecord> | RegExp]>([
   ['menu.jpg', picture, { role: 'image', mimeType: 'image/jpeg', meta: { width: 40, height: 20 } }],
+  ['108 megapixels.jpg', await draw(12_000, 9000), { role: 'image', meta: { width: 12_000, height: 9000 } }],
   ['no ending', picture, { role: 'image', mimeType: 'image/jpeg' }],
   ['../../../etc/passwd', 'root', { title: 'passwd', role: 'attachement' }],
   ['..\\..\\hotel.sqlite', 'x', { title: 'hotel.sqlite' }],
@@ -106,6 +110,27 @@ test('opens files for those who may read the entry', async () => {
 
   await hotel.get('/user/logout', ann)
   expect((await hotel.get(url)).statusCode).toBe(404)
+})
+
+test('a video plays as it came, behind the frame that the browser drew', async () => {
+  const hotel = await openHotel()
+  const { add, address } = await openForm(hotel, hotel.enter(1))
+  const frame = `data:image/jpeg;base64,${picture.toString('base64')}`
+  const start = (brand: string) => Buffer.from(`\0\0\0\x18ftyp${brand}\0\0\0\0mp42isom`, 'latin1')
+  const send = async (content: Buffer, name: string, drawn: string): Promise<AttachmentRecord> =>
+    (await add(content, name, undefined, drawn)).json().files[0]
+  const video = await send(start('mp42'), 'tap.mp4', frame)
+  expect(video).toMatchObject({ role: 'video', meta: { width: 40, height: 20, mp4: video.fileName } })
+  const played = await hotel.get(address(video), { range: 'bytes=4-7' })
+  expect([played.statusCode, played.headers['content-type'], played.body]).toEqual([206, 'video/mp4', 'ftyp'])
+  const preview = await hotel.get(address({ ...video, fileName: video.meta!.preview! }))
+  expect(await sharp(preview.rawPayload).metadata()).toMatchObject({ width: 40, height: 20 })
+
+  // Without a frame, or with something else in its place, it has a plain tile.
+  const other = await send(start('qt  '), 'tap.mov', frame.slice(0, 200))
+  expect(other.meta).toMatchObject({ width: 640, height: 360, mp4: other.fileName })
+  const old = await send(Buffer.from('RIFF\0\0\0\0AVI LIST'), 'tap.avi', '')
+  expect([old.role, old.meta!.mp4]).toEqual(['video', undefined])
 })
 
 test('a page or a drawing runs nothing', async () => {
@@ -186,13 +211,21 @@ test('packs the files that one may read', async () => {
   const hotel = await openHotel()
   const [ann, dora] = [hotel.enter(1), hotel.enter(4)]
   const { add, save } = await openForm(hotel, ann)
-  const attachements: number[] = []
-  for (const text of ['one', 'two']) attachements.push((await add(text, 'a.txt')).json().files[0].ID)
+  const files: AttachmentRecord[] = []
+  for (const text of ['one', 'two', 'three', 'four']) files.push((await add(text, 'a.txt')).json().files[0])
   await save()
-  const zip = async (who: typeof ann) => (await hotel.post('/attachements/zipped', { attachements }, who)).json()
-  expect(await zip(dora)).not.toHaveProperty('requestID')
-  const archive = await hotel.get(`/uploads/zip/${(await zip(ann)).requestID}.zip`)
+  await hotel.post('/attachements/rename', { attachementID: files[2]!.ID, name: 'A: 1/2.txt' }, ann)
+
+  const ask = async (who: typeof ann, list = files) =>
+    (await hotel.post('/attachements/zipped', { attachements: list.map(file => file.ID) }, who)).json()
+  expect(await ask(dora)).not.toHaveProperty('requestID')
+  const { requestID } = await ask(ann)
+  // Deleted while a colleague downloads.
+  rmSync(join(hotel.dataDir, 'files', files[3]!.fileName.replace('uploads/f/', '')))
+  const archive = await hotel.get(`/uploads/zip/${requestID}.zip`)
   expect(archive.headers['content-type']).toBe('application/zip')
-  expect(archive.rawPayload.toString('latin1')).toMatch(/^PK[^]*a\.txt[^]*a \(2\)\.txt/)
+  const names = archive.rawPayload.toString('latin1').match(/[\w: ]+( \(\d\))?\.txt/g)
+  expect(new Set(names)).toEqual(new Set(['a.txt', 'a (2).txt', 'A_ 1_2.txt']))
+  expect((await ask(ann, files.slice(3))).success).toBe(false)
   expect((await hotel.get('/uploads/zip/00.zip')).statusCode).toBe(404)
 })

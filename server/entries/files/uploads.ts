@@ -1,6 +1,7 @@
 import type {
   AddExternalLinkRequest,
   AddReferenceRequest,
+  AttachmentMeta,
   CropAnswer,
   CropRequest,
   PastedImagesAnswer,
@@ -35,6 +36,7 @@ import { linkPreview } from './linkPreview.ts'
 import { openEntry } from '../openEntry.ts'
 import { deleteStored, filesDir, storeFile, type StoredFile } from './storedFile.ts'
 import { sweepFiles } from './sweepFiles.ts'
+import { keepFrame } from './videoPreview.ts'
 
 const ticket = text(100, 1)
 const number = { type: 'number' }
@@ -42,6 +44,9 @@ const entry = {
   ...record({}, { type: textOrNull(60), ID: idOrNothing, taskID: idOrNothing, dayID: idOrNothing }),
   nullable: true,
 }
+
+/** A frame of a video comes as a data address. All fields are held in memory. */
+const fieldLimits = { fieldSize: 500_000, fields: 20 }
 
 interface TicketRequest {
   poolId?: Id | null
@@ -82,6 +87,10 @@ export function uploadRoutes(
   const config = { staysOpen }
   // Stays below what a proxy or Node.js itself would cut off without a word.
   const mostBytes = settings.uploadLimit + 1_000_000
+  const tooLarge = () => {
+    const error_msg = 'Uploaded file is too large'
+    return new Refusal(413, error_msg, { error_msg, maxFileSize: settings.uploadLimit })
+  }
 
   const own = (request: FastifyRequest, ticket: string) => uploadSession(db, ticket, sessionOf(request).userID)
 
@@ -121,7 +130,8 @@ export function uploadRoutes(
     async (request): Promise<TicketAnswer> => {
       await sweepFiles(app)
       const poolID = firstPool(request, request.body)
-      return { success: true, ticket: openUploads(db, sessionOf(request).userID, poolID || null) }
+      const ticket = openUploads(db, sessionOf(request).userID, poolID || null)
+      return { success: true, ticket, maxFileSize: settings.uploadLimit }
     },
   )
 
@@ -131,13 +141,14 @@ export function uploadRoutes(
     let stored: StoredFile | undefined
     let title = ''
     try {
-      for await (const part of request.parts()) {
+      for await (const part of request.parts({ limits: fieldLimits })) {
         if (part.type === 'file') {
           title = part.filename
           stored = await storeFile(settings.dataDir, part.file, { title, mimeType: part.mimetype })
         } else fields[part.fieldname] = part.value
       }
       if (!stored) throw new Refusal(400, 'No file came')
+      if (fields.frame) stored = await keepFrame(settings.dataDir, stored, String(fields.frame))
       title = cleanTitle(String(fields.fileName || title))
       if (onlyPictures && stored.role !== 'image')
         throw new Refusal(422, 'Please choose a picture, such as a JPEG or PNG')
@@ -213,11 +224,14 @@ export function uploadRoutes(
     async (request): Promise<CropAnswer> => {
       const { ticket, index, newPicturePercentages: part } = request.body
       const old = findFile(request, ticket, index)
-      const { width = 0, height = 0 } = JSON.parse(old.meta)
       if (old.role !== 'image' || !old.file) throw new Refusal(400, 'Only pictures can be cropped')
+      const { content, width, height } = await smallEnough(
+        join(filesDir(settings.dataDir), old.file),
+        JSON.parse(old.meta),
+      )
       const left = Math.min(Math.floor(part.left * width), width - 1)
       const top = Math.min(Math.floor(part.top * height), height - 1)
-      const cropped = openPicture(join(filesDir(settings.dataDir), old.file))
+      const cropped = openPicture(content)
         .autoOrient()
         .extract({
           left,
@@ -283,13 +297,26 @@ export function uploadRoutes(
   )
 }
 
-const tooLarge = () => new Refusal(413, 'Uploaded file is too large', { error_msg: 'Uploaded file is too large' })
+const mostPixels = 50_000_000
+const longestSide = 4000
 
-/** The name is only shown, but it is also offered for downloads: no folders, no signs that turn it around. */
-export const cleanTitle = (title: string): string =>
-  title
-    .replace(/^.*[\\/]/, '')
-    .replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu, '')
-    .trim()
+/** Cutting a piece out of 200 megapixels takes a gigabyte of memory, so the largest pictures are made smaller first. */
+async function smallEnough(path: string, { width = 0, height = 0 }: AttachmentMeta) {
+  if (width * height <= mostPixels) return { content: path, width, height }
+  const shrink = longestSide / Math.max(width, height)
+  const size = { width: Math.ceil(width * shrink), height: Math.ceil(height * shrink) }
+  const content = await openPicture(path)
+    .autoOrient()
+    .resize({ ...size, fit: 'fill' })
+    .toBuffer()
+  return { content, ...size }
+}
+
+/** A name as somebody typed it, without signs that nobody sees or that turn it around. */
+export const readableTitle = (title: string): string => title.replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu, '').trim()
+
+/** The name of a file that comes in, without its folders. */
+const cleanTitle = (title: string): string =>
+  readableTitle(title.replace(/^.*[\\/]/, ''))
     .replace(/^\.+/, '')
     .slice(-200) || 'file'

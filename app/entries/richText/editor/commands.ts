@@ -69,9 +69,13 @@ export const insertTable: Command = (state, dispatch) => {
     row(nodes.table_cell!),
   ])
   const change = state.tr.replaceSelectionWith(table)
-  // On into its first cell.
-  const start = change.doc.resolve(state.selection.from)
-  dispatch?.(change.setSelection(TextSelection.near(start, 1)).scrollIntoView())
+  const { from } = state.selection
+  let start = from
+  // In the middle of a line it comes behind what stands before the caret.
+  change.doc.nodesBetween(Math.max(0, from - 1), change.doc.content.size, (node, position) => {
+    if (start === from && node.type === nodes.table && position >= from - 1) start = position + 1
+  })
+  dispatch?.(change.setSelection(TextSelection.near(change.doc.resolve(start), 1)).scrollIntoView())
   return true
 }
 

@@ -10,13 +10,8 @@ export interface Mentionable {
   meta?: { color?: string }
 }
 
-/** A picture that the server keeps now. */
-export interface StoredPicture {
-  /** Its path below the server's root, as in an attachment's record. */
-  fileName: string
-  title?: string
-  width?: number
-}
+/** A picture or a video that the server keeps now. */
+export type StoredPicture = Pick<AttachmentRecord, 'role' | 'fileName' | 'title' | 'meta'>
 
 export interface TextFieldProps {
   /** What the field is for: shown while it is empty, and told by screen readers. */
@@ -27,7 +22,7 @@ export interface TextFieldProps {
   charCount?: number
   /** Offers people and groups behind an "@". Without it there are no mentions. */
   searchPeople?: (text: string) => Promise<Mentionable[]> | Mentionable[]
-  /** Takes pasted and chosen pictures over and gives back where they are. Without it there are none in the text. */
+  /** Takes pasted and chosen pictures and videos over and gives back where they are. Without it the text has none. */
   savePictures?: (pictures: File[]) => Promise<StoredPicture[]>
   /** The files of the entry or comment, those just uploaded included; they open the pictures in the text. */
   attachments?: AttachmentRecord[]

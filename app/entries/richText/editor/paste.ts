@@ -1,7 +1,7 @@
 import type { DirectEditorProps } from 'prosemirror-view'
 import { readMarkup, sanitizeHtml } from '../sanitize.ts'
 import { cleanPaste } from './cleanPaste.ts'
-import { isPicture } from './pictures.ts'
+import { fitsIntoText, isPicture } from './pictures.ts'
 
 interface PasteHooks {
   /** Whether the text may have pictures. */
@@ -40,13 +40,12 @@ export function pasting({ takesPictures, take, insert, leftOut }: PasteHooks) {
     }
   }
 
-  /** Pictures alone go into the text; other files are for whoever surrounds the field. */
+  /** Pictures and videos go into the text. With other files among them, all are for whoever surrounds the field. */
   function takeFiles(event: Event, files: File[]): boolean {
-    const pictures = files.filter(isPicture)
-    if (!pictures.length || !takesPictures()) return false
+    if (!files.length || !files.every(fitsIntoText) || !takesPictures()) return false
     event.preventDefault()
     event.stopPropagation()
-    insert(pictures)
+    insert(files)
     return true
   }
 

@@ -4,13 +4,22 @@ import { schema } from './schema.ts'
 
 const widest = 500
 
-const attributesOf = ({ fileName, title = '', width }: StoredPicture) => ({
-  src: `/${fileName.replace(/^\//, '')}`,
-  alt: title,
-  ...(width && { width: String(Math.min(width, widest)) }),
-})
+function attributesOf({ role, fileName, title, meta = {} }: StoredPicture): Record<string, string> {
+  const { width, preview = '' } = meta
+  return {
+    ...(role === 'video' && { class: 'video' }),
+    src: `/${(role === 'video' ? preview : fileName).replace(/^\//, '')}`,
+    alt: title,
+    ...(width && { width: String(Math.min(width, widest)) }),
+  }
+}
 
 export const isPicture = (file: File) => file.type.startsWith('image/')
+export const fitsIntoText = (file: File) => isPicture(file) || file.type.startsWith('video/')
+
+/** The address of a video names the moment that it shows; that of a picture has no such end. */
+const firstMoment = '#t=0.1'
+export const isPendingVideo = (pending: string) => pending.endsWith(firstMoment)
 
 /**
  * Pictures on their way to the server. They stand in the field at once, named by the address of their preview, and come
@@ -32,12 +41,12 @@ export function pendingPictures(view: () => EditorView, save: () => TextFieldPro
   async function upload(pending: string, file: File) {
     const [saved] = (await save()?.([file]).catch(() => undefined)) ?? []
     if (!view().isDestroyed) settle(pending, saved)
-    URL.revokeObjectURL(pending)
+    URL.revokeObjectURL(pending.replace(firstMoment, ''))
   }
 
   /** Takes a picture over, and gives back what its place in the text is to be marked with. */
   function take(file: File): string {
-    const pending = URL.createObjectURL(file)
+    const pending = URL.createObjectURL(file) + (isPicture(file) ? '' : firstMoment)
     // Not before it stands there.
     setTimeout(() => upload(pending, file))
     return pending
@@ -46,7 +55,7 @@ export function pendingPictures(view: () => EditorView, save: () => TextFieldPro
   return {
     take,
     insert(files: File[]) {
-      const pictures = files.filter(isPicture).map(file => schema.nodes.image!.create({ pending: take(file) }))
+      const pictures = files.filter(fitsIntoText).map(file => schema.nodes.image!.create({ pending: take(file) }))
       const { from, to } = view().state.selection
       view().dispatch(view().state.tr.replaceWith(from, to, pictures).scrollIntoView())
     },

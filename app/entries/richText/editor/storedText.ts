@@ -1,6 +1,7 @@
 import { storedAddress } from '@/core/files.ts'
 import { DOMParser as MarkupReader, DOMSerializer, type Node as TextNode } from 'prosemirror-model'
 import { sanitize } from '../sanitize.ts'
+import { withoutEdgeLines } from './edgeLines.ts'
 import { schema } from './schema.ts'
 
 const reader = MarkupReader.fromSchema(schema)
@@ -108,4 +109,4 @@ function markup(block: TextNode): string {
 const hasContent = (block: TextNode) => block.textContent.trim() !== '' || /<(img|hr)\b/.test(markup(block))
 
 export const writeText = (text: TextNode): string =>
-  text.children.some(hasContent) ? text.children.map(markup).join('') : ''
+  text.children.some(hasContent) ? withoutEdgeLines(text.children).map(markup).join('') : ''

@@ -8,6 +8,7 @@ import { goToNextCell, tableEditing } from 'prosemirror-tables'
 import { EditorView, type DirectEditorProps } from 'prosemirror-view'
 import 'prosemirror-view/style/prosemirror.css'
 import { breakLine, toggle } from './commands.ts'
+import { edgeLines, withEdgeLines } from './edgeLines.ts'
 import { schema } from './schema.ts'
 import { readText, writeText } from './storedText.ts'
 
@@ -47,7 +48,7 @@ export interface TextHooks {
   changed(state: EditorState): void
 }
 
-const plugins = [history(), keymap(keys), keymap(baseKeymap), tableEditing()]
+const plugins = [history(), keymap(keys), keymap(baseKeymap), tableEditing(), edgeLines()]
 
 /** What stays free above and below the line that somebody writes in: the top bar, and the tools. */
 export const edges = (bottom = 64) => {
@@ -62,7 +63,7 @@ export function createTextView(
   hooks: TextHooks,
   props: Partial<DirectEditorProps>,
 ) {
-  let original = { markup, doc: readText(markup) }
+  let original = { markup, doc: withEdgeLines(readText(markup)) }
   let current = markup
 
   function dispatch(this: EditorView, change: Transaction) {
@@ -98,7 +99,7 @@ export function createTextView(
     /** Another text takes the place of this one. */
     replace(markup: string) {
       if (markup === current) return
-      original = { markup, doc: readText(markup) }
+      original = { markup, doc: withEdgeLines(readText(markup)) }
       current = markup
       view.updateState(stateOf(original.doc))
       hooks.changed(view.state)
