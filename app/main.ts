@@ -21,6 +21,7 @@ import { askAboutOtherUser } from '@/account/otherUser.ts'
 import { showLockedQuorls } from '@/account/lockedQuorls.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
+import { hitMarks } from '@/entries/search/hitMarks.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
 import { setQuorlColorCss, setQuorlCss } from '@/ui/quorlStyle.ts'
@@ -91,6 +92,8 @@ resumes(pinCheck.run)
 
 // Forms that the server describes hold texts with markup, too.
 richTextInput.value = defineAsyncComponent(() => import('@/entries/richText/RichTextField.vue'))
+// The search finds tasks, too, and says how far each has come.
+hitMarks.value = defineAsyncComponent(() => import('@/tasks/HitMarks.vue'))
 
 // The screens. The first route restores the session.
 installRoutes()

@@ -20,6 +20,8 @@ test('a colleague is found by typing, her page opens, and the way back ends at t
   const place = await scrolled()
   await row.click()
   await expect(page.getByRole('heading', { name })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('heading', { name })).toBeVisible()
   // Two quick taps lead back one page.
   await page.getByRole('button', { name: 'Back' }).dblclick()
   await expect(page.getByRole('heading', { name: 'Members' })).toBeVisible()
@@ -84,17 +86,17 @@ test('"back" closes what is open, topmost first, and only then leaves', async ({
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
-test('a notification is put away for good', async ({ page, signIn }) => {
+test('notifications are put away for good, as quickly as one taps', async ({ page, signIn }) => {
   await signIn('manager')
   await page.getByRole('button', { name: /^Notifications/ }).click()
   const items = page.getByRole('dialog').getByRole('button', { name: /^Hide / })
   await items.first().waitFor()
   const count = await items.count()
-  await items.first().click()
-  await expect(items).toHaveCount(count - 1)
+  await items.first().dblclick()
+  await expect(items).toHaveCount(count - 2)
   await page.reload()
   await page.getByRole('button', { name: /^Notifications/ }).click()
-  await expect(items).toHaveCount(count - 1)
+  await expect(items).toHaveCount(count - 2)
 })
 
 test('outside of the allowed networks the app says so, and goes on when they are open again', async ({

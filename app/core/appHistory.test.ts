@@ -49,6 +49,28 @@ it('keeps its pages when a guard refuses the step back', async () => {
   expect(appHistory.get(-2)).toBe('/home')
 })
 
+it('doesn’t lead back to a page that was replaced, nor twice to the one below it', async () => {
+  await router.push('/settings')
+  await router.replace('/news')
+  expect(appHistory.get(-2)).toBe('/news/detail/4')
+  appHistory.goBack()
+  await vi.waitFor(() => expect(at()).toBe('/news/detail/4'))
+
+  await router.push('/news/edit/4')
+  await appHistory.leaveFor('/news/detail/4')
+  await vi.waitFor(() => expect(at()).toBe('/news/detail/4'))
+  expect(appHistory.get(-2)).toBe('/home')
+})
+
+it('knows the way back from a page that the browser has in another order', async () => {
+  await router.push('/handover/detail/1/chat')
+  appHistory.insert('/handover/detail/1', -2)
+  appHistory.goBack()
+  await vi.waitFor(() => expect(at()).toBe('/handover/detail/1'))
+  appHistory.goBack()
+  await vi.waitFor(() => expect(at()).toBe('/news/detail/4'))
+})
+
 it('takes pages in and out', () => {
   appHistory.insert('!/handover/detail/1', -2)
   expect(appHistory.get(-2)).toBe('/handover/detail/1')

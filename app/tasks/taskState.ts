@@ -78,18 +78,23 @@ export function ageText({ stateString, deadline, createTime }: TaskEvent, now = 
 export const priorityText = ({ priority }: Pick<TaskEvent, 'priority'>): string =>
   priority && priority !== 'normal' ? `${lang.t('Priority:', 'tasks')} ${lang.t(`priority_${priority}`, 'tasks')}` : ''
 
-/** All marks in their order. An open entry that has a deadline needs no word for being open. */
-export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
+/** When it is due, and its state. An open entry that has a deadline needs no word for being open. */
+export function openMarks(entry: Timed, now = new Date()): Mark[] {
   const due = dueMark(entry, now)
   const state = entry.stateString
+  const says = !due || (state !== 'inProgress' && state !== 'expired')
+  return [...(due ? [due] : []), ...(says ? [stateMark(state)] : [])]
+}
+
+/** All marks in their order. */
+export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
   const since = doneSince(entry)
   const days = since ? daysBeforeToday(since, now) : 0
   if (days > 1) {
     const text = lang.tn('done one day ago', 'done %count days ago', days, 'tasks', { '%count': days })
     return [{ text, tone: 'done' }]
   }
-  const says = !due || (state !== 'inProgress' && state !== 'expired')
-  return [...(due ? [due] : []), ...(says ? [stateMark(state)] : [])]
+  return openMarks(entry, now)
 }
 
 /** The whole time, with the zone's name for those who are elsewhere than their home quorl. */

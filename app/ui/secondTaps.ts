@@ -1,4 +1,6 @@
 const controls = 'a, button, input, select, textarea, label, [role]'
+/** Buttons that take their row away: the next row's comes up under the finger, and is meant as well. */
+const rowButtons = '[data-clears-row]'
 
 /** Further apart, two quick taps are meant for two things. */
 const sameSpot = 24
@@ -10,9 +12,10 @@ const sameSpot = 24
 export function guardSecondTaps() {
   let first: { control: Element; x: number; y: number } | undefined
 
-  function isAstray({ clientX, clientY }: MouseEvent): boolean {
+  function isAstray({ clientX, clientY, target }: MouseEvent): boolean {
     if (!first) return false
     const { control, x, y } = first
+    if (control.closest(rowButtons) && (target as Element).closest(rowButtons)) return false
     return Math.hypot(clientX - x, clientY - y) < sameSpot && !control.contains(document.elementFromPoint(x, y))
   }
   function check(event: MouseEvent) {

@@ -67,3 +67,20 @@ it('takes a changed entry in, and is read again as far as before for one that it
   events.emit('itemUpdated', { item: { ID: 4 } })
   await vi.waitFor(() => expect(shown(list)).toEqual([4, 1, 2, 3]))
 })
+
+it('looks whether something has come, and reads all of it anew only then', async () => {
+  const list = await open('looked at')
+  await list.loadMore()
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  server.mockClear()
+  entries[1] = { ID: 2, title: 'Changed' }
+  await list.look()
+  expect(shown(list)).toEqual([1, 'Changed', 3])
+  expect(server).toHaveBeenCalledTimes(1)
+
+  now.mockReturnValue(Date.now() + 60_000)
+  entries = [{ ID: 4 }, ...entries]
+  await list.look()
+  expect(shown(list)).toEqual([4, 1, 'Changed', 3])
+  now.mockRestore()
+})

@@ -1,7 +1,7 @@
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { whenOnlineAgain } from '@/core/network.ts'
-import type { Id } from '@api/common.ts'
+import type { Answer, Id } from '@api/common.ts'
 import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 import { recallList, type ListMemory } from './listMemory.ts'
 
@@ -40,6 +40,8 @@ export interface PagedList<Item> {
   goBeyond(query: object): Promise<void>
   /** From the start, and as far as it was read before, so that nobody loses her place. */
   reload(): Promise<void>
+  /** Takes in what has come or changed at the beginning, and the rest only if it has moved. Nobody is told of a failure. */
+  look(): Promise<void>
   /** Goes on where reading failed. */
   retry(): Promise<void>
   /** Puts a changed item in the place of the former one. */
@@ -132,6 +134,21 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     }
   }
 
+  async function look() {
+    const known = memory.chunks.value
+    const keys = (items: Item[] = []) => items.map(source.key).join()
+    if (busy.value || failed.value || !memory.isOld()) return
+    const answer = await ajax(request.value.url)
+      .post<PagedAnswer & Answer>(bodyOf(0), false)
+      .catch(() => undefined)
+    // Whatever has changed here meanwhile isn't in this answer.
+    if (!answer || answer.success === false || busy.value || memory.chunks.value !== known) return
+    const first = chunkOf(answer)
+    if (known.length > 1 && keys(first.items) !== keys(known[0]!.items)) return reload()
+    memory.chunks.value = [first, ...known.slice(1)]
+    memory.time = Date.now()
+  }
+
   function retry() {
     const at = failed.value?.at ?? 0
     failed.value = undefined
@@ -186,5 +203,5 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   if (!memory.chunks.value.length) void start()
   else if (memory.isOld()) void reload()
 
-  return { items, key: source.key, busy, failed, more, memory, loadMore, goBeyond, reload, retry, replace }
+  return { items, key: source.key, busy, failed, more, memory, loadMore, goBeyond, reload, look, retry, replace }
 }

@@ -1,0 +1,17 @@
+import { people } from '@/core/people.ts'
+import { foldText } from '@/ui/search/words.ts'
+import type { Id } from '@api/common.ts'
+import { foldWords } from '@api/words.ts'
+
+/** Fewer are seen at one glance. */
+export const worthSearching = 8
+
+/** Those whose names have all that was typed, by name. */
+export function findPeople(ids: Id[], typed: string): Id[] {
+  const words = foldWords(typed)
+  return ids
+    .map(id => ({ id, name: people.fromName(id) }))
+    .filter(({ name }) => words.every(word => foldText(name).includes(word)))
+    .sort((a, b) => a.name.localeCompare(b.name))
+    .map(({ id }) => id)
+}

@@ -1,0 +1,4 @@
+import { shallowRef, type Component } from 'vue'
+
+/** Draws how far a found task has come. It lives further up in the house, so main.ts hands it over. */
+export const hitMarks = shallowRef<Component>()
