@@ -43,3 +43,54 @@ test('with the keyboard alone: typing, arrow keys and Enter; names are never mar
   await page.keyboard.press('Backspace')
   await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(0)
 })
+
+test('whoever goes on to the next field has chosen nobody, and finds there what she looks for', async ({
+  page,
+  signIn,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('admin')
+  await page.goto('/#!/repair')
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.getByRole('combobox', { name: 'Person or group' }).click()
+  await page.keyboard.type('housekeeping')
+  await expect(page.getByRole('listbox').getByRole('option').first()).toBeVisible()
+  await page.getByRole('combobox', { name: 'Filter location' }).click()
+  await page.keyboard.type('214 seaview')
+  const room = page.getByRole('listbox').getByRole('option', { name: '214 Seaview Hotel' })
+  await room.click()
+  await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(1)
+})
+
+test('a note stays until it is saved, with every word that was typed as a tag', async ({ page, signIn }) => {
+  await signIn('reception')
+  await page.goto('/#!/repair')
+  await page.getByText('Tap drips').click()
+  // The list has a button of this name, too.
+  const entry = page.getByRole('region', { name: 'Tap drips' })
+  await entry.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Memorize for later').click()
+  const dialog = page.getByRole('dialog', { name: 'Memorize options' })
+  await dialog.getByLabel('Notes').fill('Ask Ann')
+  await page.mouse.click(20, 20)
+
+  await dialog.getByRole('button', { name: 'Tags' }).click()
+  const words = page.getByRole('dialog', { name: 'Select tags' })
+  await words.getByRole('combobox').focus()
+  for (const typed of ['Pool', 'Enter', 'Wichtig', 'Enter']) {
+    if (typed === 'Enter') await page.keyboard.press(typed)
+    else await page.keyboard.type(typed)
+  }
+  await page.keyboard.type('noise,leak')
+  await words.getByRole('button', { name: 'Select', exact: true }).click()
+
+  await dialog.getByLabel('Remind me...').selectOption('in some days')
+  await dialog.getByLabel('Days').fill('-3')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByText('At least 1')).toBeVisible()
+  await dialog.getByLabel('Days').fill('3')
+  const sent = page.waitForRequest(request => request.postData()?.includes('Ask Ann') ?? false)
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  expect((await sent).postDataJSON()).toMatchObject({ notes: 'Ask Ann', tags: 'Pool,Wichtig,noise,leak' })
+  await expect(dialog).toBeHidden()
+})

@@ -1,5 +1,5 @@
 import { cachedResource } from './cachedResource.ts'
-import { treeQuestions, type TreeQuestions } from './trees.ts'
+import { loadedTree, type TreeQuestions } from './trees.ts'
 import type { TypeTrees } from '@api/trees.ts'
 
 const trees = new Map<string, TreeQuestions>()
@@ -10,8 +10,7 @@ export const tmToolType = {
     let tree = trees.get(key)
     if (!tree) {
       const path = `tmToolTypes/get?key=${encodeURIComponent(key)}`
-      const resource = cachedResource(path, `tmToolType_${key}`, (answer: TypeTrees) => answer.types)
-      tree = treeQuestions(() => resource.value)
+      tree = loadedTree(cachedResource(path, `tmToolType_${key}`, (answer: TypeTrees) => answer.types))
       trees.set(key, tree)
     }
     return tree

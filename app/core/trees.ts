@@ -1,6 +1,7 @@
+import { lang } from '@/i18n/lang.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
-import { cachedResource } from './cachedResource.ts'
+import { cachedResource, type CachedResource } from './cachedResource.ts'
 import { sameId } from './text.ts'
 
 /** Quorl id to the root node that the quorl has in the tree. */
@@ -12,6 +13,8 @@ export interface ChosenNode {
   ID: Id
   name: string
   shortName: string
+  /** Whose tree it stands in. */
+  quorlID?: Id
 }
 
 type Paths = Map<string, CategoryTreeNode[]>
@@ -38,10 +41,21 @@ export function filterTree(node: CategoryTreeNode, keeps: (node: CategoryTreeNod
   return { ...node, children }
 }
 
+/** What else a picker wants to know of a tree. One that is simply there needs none of it. */
+interface TreeSource {
+  /** The title of the list in which one chooses from it. */
+  title?: () => string
+  hasFailed?: () => boolean
+  /** Loads it, also once more after a failure. */
+  ready?: () => Promise<unknown>
+}
+
 /** What every tree can be asked. `read` gives the tree as it is known now. */
-export function treeQuestions(read: () => Tree | undefined) {
+export function treeQuestions(read: () => Tree | undefined, source: TreeSource = {}) {
   const roots = () => Object.values(read() ?? {})
   const tree = {
+    ...source,
+    isKnown: () => read() !== undefined,
     /** The root node of a quorl. */
     get: (quorlID: Id) => read()?.[parseInt(String(quorlID), 10)],
     getAll: roots,
@@ -59,7 +73,8 @@ export function treeQuestions(read: () => Tree | undefined) {
     getSearchInputValue(id: Id): ChosenNode | undefined {
       const name = tree.getPathText(id)
       const node = tree.find(id)
-      return name && node ? { type: 'category', ID: node.ID, name, shortName: node.name } : undefined
+      const quorlID = tree.getPath(id)?.[0]?.quorlID
+      return name && node ? { type: 'category', ID: node.ID, name, shortName: node.name, quorlID } : undefined
     },
   }
   return tree
@@ -67,14 +82,26 @@ export function treeQuestions(read: () => Tree | undefined) {
 
 export type TreeQuestions = ReturnType<typeof treeQuestions>
 
-function sharedTree<Field extends string>(path: string, staleName: string, field: Field) {
-  const resource = cachedResource(path, staleName, (answer: Answer & { [key in Field]?: Tree }) => answer[field] ?? {})
-  return { ...treeQuestions(() => resource.value), ready: resource.ready, refresh: resource.refresh }
-}
+/** A tree that is loaded at first use. */
+export const loadedTree = (resource: CachedResource<Tree>, title?: () => string) => ({
+  ...treeQuestions(() => resource.value, { title, hasFailed: () => resource.failed, ready: resource.ready }),
+  ready: resource.ready,
+  refresh: resource.refresh,
+})
 
-export const repairType = sharedTree('repairTypes/get', 'repairTypes', 'types')
-export const guestRequestTypes = sharedTree('guestRequestTypes/get', 'guestTypes', 'types')
-export const roomLocations = sharedTree('roomLocation/get', 'locations', 'locations')
+const sharedTree = <Field extends string>(path: string, staleName: string, field: Field, title: () => string) =>
+  loadedTree(
+    cachedResource(path, staleName, (answer: Answer & { [key in Field]?: Tree }) => answer[field] ?? {}),
+    title,
+  )
+
+const typeTitle = () => lang.t('Select type', 'tasks')
+
+export const repairType = sharedTree('repairTypes/get', 'repairTypes', 'types', typeTitle)
+export const guestRequestTypes = sharedTree('guestRequestTypes/get', 'guestTypes', 'types', typeTitle)
+export const roomLocations = sharedTree('roomLocation/get', 'locations', 'locations', () =>
+  lang.t('Select location', 'tasks'),
+)
 
 interface TaskCategoriesAnswer extends Answer {
   categories: Tree
@@ -83,13 +110,18 @@ interface TaskCategoriesAnswer extends Answer {
 const taskTree = cachedResource('tasks2/categories', 'taskCategories', (answer: TaskCategoriesAnswer) => answer)
 
 export const taskCategories = {
-  ...treeQuestions(() => taskTree.value?.categories),
+  ...treeQuestions(() => taskTree.value?.categories, {
+    title: () => lang.t('Select list', 'tasks'),
+    hasFailed: () => taskTree.failed,
+  }),
   ready: taskTree.ready,
   refresh: taskTree.refresh,
   getDefaultCategory: (quorlID: Id) => taskTree.value?.defaultCategories?.[parseInt(String(quorlID), 10)],
 }
 
-const handbookTree = sharedTree('handbook/categories', 'handbookCats', 'categories')
+const handbookTree = sharedTree('handbook/categories', 'handbookCats', 'categories', () =>
+  lang.t('Select category', 'mobileApp'),
+)
 
 export const handbookCategories = {
   ...handbookTree,
@@ -111,7 +143,11 @@ const templateTrees = cachedResource('templateCategories/get', 'templateCategori
 
 /** One tree for each kind of entry; those who only read them don't see the categories they may not post in. */
 export const templateCategories = {
-  of: (kind: TemplateKind) => treeQuestions(() => templateTrees.value?.[kind]),
+  of: (kind: TemplateKind) =>
+    treeQuestions(() => templateTrees.value && (templateTrees.value[kind] ?? {}), {
+      hasFailed: () => templateTrees.failed,
+      ready: templateTrees.ready,
+    }),
   get(quorlID: Id, kind: TemplateKind, hideReadOnly = false): CategoryTreeNode | undefined {
     const root = templateCategories.of(kind).get(quorlID)
     const readOnly = templateTrees.value?.readOnly ?? []

@@ -1,4 +1,4 @@
-import { nextTick, shallowReactive, type Component } from 'vue'
+import { nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
 
 export interface DialogHandle<Result> {
   /** Settles with the answer; rejected when the dialog ends without one. */
@@ -13,6 +13,9 @@ export interface OpenDialog {
   close(answer: unknown): void
   dismiss(reason?: string): void
 }
+
+/** Whether the form of a dialog holds something that would be lost with it. A form tells this by itself. */
+export const unsaved: InjectionKey<() => boolean> = Symbol('unsaved')
 
 let count = 0
 

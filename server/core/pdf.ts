@@ -1,4 +1,4 @@
-import type { Content, TDocumentDefinitions } from 'pdfmake/interfaces.js'
+import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces.js'
 import { Parser } from 'htmlparser2'
 import { fileURLToPath } from 'node:url'
 import pdfmake from 'pdfmake'
@@ -11,6 +11,18 @@ pdfmake.setFonts({
 // Pictures come as data: nothing in a text makes the server fetch or read anything.
 pdfmake.setUrlAccessPolicy(() => false)
 pdfmake.setLocalAccessPolicy(path => path.includes('dejavu-fonts-ttf'))
+pdfmake.setTableLayouts({
+  // Lines between the rows only, and room around the words.
+  rows: {
+    paddingLeft: () => 3,
+    paddingRight: () => 3,
+    hLineWidth: at => (at ? 0.5 : 0),
+    vLineWidth: () => 0,
+    hLineColor: () => '#dfe3e8',
+    paddingTop: () => 4,
+    paddingBottom: () => 4,
+  },
+})
 
 export interface PdfPage {
   title: string
@@ -24,6 +36,16 @@ export interface PdfPage {
   /** Today, as the reader writes it. */
   date: string
 }
+
+/** A table over all pages, each of which begins with its head. */
+export interface ListPage extends PdfPage {
+  head: string[]
+  /** Of the columns: how much of the page each takes. */
+  widths: string[]
+}
+
+/** Something to draw, or a text with markup. */
+export type PdfPart = Content | { html: string }
 
 const places = ['left', 'center', 'right'] as const
 
@@ -42,7 +64,7 @@ const line =
     })),
   })
 
-export async function makePdf(content: Content[], page: PdfPage): Promise<Buffer> {
+export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> {
   const { title, format, header, footer, date } = page
   const fontSize = Math.min(30, Math.max(5, page.fontSize ?? 10))
   const document: TDocumentDefinitions = {
@@ -58,9 +80,17 @@ export async function makePdf(content: Content[], page: PdfPage): Promise<Buffer
     },
     header: line(header, date),
     footer: line(footer, date),
-    content,
+    content: parts.flatMap(part => (part instanceof Object && 'html' in part ? richContent(part.html) : part)),
   }
   return pdfmake.createPdf(document).getBuffer()
+}
+
+export function makeListPdf({ head, widths, ...page }: ListPage, rows: TableCell[][]): Promise<Buffer> {
+  const body = [head.map(text => ({ text, bold: true })), ...rows]
+  return makePdf(page, [
+    { text: page.title, style: 'title' },
+    { table: { headerRows: 1, widths, body }, layout: 'rows' },
+  ])
 }
 
 const marks: Record<string, object> = {
@@ -75,7 +105,7 @@ const marks: Record<string, object> = {
 const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre table tr'.split(' '))
 
 /** A text with markup as paragraphs. Pictures and what else has no words are left out. */
-export function richContent(html: string): Content[] {
+function richContent(html: string): Content[] {
   const paragraphs: { text: object[]; margin: number[] }[] = []
   const open: string[] = []
   const start = (prefix = '') => {

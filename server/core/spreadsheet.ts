@@ -1,12 +1,13 @@
 import writeExcelFile from 'write-excel-file/node'
-import type { Texts } from './texts.ts'
 
 /** Dates are clock times: what the reader shall see, written as if it were UTC. */
 export type Cell = string | number | Date | null
 
-export interface Sheet {
+export interface SheetForm {
+  format: 'csv' | 'xlsx'
+  /** Of the reader: how numbers are written. */
+  locale: string
   columns: { label: string; width?: number }[]
-  rows: Cell[][]
 }
 
 /** A program that opens the file must not take a text for a formula. */
@@ -16,25 +17,23 @@ const defused = (text: string) => (/^[=+\-@\t\r]/.test(text) ? `'${text}` : text
 // eslint-disable-next-line no-control-regex
 const clean = (text: string) => text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '')
 
-function csvField(cell: Cell, { locale }: Texts): string {
-  if (cell === null) return ''
-  if (typeof cell === 'number') return cell.toLocaleString(locale, { useGrouping: false })
-  // Every spreadsheet takes "2026-12-24 18:00" for a time, wherever it is.
-  const text = cell instanceof Date ? cell.toISOString().slice(0, 16).replace('T', ' ') : defused(clean(cell))
-  return `"${text.replaceAll('"', '""')}"`
-}
-
 /** Where a comma stands in numbers, spreadsheets expect semicolons between fields. */
-export function toCsv({ columns, rows }: Sheet, texts: Texts): string {
-  const separator = (0.5).toLocaleString(texts.locale).includes(',') ? ';' : ','
-  return [columns.map(({ label }) => label), ...rows]
-    .map(row => row.map(cell => csvField(cell, texts)).join(separator))
-    .join('\r\n')
+function toCsv({ columns, locale }: SheetForm, rows: Cell[][]): string {
+  const number = new Intl.NumberFormat(locale, { useGrouping: false })
+  const separator = number.format(0.5).includes(',') ? ';' : ','
+  function field(cell: Cell): string {
+    if (cell === null) return ''
+    if (typeof cell === 'number') return number.format(cell)
+    // Every spreadsheet takes "2026-12-24 18:00" for a time, wherever it is.
+    const text = cell instanceof Date ? cell.toISOString().slice(0, 16).replace('T', ' ') : defused(clean(cell))
+    return `"${text.replaceAll('"', '""')}"`
+  }
+  return [columns.map(({ label }) => label), ...rows].map(row => row.map(field).join(separator)).join('\r\n')
 }
 
 const longestCell = 32_000
 
-export async function toXlsx({ columns, rows }: Sheet): Promise<Buffer> {
+async function toXlsx({ columns }: SheetForm, rows: Cell[][]): Promise<Buffer> {
   const cellOf = (cell: Cell) => {
     if (cell === null) return null
     if (cell instanceof Date) return { type: Date, value: cell, format: 'yyyy-mm-dd hh:mm' }
@@ -47,4 +46,11 @@ export async function toXlsx({ columns, rows }: Sheet): Promise<Buffer> {
     stickyRowsCount: 1,
   }).toBuffer()
   return Buffer.from(sheet)
+}
+
+/** The whole answer to whoever asked for the table: a file travels as base64, a text in its field. */
+export async function makeSheet(form: SheetForm, rows: Cell[][]): Promise<Buffer> {
+  return form.format === 'csv'
+    ? Buffer.from(JSON.stringify({ success: true, csv: toCsv(form, rows) }))
+    : Buffer.from((await toXlsx(form, rows)).toString('base64'))
 }

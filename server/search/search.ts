@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Id } from '../../api/common.ts'
 import { allAreas, searchNumberOf } from '../../api/entryTypes.ts'
 import type { SearchRequest } from '../../api/search.ts'
@@ -56,16 +57,15 @@ export function search(db: Database, session: Session, request: SearchRequest): 
   return { typed, ...findPlaces(db, wish, openerFor(db, session, quorlIDs)) }
 }
 
-/** The list records of all pages, up to about `most`. */
-export function searchList(db: Database, session: Session, request: SearchRequest, most: number): object[] {
-  const found: Found[] = []
+/** The list records of all pages, up to about `most`. Between two pages others have their answers. */
+export async function* searchList(db: Database, session: Session, request: SearchRequest, most: number) {
   let page: Pick<FoundPage, 'next' | 'showMore'> = { showMore: true }
-  while (page.showMore && found.length < most) {
-    const { found: more, ...rest } = search(db, session, { ...request, first: page.next })
-    found.push(...more)
+  for (let count = 0; page.showMore && count < most; await setImmediate()) {
+    const { found, ...rest } = search(db, session, { ...request, first: page.next })
+    yield listRecordsOf(db, session.userID, found)
+    count += found.length
     page = rest
   }
-  return listRecordsOf(db, session.userID, found)
 }
 
 /** The list that requests name by its number. Tools have numbers of their own. */

@@ -52,12 +52,7 @@ export type FormField<Values = AnyValues> =
   | Field<Values, number | null, 'date' | 'time' | 'datetime'>
   | Field<Values, ChosenPeriod, 'period', { names?: string[] }>
   | Field<Values, TagInputItem[], 'people', Picking & RecipientsOptions & { hideExternalUserHint?: boolean }>
-  | Field<
-      Values,
-      TagInputItem[],
-      'tree',
-      Picking & { tree: Pick<TreeQuestions, 'get' | 'getAll'>; quorlID?: Id | null }
-    >
+  | Field<Values, TagInputItem[], 'tree', Picking & { tree: TreeQuestions; quorlID?: Id | null }>
   | Field<
       Values,
       TagInputItem[],
@@ -89,5 +84,18 @@ export function isEmpty(value: unknown): boolean {
   return value === null || value === undefined || value === false
 }
 
-/** Whether something stands there that can't be read as what it should be; the input itself says so. */
-export const isUnreadable = (value: unknown) => Number.isNaN(value)
+export interface Bounds {
+  min?: number
+  max?: number
+}
+
+const endsBeforeStart = (value: object) => {
+  const { from, to } = value as Partial<ChosenPeriod>
+  return typeof from === 'number' && typeof to === 'number' && to < from
+}
+
+/** Whether something stands there that can't be read, or lies beyond its bounds. The input itself says what is wrong. */
+export function isAmiss(value: unknown, { min = -Infinity, max = Infinity }: Bounds = {}): boolean {
+  if (typeof value === 'number') return !(value >= min && value <= max)
+  return value instanceof Object && (Object.values(value).some(Number.isNaN) || endsBeforeStart(value))
+}

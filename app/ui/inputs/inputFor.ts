@@ -1,5 +1,3 @@
-import { quorls } from '@/core/quorls.ts'
-import { user } from '@/core/user.ts'
 import type { Component } from 'vue'
 import { recipientsSearch } from '../search/recipientsSearch.ts'
 import { labelSearch, quorlSearch, tagSearch, treeSearch, workUnitSearch } from '../search/searches.ts'
@@ -24,8 +22,6 @@ interface Input {
 }
 
 const search = (settings: object): Input => ({ is: SearchInput, settings })
-/** Offered to those who choose from several quorls at once. */
-const quorlChoice = () => (quorls.size() > 1 ? user.getSortedQuorls() : undefined)
 
 /** The component that a declared field is drawn with; none for one that the page draws itself. */
 export function inputFor(field: FormField): Input | undefined {
@@ -64,12 +60,11 @@ export function inputFor(field: FormField): Input | undefined {
       return { is: PeriodInput, settings: { names: field.names } }
     case 'people': {
       const { max, headline, exclusionStates, hideExternalUserHint } = field
-      const shared = { max, headline, exclusionStates, hideExternalUserHint, quorls: quorlChoice() }
-      return search({ ...shared, api: recipientsSearch.get(field) })
+      return search({ max, headline, exclusionStates, hideExternalUserHint, api: recipientsSearch.get(field) })
     }
     case 'tree': {
       const { tree, quorlID, max = 1, headline, freetext } = field
-      return search({ max, headline, freetext, api: treeSearch.get(tree, quorlID), quorls: quorlChoice() })
+      return search({ max, headline, freetext, api: treeSearch.get(tree, quorlID) })
     }
     case 'rooms':
     case 'quorls':

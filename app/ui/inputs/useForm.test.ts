@@ -76,6 +76,11 @@ test.each<[answer: object, isRefused: boolean]>([
 })
 
 test.each<[value: unknown, isWrong: boolean]>([
+  [-3, true],
+  [32, true],
+  [{ name: 'custom', from: Number.NaN, to: null }, true],
+  [{ name: 'custom', from: 2, to: 1 }, true],
+  [{ name: 'custom', from: 1, to: null }, false],
   ['  ', true],
   ['<p><br></p>', true],
   [0, false],
@@ -84,5 +89,5 @@ test.each<[value: unknown, isWrong: boolean]>([
   [null, true],
   [Number.NaN, true],
 ])('the required value %j', (value, isWrong) => {
-  expect(wrongWith({ required: true }, value) !== undefined).toBe(isWrong)
+  expect(wrongWith({ required: true, min: 0, max: 31 }, value) !== undefined).toBe(isWrong)
 })

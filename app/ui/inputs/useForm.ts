@@ -1,12 +1,14 @@
 import { answerOf, failureText, reasonsOf } from '@/core/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Answer } from '@api/common.ts'
-import { computed, nextTick, reactive, ref, shallowRef, useId } from 'vue'
+import { computed, nextTick, provide, reactive, ref, shallowRef, useId } from 'vue'
+import { unsaved } from '../dialogs.ts'
 import { errorHandler } from '../errorHandler.ts'
 import {
+  isAmiss,
   isEmpty,
-  isUnreadable,
   type AnyValues,
+  type Bounds,
   type FormEntry,
   type FormField,
   type FormSection,
@@ -29,11 +31,16 @@ export function refusedAt(refusal: unknown, { name, reasons = {} }: Pick<FormFie
 }
 
 /** What is wrong with a value: an empty text when its input says so itself, undefined when all is well. */
-export function wrongWith({ required, check }: Pick<FormField, 'required' | 'check'>, value: unknown) {
-  if (isUnreadable(value)) return ''
+export function wrongWith(field: Pick<FormField, 'required' | 'check'> & Bounds, value: unknown) {
+  const { required, check } = field
+  if (isAmiss(value, field)) return ''
   if (isEmpty(value)) return required ? lang.t('This field is required!', 'tasks') : undefined
   return (check as ((value: unknown) => string | false | undefined) | undefined)?.(value) || undefined
 }
+
+/** For comparing values. A text that can't be read isn't the same as nothing. */
+const written = (value: unknown) =>
+  JSON.stringify(value, (_, part: unknown) => (Number.isNaN(part) ? 'unreadable' : part))
 
 /**
  * The state of a form: its values, what is wrong with them, and whether something would be lost. `fields` tells what
@@ -44,10 +51,10 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   const values = reactive({ ...initial }) as Values
   const record = values as AnyValues
   const snapshot = (from: object) =>
-    Object.fromEntries(Object.entries(from).map(([name, value]) => [name, JSON.stringify(value)]))
+    Object.fromEntries(Object.entries(from).map(([name, value]) => [name, written(value)]))
   /** The values as they were when nobody had touched them. */
   const untouched = shallowRef(snapshot(initial))
-  const isTouched = (name: string) => JSON.stringify(record[name]) !== untouched.value[name]
+  const isTouched = (name: string) => written(record[name]) !== untouched.value[name]
 
   const entries = computed(() => fields(values).filter(entry => entry !== false) as (FormField | FormSection)[])
   const list = computed(() =>
@@ -64,7 +71,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       const value = record[field.name]
       const refusal = refused.value[field.name]
       const wrong = attempted.value ? wrongWith(field, value) : undefined
-      const text = wrong ?? (refusal?.value === JSON.stringify(value) ? refusal?.text : undefined)
+      const text = wrong ?? (refusal?.value === written(value) ? refusal?.text : undefined)
       if (text !== undefined) found[field.name] = text
     }
     return found
@@ -89,7 +96,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     const isRefused = reasonsOf(reason).length > 0
     const found = list.value.flatMap(field => {
       const text = refusedAt(reason, field)
-      return text ? [[field.name, { text, value: JSON.stringify(record[field.name]) }]] : []
+      return text ? [[field.name, { text, value: written(record[field.name]) }]] : []
     })
     refused.value = Object.fromEntries(found)
     refusal.value = isRefused && !found.length ? failureText(reason) : ''
@@ -149,6 +156,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       }
     },
   }
+  provide(unsaved, () => form.changed || busy.value)
   return form
 }
 

@@ -69,13 +69,11 @@ test('one more than may be chosen takes the place of the oldest; Escape chooses 
   expect([field.names(), field.text()]).toEqual([['Room 10'], ''])
 })
 
-test('what stands in the field when it is left counts, if it names something', async () => {
+test('leaving chooses nobody whom nobody chose', async () => {
   const field = open()
   await field.type('suite 1')
   await field.leave()
-  await field.type('suite')
-  await field.leave()
-  expect(field.names()).toEqual(['Suite 1'])
+  expect([field.names(), field.text()]).toEqual([[], ''])
 })
 
 test('typed words: by Enter, by comma and by leaving; the last one comes back to be mended', async () => {

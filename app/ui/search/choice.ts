@@ -8,6 +8,9 @@ export function choose(items: TagInputItem[], item: TagInputItem, max = 0): TagI
   return max > 0 ? [...items, item].slice(-max) : [...items, item]
 }
 
+export const chooseAll = (items: TagInputItem[], more: TagInputItem[], max?: number) =>
+  more.reduce((chosen, item) => choose(chosen, item, max), items)
+
 export const leaveOut = (items: TagInputItem[], item: TagInputItem) =>
   items.filter(one => itemKey(one) !== itemKey(item))
 

@@ -13,8 +13,11 @@ export interface SearchApi {
   readonly isReady: boolean
   /** The title of the list of all. */
   headline: () => string
-  /** Trees to browse while nothing is typed, one for each quorl. */
-  roots?: () => CategoryTreeNode[]
+  /** It could not be loaded; `retry` asks for it once more. */
+  hasFailed?: () => boolean
+  retry?: () => Promise<unknown>
+  /** Trees to browse while nothing is typed, one for each quorl; nothing before they are there. */
+  roots?: () => CategoryTreeNode[] | undefined
   /** People and groups can be looked at apart. */
   hasGroups?: boolean
   /** The same search in one of its quorls, for those that look into several. */

@@ -1,5 +1,7 @@
+import { quorls } from '@/core/quorls.ts'
 import { freeTag, type ChosenEntry, type TagInputItem } from '@/core/recipients.ts'
-import type { TreeQuestions } from '@/core/trees.ts'
+import type { ChosenNode, TreeQuestions } from '@/core/trees.ts'
+import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
@@ -17,38 +19,60 @@ const entry = (item: TagInputItem, title: string, more = ''): SearchEntry => ({
   more: foldText([more, ...otherSpellings(title)].join(' ')),
 })
 
-/** Every node but the quorl's root, each before its children. */
-function* nodesOf(node: CategoryTreeNode, names: string[]): Generator<SearchEntry> {
-  for (const child of node.children ?? []) {
-    const path = [...names, child.name]
-    const item: TagInputItem = { type: 'category', ID: child.ID, name: path.join(' > '), shortName: child.name }
-    yield entry(item, child.name, names.join(' '))
-    yield* nodesOf(child, path)
+/** What is chosen with the last of these nodes, which lead to it from its quorl's root. */
+export function nodeItem([root, ...path]: CategoryTreeNode[]): ChosenNode {
+  const { ID, name } = path.at(-1)!
+  return {
+    type: 'category',
+    ID,
+    name: path.map(node => node.name).join(' > '),
+    shortName: name,
+    quorlID: root!.quorlID,
   }
 }
 
-const treeIndex = searchIndex(function* (root: CategoryTreeNode): Maker {
-  const entries: SearchEntry[] = []
-  for (const one of nodesOf(root, [])) {
-    entries.push(one)
-    yield
+/** Every node but the quorl's root, each before its children. `more` finds them, too. */
+function* nodesOf(path: CategoryTreeNode[], more: string): Generator<SearchEntry> {
+  for (const child of path.at(-1)!.children ?? []) {
+    yield entry(nodeItem([...path, child]), child.name, more)
+    yield* nodesOf([...path, child], `${more} ${child.name}`)
   }
-  return entries
-})
+}
 
-type Forest = Pick<TreeQuestions, 'get' | 'getAll'>
+const treeIndex = (wordsFor: (root: CategoryTreeNode) => string) =>
+  searchIndex(function* (root: CategoryTreeNode): Maker {
+    const entries: SearchEntry[] = []
+    for (const one of nodesOf([root], wordsFor(root))) {
+      entries.push(one)
+      yield
+    }
+    return entries
+  })
+const indexOfOne = treeIndex(() => '')
+/** Among many hotels, a room is found by its own and the hotel's name. */
+const indexOfSeveral = treeIndex(({ quorlID = '' }) => quorls.getName(quorlID))
 
 /** Finds categories, types and locations by their names and by those on their way. */
 export const treeSearch = {
-  get(tree: Forest, quorlID?: Id | null): SearchApi {
-    const roots = () => (quorlID ? [tree.get(quorlID) ?? []].flat() : tree.getAll())
-    function read() {
-      const found = roots().map(treeIndex)
-      return found.every(entries => entries !== undefined) ? found.flat() : undefined
+  get(tree: TreeQuestions, quorlID?: Id | null): SearchApi {
+    const isSeveral = !quorlID && quorls.size() > 1
+    function roots(): CategoryTreeNode[] | undefined {
+      if (!tree.isKnown()) return undefined
+      if (quorlID) return [tree.get(quorlID) ?? []].flat()
+      // Most people look for something in their own hotel.
+      const order = user.getSortedQuorls().map(({ ID }) => String(ID))
+      const placeOf = (root: CategoryTreeNode) => order.indexOf(String(root.quorlID))
+      return tree.getAll().sort((a, b) => placeOf(a) - placeOf(b))
     }
-    return searchApi(read, () => lang.t('Select category', 'mobileApp'), {
+    function read() {
+      const found = roots()?.map(isSeveral ? indexOfSeveral : indexOfOne)
+      return found?.every(entries => entries !== undefined) ? found.flat() : undefined
+    }
+    return searchApi(read, tree.title ?? (() => lang.t('Select category', 'mobileApp')), {
       roots,
-      within: quorlID ? undefined : id => treeSearch.get(tree, id),
+      hasFailed: tree.hasFailed,
+      retry: tree.ready,
+      within: isSeveral ? id => treeSearch.get(tree, id) : undefined,
     })
   },
 }

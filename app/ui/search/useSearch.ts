@@ -6,6 +6,7 @@ interface Searching {
   api: () => SearchApi
   /** Whether a typed word may be chosen, too. */
   freetext: () => boolean
+  choose: (words: TagInputItem[]) => void
   limit: () => number
   admits?: (item: TagInputItem) => boolean
 }
@@ -22,7 +23,7 @@ export function hitsFor(api: SearchApi, text: string, freetext: boolean, admits?
 }
 
 /** A text field with hits below it, which arrow keys go through. */
-export function useSearch({ api, freetext, limit, admits }: Searching) {
+export function useSearch({ api, freetext, choose, limit, admits }: Searching) {
   const id = useId()
   const text = ref('')
   const active = ref(0)
@@ -34,5 +35,22 @@ export function useSearch({ api, freetext, limit, admits }: Searching) {
     const count = hits.value.length
     if (count) active.value = (active.value + step + count) % count
   }
-  return { id, text, active, all, hits, move, current: computed(() => hits.value[active.value]) }
+
+  function take(words: string[]) {
+    const typed = words.map(word => word.trim()).filter(Boolean)
+    if (typed.length) choose(typed.map(freeTag))
+  }
+  /** Whoever goes on without Enter has meant the word that stands there. What only searches chooses nothing. */
+  function leave() {
+    const typed = text.value
+    text.value = ''
+    if (freetext()) take([typed])
+  }
+  /** A comma ends a word, on every keyboard. */
+  function type(typed: string) {
+    const words = api().takesWords ? typed.split(',') : [typed]
+    text.value = words.pop()!
+    take(words)
+  }
+  return { id, text, active, all, hits, move, current: computed(() => hits.value[active.value]), type, leave }
 }

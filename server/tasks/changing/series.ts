@@ -27,7 +27,7 @@ export function dayIDOf(one: Day): number {
   return year * 10_000 + month * 100 + dayOfMonth
 }
 
-const dayOfID = (dayID: number): Day =>
+export const dayOfID = (dayID: number): Day =>
   dayOf({ year: Math.floor(dayID / 10_000), month: Math.floor(dayID / 100) % 100, dayOfMonth: dayID % 100 })
 
 const seriesOf = ({ repeatType: type, rate, dayOfWeek, firstDay, lastDay }: Rule): Series | null =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ann, dora, openTaskHotel } from '../fixture.ts'
+import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
 
 test('lists leave the app as tables that run nothing, and only with what one may read', async () => {
   const { create, call } = await openTaskHotel()
@@ -16,6 +16,19 @@ test('lists leave the app as tables that run nothing, and only with what one may
     '"Position","Title","Recipients","Text"',
     `1,"'=HYPERLINK(""https://evil.example"")","Ben Bo","Line one ""Line"" two"`,
   ])
+})
+
+test('the days of a series count from their own morning on', async () => {
+  const { app, create, call, act } = await openTaskHotel()
+  const start = `@${Math.floor(Date.now() / 1000)}`
+  const today = await create('Count the cash', { timeOptions: { start, repeatType: 'daily', rate: 1 } })
+  app.db.run('UPDATE taskDays SET createTime = createTime - 864000')
+  await act(ben, today, 'do')
+  const request = { type: '', quorlID: 1, cols: { timeProcess: true }, format: 'csv', minDate: '01.01.2020' }
+  const { csv } = await call(ann, 'tmExport/task2Export', request)
+  const hours = (csv as string).split('\r\n').slice(1).filter(Boolean).map(Number)
+  expect(hours).toHaveLength(1)
+  expect(hours[0]).toBeLessThan(24)
 })
 
 test('an entry and a list print, and a table opens in spreadsheets', async () => {

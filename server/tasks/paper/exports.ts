@@ -2,18 +2,19 @@ import type { TmToolRecord } from '../../../api/directory.ts'
 import { exportColumns } from '../../../api/taskExport.ts'
 import type { TaskEvent, TaskExportColumn, TaskExportRequest } from '../../../api/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { setImmediate } from 'node:timers/promises'
 import { requireQuorl, sessionOf } from '../../core/access.ts'
 import { publicAddress } from '../../core/address.ts'
+import { inPieces, makeAside } from '../../core/aside.ts'
 import { momentOf, readDay } from '../../core/localTime.ts'
 import { quorlOptions } from '../../core/people.ts'
 import { id, record, text, textOrNull } from '../../core/schemas.ts'
-import { toCsv, toXlsx, type Cell } from '../../core/spreadsheet.ts'
+import type { Cell } from '../../core/spreadsheet.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { hour, unixNow } from '../../core/time.ts'
 import { commentPool } from '../../entries/commentPool.ts'
 import { plainText } from '../../entries/richText.ts'
 import { pathNames } from '../categories.ts'
+import { dayOfID } from '../changing/series.ts'
 import { listOfType, tasksList } from '../kinds.ts'
 import { readerOf } from '../lists/listRoutes.ts'
 import { namesFor, type Names } from './names.ts'
@@ -26,10 +27,18 @@ interface Row {
   event: TaskEvent
   day: DayRow
   names: Names
+  /** Of the hotel. */
+  timezone: string
   path(nodeID: unknown): string
   comments(): string
   link: string
 }
+
+/** The days of a series are stored together: each counts from its own morning on. */
+const beginOf = ({ day, timezone }: Row) =>
+  day.repeatType === 'noRepeat'
+    ? day.createTime
+    : Math.max(day.createTime, momentOf({ day: dayOfID(day.dayID), seconds: 0 }, timezone))
 
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
 const lastOf = ({ history }: TaskEvent) => history.at(-1)
@@ -58,8 +67,10 @@ const columns: Record<TaskExportColumn, { width?: number; cell: (row: Row) => Ce
   timeProcess: {
     width: 12,
     // In hours.
-    cell: ({ day }) =>
-      day.state === 'done' ? Math.round((day.stateTime - day.createTime) / (hour / 100)) / 100 : null,
+    cell: row =>
+      row.day.state === 'done'
+        ? Math.max(0, Math.round((row.day.stateTime - beginOf(row)) / (hour / 100)) / 100)
+        : null,
   },
   link: { width: 30, cell: ({ link }) => link },
   result: {
@@ -79,7 +90,7 @@ const ownCell =
 
 /** More than this no program opens with pleasure. */
 const mostRows = 50_000
-const atOnce = 300
+const atOnce = 50
 
 const body = record(
   { cols: { type: 'object' }, quorlID: id },
@@ -135,29 +146,30 @@ export function taskExports(app: FastifyInstance) {
         return paths.get(nodeID)!
       }
 
-      const rows: Cell[][] = []
-      for (let at = 0; at < eventIDs.length; at += atOnce) {
-        const days = readDays(db, eventIDs.slice(at, at + atOnce))
-        const events = taskEvents(db, userID, days)
-        const names = namesFor(db, events, texts, timezone)
-        days.forEach((day, index) => {
-          const row: Row = {
-            position: rows.length + 1,
-            event: events[index]!,
-            day,
-            names,
-            path,
-            comments: () => commentsOf(day, userID),
-            link: `${publicAddress(app)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
-          }
-          rows.push(chosen.map(column => column.cell(row)))
-        })
-        // A long export lets others have their answers in between.
-        await setImmediate()
+      async function* rows() {
+        let position = 0
+        for await (const IDs of inPieces(eventIDs, atOnce)) {
+          const days = readDays(db, IDs)
+          const events = taskEvents(db, userID, days)
+          const names = namesFor(db, events, texts, timezone)
+          yield days.map((day, index) => {
+            const row: Row = {
+              position: ++position,
+              event: events[index]!,
+              day,
+              names,
+              timezone,
+              path,
+              comments: () => commentsOf(day, userID),
+              link: `${publicAddress(app)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
+            }
+            return chosen.map(column => column.cell(row))
+          })
+        }
       }
-      const sheet = { columns: chosen, rows }
-      if (format === 'csv') return { success: true, csv: toCsv(sheet, texts) }
-      return reply.type('text/plain').send((await toXlsx(sheet)).toString('base64'))
+      const heads = chosen.map(({ label, width }) => ({ label, width }))
+      const answer = await makeAside('makeSheet', { format, locale: texts.locale, columns: heads }, rows())
+      return reply.type(format === 'csv' ? 'application/json' : 'text/plain').send(answer)
     })
   }
 

@@ -11,6 +11,7 @@ export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezo
     event.createrID,
     ...event.recipients.map(one => one.recipientID),
     ...event.history.map(row => row.createrID),
+    ...(event.clResponses ?? []).map(answer => answer.activeUserID),
     ...(event.realRecipients.user ?? []),
   ])
   const groups = events.flatMap(event => event.realRecipients.group ?? [])

@@ -1,10 +1,11 @@
 import type { Checklist, Quest, QuestResponse } from '../../../api/checklists.ts'
+import { isHeadline, metaOf } from '../../../api/quests.ts'
 import type { ActionBoxValue, TaskEvent, TaskPdfOptions } from '../../../api/tasks.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
+import type { ListPage } from '../../core/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Names } from './names.ts'
-import type { Section } from '../lists/sections.ts'
 
 export interface Words {
   texts: Texts
@@ -25,17 +26,6 @@ export function titleOf(type: string, { t }: Texts, ofTool?: string): string {
   return ofTool ?? t('Tasks', 'home')
 }
 
-/** Lines between the rows only, and room around the words. */
-const layout = {
-  paddingLeft: () => 3,
-  paddingRight: () => 3,
-  hLineWidth: (at: number) => (at ? 0.5 : 0),
-  vLineWidth: () => 0,
-  hLineColor: () => '#dfe3e8',
-  paddingTop: () => 4,
-  paddingBottom: () => 4,
-}
-
 /** What a tool's fields hold, as far as it is words, a number or a time. */
 function valueText({ type, value }: ActionBoxValue, names: Names): string {
   if (type === 'time') return names.time(Number(value))
@@ -53,51 +43,82 @@ export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Conte
     ...Object.values(event.boxes ?? [])
       .flatMap(({ values = [] }) => values)
       .map(value => [value.label ?? '', valueText(value, names)]),
+    ['Ticket', event.ticket ?? ''],
     ['Creator', joined(names.person(event.createrID), names.time(event.createTime))],
     ['Recipients', names.chosen(event.realRecipients)],
   ].filter(([, value]) => value)
   const body: TableCell[][] = facts.map(([label, value]) => [{ text: t(label!, 'tasks'), style: 'quiet' }, value!])
-  return { table: { widths: widths(1, 4), body }, layout, margin: [0, 0, 0, 12] }
+  return { table: { widths: widths(1, 4), body }, layout: 'rows', margin: [0, 0, 0, 12] }
 }
 
-const stateMarks: Record<string, string> = { done: '☑', problem: '☒', skipped: '☐', process: '☐', unset: '☐' }
+/** An item of a checklist in words. */
+interface PrintedQuest {
+  title: string
+  isHeadline: boolean
+  mark: string
+  answers: string[]
+}
 
-export function checklistOf(event: TaskEvent, words: Words, { checklistDetails }: TaskPdfOptions): Content[] {
+/** With "each" an item is done when all have done it; until then it tells how many have. */
+function markOf(answers: QuestResponse[], needed: number): string {
+  if (answers.some(({ state }) => state === 'problem')) return '☒'
+  const done = answers.filter(({ state }) => state === 'done').length
+  const isOver = answers.filter(({ state }) => state !== 'process').length >= needed
+  if (done && isOver) return '☑'
+  return done && needed > 1 ? `☐ ${done}/${needed}` : '☐'
+}
+
+/** Numbers as the reader writes them, measured ones with their unit. */
+function responseText({ questType, response: kind, asset }: Quest, response: unknown, { locale }: Texts): string {
+  if (response === null || response === undefined || response === '') return ''
+  const number = Number(String(response).replace(',', '.'))
+  const isNumber = (kind === 'number' || questType === 'measurement') && !Number.isNaN(number)
+  const text = isNumber ? number.toLocaleString(locale, { maximumFractionDigits: 10 }) : String(response)
+  return [text, asset?.unit].filter(Boolean).join(' ')
+}
+
+function printedQuests(
+  event: TaskEvent,
+  { texts, names }: Words,
+  { checklist, checklistDetails = true }: TaskPdfOptions,
+): PrintedQuest[] {
   const { item } = event.attachements.find(({ role }) => role === 'checklist') ?? {}
-  if (!item) return []
-  const { t } = words.texts
+  if (!item || checklist === false) return []
+  const { quests, mode } = item as Checklist
   const answers = Map.groupBy(event.clResponses ?? [], ({ questID }) => Number(questID))
-  const rows = (item as Checklist).quests.map(quest =>
-    questRow(quest, answers.get(Number(quest.ID)) ?? [], words, checklistDetails),
-  )
-  return [
-    { text: t('Checklist', 'checklist'), style: 'heading' },
-    { table: { widths: widths(1, 10, 10), body: rows }, layout },
-  ]
+  const needed = mode === 'each' ? Math.max(1, event.clMeta?.recipients ?? 1) : 1
+  return quests.map(quest => {
+    const { location } = metaOf(quest)
+    const places = Array.isArray(location) ? location.map(({ name }) => name).join(', ') : ''
+    const given = (answers.get(Number(quest.ID)) ?? []).filter(({ state }) => state !== 'unset')
+    return {
+      title: joined(plainText(quest.quest ?? ''), places, quest.asset?.name),
+      isHeadline: isHeadline(quest),
+      mark: markOf(given, needed),
+      answers: given.map(answer => {
+        const value = joined(
+          texts.t(`checklist_state_${answer.state}`, 'checklist'),
+          responseText(quest, answer.response, texts),
+          answer.comment ?? '',
+        )
+        const by = joined(names.person(answer.activeUserID), names.time(answer.createTime ?? 0))
+        return checklistDetails ? `${value}\n${by}` : value
+      }),
+    }
+  })
 }
 
-function questRow(
-  quest: Quest,
-  answers: QuestResponse[],
-  { texts: { t }, names }: Words,
-  withDetails = true,
-): TableCell[] {
-  const { location } = Array.isArray(quest.meta) ? {} : (quest.meta ?? {})
-  const places = Array.isArray(location) ? location.map(({ name }) => name).join(', ') : ''
-  const title = joined(plainText(quest.quest ?? ''), places, quest.asset?.name)
-  if (quest.questType === 'headline') return [{ text: title, bold: true, colSpan: 3 }, '', '']
-  const given = answers.filter(({ state }) => state !== 'unset')
-  const details = given.map(answer => {
-    const value = joined(
-      t(`checklist_state_${answer.state}`, 'checklist'),
-      answer.response ? String(answer.response) : '',
-      answer.comment ?? '',
-    )
-    return withDetails
-      ? `${value}\n${joined(names.person(answer.activeUserID), names.time(answer.createTime ?? 0))}`
-      : value
-  })
-  return [{ text: stateMarks[given[0]?.state ?? 'unset']! }, title, { text: details.join('\n'), style: 'quiet' }]
+export function checklistOf(event: TaskEvent, words: Words, options: TaskPdfOptions): Content[] {
+  const rows = printedQuests(event, words, options).map(({ title, isHeadline, mark, answers }): TableCell[] =>
+    isHeadline
+      ? [{ text: title, bold: true, colSpan: 3 }, '', '']
+      : [mark, title, { text: answers.join('\n'), style: 'quiet' }],
+  )
+  if (!rows.length) return []
+  return [
+    { text: words.texts.t('Checklist', 'checklist'), style: 'heading' },
+    { table: { widths: widths(1, 8, 8), body: rows }, layout: 'rows' },
+  ]
 }
 
 export function historyOf({ history }: TaskEvent, { texts: { t }, names }: Words): Content[] {
@@ -109,52 +130,67 @@ export function historyOf({ history }: TaskEvent, { texts: { t }, names }: Words
   ])
   return [
     { text: t('History', 'tasks'), style: 'heading' },
-    { table: { widths: widths(2, 2, 5), body }, layout },
+    { table: { widths: widths(2, 2, 5), body }, layout: 'rows' },
   ]
 }
 
-type ListColumn = { key: keyof NonNullable<TaskPdfOptions['table']>; label: string; width: number } & {
-  cell(event: TaskEvent): TableCell
+interface ListColumn {
+  /** The option that shows it; some always are. */
+  key?: keyof NonNullable<TaskPdfOptions['table']>
+  label: string
+  width: number
+  cell(event: TaskEvent, names: Names, options: TaskPdfOptions): TableCell
 }
 
-export function listTable(
-  sections: Section[],
-  { texts: { t }, names }: Words,
-  { table = {}, description }: TaskPdfOptions,
-): Content {
-  const columns: ListColumn[] = [
-    {
-      key: 'title',
-      label: 'Title',
-      width: 22,
-      cell: event => {
-        const words = description ? plainText(event.text) : ''
-        return [{ text: event.title, bold: true }, ...(words ? [{ text: words, style: 'quiet' }] : [])]
-      },
+const listColumns: ListColumn[] = [
+  {
+    key: 'title',
+    label: 'Title',
+    width: 22,
+    cell(event, _names, { description }) {
+      const words = description ? plainText(event.text) : ''
+      const title = [event.ticket, event.title].filter(Boolean).join(' ')
+      return [{ text: title, bold: true }, ...(words ? [{ text: words, style: 'quiet' }] : [])]
     },
-    { key: 'location', label: 'Location', width: 12.5, cell: event => joined(event.locName, event.locExtra) },
-    { key: 'type', label: 'Category', width: 14, cell: event => joined(event.catName, event.catExtra) },
-    { key: 'deadline', label: 'Deadline', width: 13, cell: event => names.time(event.deadline) },
-    { key: 'priority', label: 'Priority', width: 12, cell: event => names.priority(event.priority) },
-  ]
-  const shown = columns.filter(({ key }) => table[key] !== false)
-  const labels = [...shown.map(({ label }) => label), 'State', 'Recipients']
-  const rowOf = (event: TaskEvent): TableCell[] => [
-    ...shown.map(({ cell }) => cell(event)),
-    names.state(event.stateString),
-    names.chosen(event.realRecipients),
-  ]
-  const headingOf = (name: string): TableCell[][] =>
-    name === '-'
-      ? []
-      : [[{ text: t(name, 'tasks'), style: 'heading', colSpan: labels.length }, ...labels.slice(1).map(() => '')]]
-  const rows = sections.flatMap(({ name, events }) => [...headingOf(name), ...events.map(rowOf)])
+  },
+  { key: 'location', label: 'Location', width: 12.5, cell: event => joined(event.locName, event.locExtra) },
+  { key: 'type', label: 'Category', width: 14, cell: event => joined(event.catName, event.catExtra) },
+  { key: 'deadline', label: 'Deadline', width: 13, cell: (event, names) => names.time(event.deadline) },
+  { key: 'priority', label: 'Priority', width: 12, cell: (event, names) => names.priority(event.priority) },
+  { label: 'State', width: 13, cell: (event, names) => names.state(event.stateString) },
+  { label: 'Recipients', width: 13, cell: (event, names) => names.chosen(event.realRecipients) },
+]
+
+const shownColumns = ({ table = {} }: TaskPdfOptions) =>
+  listColumns.filter(({ key }) => key === undefined || table[key] !== false)
+
+export function listHead({ t }: Texts, options: TaskPdfOptions): Pick<ListPage, 'head' | 'widths'> {
+  const columns = shownColumns(options)
   return {
-    table: {
-      headerRows: 1,
-      widths: widths(...shown.map(({ width }) => width), 13, 13),
-      body: [labels.map(label => ({ text: t(label, 'tasks'), bold: true })), ...rows],
-    },
-    layout,
+    head: columns.map(({ label }) => t(label, 'tasks')),
+    widths: widths(...columns.map(({ width }) => width)),
   }
+}
+
+/** A row that is one cell. */
+const wholeRow = (cell: object, options: TaskPdfOptions): TableCell[] => {
+  const [, ...others] = shownColumns(options)
+  return [{ ...cell, colSpan: others.length + 1 } as TableCell, ...others.map(() => '')]
+}
+
+export const sectionRow = (name: string, { t }: Texts, options: TaskPdfOptions) =>
+  wholeRow({ text: t(name, 'tasks'), style: 'heading' }, options)
+
+/** An entry of a list, and below it its checklist. */
+export function listRows(event: TaskEvent, words: Words, options: TaskPdfOptions): TableCell[][] {
+  const row = shownColumns(options).map(({ cell }) => cell(event, words.names, options))
+  const text = printedQuests(event, words, options).flatMap(({ title, isHeadline, mark, answers }): object[] =>
+    isHeadline
+      ? [{ text: `${title}\n`, bold: true }]
+      : [
+          { text: `${mark} ${title}` },
+          { text: `${['', ...answers].join(' · ').replaceAll('\n', ', ')}\n`, style: 'quiet' },
+        ],
+  )
+  return text.length ? [row, wholeRow({ text, margin: [12, 0, 0, 4] }, options)] : [row]
 }

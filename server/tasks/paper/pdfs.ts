@@ -1,8 +1,15 @@
 import type { TaskEvent, TaskPdfOptions, TaskPdfRequest } from '../../../api/tasks.ts'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import type { Content } from 'pdfmake/interfaces.js'
+import type { AttachmentRecord } from '../../../api/attachments.ts'
+import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import { plainAnswer } from '../../checklists/answers.ts'
+import { readChecklist } from '../../checklists/checklists.ts'
+import { responsesOf } from '../../checklists/responses.ts'
 import { sessionOf } from '../../core/access.ts'
+import { inPieces, makeAside } from '../../core/aside.ts'
+import type { PdfPage, PdfPart } from '../../core/pdf.ts'
 import { openPicture } from '../../core/pictures.ts'
 import { timezoneOf } from '../../core/people.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
@@ -17,9 +24,9 @@ import { listOfType, tasksList, type TaskList } from '../kinds.ts'
 import { listRequest, readerOf } from '../lists/listRoutes.ts'
 import { findTasks } from '../lists/findTasks.ts'
 import { namesFor } from './names.ts'
-import { checklistOf, factsOf, historyOf, listTable, titleOf, type Words } from './pdfContent.ts'
+import { checklistOf, factsOf, historyOf, listHead, listRows, sectionRow, titleOf, type Words } from './pdfContent.ts'
 import { taskEvents } from '../reading/record.ts'
-import { readDays } from '../reading/rows.ts'
+import { placeOfDay, readDays } from '../reading/rows.ts'
 import { sectionsOf } from '../lists/sections.ts'
 import { openTask } from '../tasks2.ts'
 
@@ -32,6 +39,7 @@ const words = textOrNull(1000)
 const line = record({}, { left: words, center: words, right: words })
 const page = { header: line, footer: line }
 const mostEntries = 1000
+const atOnce = 50
 /** What the list was asked for: by its filters, or by words. */
 const asked = { if: record({ q: {} }), then: searchRequest, else: listRequest }
 
@@ -44,23 +52,19 @@ export function taskPdfs(app: FastifyInstance) {
     return { texts, names: namesFor(db, events, texts, timezoneOf(db, userID)) }
   }
 
-  async function send(reply: FastifyReply, title: string, content: Content[], { names }: Words, wish: TaskPdfRequest) {
-    // Few people print, and the library is large.
-    const { makePdf } = await import('../../core/pdf.ts')
-    const { pdfOption, header, footer } = wish
-    const file = await makePdf(content, {
-      title,
-      header,
-      footer,
-      format: pdfOption.format,
-      fontSize: pdfOption.fontSize?.point,
-      date: names.time(unixNow()),
-    })
-    return reply
+  const pageOf = ({ pdfOption, header, footer }: TaskPdfRequest, title: string, { names }: Words): PdfPage => ({
+    title,
+    header,
+    footer,
+    format: pdfOption.format,
+    fontSize: pdfOption.fontSize?.point,
+    date: names.time(unixNow()),
+  })
+  const send = (reply: FastifyReply, title: string, file: Buffer) =>
+    reply
       .type('application/pdf')
       .header('content-disposition', savedAs(`${title}.pdf`))
       .send(file)
-  }
 
   app.post<{ Body: TaskPdfRequest }>(
     '/tasks2/showPDFVersion',
@@ -69,16 +73,15 @@ export function taskPdfs(app: FastifyInstance) {
       const { taskID, dayID, pdfOption } = request.body
       const event = taskDetail(db, sessionOf(request).userID, openTask(request, { taskID: taskID!, dayID }))
       const words = wordsFor(request, [event])
-      const { richContent } = await import('../../core/pdf.ts')
-      const content = [
+      const parts: PdfPart[] = [
         { text: event.title, style: 'title' },
         factsOf(event, words),
-        ...(pdfOption.description === false ? [] : richContent(event.text)),
-        ...(pdfOption.checklist === false ? [] : checklistOf(event, words, pdfOption)),
+        ...(pdfOption.description === false ? [] : [{ html: event.text }]),
+        ...checklistOf(event, words, pdfOption),
         ...(await filesOf(event, pdfOption)),
         ...historyOf(event, words),
       ]
-      return send(reply, event.title, content, words, request.body)
+      return send(reply, event.title, await makeAside('makePdf', pageOf(request.body, event.title, words), [parts]))
     },
   )
 
@@ -111,12 +114,37 @@ export function taskPdfs(app: FastifyInstance) {
     ]
   }
 
-  /** The whole list, not what the screen had loaded of it. */
-  function eventsOf(session: Session, list: TaskList, filters: NonNullable<TaskPdfRequest['filters']>): TaskEvent[] {
-    if ('q' in filters) return searchList(db, session, filters, mostEntries) as TaskEvent[]
-    const wish = { ...filters, first: undefined }
-    const { eventIDs } = findTasks(db, list, readerOf(db, session, list), wish, mostEntries)
-    return taskEvents(db, session.userID, readDays(db, eventIDs))
+  /** The whole list, not what the screen had loaded of it, a few at a time. */
+  async function* eventsOf(session: Session, list: TaskList, filters: NonNullable<TaskPdfRequest['filters']>) {
+    if ('q' in filters) return yield* searchList(db, session, filters, mostEntries) as AsyncGenerator<TaskEvent[]>
+    const reader = readerOf(db, session, list)
+    let page: Pick<ReturnType<typeof findTasks>, 'next' | 'showMore'> = { showMore: true }
+    for (let count = 0; page.showMore && count < mostEntries; await setImmediate()) {
+      const { eventIDs, ...rest } = findTasks(db, list, reader, { ...filters, first: page.next }, atOnce)
+      yield taskEvents(db, session.userID, readDays(db, eventIDs))
+      count += eventIDs.length
+      page = rest
+    }
+  }
+
+  /** The entries of a list with their checklists and the answers, as each has them on its own screen. */
+  function withChecklists(events: TaskEvent[]): TaskEvent[] {
+    const days = readDays(
+      db,
+      events.filter(({ clMeta }) => clMeta).map(({ eventID }) => Number(eventID)),
+    )
+    const dayOf = new Map(days.map(day => [day.eventID, day]))
+    return events.map(event => {
+      const day = dayOf.get(Number(event.eventID))
+      const checklist = day?.checklistID && readChecklist(db, day.checklistID)
+      if (!checklist) return event
+      const answers = responsesOf(db, placeOfDay(day))
+      return {
+        ...event,
+        attachements: [{ role: 'checklist', item: checklist } as unknown as AttachmentRecord],
+        clResponses: answers.map(row => ({ ...plainAnswer(row), questID: row.questID })),
+      }
+    })
   }
 
   app.post<{ Body: TaskPdfRequest }>(
@@ -130,16 +158,23 @@ export function taskPdfs(app: FastifyInstance) {
       const session = sessionOf(request)
       const { filters = {}, type = 'TASK', pdfOption, sections } = request.body
       const list = type === 'TASK' ? tasksList : listOfType(db, type, session.homequorlID)
-      const events = eventsOf(session, list, filters)
-      const words = wordsFor(request, events)
-      const title = titleOf(type, words.texts, list.tool?.titleListing)
-      const timezone = timezoneOf(db, session.userID)
       const sort = list.byDeadline ? 'deadline' : (!('q' in filters) && filters.sort) || 'priority'
-      const shown = sectionsOf(events, { sort, now: unixNow(), timezone }).filter(
-        ({ name }) => !sections || sections[name],
-      )
-      const content = [{ text: title, style: 'title' }, listTable(shown, words, pdfOption)]
-      return send(reply, title, content, words, request.body)
+      const view = { sort, now: unixNow(), timezone: timezoneOf(db, session.userID) }
+      const rows = new Map<string, TableCell[][]>()
+      for await (const events of eventsOf(session, list, filters)) {
+        const printed = pdfOption.checklist ? withChecklists(events) : events
+        const words = wordsFor(request, printed)
+        for (const { name, events } of sectionsOf(printed, view)) {
+          if (sections && !sections[name]) continue
+          if (!rows.has(name)) rows.set(name, name === '-' ? [] : [sectionRow(name, words.texts, pdfOption)])
+          rows.get(name)!.push(...events.flatMap(one => listRows(one, words, pdfOption)))
+        }
+      }
+
+      const words = wordsFor(request, [])
+      const title = titleOf(type, words.texts, list.tool?.titleListing)
+      const page = { ...pageOf(request.body, title, words), ...listHead(words.texts, pdfOption) }
+      return send(reply, title, await makeAside('makeListPdf', page, inPieces([...rows.values()].flat(), 200)))
     },
   )
 }
