@@ -1,4 +1,5 @@
 import { Worker } from 'node:worker_threads'
+import { minute } from './time.ts'
 
 type Functions = Record<string, (...values: never[]) => unknown>
 
@@ -14,32 +15,46 @@ export interface Call {
 
 export type Result = { ID: number; value: unknown } | { ID: number; error: unknown }
 
+/** A thread that has nothing to do gives its memory back; one that is stuck is given up. */
+const longestIdle = minute * 1000
+const longestWork = 5 * minute * 1000
+
 /**
- * The functions of a module, run one after the other in a thread of their own. For work that takes so long that others
- * would wait for their answers. What goes in and comes out is copied: plain data only.
+ * The functions of a module, run in a thread of their own. For work that takes so long that others would wait for their
+ * answers. What goes in and comes out is copied: plain data only.
  */
 export function inThread<T extends Functions>(module: URL): InThread<T> {
   const waiting = new Map<number, { done: (value: unknown) => void; failed: (error: unknown) => void }>()
   let thread: Worker | undefined
+  let end: NodeJS.Timeout | undefined
   let lastID = 0
 
-  function start() {
+  /** Anew with every call and every result. */
+  function setEnd(worker: Worker) {
+    clearTimeout(end)
+    end = setTimeout(() => void worker.terminate(), waiting.size ? longestWork : longestIdle).unref()
+    // Only work keeps the server from ending.
+    if (waiting.size) worker.ref()
+    else worker.unref()
+  }
+
+  function start(): Worker {
     const worker = new Worker(new URL('thread.ts', import.meta.url), { workerData: module.href })
     worker.on('message', (result: Result) => {
       const call = waiting.get(result.ID)
       waiting.delete(result.ID)
       if ('error' in result) call?.failed(result.error)
       else call?.done(result.value)
-      if (!waiting.size) worker.unref()
+      setEnd(worker)
     })
-    worker.on('error', end)
-    worker.on('exit', () => end(new Error('The thread has ended')))
-    function end(error: unknown) {
+    function leave(error: unknown) {
       if (thread !== worker) return
       thread = undefined
       for (const { failed } of waiting.values()) failed(error)
       waiting.clear()
     }
+    worker.on('error', leave)
+    worker.on('exit', () => leave(new Error('The thread has ended before its work was done')))
     return worker
   }
 
@@ -48,8 +63,8 @@ export function inThread<T extends Functions>(module: URL): InThread<T> {
       const ID = ++lastID
       waiting.set(ID, { done, failed })
       thread ??= start()
-      thread.ref()
       thread.postMessage({ ID, name, values } satisfies Call)
+      setEnd(thread)
     })
 
   return new Proxy({} as InThread<T>, {

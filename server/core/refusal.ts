@@ -14,7 +14,10 @@ export class Refusal extends Error {
 }
 
 export function answerFailures(app: FastifyInstance) {
-  app.setNotFoundHandler((_request, reply) => reply.code(404).send({ success: false, error: 'Not Found' }))
+  app.setNotFoundHandler((_request, reply) =>
+    // Whoever looked for a file has named its type already.
+    reply.code(404).type('application/json; charset=utf-8').send({ success: false, error: 'Not Found' }),
+  )
 
   app.setErrorHandler<FastifyError>((error, request, reply) => {
     const { statusCode = 500 } = error
