@@ -179,9 +179,9 @@ test('somebody who is mentioned is led to the comment', async ({ page, browser, 
   await openPost(page, tap)
   await newComment(page).click()
   await page.keyboard.type('Please look at it @Techn')
-  await page.getByRole('option', { name: 'Technical service Technician' }).click()
+  await page.getByRole('option', { name: 'Karim Haddad Technician' }).click()
   await send(page)
-  await expect(commentWith(page, 'Please look at it')).toContainText('@Technical service')
+  await expect(commentWith(page, 'Please look at it')).toContainText('@Karim Haddad')
 
   const other = await browser.newPage({ baseURL: hotel.address })
   await signIn('technician', other)

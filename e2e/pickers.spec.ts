@@ -30,7 +30,12 @@ test('with a thumb: a colleague is found without her umlauts, and is still chose
   await expect(page).not.toHaveURL(/userID/)
 })
 
-test('with the keyboard alone: typing, arrow keys and Enter; names are never markup', async ({ page, signIn }) => {
+test('with the keyboard alone: typing, arrow keys and Enter; names are never markup', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  hotel.sql(`UPDATE users SET name = '<b>O''Hara</b> & "Sons"' WHERE givenName = 'Edith'`)
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager')
   await openFilters(page)

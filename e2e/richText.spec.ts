@@ -93,6 +93,24 @@ test.describe('without the help of the page’s own policy', () => {
   })
 })
 
+test('names and titles are shown as they are, never as markup', async ({ page, hotel, signIn }) => {
+  const name = '<b onclick=alert(1)>O\'Hara</b><img src=x onerror=alert(1)> & "Sons"'
+  const quoted = `'${name.replaceAll("'", "''")}'`
+  hotel.sql(`
+    UPDATE users SET name = ${quoted} WHERE login = 'housekeeping';
+    UPDATE posts SET title = ${quoted}, createrID = (SELECT ID FROM users WHERE login = 'housekeeping') WHERE ID = ${post};
+    UPDATE attachments SET title = ${quoted};
+    UPDATE taskVersions SET title = ${quoted} WHERE title = 'Tap drips'`)
+  await signIn('reception')
+  for (const path of ['home', 'user', 'repair', 'news', `news/detail/${post}`]) {
+    await page.goto(`/#!/${path}`)
+    await expect(page.getByRole('main').getByText(name).first()).toBeVisible()
+  }
+  await page.getByRole('button', { name: /^Attachments/ }).click()
+  await expect(page.getByRole('button', { name }).first()).toBeVisible()
+  await expect(page.locator('img[src=x], b[onclick]')).toHaveCount(0)
+})
+
 test('a text is alive: links, an outside page, a picture, a table, a page of others', async ({
   page,
   context,

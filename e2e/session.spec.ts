@@ -20,10 +20,10 @@ test('a wrong password says so and keeps the name; a reload keeps the session; a
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 
   await page.getByRole('button', { name: 'Menu' }).click()
-  await expect(page.getByRole('link', { name: 'Front desk Seaview Hotel' })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Maya Lindholm Seaview Hotel' })).toBeVisible()
   await page.getByRole('button', { name: 'Logout' }).click()
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
-  await expect(page.getByText('Front desk')).toHaveCount(0)
+  await expect(page.getByText('Maya Lindholm')).toHaveCount(0)
   await page.goBack()
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
 })
@@ -81,7 +81,7 @@ test('another person in a second tab: the first one says so, and leaves her sess
   await second.getByRole('button', { name: 'Continue' }).waitFor()
   await signIn('housekeeping', second)
   const dialog = page.getByRole('dialog', { name: 'User change' })
-  await expect(dialog).toContainText('logged in while this page from Front desk was still opened')
+  await expect(dialog).toContainText('logged in while this page from Maya Lindholm was still opened')
   const refused = page.waitForResponse(response => response.status() === 400)
   await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
   await refused
@@ -89,7 +89,7 @@ test('another person in a second tab: the first one says so, and leaves her sess
   await expect(second.getByRole('heading', { name: 'Home' })).toBeVisible()
   await dialog.getByRole('button', { name: 'Ok' }).click()
   await page.getByRole('button', { name: 'Menu' }).click()
-  await expect(page.getByRole('link', { name: 'Floor supervisor Seaview Hotel' })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Rosa Delgado Seaview Hotel' })).toBeVisible()
 })
 
 test('after a login the app speaks the language of her own hotel', async ({ page, hotel }) => {

@@ -85,7 +85,7 @@ test('what was answered with success outlives a killed server', patience, async 
   await Promise.all(writers)
   expect(second.password).toBeUndefined()
   const { users } = await second.ask('user.json', undefined, headers)
-  expect(users[3]).toMatchObject({ name: 'Front desk', role: 'night' })
+  expect(users[3]).toMatchObject({ name: 'Maya Lindholm', role: 'night' })
   expect(Object.keys(users)).toHaveLength(60)
 
   // Somebody's request never ends.

@@ -1,170 +1,98 @@
 import type { Database } from '../core/database.ts'
-import { randomHex } from '../core/secrets.ts'
-import { day, hour, unixNow } from '../core/time.ts'
+import { day, unixNow } from '../core/time.ts'
 import { usualReactions } from '../core/usualReactions.ts'
-import type { Action } from '../entries/actions.ts'
-import { addFile, poolFor, type Part } from '../entries/files/attachments.ts'
-import type { Entry } from '../entries/entry.ts'
 import { findEntry } from '../entries/entryKinds.ts'
-import { activity, notify } from '../entries/happenings.ts'
-import { readEntry } from '../entries/readers.ts'
-import { beginning, mentioned } from '../entries/richText.ts'
+import { fileFolder } from '../entries/files/attachments.ts'
+import { readEntry, setReader } from '../entries/readers.ts'
 import { recipientsOf } from '../posts/records.ts'
 import { withoutIndexes } from './bulk.ts'
-import type { DemoFiles } from './files.ts'
-import { posts, type DemoComment, type DemoPost } from './posts.ts'
+import { fillComments } from './comments.ts'
+import { posts, type DemoPost } from './posts.ts'
+import type { Stage } from './stage.ts'
 
 /** Posts with their comments, files and reactions, told and notified as if people had just written them. */
-export function fillPosts(db: Database, files: DemoFiles) {
-  const now = unixNow()
-  const quorlIDs = db.all<{ ID: number }>('SELECT ID FROM quorls ORDER BY ID').map(({ ID }) => ID)
+export function fillPosts(stage: Stage) {
+  const { db, now } = stage
+  const quorls = db.all<Quorl>('SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 3')
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(usualReactions))
-  const people = new Map(
-    db
-      .all<{ ID: number; login: string; name: string }>('SELECT ID, login, name FROM users WHERE isDemo = 1')
-      .map(person => [person.login, person]),
-  )
-  const idOf = (login: string) => people.get(login)!.ID
-  const withMentions = (text: string) =>
-    text.replace(/@(\w+)/g, (_all, login) => {
-      const { ID, name } = people.get(login)!
-      return `<a href="/user/show/${ID}">@${name}</a>`
-    })
-
-  // What happened first is told first, whatever it belongs to.
-  const later: { time: number; happen: () => void }[] = []
-  const tell = (
-    time: number,
-    entry: Entry,
-    by: string,
-    action: Action,
-    text: string,
-    to: number[],
-    commentID?: number,
-  ) =>
-    later.push({
-      time,
-      happen: () => {
-        const happening = { entry, userID: idOf(by), text: beginning(text), time, commentID }
-        if (action !== 'mention') activity(db, { ...happening, action })
-        // What is older has been read since.
-        if (time > now - 7 * day)
-          notify(
-            db,
-            { ...happening, action },
-            to.filter(ID => entry.mayRead(ID)),
-          )
-      },
-    })
-
-  function addFiles(entry: Entry, part: Part, titles: string[] = [], by: string, createTime: number) {
-    for (const title of titles) {
-      const { meta, ...file } = files[title]!
-      addFile(db, {
-        poolID: poolFor(db, entry, part),
-        ticket: null,
-        title,
-        hash: randomHex(),
-        meta: JSON.stringify(meta),
-        link: null,
-        item: null,
-        hidden: 0,
-        createrID: idOf(by),
-        createTime,
-        ...file,
-      })
-    }
-  }
-
-  function addComment(entry: Entry, threadID: number, after: number, comment: DemoComment, isReplyTo: number | null) {
-    const createTime = Math.min(now - 60, after + Math.round(comment.hoursLater * hour))
-    const text = withMentions(comment.text)
-    const commentID = Number(
-      db.run(
-        `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime)
-         VALUES (?, ?, ?, 'text/html', ?, ?)`,
-        threadID,
-        idOf(comment.by),
-        text,
-        isReplyTo,
-        createTime,
-      ).lastInsertRowid,
-    )
-    addFiles(entry, `comment/${commentID}`, comment.files, comment.by, createTime)
-    for (const [login, reactionTypeID] of Object.entries(comment.reactions ?? {})) {
-      db.run(
-        'INSERT INTO reactions (kind, entryID, dayID, commentID, userID, reactionTypeID) VALUES (?, ?, ?, ?, ?, ?)',
-        entry.kind,
-        entry.ID,
-        entry.dayID,
-        commentID,
-        idOf(login),
-        reactionTypeID,
-      )
-    }
-    const { userIDs } = mentioned(text)
-    tell(createTime, entry, comment.by, 'mention', text, userIDs, commentID)
-    const others = entry.takesPart().filter(ID => !userIDs.includes(ID))
-    tell(createTime, entry, comment.by, 'comment', text, others, commentID)
-    for (const reply of comment.replies ?? []) addComment(entry, threadID, createTime, reply, commentID)
-  }
-
-  function addPost({
-    kind = 'news',
-    house,
-    by,
-    hoursAgo,
-    title,
-    groups = [],
-    tags = '',
-    meta = {},
-    ...post
-  }: DemoPost) {
-    const metaTypes = db.all<{ ID: number; name: string }>(
-      'SELECT ID, name FROM metaTypes WHERE quorlID = ?',
-      quorlIDs[house]!,
-    )
-    const text = metaTypes.reduce((text, { ID, name }) => text.replaceAll(`{${name}}`, String(ID)), post.text)
-    const createTime = now - hoursAgo * hour
-    const postID = db.insert('posts', {
-      kind,
-      quorlID: quorlIDs[house]!,
-      title,
-      text,
-      readPublic: groups.length ? 1 : 2,
-      tags,
-      createrID: idOf(by),
-      createTime,
-      lastAction: createTime,
-      options: JSON.stringify(post.options ?? {}),
-    })
-    db.run(
-      `INSERT INTO postRecipients (postID, groupID)
-       SELECT ?, ID FROM groups WHERE quorlID = ? AND name IN (SELECT value FROM json_each(?))`,
-      postID,
-      quorlIDs[house]!,
-      JSON.stringify(groups),
-    )
-    for (const { ID, name } of metaTypes) {
-      if (!meta[name]) continue
-      db.run('INSERT INTO entryMeta VALUES (?, ?, 0, ?, ?)', kind, postID, ID, meta[name])
-    }
-    const entry = findEntry(db, { kind, ID: postID, dayID: 0 })!
-    addFiles(entry, '', post.files, by, createTime)
-    readEntry(db, entry, idOf(by))
-    tell(createTime, entry, by, 'create', text, recipientsOf(db, { ID: postID }))
-    const threadID = db.insert('commentThreads', {
-      kind,
-      entryID: postID,
-      dayID: 0,
-      ...(post.isClosed && { open: 0, closerID: idOf(by), closeTime: createTime + 2 * day }),
-    })
-    for (const comment of post.comments ?? []) addComment(entry, threadID, createTime, comment, null)
-  }
-
-  posts.forEach(addPost)
-  later.sort((a, b) => a.time - b.time).forEach(({ happen }) => happen())
+  for (const post of posts) addPost(stage, quorls[post.house]!, post)
   addTipps(db, now)
+}
+
+interface Quorl {
+  ID: number
+  timezone: string
+}
+
+function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost) {
+  const { db, files, now, who } = stage
+  const { kind = 'news', by, hoursAgo, title, groups = [], tags = '', meta = {} } = post
+  const metaTypes = db.all<{ ID: number; name: string }>('SELECT ID, name FROM metaTypes WHERE quorlID = ?', quorlID)
+  const pictures: string[] = []
+  const text = metaTypes
+    .reduce((text, { ID, name }) => text.replaceAll(`{${name}}`, String(ID)), post.text)
+    .replace(/<img src="([^"/]+)"/g, (_all, picture) => {
+      pictures.push(picture)
+      return `<img src="/${fileFolder}${files[picture]!.file}" width="720" height="480"`
+    })
+  const createTime = stage.when(hoursAgo, timezone)
+  const createrID = who(by).ID
+  const postID = db.insert('posts', {
+    kind,
+    quorlID,
+    title,
+    text,
+    readPublic: groups.length ? 1 : 2,
+    tags,
+    createrID,
+    createTime,
+    lastAction: createTime,
+    options: JSON.stringify(post.options ?? {}),
+  })
+  db.run(
+    `INSERT INTO postRecipients (postID, groupID)
+     SELECT ?, ID FROM groups WHERE quorlID = ? AND name IN (SELECT value FROM json_each(?))`,
+    postID,
+    quorlID,
+    JSON.stringify(groups),
+  )
+  for (const { ID, name } of metaTypes) {
+    if (meta[name]) db.run('INSERT INTO entryMeta VALUES (?, ?, 0, ?, ?)', kind, postID, ID, meta[name])
+  }
+  const entry = findEntry(db, { kind, ID: postID, dayID: 0 })!
+  stage.addFiles(entry, '', [...pictures, ...(post.files ?? [])], by, createTime)
+
+  const recipients = recipientsOf(db, { ID: postID })
+  readEntry(db, entry, createrID)
+  addReaders(db, { kind, postID, createTime, now }, recipients)
+  for (const { ID } of stage.crowd(post.likes)) setReader(db, entry, ID, 'isLiker', true)
+
+  stage.tell(entry, { by, action: 'create', text, time: createTime, to: recipients })
+  const closed = post.isClosed ? { closerID: createrID, closeTime: createTime + 2 * day } : undefined
+  const lastWord = fillComments(stage, { entry, hoursAgo, timezone, closed }, post.comments)
+  if (lastWord) db.update('posts', postID, { lastAction: lastWord })
+}
+
+/** Most colleagues look at a post within some days. Those who sign in here still find the last two weeks to read. */
+function addReaders(
+  db: Database,
+  { kind, postID, createTime, now }: { kind: string; postID: number; createTime: number; now: number },
+  recipients: number[],
+) {
+  const age = now - createTime
+  db.run(
+    `INSERT OR IGNORE INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime)
+     SELECT ?1, ?2, 0, ID, time, time
+     FROM (SELECT *, CAST(?3 + ?4 * (1 + ID % 7) / 9 AS INTEGER) AS time FROM users)
+     WHERE ID IN (SELECT value FROM json_each(?5)) AND iif(isDemo, ?6 AND NOT isNew, (ID * 7 + ?2 * 5) % 10 < ?7)`,
+    kind,
+    postID,
+    createTime,
+    Math.min(age, 3 * day),
+    JSON.stringify(recipients),
+    age > 14 * day ? 1 : 0,
+    Math.min(9, 3 + Math.floor((2 * age) / day)),
+  )
 }
 
 function addTipps(db: Database, now: number) {

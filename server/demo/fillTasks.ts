@@ -5,7 +5,8 @@ import { writeResponse } from '../checklists/responses.ts'
 import type { Database } from '../core/database.ts'
 import { localTime, momentOf } from '../core/localTime.ts'
 import { randomHex } from '../core/secrets.ts'
-import { hour, unixNow } from '../core/time.ts'
+import { day, hour, unixNow } from '../core/time.ts'
+import { findEntry } from '../entries/entryKinds.ts'
 import { addFile, openUploads, uploadSession } from '../entries/files/attachments.ts'
 import { doAction } from '../tasks/changing/acting.ts'
 import { listOfType } from '../tasks/kinds.ts'
@@ -14,9 +15,12 @@ import { readWish } from '../tasks/changing/saving.ts'
 import { createTask } from '../tasks/changing/store.ts'
 import { tellOfSave } from '../tasks/changing/tell.ts'
 import type { Duty } from './duties.ts'
-import type { DemoFiles } from './files.ts'
+import { checklists } from './checklists.ts'
+import { fillComments } from './comments.ts'
+import type { DemoTask } from './demoTask.ts'
 import { smallGroup } from './houses.ts'
-import { checklists, tasks, type DemoTask } from './tasks.ts'
+import type { Stage } from './stage.ts'
+import { tasks } from './tasks.ts'
 
 const options = {
   repairParkingStates: {
@@ -35,30 +39,34 @@ interface Place {
 }
 
 /** Everybody's work, as if it had been entered and done over the last weeks. */
-export function fillTasks(db: Database, files: DemoFiles) {
+export function fillTasks(stage: Stage) {
+  const { db } = stage
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(options))
   const places = db
     .all<Omit<Place, 'house'>>('SELECT ID AS quorlID, timezone FROM quorls ORDER BY ID LIMIT 3')
     .map((quorl, house) => ({ ...quorl, house }))
   setTypes(db, places[0]!)
-  for (const task of tasks) addTask(db, files, places[task.house]!, task)
+  // Tickets count up as time goes by.
+  const inOrder = tasks.toSorted((a, b) => b.hoursAgo - a.hoursAgo)
+  for (const task of inOrder) addTask(stage, places[task.house]!, task)
 }
-
-const personID = (db: Database, login: string) =>
-  db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', login)?.ID
 
 function groupID(db: Database, { house, quorlID }: Place, duty: string): number {
   const { name } = smallGroup[house]!.departments.find(department => department.duty === (duty as Duty))!
   return db.get<{ ID: number }>('SELECT ID FROM groups WHERE quorlID = ? AND name = ?', quorlID, name)!.ID
 }
 
-const nodeID = (db: Database, { quorlID }: Place, tree: string | undefined, name: string | undefined) =>
-  db.get<{ ID: number }>(
+function nodeID(db: Database, { quorlID }: Place, tree: string | undefined, name: string | undefined) {
+  if (!tree || !name) return undefined
+  const node = db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE quorlID = ? AND tree = ? AND name = ?',
     quorlID,
-    tree ?? '',
-    name ?? '',
-  )?.ID
+    tree,
+    name,
+  )
+  if (!node) throw new Error(`Nothing in ${tree} is called ${name}`)
+  return node.ID
+}
 
 /** Repairs of the lift are handed out by the technicians; air conditioners have numbers. */
 function setTypes(db: Database, place: Place) {
@@ -102,8 +110,7 @@ function setTypes(db: Database, place: Place) {
 }
 
 /** What was done a while ago has its marks from then. */
-function backdate(db: Database, hoursAgo: number, work: () => DayRow): DayRow {
-  const time = Math.round(unixNow() - hoursAgo * hour)
+function backdate(db: Database, time: number, work: () => DayRow): DayRow {
   const start = unixNow()
   const tables = { notifications: 'timestamp', activities: 'timestamp', taskHistory: 'createTime' }
   const lasts = Object.keys(tables).map(
@@ -114,53 +121,53 @@ function backdate(db: Database, hoursAgo: number, work: () => DayRow): DayRow {
     db.run(`UPDATE ${table} SET ${column} = ? WHERE ID > ?`, time, lasts[at]!),
   )
   // What is older than a day has been read since.
-  if (hoursAgo > 24) db.run('UPDATE notifications SET isOpen = 0 WHERE ID > ?', lasts[0]!)
+  if (time < start - day) db.run('UPDATE notifications SET isOpen = 0 WHERE ID > ?', lasts[0]!)
   db.run('UPDATE taskRecipients SET since = ? WHERE eventID = ? AND since >= ?', time, eventID, start)
   db.run('UPDATE taskDays SET stateTime = ? WHERE eventID = ? AND stateTime >= ?', time, eventID, start)
   return findDay(db, taskID, dayID)!
 }
 
-function addTask(db: Database, files: DemoFiles, place: Place, task: DemoTask) {
+function addTask(stage: Stage, place: Place, task: DemoTask) {
+  const { db, who } = stage
   const { quorlID, timezone } = place
-  const author = { userID: personID(db, task.by)! }
+  const author = { userID: who(task.by).ID }
+  const createTime = stage.when(task.hoursAgo, timezone)
   const list = listOfType(db, task.type ?? 'TASK', quorlID)
-  const wish = readWish(db, requestOf(db, place, task, list.tree), list, timezone)
-  let day = backdate(db, task.hoursAgo, () => {
-    const made = createTask(
-      db,
-      quorlID,
-      list,
-      wish,
-      { ...author, ticket: addFiles(db, files, author.userID, task) },
-      noFields,
-    )
-    const createTime = Math.round(unixNow() - task.hoursAgo * hour)
+  const wish = readWish(db, requestOf(stage, place, task, list.tree), list, timezone)
+  let current = backdate(db, createTime, () => {
+    const ticket = addFiles(stage, author.userID, task)
+    const made = createTask(db, quorlID, list, wish, { ...author, ticket }, noFields)
     db.run('UPDATE taskVersions SET createTime = ? WHERE ID = ?', createTime, made.versionID)
     db.run('UPDATE taskDays SET createTime = ? WHERE taskID = ?', createTime, made.taskID)
     tellOfSave(db, made, author.userID, null)
     return made
   })
   if (task.parked) {
-    db.run('UPDATE taskDays SET secondaryState = ?, parkingReason = ? WHERE eventID = ?', ...task.parked, day.eventID)
+    const { eventID } = current
+    db.run('UPDATE taskDays SET secondaryState = ?, parkingReason = ? WHERE eventID = ?', ...task.parked, eventID)
   }
-  answer(db, day, task)
+  answer(stage, place, current, task)
   for (const { by, action, hoursAgo, result, fields = {} } of task.steps ?? []) {
-    day = backdate(db, hoursAgo, () => {
+    current = backdate(db, stage.when(hoursAgo, timezone), () => {
       const additionalFields = Object.entries(fields).map(([name, value]) => ({ name, value }))
-      doAction(db, day, personID(db, by)!, { action, taskID: day.taskID, result, additionalFields })
-      return day
+      doAction(db, current, who(by).ID, { action, taskID: current.taskID, result, additionalFields })
+      return current
     })
   }
-  if (task.repeat) finishPast(db, day)
+  if (task.comments) {
+    const entry = findEntry(db, placeOfDay(current))!
+    fillComments(stage, { entry, hoursAgo: task.hoursAgo, timezone }, task.comments)
+  }
+  if (task.repeat) finishPast(db, current, task)
 }
 
 const noFields = { dataTypeID: null, customFieldPoolID: null }
 
-function requestOf(db: Database, place: Place, task: DemoTask, tree?: string): TaskEditRequest {
+function requestOf(stage: Stage, place: Place, task: DemoTask, tree?: string): TaskEditRequest {
+  const { db, who, isPerson } = stage
   const { due, repeat, asks = [] } = task
   const today = localTime(unixNow(), place.timezone).day
   const deadline = due && momentOf({ day: today + due[0], seconds: due[1] * hour }, place.timezone)
-  const people = task.to.map(one => ({ user: personID(db, one), group: one }))
   return {
     editOptions: { taskID: 0, type: task.type ?? 'TASK' },
     stateOptions: {
@@ -187,20 +194,15 @@ function requestOf(db: Database, place: Place, task: DemoTask, tree?: string): T
       additionalFields: Object.entries(task.fields ?? {}).map(([name, value]) => ({ name, value })),
     },
     recipients: {
-      user: people.flatMap(({ user }) => user ?? []),
-      group: people.flatMap(({ user, group }) => (user ? [] : groupID(db, place, group))),
+      user: task.to.filter(isPerson).map(name => who(name).ID),
+      group: task.to.filter(word => !isPerson(word)).map(duty => groupID(db, place, duty)),
     },
-    observers: { user: (task.observers ?? []).map(login => personID(db, login)!) },
+    observers: { user: (task.observers ?? []).map(name => who(name).ID) },
   }
 }
 
 /** Files and checklists come as a form brings them. */
-function addFiles(
-  db: Database,
-  files: DemoFiles,
-  userID: number,
-  { files: titles = [], checklist, finishType }: DemoTask,
-) {
+function addFiles({ db, files }: Stage, userID: number, { files: titles = [], checklist, finishType }: DemoTask) {
   if (!titles.length && !checklist) return undefined
   const ticket = openUploads(db, userID, null)
   const common = {
@@ -224,9 +226,10 @@ function addFiles(
   return ticket
 }
 
-function answer(db: Database, day: DayRow, { answers }: DemoTask) {
+function answer({ db, who, when }: Stage, { timezone }: Place, day: DayRow, { answers }: DemoTask) {
   if (!answers) return
-  const userID = personID(db, answers.by)!
+  const userID = who(answers.by).ID
+  const createTime = when(answers.hoursAgo, timezone)
   const quests = db.all<{ ID: number }>(
     "SELECT ID FROM quests WHERE checklistID = ? AND questType != 'headline' ORDER BY pos",
     day.checklistID,
@@ -241,29 +244,33 @@ function answer(db: Database, day: DayRow, { answers }: DemoTask) {
       comment,
       formerResponse: null,
       meta: null,
-      createTime: Math.round(unixNow() - answers.hoursAgo * hour),
+      createTime,
     })
   })
-  backdate(db, answers.hoursAgo, () => {
+  backdate(db, createTime, () => {
     doAction(db, day, userID, { action: 'process', taskID: day.taskID })
     return day
   })
 }
 
-/** Of a series somebody has done most days that are over. */
-function finishPast(db: Database, { taskID }: DayRow) {
+/** Of a series, somebody has done the days that are over. */
+function finishPast(db: Database, { taskID }: DayRow, { results = [], isForgotten }: DemoTask) {
   const past = db.all<{ dayID: number; deadline: number }>(
     'SELECT dayID, deadline FROM taskDays WHERE taskID = ? AND deadline < ? ORDER BY deadline',
     taskID,
     unixNow() - 20 * hour,
   )
   past.forEach(({ dayID, deadline }, at) => {
-    const day = findDay(db, taskID, dayID)!
-    const doer = db.get<{ userID: number }>('SELECT userID FROM taskRecipients WHERE eventID = ?', day.eventID)
-    if (at % 4 === 2 || !doer) return
-    backdate(db, (unixNow() - deadline) / hour + 0.5, () => {
-      doAction(db, day, doer.userID, { action: 'do', taskID, result: '<p>As usual.</p>' })
-      return day
+    const current = findDay(db, taskID, dayID)!
+    const doers = db.all<{ ID: number }>(
+      'SELECT ID FROM taskRecipients JOIN users ON ID = userID WHERE eventID = ? AND NOT isNew ORDER BY ID',
+      current.eventID,
+    )
+    if ((isForgotten && at % 4 === 2) || !doers.length) return
+    const result = results.length ? `<p>${results[at % results.length]}</p>` : undefined
+    backdate(db, deadline - hour / 2, () => {
+      doAction(db, current, doers[at % doers.length]!.ID, { action: 'do', taskID, result })
+      return current
     })
   })
 }

@@ -3,6 +3,7 @@ import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../.
 import { hotelModules } from './firstQuorl.ts'
 import { defaultLanguage } from '../core/languages.ts'
 import type { Duty } from './duties.ts'
+import { staff, type Colleague } from './people.ts'
 
 export interface Department {
   name: string
@@ -20,6 +21,8 @@ interface Rooms {
 
 export interface House {
   name: string
+  /** Shapes on a square of 80, drawn with white lines. */
+  logo: string
   mainColor: string
   language: string
   timezone: string
@@ -34,6 +37,8 @@ export interface House {
   globals?: Partial<QuorlGlobalsRecord>
   /** How many people work here, besides those who sign in by their role. */
   staff: number
+  /** Those of them who have a face. */
+  colleagues: Colleague[]
 }
 
 const lostAndFound = {
@@ -50,6 +55,7 @@ const lostAndFound = {
 
 const seaview: House = {
   name: 'Seaview Hotel',
+  logo: '<path d="M26 42a14 14 0 0 1 28 0M40 12v7M17 21l5 5M63 21l-5 5M14 52q6.5-7 13 0t13 0 13 0 13 0M25 66q5-6 10 0t10 0 10 0"/>',
   mainColor: '0b6b62',
   language: defaultLanguage,
   timezone: 'Europe/London',
@@ -124,10 +130,12 @@ const seaview: House = {
     iframeEmbedPermission: 'user-confirmation',
   },
   staff: 24,
+  colleagues: staff[0]!,
 }
 
 const amPark: House = {
   name: 'Hotel am Park',
+  logo: '<path d="M40 66V38M40 54l-10-9M40 47l9-8"/><path d="M40 14c15 0 23 9 21 20-1 10-9 15-21 15s-20-5-21-15c-2-11 6-20 21-20z"/>',
   mainColor: '7a2e3a',
   language: 'de_DE.utf8.stavora',
   timezone: 'Europe/Berlin',
@@ -173,10 +181,12 @@ const amPark: House = {
   // Phones at the desk go from hand to hand.
   globals: { mobilePinExpiration: 30 },
   staff: 19,
+  colleagues: staff[1]!,
 }
 
 const headOffice: House = {
-  name: 'Harbour Hotels Head Office',
+  name: 'Brightquay Head Office',
+  logo: '<path d="M32 64l3-34h10l3 34zM30 30h20M35 30v-9h10v9M40 14v7M58 18l-8 4M58 32l-8-3M22 18l8 4M22 32l8-3"/>',
   mainColor: '24476b',
   language: defaultLanguage,
   timezone: 'Europe/London',
@@ -191,6 +201,7 @@ const headOffice: House = {
   // The company's address book keeps the addresses.
   options: { userProfileRestrictions: { lockedProfileFields: { email: 1 } } },
   staff: 8,
+  colleagues: staff[2]!,
 }
 
 const towns =
@@ -205,7 +216,8 @@ export const smallGroup: House[] = [seaview, amPark, headOffice]
 export function largeChain(people: number): House[] {
   const hotels = towns.map((town, at) => ({
     ...seaview,
-    name: `Harbour Hotel ${town}`,
+    name: `Brightquay ${town}`,
+    colleagues: [],
     mainColor: colors[at % colors.length]!,
     rooms: { floors: 5 + (at % 4), perFloor: 23 + (at % 3) },
   }))

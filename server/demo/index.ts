@@ -3,13 +3,14 @@ import { drawPassword } from '../core/drawPassword.ts'
 import { hashPassword, passwordMatches, setPassword } from '../core/passwords.ts'
 import type { Settings } from '../settings.ts'
 import { inOrderOfTime } from './bulk.ts'
-import { drawFiles } from './files.ts'
+import { drawFiles, drawPortraits } from './files.ts'
 import { fillDemo } from './fill.ts'
 import { fillHistory, fillPosts } from './fillPosts.ts'
 import { fillManyTasks } from './fillManyTasks.ts'
 import { fillTasks } from './fillTasks.ts'
 import { largeChain, smallGroup } from './houses.ts'
 import { roles } from './roles.ts'
+import { createStage } from './stage.ts'
 
 /** Fills an empty database, and tells in words how to sign in. */
 export async function prepareDemo(db: Database, settings: Settings): Promise<string> {
@@ -19,15 +20,19 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
 
   if (isEmpty && demo !== 'none') {
     password ??= drawPassword()
-    const hash = await hashPassword(password)
     const houses = demo === 'large' ? largeChain(5000 - roles.length) : smallGroup
-    const files = await drawFiles(dataDir)
+    const [hash, files, portraits] = await Promise.all([
+      hashPassword(password),
+      drawFiles(dataDir),
+      drawPortraits(dataDir),
+    ])
     db.transaction(() => {
-      fillDemo(db, dataDir, houses, hash)
+      fillDemo(db, dataDir, houses, portraits, hash)
       if (demo === 'large') fillHistory(db)
       inOrderOfTime(db, () => {
-        fillPosts(db, files)
-        fillTasks(db, files)
+        const stage = createStage(db, files)
+        fillPosts(stage)
+        fillTasks(stage)
       })
       if (demo === 'large') fillManyTasks(db)
     })

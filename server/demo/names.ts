@@ -3,7 +3,7 @@ import type { Random } from './random.ts'
 export interface PersonName {
   givenName: string
   surName: string
-  gender: string
+  gender: 'female' | 'male'
 }
 
 const givenNames = {
@@ -16,18 +16,8 @@ const surNames =
     ' ',
   )
 
-/** Names that lists and sentences must bear: long ones, and some that look like markup. */
-const hardNames: PersonName[] = [
-  { givenName: 'Maximiliane-Charlotte', surName: 'Oberhuber-Reitinger', gender: 'female' },
-  { givenName: "<b>O'Hara</b>", surName: '& "Sons"', gender: 'unknown' },
-  { givenName: 'Jürgen', surName: 'Großschädl', gender: 'male' },
-  { givenName: 'Bartholomäus', surName: 'Freiherr von Wolkenstein', gender: 'male' },
-  { givenName: '<img src=x onerror=alert(1)>', surName: 'Smith', gender: 'diverse' },
-]
-
-/** The hard names come first, so that every demo has them. */
-export function drawName(random: Random, at: number): PersonName {
+/** For those who are too many to be known one by one. */
+export function drawName(random: Random): PersonName {
   const gender = random.pick(['female', 'male'] as const)
-  const name = { givenName: random.pick(givenNames[gender].split(' ')), surName: random.pick(surNames), gender }
-  return hardNames[at] ?? name
+  return { givenName: random.pick(givenNames[gender].split(' ')), surName: random.pick(surNames), gender }
 }

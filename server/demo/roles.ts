@@ -1,10 +1,9 @@
 import type { Duty } from './duties.ts'
+import type { Colleague } from './people.ts'
 
 /** Somebody who signs in with the demo password. */
-interface Role {
+export interface Role extends Omit<Colleague, 'department' | 'awayFor'> {
   login: string
-  name: string
-  position: string
   duty: Duty
   /** From which house on, and before which one, she belongs to them all. The first one is her home. */
   houses: [from: number, end: number]
@@ -20,31 +19,55 @@ interface Role {
 export const roles: Role[] = [
   {
     login: 'admin',
-    name: 'Hotel administrator',
+    name: 'Grace Adeyemi',
+    gender: 'female',
+    look: 'deep black waves spectacles',
     position: 'Administrator',
     duty: 'management',
     houses: [0, Infinity],
     isAdmin: true,
   },
-  { login: 'manager', name: 'Hotel manager', position: 'General manager', duty: 'management', houses: [0, 3] },
-  { login: 'reception', name: 'Front desk', position: 'Receptionist', duty: 'frontOffice', houses: [0, 1] },
+  {
+    login: 'manager',
+    name: 'Tomás Ferreira',
+    gender: 'male',
+    look: 'olive grey side stubble',
+    position: 'General manager',
+    duty: 'management',
+    houses: [0, 3],
+  },
+  {
+    login: 'reception',
+    name: 'Maya Lindholm',
+    gender: 'female',
+    look: 'fair chestnut bob',
+    position: 'Receptionist',
+    duty: 'frontOffice',
+    houses: [0, 1],
+  },
   {
     login: 'housekeeping',
-    name: 'Floor supervisor',
+    name: 'Rosa Delgado',
+    gender: 'female',
+    look: 'tan black bun earrings',
     position: 'Floor supervisor',
     duty: 'rooms',
     houses: [0, 1],
   },
   {
     login: 'technician',
-    name: 'Technical service',
+    name: 'Karim Haddad',
+    gender: 'male',
+    look: 'tan black curls moustache',
     position: 'Technician',
     duty: 'technics',
     houses: [0, 1],
   },
   {
     login: 'external',
-    name: 'Lift engineer',
+    name: 'Piotr Zieliński',
+    gender: 'male',
+    look: 'pale blond cropped glasses',
     position: 'Lift engineer',
     duty: 'outside',
     houses: [0, 1],
@@ -52,7 +75,9 @@ export const roles: Role[] = [
   },
   {
     login: 'headoffice',
-    name: 'Area manager',
+    name: 'Ingrid Solheim',
+    gender: 'female',
+    look: 'pale grey bob earrings',
     position: 'Area manager',
     duty: 'management',
     houses: [2, 3],
@@ -60,7 +85,9 @@ export const roles: Role[] = [
   },
   {
     login: 'newcomer',
-    name: 'New receptionist',
+    name: 'Leo Marchetti',
+    gender: 'male',
+    look: '',
     position: 'Receptionist',
     duty: 'frontOffice',
     houses: [0, 2],
@@ -68,7 +95,9 @@ export const roles: Role[] = [
   },
   {
     login: 'returner',
-    name: 'Night porter',
+    name: 'Jonas Wegener',
+    gender: 'male',
+    look: 'pale brown side beard',
     position: 'Night porter',
     duty: 'frontOffice',
     houses: [1, 2],
