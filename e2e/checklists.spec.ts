@@ -148,7 +148,7 @@ test('a lost reply counts once; an answer that came too late is sent back with t
   await page.reload()
   await expect(checklist.getByText('4 of 7')).toBeVisible()
   // Whatever she does now, she hears of it, and is led there.
-  await page.goto('/#!/home')
+  await page.goto('/#!/news')
   const told = page.getByRole('alert').filter({ hasText: 'An answer was not accepted: Tap drips' })
   await told.getByRole('button', { name: 'Show' }).click()
   await expect(refused.getByRole('alert')).toBeInViewport()

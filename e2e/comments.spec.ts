@@ -178,7 +178,7 @@ test('somebody who is mentioned is led to the comment', async ({ page, browser, 
   await signIn('reception')
   await openPost(page, tap)
   await newComment(page).click()
-  await page.keyboard.type('Please look at it @Techn')
+  await page.keyboard.type('Please look at it @Kari')
   await page.getByRole('option', { name: 'Karim Haddad Technician' }).click()
   await send(page)
   await expect(commentWith(page, 'Please look at it')).toContainText('@Karim Haddad')

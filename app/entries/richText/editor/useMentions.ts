@@ -1,5 +1,5 @@
 import type { Command, EditorState } from 'prosemirror-state'
-import { computed, ref, shallowRef, useId } from 'vue'
+import { computed, ref, shallowRef, useId, watch } from 'vue'
 import type { Mentionable, TextFieldProps } from './field.ts'
 import { insertMention, mentionText } from './mentions.ts'
 
@@ -14,22 +14,27 @@ export function useMentions({ search, run, mentioned }: Hooks) {
   const id = useId()
   const found = shallowRef<Mentionable[]>([])
   const active = ref(0)
-  let searched: string | undefined
+  const typed = ref<string>()
 
   function close() {
     found.value = []
   }
 
-  async function follow(state: EditorState) {
-    const typed = search() && mentionText(state)?.text
-    if (typed === searched) return
-    searched = typed
-    const hits = typed === undefined ? [] : await search()!(typed)
-    // Somebody may have typed on meanwhile.
-    if (typed !== searched) return
-    found.value = hits
-    active.value = 0
+  function follow(state: EditorState) {
+    typed.value = search() && mentionText(state)?.text
   }
+  // Those who can be found may still be on their way: the suggestions follow them, too.
+  watch(
+    () => (typed.value === undefined ? [] : search()!(typed.value)),
+    async hits => {
+      const asked = typed.value
+      const arrived = await hits
+      // Somebody may have typed on meanwhile.
+      if (typed.value !== asked) return
+      found.value = arrived
+      active.value = 0
+    },
+  )
 
   function choose(who = found.value[active.value]!) {
     close()
