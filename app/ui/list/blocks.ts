@@ -9,8 +9,8 @@ export interface Section<Item> {
   count: number
 }
 
-/** Rows are drawn and put away by the block: enough of them to be worth it, few enough to be drawn in one go. */
-const blockSize = 15
+/** Rows are drawn and put away by the block. The first one is drawn with the screen: about what a phone shows. */
+const blockSize = 8
 
 /** Runs of the same section, each cut into blocks. A section's name may come again further down. */
 export function intoSections<Item>(items: Item[], sectionOf: (item: Item) => string): Section<Item>[] {

@@ -5,7 +5,8 @@ const watchers = new WeakMap<Element, Watcher>()
 /** One observer for all: near is what a quick flick of the thumb could bring into the window. */
 const observer = new IntersectionObserver(
   entries => entries.forEach(entry => watchers.get(entry.target)?.(entry.isIntersecting)),
-  { rootMargin: '1000px 0px' },
+  // The second is for lists that scroll within the page.
+  { rootMargin: '1000px 0px', scrollMargin: '1000px 0px' },
 )
 
 export function watchPlace(element: Element, watcher: Watcher) {
