@@ -99,8 +99,8 @@ function addTipps(db: Database, now: number) {
   const tipps = [
     [
       1,
-      'New: reactions to comments',
-      '<p>One tap says “thank you”. Choose the face below a comment.</p>',
+      'New: videos in comments',
+      '<p>Film how the door sticks. Your colleagues see it right below your comment.</p>',
       1,
       now - 3 * day,
     ],
