@@ -51,6 +51,12 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(row(checklist, 'Close the stopcock')).toContainText('It is stuck')
   await expect(row(checklist, 'Anything else')).toContainText('Next')
   await expectAccessible(page, '[aria-label="Checklist"]')
+
+  // What somebody corrects no longer counts, even if the new number can't be kept.
+  await number.fill('900')
+  await number.blur()
+  await expect(checklist.getByText('5 of 7')).toBeVisible()
+  await expect(number).toHaveValue('900')
 })
 
 test('answers given without a network outlast a killed app, and leave in their order', async ({

@@ -62,12 +62,18 @@ export function readChecklist(db: Database, ID: number): StoredChecklist | undef
 
 /**
  * Keeps a checklist as it comes from an editor. It becomes a new one, for the old one may serve other entries;
- * only whoever made it a moment ago changes it in place.
+ * only whoever made it a moment ago changes it in place, where `isUsedBesides` says that it serves none yet.
  */
-export function saveChecklist(db: Database, userID: number, former: number | null, request: ChecklistSaveRequest) {
+export function saveChecklist(
+  db: Database,
+  userID: number,
+  former: number | null,
+  request: ChecklistSaveRequest,
+  isUsedBesides: (checklistID: number) => boolean = () => false,
+) {
   return db.transaction(() => {
     const row = former && db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', former)
-    const inPlace = row && request.copyList === false && row.createrID === userID
+    const inPlace = row && request.copyList === false && row.createrID === userID && !isUsedBesides(row.ID)
     const quests = request.allowEmptyQuests ? request.quests : request.quests.filter(isFilled)
     const columns = {
       title: request.title ?? '',

@@ -1,5 +1,6 @@
 import type { ChecklistMode, ChecklistSubject, QuestRespondAnswer } from '../../api/checklists.ts'
 import type { FastifyRequest } from 'fastify'
+import type { Database } from '../core/database.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import type { ShowFollowUp } from './responses.ts'
 
@@ -26,4 +27,6 @@ export interface ChecklistHost {
   use(request: FastifyRequest, item: ChecklistSubject): ChecklistUse
   /** Refuses whoever may not keep a checklist for it: an entry, or one that is yet to be made. */
   mayEdit(request: FastifyRequest, item: ChecklistSubject): void
+  /** Whether anything else shows this checklist, so that it must not change under its readers. */
+  isUsedBesides(db: Database, checklistID: number, item: ChecklistSubject): boolean
 }

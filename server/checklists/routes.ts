@@ -93,7 +93,9 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
         const quests = request.body.quests.map(one => ({ ...one, quest: cleanHtml(one.quest ?? '') }))
         const former = Number(request.params.checklistID ?? 0) || null
         const { userID } = sessionOf(request)
-        return { success: true, checklist: saveChecklist(db, userID, former, { ...request.body, quests }) }
+        const wish = { ...request.body, quests }
+        const isUsedBesides = (ID: number) => host.isUsedBesides(db, ID, request.body)
+        return { success: true, checklist: saveChecklist(db, userID, former, wish, isUsedBesides) }
       },
     )
   }

@@ -8,6 +8,7 @@ test('with a full disk people sign in, read and sign out, and are told that noth
   const ann = enter(1)
   const write = (text: string, who = ann) => post('/news/create', { public: 2, title: 'Menu', text, quorlID: 1 }, who)
   const { ID } = (await write('Soup')).json().news
+  const tippID = app.db.insert('tipps', { title: 'New', content: 'Look', isUpdate: 0, createTime: 1 })
 
   // Small changes still find room in what is there.
   app.db.get('PRAGMA max_page_count = 1')
@@ -26,6 +27,7 @@ test('with a full disk people sign in, read and sign out, and are told that noth
   const read = async (who: object) => (await get(`/news.json/${ID}`, { ...who })).json().news?.text
   const [ben, again] = [await signIn(), await signIn()]
   expect([await read(ann), await read(ben.headers)]).toEqual(['Soup', 'Soup'])
+  expect((await post('/tipps/getByID', { tippID }, ann)).json()).toMatchObject({ currentTipp: { title: 'New' } })
   for (const who of [ann, again.headers]) {
     expect((await get('/user/logout', who)).json()).toEqual({ success: true })
     expect(await read(who)).toBeUndefined()

@@ -29,42 +29,48 @@ export function inThread<T extends Functions>(module: URL): InThread<T> {
   let end: NodeJS.Timeout | undefined
   let lastID = 0
 
-  /** Anew with every call and every result. */
+  /** Anew with the first call and with every result: further calls don't help a thread that is stuck. */
   function setEnd(worker: Worker) {
     clearTimeout(end)
-    end = setTimeout(() => void worker.terminate(), waiting.size ? longestWork : longestIdle).unref()
+    end = setTimeout(() => leave(worker, gone()), waiting.size ? longestWork : longestIdle).unref()
     // Only work keeps the server from ending.
     if (waiting.size) worker.ref()
     else worker.unref()
   }
 
+  const gone = () => new Error('The thread has ended before its work was done')
+
+  /** The next call starts another one. */
+  function leave(worker: Worker, error: unknown) {
+    if (thread !== worker) return
+    thread = undefined
+    void worker.terminate()
+    for (const { failed } of waiting.values()) failed(error)
+    waiting.clear()
+  }
+
   function start(): Worker {
     const worker = new Worker(new URL('thread.ts', import.meta.url), { workerData: module.href })
     worker.on('message', (result: Result) => {
+      if (thread !== worker) return
       const call = waiting.get(result.ID)
       waiting.delete(result.ID)
       if ('error' in result) call?.failed(result.error)
       else call?.done(result.value)
       setEnd(worker)
     })
-    function leave(error: unknown) {
-      if (thread !== worker) return
-      thread = undefined
-      for (const { failed } of waiting.values()) failed(error)
-      waiting.clear()
-    }
-    worker.on('error', leave)
-    worker.on('exit', () => leave(new Error('The thread has ended before its work was done')))
+    worker.on('error', error => leave(worker, error))
+    worker.on('exit', () => leave(worker, gone()))
     return worker
   }
 
   const call = (name: string, values: unknown[]) =>
     new Promise<unknown>((done, failed) => {
       const ID = ++lastID
-      waiting.set(ID, { done, failed })
       thread ??= start()
       thread.postMessage({ ID, name, values } satisfies Call)
-      setEnd(thread)
+      waiting.set(ID, { done, failed })
+      if (waiting.size === 1) setEnd(thread)
     })
 
   return new Proxy({} as InThread<T>, {

@@ -2,35 +2,44 @@ import type { FastifyInstance } from 'fastify'
 import { inThread } from '../core/inThread.ts'
 import { cleanHtml, keepReading, plainText, type Reading } from './richText.ts'
 
-/** Shorter ones are read faster than they are handed over. */
-const long = 20_000
+/** A request with fewer letters is read faster than it is handed over. */
+const many = 20_000
+/** No form has more of them. What goes beyond is no text, such as a file that comes as one. */
+const most = 2_000_000
 
 const thread = inThread<{ read: typeof read }>(new URL(import.meta.url))
 
 /** Nothing for what is refused: whoever stores the text will say so. */
-export function read(html: string): Reading | undefined {
-  try {
-    const clean = cleanHtml(html)
-    return { clean, plain: plainText(clean) }
-  } catch {
-    return undefined
-  }
-}
-
-function* longTextsIn(value: unknown): Generator<string> {
-  if (typeof value === 'string') {
-    if (value.length > long && value.includes('<')) yield value
-  } else if (typeof value === 'object' && value) {
-    for (const inner of Object.values(value)) yield* longTextsIn(inner)
-  }
-}
-
-/** To read a long text takes a tenth of a second. It is done aside before the request is handled, so that nobody waits. */
-export function readLongTexts(app: FastifyInstance) {
-  app.addHook('preHandler', async ({ body }) => {
-    for (const text of longTextsIn(body)) {
-      const reading = await thread.read(text)
-      if (reading) keepReading(text, reading)
+export const read = (texts: string[]): (Reading | undefined)[] =>
+  texts.map(html => {
+    try {
+      const clean = cleanHtml(html)
+      return { clean, plain: plainText(clean) }
+    } catch {
+      return undefined
     }
+  })
+
+function* markupIn(value: unknown): Generator<string> {
+  if (typeof value === 'string') {
+    if (value.includes('<')) yield value
+  } else if (typeof value === 'object' && value) {
+    for (const inner of Object.values(value)) yield* markupIn(inner)
+  }
+}
+
+/**
+ * To read a long text, or the many of a checklist, takes a tenth of a second and more. It is done aside before the
+ * request is handled, so that nobody else waits.
+ */
+export function readLongTexts(app: FastifyInstance) {
+  app.addHook('preHandler', async ({ body, session }) => {
+    // Strangers write nothing that is kept as markup, and must not keep the others' texts waiting.
+    if (!session) return
+    const texts = [...markupIn(body)]
+    const letters = texts.reduce((sum, text) => sum + text.length, 0)
+    if (letters < many || letters > most) return
+    const readings = await thread.read(texts)
+    readings.forEach((reading, at) => reading && keepReading(texts[at]!, reading))
   })
 }

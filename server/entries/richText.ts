@@ -101,13 +101,22 @@ export interface Reading {
   plain: string
 }
 
-/** Long texts of the last requests, by their markup. */
+/** The texts of the last large requests, by their markup. */
 const readings = new Map<string, Reading>()
-const mostReadings = 20
+/** Of all keys. There is room for the largest request, as it came and cleaned. */
+const mostLetters = 5_000_000
+let letters = 0
 
 export function keepReading(html: string, reading: Reading) {
-  for (const key of [html, reading.clean]) readings.set(key, reading)
-  for (const key of readings.keys()) if (readings.size > mostReadings) readings.delete(key)
+  for (const key of [html, reading.clean]) {
+    if (!readings.has(key)) letters += key.length
+    readings.set(key, reading)
+  }
+  for (const key of readings.keys()) {
+    if (letters <= mostLetters) break
+    readings.delete(key)
+    letters -= key.length
+  }
 }
 
 /** Markup as it may be stored: without scripts, foreign styles and keys to files. Cleaning it again changes nothing. */

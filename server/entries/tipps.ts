@@ -69,7 +69,7 @@ export function tipps(app: FastifyInstance) {
     { schema: { body: record({ tippID: id }) } },
     (request): TippAnswer => {
       const { ID, title, content, isUpdate } = find(request.body.tippID)
-      seen(ID, sessionOf(request).userID, 0)
+      db.whenPossible(() => seen(ID, sessionOf(request).userID, 0))
       return { success: true, currentTipp: { ID, title, content, update: isUpdate || '' } }
     },
   )

@@ -85,6 +85,20 @@ test('whoever may not edit an entry takes nothing away from it, and hangs no che
   expect(checklistOf(await detail(ann, task))).toMatchObject({ ID: checklist.ID })
 })
 
+test('a checklist stays as it is where others read it, also for who has made it', async () => {
+  const { attach, call, create, detail, edit } = await openTaskHotel()
+  const stateOptions = { recipientEdit: 1 } as const
+  const { taskID, dayID } = await create('Room 214', { stateOptions })
+  const change = { editOptions: { taskID, dayID }, stateOptions }
+  const { ticket, checklist } = await attach(ben, { quests })
+  await edit(ben, 'Room 214', { ...change, basicData: { ticket } })
+  await edit(ann, 'Room 214', { ...change, recipients: { user: [dora] } })
+
+  const others = { quorlID: 1, copyList: false, quests: [{ ...quests[0], quest: 'Nothing' }] }
+  await call(ben, `tm2/checklists/save/${checklist.ID}`, others)
+  expect(checklistOf(await detail(ann, { taskID, dayID }))).toMatchObject({ quests: [{ quest: 'Towels' }] })
+})
+
 test('a form names only what its author may read', async () => {
   const { attach, create, call, detail, app } = await openTaskHotel()
   const { checklist } = await attach(cem, { quests }, { quorlID: 2 })

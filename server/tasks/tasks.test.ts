@@ -137,6 +137,9 @@ test('a series appears day by day, and changes from a day on', async () => {
   expect(await detail(ann, template)).toMatchObject({ repeat: { type: 'daily' }, repeats: [] })
   growAllSeries(app.db)
   expect((await detail(ann, template)).repeats).toEqual([])
+
+  const sinceLongAgo = await create('Feed the cat', { timeOptions: { ...daily, start: '@631152000' } })
+  expect((await detail(ann, sinceLongAgo)).repeats!.length).toBeLessThan(50)
 })
 
 test('people get only the work that may be given to them', async () => {

@@ -50,6 +50,15 @@ export const taskChecklists: ChecklistHost = {
     const list = listOfType(db, String(item.type ?? 'TASK'), quorlID)
     if (!formRights(db, userID, quorlID, list).create) throw new Refusal(403, 'You do not have the right to do this')
   },
+
+  isUsedBesides: (db, checklistID, { taskID, dayID }) =>
+    !!db.get(
+      `SELECT 1 FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID
+       WHERE checklistID = ? AND NOT (taskID = ? AND dayID = ?) LIMIT 1`,
+      checklistID,
+      Number(taskID ?? 0),
+      Number(dayID ?? 0),
+    ),
 }
 
 /** Whoever answers is at work; whoever has answered all is asked whether the entry is done. */

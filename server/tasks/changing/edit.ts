@@ -189,11 +189,13 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     wish.isTemplate = !!day.isTemplate
     // A draft is closed to all but its creator, so nobody else makes one of it.
     if (day.createrID !== userID) wish.isDraft = !!day.isDraft
-    keepToRights(wish, { ...inForm, chooseRecipients: inForm.chooseRecipients || rights.dispatch }, userID, day)
+    const chooseRecipients = inForm.chooseRecipients || rights.dispatch
+    keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
     const former = recipientsOf(db, [day.eventID]).map(one => one.userID)
     const reach = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     if (reach === 'onlyMe') requireFreeDay(db, day, wish)
-    requirePeople(db, day.quorlID, list, wish)
+    // Whoever can't choose others may still correct a word when all of them have left.
+    if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
     const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, reach, {
       createrID: rights.manage ? newCreater(request, day, userID) : day.createrID,
       createTime: day.createTime,

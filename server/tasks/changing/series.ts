@@ -11,6 +11,8 @@ import type { Rule } from './saving.ts'
 
 /** So many days ahead those of a series are stored; each new day brings the next. */
 const ahead = 35
+/** Days that are longer over than this are not made up for, whenever the series is said to have begun. */
+const behind = 35
 
 interface SeriesRow extends Omit<Series, 'type' | 'dayOfWeek'> {
   versionID: number
@@ -58,14 +60,15 @@ const seriesPlace = (taskID: number) => ({ kind: 'task', ID: taskID, dayID: 0 })
 export function startSeries(db: Database, day: DayRow) {
   db.run("DELETE FROM attachmentPools WHERE kind = 'task' AND entryID = ? AND part = 'series'", day.taskID)
   copyFiles(db, placeOfDay(day), '', seriesPlace(day.taskID), 'series')
-  growSeries(db, day.taskID, horizon())
+  growSeries(db, day.taskID)
 }
 
 /** The last day that a series should have by now. */
-const horizon = () => Math.floor(unixNow() / secondsOfDay) + ahead
+const horizon = () => today() + ahead
+const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 
-/** Stores the days of a series up to this one. */
-export function growSeries(db: Database, taskID: number, until: Day) {
+/** Stores the days that a series should have by now. */
+function growSeries(db: Database, taskID: number) {
   const row = db.get<SeriesRow>(
     `SELECT versionID, timezone, repeatType, rate, dayOfWeek, firstDay, lastDay, seconds, nextDay
      FROM tasks JOIN quorls ON quorls.ID = quorlID WHERE tasks.ID = ?`,
@@ -74,7 +77,8 @@ export function growSeries(db: Database, taskID: number, until: Day) {
   if (!row || row.nextDay === null) return
   const { versionID, timezone, seconds, repeatType: type, dayOfWeek } = row
   const series: Series = { ...row, type, dayOfWeek: JSON.parse(dayOfWeek) }
-  let next: Day | null = row.nextDay
+  const until = horizon()
+  let next = nextDay(series, Math.max(row.nextDay, today() - behind))
   while (next !== null && next <= until) {
     const dayID = dayIDOf(next)
     // One that somebody has begun may stand there already.
@@ -90,7 +94,7 @@ export function growSeries(db: Database, taskID: number, until: Day) {
 /** Lets all series have their days. Costs next to nothing when none is due. */
 export function growAllSeries(db: Database) {
   const due = db.all<{ ID: number }>('SELECT ID FROM tasks WHERE nextDay <= ?', horizon())
-  for (const { ID } of due) db.transaction(() => growSeries(db, ID, horizon()))
+  for (const { ID } of due) db.transaction(() => growSeries(db, ID))
 }
 
 type Place = Pick<DayRow, 'eventID' | 'taskID' | 'dayID'>

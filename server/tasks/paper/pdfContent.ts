@@ -1,4 +1,5 @@
 import type { Checklist, Quest, QuestResponse } from '../../../api/checklists.ts'
+import type { Id } from '../../../api/common.ts'
 import { isHeadline, metaOf } from '../../../api/quests.ts'
 import type { ActionBoxValue, TaskEvent, TaskPdfOptions } from '../../../api/tasks.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
@@ -59,8 +60,10 @@ interface PrintedQuest {
   answers: string[]
 }
 
-/** With "each" an item is done when all have done it; until then it tells how many have. */
-function markOf(answers: QuestResponse[], needed: number): string {
+/** Where each recipient does it, an item is done when all have; until then it tells how many. */
+function markOf(given: QuestResponse[], recipients: Id[] | undefined): string {
+  const answers = recipients ? given.filter(({ userID }) => recipients.includes(userID)) : given
+  const needed = recipients?.length || 1
   if (answers.some(({ state }) => state === 'problem')) return '☒'
   const done = answers.filter(({ state }) => state === 'done').length
   const isOver = answers.filter(({ state }) => state !== 'process').length >= needed
@@ -84,9 +87,10 @@ function printedQuests(
 ): PrintedQuest[] {
   const { item } = event.attachements.find(({ role }) => role === 'checklist') ?? {}
   if (!item || checklist === false) return []
-  const { quests, mode } = item as Checklist
+  const { quests } = item as Checklist
   const answers = Map.groupBy(event.clResponses ?? [], ({ questID }) => Number(questID))
-  const needed = mode === 'each' ? Math.max(1, event.clMeta?.recipients ?? 1) : 1
+  const active = event.recipients.filter(({ stateString }) => stateString !== 'inactive')
+  const recipients = event.options.finishType === 'all' ? active.map(({ recipientID }) => recipientID) : undefined
   return quests.map(quest => {
     const { location } = metaOf(quest)
     const places = Array.isArray(location) ? location.map(({ name }) => name).join(', ') : ''
@@ -94,7 +98,7 @@ function printedQuests(
     return {
       title: joined(plainText(quest.quest ?? ''), places, quest.asset?.name),
       isHeadline: isHeadline(quest),
-      mark: markOf(given, needed),
+      mark: markOf(given, recipients),
       answers: given.map(answer => {
         const value = joined(
           texts.t(`checklist_state_${answer.state}`, 'checklist'),
@@ -117,7 +121,7 @@ export function checklistOf(event: TaskEvent, words: Words, options: TaskPdfOpti
   if (!rows.length) return []
   return [
     { text: words.texts.t('Checklist', 'checklist'), style: 'heading' },
-    { table: { widths: widths(1, 8, 8), body: rows }, layout: 'rows' },
+    { table: { widths: widths(1.6, 8, 8), body: rows }, layout: 'rows' },
   ]
 }
 
