@@ -67,6 +67,20 @@ test('whoever goes on to the next field has chosen nobody, and finds there what 
   await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(1)
 })
 
+test('nobody gets to the list with a date that narrows nothing', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('reception')
+  await openFilters(page)
+  const filters = page.getByRole('dialog', { name: 'Filter' })
+  const end = filters.getByRole('textbox', { name: 'To' })
+  await end.fill('32.13.2026')
+  await filters.getByRole('button', { name: 'Show list' }).click()
+  await expect(filters.getByText('This is no date.')).toBeVisible()
+  await end.fill('')
+  await filters.getByRole('button', { name: 'Show list' }).click()
+  await expect(filters).toBeHidden()
+})
+
 test('a note stays until it is saved, with every word that was typed as a tag', async ({ page, signIn }) => {
   await signIn('reception')
   await page.goto('/#!/repair')

@@ -73,6 +73,14 @@ export const checklists = {
     quest('Coach has a place to park'),
     quest('Dinner time agreed with the guide', { response: 'required' }),
   ],
+  rundgang: [
+    stop('Empfang'),
+    check('Haupteingang abgeschlossen', 'repair'),
+    stop('Parkplatz'),
+    quest('Schranke geschlossen'),
+    stop('Heizungsraum'),
+    quest('Druck in bar', { response: 'number', meta: { numberMin: '1', numberMax: '2,5', numberStep: '0.1' } }),
+  ],
   fruehstueck: [
     headline('Vor 6:30 Uhr'),
     quest('Kaffeemaschine spülen'),

@@ -36,6 +36,8 @@ export interface DemoTask {
   parked?: [state: string, reason: string]
   files?: string[]
   fields?: Record<string, string>
+  /** Who memorized it, with her note. */
+  notes?: Record<string, string>
   comments?: DemoComment[]
 }
 

@@ -5,6 +5,7 @@ import { Readable } from 'node:stream'
 import { openPicture, pictureFolder } from '../core/pictures.ts'
 import { randomHex } from '../core/secrets.ts'
 import { storeFile, type StoredFile } from '../entries/files/storedFile.ts'
+import { keepFrame } from '../entries/files/videoPreview.ts'
 import { smallGroup } from './houses.ts'
 import { pictures } from './pictures.ts'
 import { portrait } from './portraits.ts'
@@ -49,6 +50,8 @@ function pdf(title: string, lines: string[]): string {
   return `${text}${table}trailer<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`
 }
 
+const read = (name: string) => readFileSync(new URL(`files/${name}`, import.meta.url))
+
 export type DemoFiles = Record<string, StoredFile>
 
 /** What people have added to their entries. */
@@ -60,12 +63,14 @@ export async function drawFiles(dataDir: string): Promise<DemoFiles> {
     ...(await Promise.all(drawn)),
     ['Fire drill.pdf', pdf('Fire drill', fireDrill)],
     ['Breakfast, where things stand.pdf', pdf('Breakfast in the winter garden', breakfast)],
-    ['lift noise.mp4', readFileSync(new URL('files/lift.mp4', import.meta.url))],
+    ['lift noise.mp4', read('lift.mp4')],
   ] as const
-  const stored = contents.map(
-    async ([title, content]) =>
-      [title, await storeFile(dataDir, Readable.from([Buffer.from(content)]), { title, mimeType: '' })] as const,
-  )
+  // As a browser sends it along with a video.
+  const frame = `data:image/jpeg;base64,${read('lift.jpg').toString('base64')}`
+  const stored = contents.map(async ([title, content]) => {
+    const file = await storeFile(dataDir, Readable.from([Buffer.from(content)]), { title, mimeType: '' })
+    return [title, await keepFrame(dataDir, file, frame)] as const
+  })
   return Object.fromEntries(await Promise.all(stored))
 }
 

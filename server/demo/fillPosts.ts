@@ -67,6 +67,7 @@ function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost)
   addReaders(db, { kind, postID, createTime, now }, recipients)
   for (const { ID } of stage.crowd(post.likes)) setReader(db, entry, ID, 'isLiker', true)
 
+  stage.memorize(entry, post.notes, createTime)
   stage.tell(entry, { by, action: 'create', text, time: createTime, to: recipients })
   const closed = post.isClosed ? { closerID: createrID, closeTime: createTime + 2 * day } : undefined
   const lastWord = fillComments(stage, { entry, hoursAgo, timezone, closed }, post.comments)
@@ -113,7 +114,7 @@ function addTipps(db: Database, now: number) {
   // An important one opens at sign-in, until it was seen: only the technician has missed it.
   db.run(
     `INSERT INTO tippReaders (tippID, userID, viewTime)
-     SELECT tipps.ID, users.ID, ? FROM tipps, users WHERE important = 1 AND isDemo = 1 AND login != 'technician'`,
+     SELECT tipps.ID, users.ID, ? FROM tipps, users WHERE important = 1 AND login != 'technician'`,
     now - 2 * day,
   )
 }

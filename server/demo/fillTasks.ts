@@ -3,6 +3,7 @@ import type { TaskEditRequest } from '../../api/tasks.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { writeResponse } from '../checklists/responses.ts'
 import type { Database } from '../core/database.ts'
+import { defaultLanguage } from '../core/languages.ts'
 import { localTime, momentOf } from '../core/localTime.ts'
 import { randomHex } from '../core/secrets.ts'
 import { day, hour, unixNow } from '../core/time.ts'
@@ -22,15 +23,18 @@ import { smallGroup } from './houses.ts'
 import type { Stage } from './stage.ts'
 import { tasks } from './tasks.ts'
 
-const options = {
-  repairParkingStates: {
-    spareParts: { type: 'spareParts', label: 'Waiting for spare parts', requiresReason: true },
-    guestInRoom: { type: 'guestInRoom', label: 'Guest in the room' },
-    contractor: { type: 'contractor', label: 'Outside company comes' },
-  },
-  repairSettings: { numeration: 'continuous' },
-  guestSettings: { numeration: 'none' },
-}
+const optionsWith = (spareParts: string, guestInRoom: string, contractor: string) =>
+  JSON.stringify({
+    repairParkingStates: {
+      spareParts: { type: 'spareParts', label: spareParts, requiresReason: true },
+      guestInRoom: { type: 'guestInRoom', label: guestInRoom },
+      contractor: { type: 'contractor', label: contractor },
+    },
+    repairSettings: { numeration: 'continuous' },
+    guestSettings: { numeration: 'none' },
+  })
+const english = optionsWith('Waiting for spare parts', 'Guest in the room', 'Outside company comes')
+const german = optionsWith('Wartet auf Ersatzteile', 'Gast im Zimmer', 'Fremdfirma kommt')
 
 interface Place {
   house: number
@@ -41,7 +45,7 @@ interface Place {
 /** Everybody's work, as if it had been entered and done over the last weeks. */
 export function fillTasks(stage: Stage) {
   const { db } = stage
-  db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(options))
+  db.run('UPDATE quorls SET options = json_patch(options, iif(language = ?, ?, ?))', defaultLanguage, english, german)
   const places = db
     .all<Omit<Place, 'house'>>('SELECT ID AS quorlID, timezone FROM quorls ORDER BY ID LIMIT 3')
     .map((quorl, house) => ({ ...quorl, house }))
@@ -154,10 +158,9 @@ function addTask(stage: Stage, place: Place, task: DemoTask) {
       return current
     })
   }
-  if (task.comments) {
-    const entry = findEntry(db, placeOfDay(current))!
-    fillComments(stage, { entry, hoursAgo: task.hoursAgo, timezone }, task.comments)
-  }
+  const entry = findEntry(db, placeOfDay(current))!
+  stage.memorize(entry, task.notes, createTime)
+  if (task.comments) fillComments(stage, { entry, hoursAgo: task.hoursAgo, timezone }, task.comments)
   if (task.repeat) finishPast(db, current, task)
 }
 

@@ -117,4 +117,22 @@ export const handovers: DemoPost[] = [
       },
     ],
   }),
+  handover({
+    house: 0,
+    by: 'Nikos',
+    hoursAgo: 31,
+    title: 'Boiler 2 rests until Thursday',
+    text: '<p>Boiler 1 carries the house alone. If the showers on floor 6 stay cold for longer than a minute, call me.</p>',
+    groups: ['Technical service', 'Reception'],
+    comments: [{ by: 'Huw', hoursLater: 3, text: '<p>I had a look at six: warm after 20 seconds.</p>' }],
+  }),
+  handover({
+    house: 1,
+    by: 'Fiete',
+    hoursAgo: 34,
+    title: 'Aufzug: Wartung am Donnerstag',
+    text: '<p>Von 13 bis 15 Uhr steht er. Gepäck bitte über den Wirtschaftsaufzug.</p>',
+    groups: ['Technik', 'Empfang', 'Etage'],
+    comments: [{ by: 'Halina', hoursLater: 2, text: '<p>Gut, dann kommt die Wäsche schon am Vormittag.</p>' }],
+  }),
 ]

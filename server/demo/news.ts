@@ -97,6 +97,7 @@ export const news: DemoPost[] = [
     by: 'Tomás',
     hoursAgo: 5,
     title: 'Breakfast moves to the winter garden',
+    notes: { Maya: 'Tell the early guests at check-in', Rosa: 'Count the small vases' },
     text: '<p>From Monday on, 6:30 to 10:30. The restaurant gets a new floor and opens again in two weeks.</p><p><img src="winter garden.jpg" alt="A breakfast table in the winter garden" /></p><p>There are 64 seats instead of 90. When it is full, please offer a coffee in the lobby, on the house. <a href="#!/user?groupID=1">Ask us</a> whatever guests want to know.</p>',
     files: ['Breakfast, where things stand.pdf'],
     likes: 'Camille Edith Maya',
@@ -143,6 +144,7 @@ export const news: DemoPost[] = [
     by: 'Amara',
     hoursAgo: 24 * 5,
     title: 'What our guests said last month',
+    notes: { Tomás: 'For the meeting on Monday' },
     text: `<p>312 guests answered. We are better than the month before in four of five points. Thank you!</p>
       <table class="frames"><tr><th>Out of 10</th><th>Last month</th><th>Before</th></tr><tr><td>Friendliness</td><td>9.4</td><td>9.2</td></tr><tr><td>Cleanliness</td><td>9.3</td><td>9.1</td></tr><tr><td>Breakfast</td><td>9.0</td><td>8.7</td></tr><tr><td>Sleep</td><td>8.6</td><td>8.5</td></tr><tr><td>Internet</td><td>7.1</td><td>7.4</td></tr></table>
       <p>“The lady with the white hair found my son’s teddy within ten minutes.” That was Edith.</p>`,
@@ -282,6 +284,7 @@ export const news: DemoPost[] = [
     by: 'Maximiliane-Charlotte',
     hoursAgo: 30,
     title: 'Betriebsfest am Freitag',
+    notes: { Jonas: 'Minh fragen, ob er bis elf bleibt' },
     text: '<p>Ab 18 Uhr im Garten. Bringt eure Familien mit! Wer einen Salat macht, schreibt es hier darunter.</p><p><img src="Garten am Abend.jpg" alt="Der Garten mit Lampions" /></p>',
     likes: 'Lena Halina Luca Sophie Cem',
     comments: [
@@ -366,6 +369,7 @@ export const news: DemoPost[] = [
     by: 'Nadia',
     hoursAgo: 24 * 6,
     title: 'Courses for the next three months',
+    notes: { Ingrid: 'How many places are left?' },
     text: '<table class="frames"><tr><th>Course</th><th>Where</th><th>Places left</th></tr><tr><td>First aid</td><td>Seaview Hotel</td><td>6</td></tr><tr><td>Erste Hilfe</td><td>Hotel am Park</td><td>9</td></tr><tr><td>Difficult conversations</td><td>Online</td><td>14</td></tr><tr><td>Wine, the basics</td><td>Seaview Hotel</td><td>none</td></tr></table><p>Write to me which one you want. It counts as working time.</p>',
     likes: 'Robin Ifeoma Tomás',
     comments: [

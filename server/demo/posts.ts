@@ -25,6 +25,8 @@ export interface DemoPost {
   files?: string[]
   /** First names. */
   likes?: string
+  /** Who memorized it, with her note. */
+  notes?: Record<string, string>
   comments?: DemoComment[]
   isClosed?: boolean
 }

@@ -17,6 +17,7 @@ const open: Omit<DemoTask, 'type'>[] = [
   {
     house: 0,
     title: 'Lift stops between floors',
+    notes: { Karim: 'Ask Piotr for the report', Maya: 'Guests with prams: use the service lift' },
     by: 'Tomás',
     to: ['Karim', 'Piotr'],
     hoursAgo: 5,

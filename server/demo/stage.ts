@@ -78,6 +78,21 @@ export function createStage(db: Database, files: DemoFiles) {
       }
     },
 
+    /** What people keep for themselves, each by her first name with her note. */
+    memorize({ kind, ID: entryID, dayID }: Entry, notes: Record<string, string> = {}, createTime: number) {
+      for (const [name, text] of Object.entries(notes)) {
+        const entry = { kind, entryID, dayID }
+        db.insert('memorized', {
+          userID: who(name).ID,
+          listType: 'watchList',
+          ...entry,
+          tags: '',
+          notes: text,
+          createTime,
+        })
+      }
+    },
+
     /** What is older than a day has been read since. */
     tell(entry: Entry, { by, action, text, time, to, commentID }: Happening) {
       const happening = { entry, action, userID: who(by).ID, text: beginning(text), time, commentID }
