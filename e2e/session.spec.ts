@@ -68,6 +68,19 @@ test('a session that the server ended leads back to the login screen and says wh
   await signIn('manager')
 })
 
+test('who signs in again in a second tab goes on in both', async ({ page, context, signIn }) => {
+  await signIn('reception')
+  const second = await context.newPage()
+  await second.goto('/#!/logout')
+  await second.getByRole('button', { name: 'Continue' }).waitFor()
+  await signIn('reception', second)
+  // Several requests at once are refused for the former session.
+  await page.goto('/#!/search?q=room')
+  await expect(page.getByRole('main').getByRole('link').first()).toBeVisible()
+  await second.reload()
+  await expect(second.getByRole('heading', { name: 'Home' })).toBeVisible()
+})
+
 test('another person in a second tab: the first one says so, and leaves her session alone', async ({
   page,
   context,

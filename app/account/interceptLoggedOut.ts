@@ -83,7 +83,7 @@ export const interceptLoggedOut: Interceptor = {
     const refusal = (failure.data ?? {}) as Refusal
     const error = String(refusal.error ?? '')
     if (failure.status === 400 && error.startsWith('no user')) {
-      return user.get() && user.endSession() ? resend() : undefined
+      return user.get() && user.endSession(failure.request.SI) ? resend() : undefined
     }
     if (failure.status === 403 && error.startsWith('IP not allowed')) {
       const isQuiet = router.currentRoute.value.path === '/home' || failure.request.path.includes('api/partner')

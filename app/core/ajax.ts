@@ -20,6 +20,8 @@ export interface SentRequest {
   path: string
   body?: unknown
   config: AjaxConfig
+  /** The session that carried it last. */
+  SI?: string | null
 }
 
 export interface Reply {
@@ -84,6 +86,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
   const { body, config } = request
   const address = serverAddress(request.path, config.params)
   const { signal } = giveUp
+  request.SI = session.SI
   const json = body === undefined ? undefined : JSON.stringify(body)
   try {
     const response =

@@ -18,7 +18,7 @@ async function check(): Promise<Check> {
 }
 
 async function follow(stored: SessionSettings, answer: Check) {
-  if (answer === 'ended') return void user.endSession()
+  if (answer === 'ended') return void user.endSession(stored.sessionID)
   // Another tab may have signed in as somebody else meanwhile.
   if (!answer?.user || !user.isKept()) return
   user.setAuth(stored.sessionID ?? '', answer.user, true, answer.xsrf_token)
@@ -57,7 +57,7 @@ async function restore(): Promise<boolean> {
     void checking.then(answer => isStepTaken || follow(stored, answer))
     return user.isLoggedIn()
   } catch (reason) {
-    if ((await checking) === 'ended') user.endSession()
+    if ((await checking) === 'ended') user.endSession(stored.sessionID)
     else failure = String(reason)
     events.emit('loginFailed', { reason: failure })
     return false

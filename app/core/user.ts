@@ -242,10 +242,12 @@ export const user = {
     return true
   },
   /**
-   * The server no longer knows the session. A page that shows some of it begins anew, unless its person has signed in
+   * The server no longer knows this session. A page that shows some of it begins anew, unless its person has signed in
    * again in another tab: then it goes on with that session, and true tells so.
    */
-  endSession(): boolean {
+  endSession(ended: string | null = null): boolean {
+    // Of several requests that were under way, the first has told so.
+    if (ajax.getSI() && ajax.getSI() !== ended) return true
     const own = current.value
     const { user: next, sessionID = '', xsrf_token } = user.getSettings()
     if (own && next && !user.isKept()) {

@@ -14,6 +14,12 @@ function isScrolled(element: Element | null): boolean {
   return Boolean(element) && (element!.scrollLeft > 0 || isScrolled(element!.parentElement))
 }
 
+/** Whether a touch reaches the page: not where something lies over it, such as a dialog, nor while it is locked. */
+function isOpen(element: Element | null): boolean {
+  const page = document.getElementById('app')!
+  return !page.inert && (page.contains(element) || Boolean(element?.contains(page)))
+}
+
 /** What a finger's way means for the side menu: in from the page's left edge opens it, to the left closes it. */
 export function menuSwipe({ x, y, isOnPage }: Start, end: { x: number; y: number }): 'open' | 'close' | undefined {
   const way = end.x - x
@@ -29,8 +35,7 @@ export function useMenuSwipe(change: (open: boolean) => void) {
   function begin({ touches, target }: TouchEvent) {
     const [first, second] = touches
     const element = target instanceof Element ? target : null
-    // What lies over the page, such as a dialog, isn't part of it.
-    const isOnPage = !element?.closest('[id^="q-portal"]') && !isScrolled(element)
+    const isOnPage = isOpen(element) && !isScrolled(element)
     start = first && !second ? { x: first.clientX, y: first.clientY, isOnPage } : undefined
   }
   function end({ changedTouches: [last] }: TouchEvent) {

@@ -34,6 +34,8 @@ function coverPage(): () => void {
 async function whenLoaded() {
   const note = document.createElement('p')
   note.className = 'page-note'
+  // What the page holds still takes its room.
+  note.style.cssText = 'position: fixed; inset: 0'
   note.role = 'alert'
   note.textContent = offlineText()
   while (!(await load().catch(() => false))) {

@@ -10,13 +10,16 @@ interface Given {
 }
 
 const key = 'firstSteps'
+/** Later the same questions may be about other terms: she may have answered these on another device. */
+const goodFor = 3_600_000
 const secrets = ['new1', 'new2', 'old', 'pwd1', 'pwd2']
 const nameOf = ({ kind, quorlID = '' }: Step) => `${kind}${quorlID}`
 
 /** What a person has answered lies on the device until all of it is sent, so that a reload leads on from there. */
 export function keptAnswers(userID: Id) {
   const store = localStorageCache(String(userID))
-  const kept = store.getItem<Given & { taken: string[] }>(key)
+  const stored = store.getItem<Given & { taken: string[]; time: number }>(key)
+  const kept = stored && Date.now() - stored.time < goodFor ? stored : undefined
   const taken = new Set(kept?.taken)
 
   return {
@@ -31,7 +34,7 @@ export function keptAnswers(userID: Id) {
     keep(step: Step, { answers, agb, acceptpa }: Given) {
       taken.add(nameOf(step))
       const plain = Object.fromEntries(Object.entries(answers).filter(([name]) => !secrets.includes(name)))
-      store.setItem(key, { answers: plain, agb, acceptpa, taken: [...taken] }, true)
+      store.setItem(key, { answers: plain, agb, acceptpa, taken: [...taken], time: Date.now() }, true)
     },
     forget: () => store.removeItem(key),
   }
