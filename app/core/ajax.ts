@@ -188,7 +188,7 @@ export class AjaxRequest {
     this.deliver(answer, { method, path: this.path, body, config: this.config }, showSync, reply => {
       // The same object again tells the receiver that nothing changed.
       if (stored && reply.text === text) return stored
-      if (!isRefusal(reply.data)) store.setText(key, reply.text)
+      if (!isRefusal(reply.data)) store.setTextLater(key, reply.text)
       return reply.data as T
     })
     return answer.promise

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { localStorageCache } from './localStorageCache.ts'
 
-const room = 200
+let room: number
 
 beforeEach(() => {
+  room = 200
   localStorage.clear()
   const write = Storage.prototype.setItem
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
@@ -40,4 +41,19 @@ it('gives null for what is missing or no JSON', () => {
   localStorage.setItem('7odd', 'not json')
   expect(localStorageCache('7').getItem('odd')).toBeNull()
   expect(localStorageCache('7').getItem('missing')).toBeNull()
+})
+
+it('gives a large answer at once, and has written it when the page is left', () => {
+  room = 200_000
+  const store = localStorageCache('7')
+  const written = () => localStorage.getItem('7locations')?.length
+  store.setTextLater('locations', 'x'.repeat(60_000))
+  expect([store.getText('locations')?.length, written()]).toEqual([60_000, undefined])
+  window.dispatchEvent(new Event('pagehide'))
+  expect(written()).toBe(60_000)
+
+  store.setTextLater('locations', 'y'.repeat(70_000))
+  store.removeItem('locations')
+  window.dispatchEvent(new Event('pagehide'))
+  expect([store.getText('locations'), written()]).toEqual([null, undefined])
 })

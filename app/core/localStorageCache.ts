@@ -9,6 +9,8 @@ export interface Store {
   /** The stored JSON text itself, for those who compare before they parse. */
   getText(key: string): string | null
   setText(key: string, text: string, protect?: boolean): void
+  /** For what the server can give again. A large text waits until nobody does anything: to write it delays every tap. */
+  setTextLater(key: string, text: string): void
 }
 
 const protectedKey = 'protect'
@@ -93,18 +95,46 @@ function writeWithRoomMade(storage: Storage, key: string, text: string) {
   for (const [other, former] of dropped) write(other, former)
 }
 
+const large = 50_000
+const patience = 3000
+/** Texts that are yet to be written, by their full keys. */
+const unwritten = new Map<string, string>()
+
+function writeNow(key: string) {
+  const text = unwritten.get(key)
+  unwritten.delete(key)
+  if (text !== undefined) keep(key, text)
+}
+// Not every phone tells when it is idle.
+const whenFree = (work: () => void) =>
+  'requestIdleCallback' in window ? requestIdleCallback(work, { timeout: patience }) : setTimeout(work, patience / 10)
+window.addEventListener('pagehide', () => [...unwritten.keys()].forEach(writeNow))
+
+function keep(key: string, text: string, protect = false) {
+  if (!device || text.length >= (refused.get(key) ?? Infinity)) return
+  if (protect) setProtected(key)
+  if (!write(key, text)) writeWithRoomMade(device, key, text)
+}
+
 /** A small store on the device. Its entries begin with the prefix, so stores with the same prefix share them. */
 export function localStorageCache(prefix = ''): Store {
   const store: Store = {
     getItem: key => readJson(store.getText(key)),
     setItem: (key, value, protect) => store.setText(key, JSON.stringify(value), protect),
-    removeItem: key => device?.removeItem(prefix + key),
-    getText: key => read(prefix + key),
-    setText(key, text, protect = false) {
+    removeItem(key) {
+      unwritten.delete(prefix + key)
+      device?.removeItem(prefix + key)
+    },
+    getText: key => unwritten.get(prefix + key) ?? read(prefix + key),
+    setText(key, text, protect) {
+      unwritten.delete(prefix + key)
+      keep(prefix + key, text, protect)
+    },
+    setTextLater(key, text) {
       const full = prefix + key
-      if (!device || text.length >= (refused.get(full) ?? Infinity)) return
-      if (protect) setProtected(full)
-      if (!write(full, text)) writeWithRoomMade(device, full, text)
+      if (text.length < large) return store.setText(key, text)
+      if (!unwritten.has(full)) whenFree(() => writeNow(full))
+      unwritten.set(full, text)
     },
   }
   return store

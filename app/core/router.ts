@@ -13,7 +13,7 @@ export const router = createRouter({
 })
 
 // The menu closes, a row is seen to be pressed: then the next screen may take its time.
-router.beforeResolve(async (_to, from) => void (from.matched.length && (await afterPaint())))
+router.beforeEach(async (_to, from) => void (from.matched.length && (await afterPaint())))
 
 /** The route part of the page's address: path and query. */
 export const currentUrl = () => router.currentRoute.value.fullPath

@@ -1,0 +1,56 @@
+import type { Locator, Page } from '@playwright/test'
+import { signIn, slowPage, type Hotel, type Row } from './harness.ts'
+
+/** What the browser says of each tap: from the finger until its effect is drawn. */
+function watchTaps() {
+  const times: number[] = []
+  const observer = new PerformanceObserver(list => times.push(...list.getEntries().map(({ duration }) => duration)))
+  observer.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit)
+  Object.assign(window, { slowestTap: () => Math.max(0, ...times) })
+}
+
+/** A walk through the app: buttons by their names, and how a row or an entry of the menu begins. */
+async function walk(page: Page) {
+  async function tap(what: Locator) {
+    // Nobody taps faster than she reads.
+    await page.waitForTimeout(400)
+    await what.first().click()
+  }
+  const button = (name: string | RegExp) => tap(page.getByRole('button', { name }))
+  const row = () => tap(page.locator('.entry-row a'))
+  async function escape() {
+    await page.waitForTimeout(400)
+    await page.keyboard.press('Escape')
+  }
+  await page.goto('/#!/home')
+  await page.getByRole('heading', { name: 'Home' }).waitFor()
+  for (const area of ['Repair', 'News', 'Tasks']) {
+    await button('Menu')
+    await tap(page.getByRole('navigation').getByRole('link', { name: area }))
+    await page.locator('.entry-row a').first().waitFor()
+    await button('Filter')
+    await escape()
+    await row()
+    await button('Back')
+    await button(/^Notifications/)
+    await escape()
+  }
+  await button('Search')
+  await page.keyboard.type('tap')
+  await page.keyboard.press('Enter')
+  await row()
+}
+
+/** Somebody taps her way through the large group on an old phone, right after the start and once more. */
+export async function taps(hotel: Hotel): Promise<Row[]> {
+  const visitor = await hotel.newVisitor()
+  await signIn(visitor, 'admin')
+  const page = await slowPage(visitor)
+  await page.addInitScript(watchTaps)
+  await page.goto('/')
+  await walk(page)
+  await walk(page)
+  const measured = await page.evaluate(() => (window as unknown as { slowestTap(): number }).slowestTap())
+  await visitor.close()
+  return [{ what: 'The slowest tap, on a slow phone', measured, wanted: 100, unit: 'ms' }]
+}
