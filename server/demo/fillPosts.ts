@@ -7,7 +7,10 @@ import { readEntry, setReader } from '../entries/readers.ts'
 import { recipientsOf } from '../posts/records.ts'
 import { withoutIndexes } from './bulk.ts'
 import { fillComments } from './comments.ts'
-import { posts, type DemoPost } from './posts.ts'
+import type { DemoPost } from './demoPost.ts'
+import { handovers } from './handovers.ts'
+import { ideas } from './ideas.ts'
+import { news } from './news.ts'
 import type { Stage } from './stage.ts'
 
 /** Posts with their comments, files and reactions, told and notified as if people had just written them. */
@@ -15,7 +18,7 @@ export function fillPosts(stage: Stage) {
   const { db, now } = stage
   const quorls = db.all<Quorl>('SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 3')
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(usualReactions))
-  for (const post of posts) addPost(stage, quorls[post.house]!, post)
+  for (const post of [...news, ...handovers, ...ideas]) addPost(stage, quorls[post.house]!, post)
   addTipps(db, now)
 }
 

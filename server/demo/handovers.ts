@@ -1,4 +1,4 @@
-import type { DemoPost } from './posts.ts'
+import type { DemoPost } from './demoPost.ts'
 
 const handover = (post: Omit<DemoPost, 'kind'>): DemoPost => ({ kind: 'handover', ...post })
 

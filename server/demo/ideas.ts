@@ -1,5 +1,5 @@
 import type { IdeaColor } from '../../api/posts.ts'
-import type { DemoPost } from './posts.ts'
+import type { DemoPost } from './demoPost.ts'
 
 const idea = (currentStatus: IdeaColor, post: Omit<DemoPost, 'kind' | 'options'>): DemoPost => ({
   kind: 'idea',

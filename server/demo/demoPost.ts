@@ -1,8 +1,5 @@
 import type { PostKind } from '../../api/posts.ts'
 import type { DemoComment } from './comments.ts'
-import { handovers } from './handovers.ts'
-import { ideas } from './ideas.ts'
-import { news } from './news.ts'
 
 export interface DemoPost {
   /** News, where it says nothing else. */
@@ -30,5 +27,3 @@ export interface DemoPost {
   comments?: DemoComment[]
   isClosed?: boolean
 }
-
-export const posts: DemoPost[] = [...news, ...handovers, ...ideas]
