@@ -1,3 +1,4 @@
+import { afterPaint } from '@/core/afterPaint.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { autoLogin } from '@/core/autoLogin.ts'
 import { router } from '@/core/router.ts'
@@ -28,6 +29,9 @@ const needsSession: NavigationGuard = async to => {
   return { path: '/', query: { error, username }, replace: true }
 }
 
+/** The menu closes, a row is seen to be pressed: then the next screen may take its time. */
+const showsTapFirst: NavigationGuard = async (_to, from) => void (from.matched.length && (await afterPaint()))
+
 const startsWithSession: NavigationGuard = async () => {
   if (user.isLoggedIn()) return { path: '/home', replace: true }
   return !(await autoLogin.run()) || { path: appHistory.getStartupUrl(), replace: true }
@@ -42,7 +46,7 @@ const logsOut: NavigationGuard = async () => ((await user.setLoggedOut()) ? new 
 const screen = (path: string, component: Screen, keeps = false): RouteRecordRaw => ({
   path,
   component,
-  beforeEnter: needsSession,
+  beforeEnter: [needsSession, showsTapFirst],
   meta: { keeps },
 })
 const openScreen = (path: string, component: Screen): RouteRecordRaw => ({ path, component, meta: { open: true } })

@@ -1,5 +1,4 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
-import { afterPaint } from './afterPaint.ts'
 
 /**
  * Addresses have the form "#!/tasks?filter=my". The table of screens is filled in by routes.ts, so that everything
@@ -11,9 +10,6 @@ export const router = createRouter({
   /** A screen begins at its top, and shows the same place again when one comes back to it. */
   scrollBehavior: (to, from, left) => left ?? (to.path === from.path ? undefined : { top: 0 }),
 })
-
-// The menu closes, a row is seen to be pressed: then the next screen may take its time.
-router.beforeEach(async (_to, from) => void (from.matched.length && (await afterPaint())))
 
 /** The route part of the page's address: path and query. */
 export const currentUrl = () => router.currentRoute.value.fullPath
