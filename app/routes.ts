@@ -29,7 +29,7 @@ const needsSession: NavigationGuard = async to => {
   return { path: '/', query: { error, username }, replace: true }
 }
 
-/** The menu closes, a row is seen to be pressed: then the next screen may take its time. */
+/** The menu closes: then a whole list may take its time. An entry is drawn in steps by itself. */
 const showsTapFirst: NavigationGuard = async (_to, from) => void (from.matched.length && (await afterPaint()))
 
 const startsWithSession: NavigationGuard = async () => {
@@ -46,7 +46,7 @@ const logsOut: NavigationGuard = async () => ((await user.setLoggedOut()) ? new 
 const screen = (path: string, component: Screen, keeps = false): RouteRecordRaw => ({
   path,
   component,
-  beforeEnter: [needsSession, showsTapFirst],
+  beforeEnter: keeps ? [needsSession, showsTapFirst] : needsSession,
   meta: { keeps },
 })
 const openScreen = (path: string, component: Screen): RouteRecordRaw => ({ path, component, meta: { open: true } })
