@@ -33,9 +33,12 @@ export interface AppEvents {
   openingActivity: { ref: ItemRef }
   /** Someone has seen an entry: its notifications are done with. */
   itemRead: { itemType: string; itemID: Id | { taskID: Id; dayID: Id; eventID?: Id } }
-  /** An entry has changed, or is gone: lists that hold it follow. */
+  /** An entry is new, has changed, or is gone: lists that hold it follow. */
+  itemCreated: { item: object }
   itemUpdated: { item: object }
   itemRemoved: { item: object }
+  /** A draft was kept or deleted. */
+  draftChange: void
   notificationChange: { notifications: NotificationRecord[]; change: 'load' | 'hide' | 'read' }
 }
 

@@ -1,0 +1,119 @@
+import type { Answer, Id } from './common.ts'
+import type { CategoryTreeNode, TemplateKind } from './trees.ts'
+
+/** "tm" stands for tasks, walks and inspections together. */
+export type TemplateWord = TemplateKind | 'tm'
+
+/** What a form says besides the entry that holds the content. */
+export interface TemplateOptions {
+  /** Entries are made in this person's name. */
+  createrID?: Id
+  /** The draft was kept by itself, not because somebody asked for it. */
+  isPeriodicSave?: boolean
+  /** The draft holds changes to an entry that is there already. */
+  isEdit?: boolean
+  originalPostID?: Id | { taskID: Id; dayID?: Id }
+  originalTemplateID?: Id
+  originalCategoryID?: Id
+  isDraft?: boolean
+  /** Fields of the form that its hidden entry can't hold. */
+  tmFields?: Record<string, unknown>
+  [option: string]: unknown
+}
+
+/** A title and settings for a hidden entry that holds what a new one begins with. */
+export interface TemplateRecord {
+  ID: Id
+  title: string
+  description: string
+  /** A node of the kind's tree of template categories; 0 without one. */
+  categoryID: Id
+  itemType: string
+  /** The hidden entry. */
+  itemID: Id
+  quorlID: Id
+  /** Who may use it, and who may change it; nothing for everybody of the quorl and the managers of templates. */
+  userRights: TemplateRights | null
+  groupRights: TemplateRights | null
+  base: unknown
+  options: TemplateOptions
+  currentUserRights?: { edit: boolean }
+  /** Offered by another quorl. */
+  transfer?: { ID: Id }
+  createTime: number
+}
+
+/** By the id of a person or group. */
+export type TemplateRights = Record<string, 'use' | 'edit'>
+
+/** A hidden entry as its detail answers it, whatever its kind. */
+export interface DraftContent {
+  ID?: Id
+  taskID?: Id
+  quorlID: Id
+  categoryID?: Id
+  title?: string
+  /** When the entry that the draft changes was changed last. */
+  originalLastChange?: number
+  [field: string]: unknown
+}
+
+export interface DraftRecord extends TemplateRecord {
+  draft: DraftContent
+}
+
+/** POST templates/editTemplate_{type}: with `templateID` that record is written over. */
+export interface EditTemplateRequest extends Partial<
+  Pick<TemplateRecord, 'userRights' | 'groupRights' | 'base' | 'options'>
+> {
+  templateID?: Id
+  title: string
+  description: string
+  categoryID: Id
+  itemType: string
+  itemID: Id
+  quorlID: Id
+  isDraft?: boolean
+}
+
+export interface TemplateAnswer extends Answer {
+  template: TemplateRecord
+}
+
+/** POST templates/{type}.json */
+export interface TemplateListRequest {
+  quorlID: Id | null
+  deliverRights?: boolean
+  templateCategoryID?: Id | null
+  search?: string
+  count?: number
+  first?: number
+  orderBy?: 'titleAsc' | 'titleDesc' | 'createTimeAsc' | 'createTimeDesc'
+  /** Only those that one may change. */
+  editMode?: boolean
+  targetQuorlID?: Id
+}
+
+export interface TemplateListAnswer extends Answer {
+  templates: TemplateRecord[]
+  next?: number
+  showMore: boolean
+  externalTrees?: Record<string, CategoryTreeNode>
+}
+
+/** GET templates/recentlyUsed.json */
+export interface RecentTemplatesAnswer extends Answer {
+  recentlyUsed: TemplateRecord[]
+}
+
+/** GET templates/drafts.json: by kind. */
+export interface DraftsAnswer extends Answer {
+  drafts: Record<string, DraftRecord[]> | DraftRecord[]
+}
+
+/** POST postWriteLock/lock, unlock and refreshLock */
+export interface EditLock {
+  itemType: 'task' | 'handover' | 'news' | 'idea' | 'article'
+  itemID: Id
+  quorlID: Id
+}
