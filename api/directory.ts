@@ -56,6 +56,9 @@ export interface TmToolRecord {
   baseCtrl: string
   titleListing?: string
   titleDetail?: string
+  /** Of its form, for a new entry and for a changed one. */
+  titleCreate?: string
+  titleEdit?: string
   trees?: { key: string }[]
   categoryTreeKey?: string
   locationTreeKey?: string

@@ -19,6 +19,7 @@ type Screen = () => Promise<{ default: Component }>
 
 const later: Screen = () => import('@/ui/LaterCtrl.vue')
 const taskDetail: Screen = () => import('@/tasks/detail/TasksDetailCtrl.vue')
+const taskForm: Screen = () => import('@/tasks/form/TasksCreateCtrl.vue')
 const login: Screen = () => import('@/account/LoginCtrl.vue')
 
 /** Restores the session if there is one; whoever has none signs in first and lands here afterwards. */
@@ -98,20 +99,20 @@ const routes: RouteRecordRaw[] = [
 
   screen('/tasks', () => import('@/tasks/TasksCtrl.vue'), true),
   screen('/tasks/detail/:taskID/:dayID', taskDetail),
-  screen('/tasks/create/:quorlID', later),
-  screen('/tasks/create/:quorlID/roomLocation/:roomLocation', later),
-  screen('/walk/create/:quorlID', later),
-  screen('/walk/edit/:taskID/:dayID/:editMode?', later),
+  screen('/tasks/create/:quorlID', taskForm),
+  screen('/tasks/create/:quorlID/roomLocation/:roomLocation', taskForm),
+  screen('/walk/create/:quorlID', taskForm),
+  screen('/walk/edit/:taskID/:dayID/:editMode?', taskForm),
   screen('/walk/setup/:taskID/:dayID/:editMode?', later),
-  screen('/tasks/edit/:taskID/:dayID/:editMode?', later),
+  screen('/tasks/edit/:taskID/:dayID/:editMode?', taskForm),
   screen('/repair', () => import('@/tasks/RepairsCtrl.vue'), true),
-  screen('/repair/edit/:taskID/:dayID/:type', later),
+  screen('/repair/edit/:taskID/:dayID/:type/:editMode?', taskForm),
   screen('/repair/detail/:taskID/:dayID', taskDetail),
-  screen('/repair/create/:quorlID/:type/:locationID?', later),
+  screen('/repair/create/:quorlID/:type/:locationID?', taskForm),
   screen('/guest', () => import('@/tasks/GuestCtrl.vue'), true),
-  screen('/guest/edit/:taskID/:dayID/:type', later),
+  screen('/guest/edit/:taskID/:dayID/:type/:editMode?', taskForm),
   screen('/guest/detail/:taskID/:dayID', taskDetail),
-  screen('/guest/create/:quorlID/:type/:locationID?', later),
+  screen('/guest/create/:quorlID/:type/:locationID?', taskForm),
 
   screen('/housekeeping', later, true),
   screen('/housekeeping/detail/:id', later, true),
@@ -121,8 +122,8 @@ const routes: RouteRecordRaw[] = [
   screen('/ppm/overview', later, true),
 
   screen('/tmTool/:toolName', () => import('@/tasks/TmToolsCtrl.vue'), true),
-  screen('/tmTool/:toolName/create/:quorlID/:locationID?', later),
-  screen('/tmTool/:toolName/edit/:taskID/:dayID', later),
+  screen('/tmTool/:toolName/create/:quorlID/:locationID?', taskForm),
+  screen('/tmTool/:toolName/edit/:taskID/:dayID/:editMode?', taskForm),
   screen('/tmTool/:toolName/detail/:taskID/:dayID', taskDetail),
 
   screen('/handbooks', later, true),

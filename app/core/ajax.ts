@@ -13,6 +13,8 @@ export interface AjaxConfig {
   timeout?: Promise<unknown>
   /** Hears how far a form with files has come, in bytes. */
   progress?: (sent: number, total: number) => void
+  /** Arrives even when the page is just being closed. */
+  keepalive?: boolean
 }
 
 export interface SentRequest {
@@ -97,6 +99,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
             headers: json === undefined ? headers() : { ...headers(), 'Content-Type': 'application/json' },
             body: json,
             signal,
+            keepalive: config.keepalive,
           })
     const file = await answeredFile(response)
     const text = file ? '' : await response.text()

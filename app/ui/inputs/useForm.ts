@@ -71,7 +71,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       const value = record[field.name]
       const refusal = refused.value[field.name]
       const wrong = attempted.value ? wrongWith(field, value) : undefined
-      const text = wrong ?? (refusal?.value === written(value) ? refusal?.text : undefined)
+      const text = wrong ?? (refusal && refusal.value === written(value) ? refusal.text : undefined)
       if (text !== undefined) found[field.name] = text
     }
     return found
@@ -109,6 +109,8 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     values,
     entries,
     errors,
+    /** A declared field; nothing while the form doesn't show it. */
+    fieldOf: (name: string) => list.value.find(field => field.name === name),
     /** Why the whole form was refused. */
     refusal,
     /** It is being saved. */
@@ -123,6 +125,11 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       const fresh = Object.entries(next).filter(([name]) => !isTouched(name))
       untouched.value = { ...untouched.value, ...snapshot(next) }
       Object.assign(record, Object.fromEntries(fresh))
+    },
+    /** The same over what was typed, for what follows from another choice. */
+    replace(next: Partial<Values>) {
+      untouched.value = { ...untouched.value, ...snapshot(next) }
+      Object.assign(record, next)
     },
     /** What stands there now is safe elsewhere. */
     settle: () => void (untouched.value = snapshot(record)),
@@ -160,4 +167,4 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   return form
 }
 
-export type Form = Omit<ReturnType<typeof useForm<AnyValues>>, 'values' | 'fill' | 'submit'> & { values: object }
+export type Form = Omit<ReturnType<typeof useForm<AnyValues>>, 'values' | 'fill' | 'replace' | 'submit'> & { values: object }

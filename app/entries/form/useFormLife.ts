@@ -1,0 +1,75 @@
+import { getTimeText } from '@/core/dateTexts.ts'
+import { pageHeader } from '@/core/pageHeader.ts'
+import { lang } from '@/i18n/lang.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import { computed, ref, watchEffect } from 'vue'
+import { leaveGuard } from '../leaveGuard.ts'
+import type { Draft } from './useDraft.ts'
+
+interface FormSteps<Saved> {
+  title: () => string
+  /** The hotel that it is for. */
+  place: () => string
+  /** On the button that saves: "Send" for what is new. */
+  buttonText: () => string
+  /** There is something to be saved yet. */
+  isReady: () => boolean
+  /** Whether leaving now would lose something. */
+  isChanged: () => boolean
+  /** Nothing for kinds without drafts. */
+  draft?: Draft
+  /** Whether drafts are kept right now: not of a template that is being changed. */
+  keepsDraft?: () => boolean
+  /** Saves it for good; nothing when something was wrong, which the form shows by then. */
+  save: () => Promise<Saved | undefined>
+  /** Leads on from what was saved. */
+  done: (saved: Saved) => unknown
+}
+
+/**
+ * How the form of any entry lives: it keeps a draft, lets nobody leave unasked, is saved once, and only then gives way to
+ * the next page.
+ */
+export function useFormLife<Saved>(steps: FormSteps<Saved>) {
+  const { draft, keepsDraft = () => Boolean(draft) } = steps
+  const busy = ref(false)
+  const isDone = ref(false)
+
+  leaveGuard.arm({
+    isUnsaved: () => !isDone.value && steps.isReady() && steps.isChanged(),
+    words: () => (keepsDraft() && draft?.record.value ? { discard: lang.t('Delete draft', 'templates') } : {}),
+    get saveDraft() {
+      return draft && keepsDraft() ? () => draft.save() : undefined
+    },
+    discard: () => draft?.drop(),
+  })
+
+  async function submit() {
+    if (busy.value || isDone.value || !steps.isReady()) return
+    busy.value = true
+    try {
+      const saved = await steps.save()
+      if (saved === undefined) return
+      isDone.value = true
+      // What is left of it can be deleted in the list of drafts.
+      void draft?.drop().catch(() => undefined)
+      await steps.done(saved)
+    } catch (failure) {
+      void errorHandler.errorMessage(failure)
+    } finally {
+      busy.value = false
+    }
+  }
+
+  const draftText = computed(() => {
+    if (!draft || !keepsDraft()) return ''
+    const { savedAt, hasFailed } = draft
+    if (hasFailed.value || !savedAt.value) return lang.t('Draft not saved', 'templates')
+    return lang.t('Draft saved %time', 'templates', { '%time': getTimeText(savedAt.value / 1000) })
+  })
+  watchEffect(() => {
+    pageHeader.setHeader(steps.title(), [draftText.value, steps.place()].filter(Boolean).join(' · '), true)
+    pageHeader.setActionButton(steps.isReady() && !isDone.value, submit, steps.buttonText())
+  })
+  return { submit, busy }
+}

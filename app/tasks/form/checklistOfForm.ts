@@ -1,0 +1,70 @@
+import type { UploadApi } from '@/entries/uploads/uploads.ts'
+import type { AttachmentRecord } from '@api/attachments.ts'
+import type { Checklist, ChecklistMode, ChecklistSubject } from '@api/checklists.ts'
+import { isFilled } from '@api/quests.ts'
+import { shallowRef } from 'vue'
+import { submit } from '../checklists/editing.ts'
+
+const apiBase = 'tm2/checklists'
+const referenceIn = ({ uploaded }: UploadApi) => uploaded.find(({ role }) => role === 'checklist')
+
+/**
+ * The checklist of a form. It is kept apart from the entry, which has it among its files: whoever saves the form saves it
+ * first.
+ */
+export function checklistOfForm() {
+  const checklist = shallowRef<Checklist>()
+  /** As it is known to the entry that the form began with. */
+  let known = ''
+  let isOwn = true
+  /** The copy that belongs to the draft alone. */
+  let draft: { text: string; reference: AttachmentRecord | undefined; ID: Checklist['ID'] } | undefined
+
+  const written = () => (checklist.value ? JSON.stringify(checklist.value) : '')
+
+  async function hang(uploadApi: UploadApi, saved: Checklist): Promise<AttachmentRecord | undefined> {
+    const item = { type: 'checklist', ID: saved.ID }
+    return uploadApi.addReference(item, 'checklist', { hidden: true, replaced: referenceIn(uploadApi) })
+  }
+
+  return {
+    checklist,
+    written,
+    /** What an entry, or a template, brings along. The list of a template is copied with the first save. */
+    begin(next: Checklist | undefined, isOfEntry: boolean) {
+      checklist.value = next
+      known = written()
+      isOwn = isOfEntry
+      draft = undefined
+    },
+    isChanged: () => written() !== known,
+
+    /** Before the form is saved: among its files stands what it shows. */
+    async save(uploadApi: UploadApi, subject: ChecklistSubject, mode: ChecklistMode, isDraft: boolean) {
+      const reference = referenceIn(uploadApi)
+      const list = checklist.value && { ...checklist.value, mode }
+      if (!list?.quests.some(isFilled)) {
+        if (reference) await uploadApi.remove(reference)
+        draft = undefined
+        return
+      }
+      const text = written()
+      if (isOwn && reference && !draft && text === known) return
+      if (isDraft && draft?.text === text) return
+      if (isDraft && draft && draft.reference === reference) {
+        await submit({ ...list, ID: draft.ID }, { apiBase, subject, copyList: false, allowEmptyQuests: true, isDraft })
+        draft.text = text
+        return
+      }
+      const saved = await submit(list, {
+        apiBase,
+        subject,
+        allowEmptyQuests: isDraft,
+        isDraft,
+        transferResponses: true,
+      })
+      const hung = await hang(uploadApi, saved)
+      draft = isDraft ? { text, reference: hung, ID: saved.ID } : undefined
+    },
+  }
+}

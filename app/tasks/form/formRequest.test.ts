@@ -1,0 +1,119 @@
+import type { TagInputItem } from '@/core/recipients.ts'
+import type { TaskEvent } from '@api/tasks.ts'
+import { describe, expect, test } from 'vitest'
+import { fromEvent, toRequest, type Names, type SaveContext } from './formRequest.ts'
+import { newTaskForm, usualNotifications, type TaskForm } from './taskForm.ts'
+
+const named = (type: 'user' | 'group', ID: unknown) => ({ type, ID, name: `${type} ${ID}` }) as TagInputItem
+const node = (ID: unknown) => ({ type: 'category', ID, name: `node ${ID}`, shortName: '' }) as TagInputItem
+const names: Names = {
+  people: ({ user = [], group = [] }) => [...group.map(ID => named('group', ID)), ...user.map(ID => named('user', ID))],
+  category: node,
+  location: node,
+}
+const timezone = 'Europe/Berlin'
+/** Thursday at nine, where the hotel is. */
+const deadline = Date.UTC(2026, 11, 24, 8) / 1000
+
+const event = (more: Partial<TaskEvent>) =>
+  ({
+    taskID: 7,
+    dayID: 20261224,
+    type: 'TASK',
+    quorlID: 1,
+    title: 'Open the pool',
+    text: '<p>With <b>care</b></p>',
+    priority: 'high',
+    deadline,
+    categoryID: 5,
+    catExtra: 'Bar, Pool',
+    locationID: 6,
+    tags: ['early', 'daily'],
+    isPublic: 0,
+    realRecipients: { user: [3], group: [4] },
+    observers: { user: [], group: [9] },
+    options: { finishType: 'coop', needsResult: true, notificationType: 'RECIPIENTS' },
+    detailMeta: { escalationTime: 120, escalationType: 'deadline' },
+    notificationConfig: { ...usualNotifications, commentCreater: false },
+    reminder: { CREATER: 'no', RECIPIENTS: '30', SUBSCRIBER: '15' },
+    repeat: { type: 'weekly', rate: 2, dayOfWeek: [1, 4], end: Date.UTC(2027, 2, 31, 12) / 1000 },
+    ...more,
+  }) as TaskEvent
+
+const changed = { taskID: 7, dayID: 20261224, editMode: 'future' as const }
+
+test('what was read and is saved untouched comes out the same', () => {
+  const one = event({})
+  const form = fromEvent(one, names, 'future', timezone)
+  const { basicData, timeOptions, ...request } = toRequest(form, {
+    quorlID: 1,
+    type: 'TASK',
+    changed,
+    wasRepeated: true,
+    timezone,
+  })
+  expect(request).toMatchObject({
+    editOptions: { ...changed, type: 'TASK', sendCreateNotification: true },
+    stateOptions: { finishType: 'coop', needsResult: true, needsAcception: false },
+    recipients: one.realRecipients,
+    observers: one.observers,
+    notificationOptions: { role: one.reminder },
+  })
+  expect(basicData).toMatchObject({
+    head: one.title,
+    text: one.text,
+    categoryID: 5,
+    category: 'Bar, Pool',
+    locationID: 6,
+    location: '',
+    tags: 'early,daily',
+    isPublic: 0,
+    priority: 'high',
+    deadlineType: 'deadline',
+    detailMeta: one.detailMeta,
+    notificationConfig: { commentCreater: 0, commentRecipient: 1, createCreater: 0 },
+  })
+  expect(timeOptions).toMatchObject({ start: `@${deadline}`, repeatType: 'weekly', rate: 2, dayOfWeek: [1, 4] })
+  const again = { ...one, repeat: { ...one.repeat!, end: Number(timeOptions.repeatEndDate!.slice(1)) } }
+  expect(fromEvent(again, names, 'future', timezone).repeat).toEqual(form.repeat)
+})
+
+describe('what a form becomes', () => {
+  const context: SaveContext = { quorlID: 1, type: 'TASK', timezone }
+  const cases: [what: string, form: Partial<TaskForm>, context: Partial<SaveContext>, request: object][] = [
+    ['a new entry has no number', {}, {}, { editOptions: { taskID: 0, type: 'TASK' } }],
+    ['a to-do without a date', { deadline: null }, {}, { timeOptions: {}, basicData: { deadlineType: 'noDeadline' } }],
+    ['guest requests have no time', {}, { type: 'GUEST' }, { timeOptions: {} }],
+    ['the template of a to-do', {}, { type: 'TODO', isTemplate: true }, { editOptions: { type: 'TASK_TEMPLATE' } }],
+    ['everybody', { toAll: true, public: true }, {}, { recipients: { all: true }, basicData: { isPublic: 1 } }],
+    [
+      'undecided',
+      { public: null, taskType: null },
+      {},
+      { stateOptions: { finishType: 'one' }, basicData: { isPublic: -1 } },
+    ],
+    [
+      'an escalation that nobody hears of',
+      {
+        escalationTime: '60',
+        notificationConfig: {
+          ...usualNotifications,
+          escalationCreater: false,
+          escalationRecipient: false,
+          escalationSubscriber: false,
+        },
+      },
+      {},
+      { basicData: { detailMeta: { escalationType: 'createTime', escalationTime: 'no' } } },
+    ],
+    [
+      'what begins to repeat does so from this day on',
+      { deadline, repeat: { ...newTaskForm().repeat, useRepeats: true, repeatType: 'daily' } },
+      { changed: { ...changed, editMode: 'onlyMe' } },
+      { editOptions: { editMode: 'future' } },
+    ],
+  ]
+  test.each(cases)('%s', (_, form, more, request) => {
+    expect(toRequest({ ...newTaskForm(), ...form }, { ...context, ...more })).toMatchObject(request)
+  })
+})

@@ -1,0 +1,177 @@
+import { recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import { hasValue } from '@/core/text.ts'
+import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
+import type { Flag, Id } from '@api/common.ts'
+import type {
+  ActionFieldValue,
+  CustomFieldValue,
+  EditMode,
+  NotificationFlag,
+  RecipientsJson,
+  TaskEditRequest,
+  TaskEvent,
+} from '@api/tasks.ts'
+import { usualNotifications, type TaskForm } from './taskForm.ts'
+
+/** What a save says besides what stands in the form. */
+export interface SaveContext {
+  quorlID: Id
+  type: string
+  /** The entry that is changed. */
+  changed?: { taskID: Id; dayID?: Id; editMode: EditMode }
+  /** It repeated already when the form was opened. */
+  wasRepeated?: boolean
+  isTemplate?: boolean
+  isDraft?: boolean
+  templateID?: Id
+  ticket?: string | null
+  /** The hotel's. */
+  timezone?: string
+  additionalFields?: ActionFieldValue[]
+  /** Of a repair. */
+  dataTypeID?: Id | null
+  customFieldsValues?: CustomFieldValue[] | null
+}
+
+/** Guest requests and the entries of tools have neither a deadline nor days. */
+export const hasDeadline = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION', 'REPAIR'].includes(type)
+
+const unix = (seconds: number) => `@${seconds}`
+
+function timeOptions({ deadline, repeat }: TaskForm, { type, timezone }: SaveContext): TaskEditRequest['timeOptions'] {
+  if (!hasDeadline(type) || deadline === null) return {}
+  return { start: unix(deadline), ...repeatToRequest(repeat, deadline, timezone) }
+}
+
+/** Nodes by their id, the last one winning; words as they were typed. */
+function placed(items: TagInputItem[]) {
+  const words = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
+  return { ID: items.findLast(({ ID }) => ID)?.ID ?? undefined, words: words.join(', ') }
+}
+
+const escalationFlags: NotificationFlag[] = ['escalationCreater', 'escalationRecipient', 'escalationSubscriber']
+
+/** Without anybody who hears of it there is none. */
+function escalationOf({ notificationConfig, escalationTime, escalationType }: TaskForm) {
+  const isHeard = escalationFlags.some(flag => notificationConfig[flag])
+  if (!isHeard || escalationTime === 'no') return { escalationType: 'createTime', escalationTime: 'no' }
+  return { escalationType, escalationTime: Number(escalationTime) }
+}
+
+function editOptions(
+  { newCreater }: TaskForm,
+  { type, changed, wasRepeated, isTemplate }: SaveContext,
+  repeats: boolean,
+) {
+  const word = isTemplate ? `${type === 'TODO' ? 'TASK' : type}_TEMPLATE` : type
+  const newCreaterID = newCreater[0]?.ID ?? undefined
+  if (!changed) return { taskID: 0, type: word, newCreaterID }
+  // What begins to repeat does so from this day on.
+  const editMode = repeats && !wasRepeated ? ('future' as const) : changed.editMode
+  return { ...changed, editMode, type: word, newCreaterID }
+}
+
+/** The form as it travels. */
+export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest {
+  const { quorlID, type, isTemplate, isDraft, templateID, ticket, additionalFields } = context
+  const category = placed(form.category)
+  const location = placed(form.location)
+  const time = timeOptions(form, context)
+  const repeats = Boolean(time.repeatType && time.repeatType !== 'noRepeat')
+  const flags = Object.entries(form.notificationConfig).map(([flag, isOn]): [string, Flag] => [flag, isOn ? 1 : 0])
+  return {
+    editOptions: { ...editOptions(form, context, repeats), sendCreateNotification: form.sendCreateNotification },
+    stateOptions: {
+      finishType: form.taskType ?? 'one',
+      needsAcception: form.needsAcception,
+      needsEvaluation: form.needsEval,
+      needsResult: form.needsResult,
+      recipientEdit: form.recipientEdit,
+      privateResult: form.privateResult,
+    },
+    timeOptions: time,
+    notificationOptions: {
+      role: { CREATER: form.remindCreater, RECIPIENTS: form.remindRecipients, SUBSCRIBER: form.remindSubscriber },
+    },
+    basicData: {
+      head: form.headline,
+      text: form.body,
+      quorlID,
+      notifyType: form.sendCreateNotification ? 'RECIPIENTS' : 'NONE',
+      isDraft: Boolean(isDraft),
+      ...(templateID && { templateID }),
+      ...(form.includeInAnalytics && { includeInAnalytics: true }),
+      priority: form.priority,
+      ...(ticket && { ticket }),
+      notificationConfig: Object.fromEntries(flags),
+      detailMeta: escalationOf(form),
+      tags: form.tags.map(({ name }) => name).join(','),
+      categoryID: category.ID,
+      category: category.words,
+      locationID: location.ID,
+      location: location.words,
+      // A template may leave it open.
+      isPublic: form.public === null ? -1 : form.public ? 1 : 0,
+      ...(hasDeadline(type) && { deadlineType: form.deadline === null ? 'noDeadline' : 'deadline' }),
+      ...(additionalFields && { additionalFields }),
+    },
+    recipients: recipientsToJson(form.recipientList, form.toAll),
+    observers: recipientsToJson(form.observers),
+    ...(type === 'REPAIR' && {
+      dataTypeID: context.dataTypeID ?? undefined,
+      customFieldsValues: context.customFieldsValues ?? null,
+    }),
+    ...(isTemplate && { silent: true }),
+  }
+}
+
+/** Gives the names to what an entry only has the ids of. */
+export interface Names {
+  people(json: RecipientsJson): TagInputItem[]
+  category(id: Id): TagInputItem | undefined
+  location(id: Id): TagInputItem | undefined
+}
+
+const word = (name: string): TagInputItem => ({ type: 'tag', ID: null, name, shortName: name })
+
+function nodeAndWords(node: TagInputItem | undefined, words: string | undefined): TagInputItem[] {
+  return [...(node ? [node] : []), ...(words ? [word(words)] : [])]
+}
+
+/** An entry, template or draft as the form shows it. */
+export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, timezone?: string): TaskForm {
+  const { options, realRecipients, detailMeta, reminder, deadline, categoryID, locationID } = event
+  const { escalationTime = 'no', escalationType } = detailMeta ?? {}
+  const repeat = repeatFromEntry(event.repeat, deadline, timezone)
+  const isPublic = Number(event.isPublic)
+  return {
+    headline: event.title,
+    body: event.text,
+    category: nodeAndWords(categoryID ? names.category(categoryID) : undefined, event.catExtra),
+    location: nodeAndWords(locationID ? names.location(locationID) : undefined, event.locExtra),
+    tags: (event.tags ?? []).map(word),
+    recipientList: names.people(realRecipients),
+    toAll: Boolean(realRecipients.all),
+    observers: names.people(event.observers),
+    public: isPublic < 0 ? null : isPublic > 0,
+    taskType: options.finishType,
+    needsAcception: hasValue(options.needsAcception),
+    needsEval: hasValue(options.needsEvaluation),
+    needsResult: hasValue(options.needsResult),
+    recipientEdit: hasValue(options.recipientEdit),
+    privateResult: hasValue(options.privateResult),
+    priority: event.priority ?? 'normal',
+    deadline: deadline || null,
+    // One day alone doesn't repeat.
+    repeat: editMode === 'onlyMe' ? { ...repeat, useRepeats: false } : repeat,
+    remindRecipients: reminder?.RECIPIENTS ?? 'no',
+    remindCreater: reminder?.CREATER ?? 'no',
+    remindSubscriber: reminder?.SUBSCRIBER,
+    escalationTime: String(escalationTime || 'no'),
+    escalationType: escalationType === 'deadline' ? 'deadline' : 'createTime',
+    notificationConfig: { ...usualNotifications, ...event.notificationConfig },
+    sendCreateNotification: options.notificationType !== 'NONE',
+    includeInAnalytics: Boolean(event.includeInAnalytics),
+    newCreater: [],
+  }
+}

@@ -1,0 +1,197 @@
+import { quorls } from '@/core/quorls.ts'
+import { hasValue } from '@/core/text.ts'
+import { roomLocations } from '@/core/trees.ts'
+import RepeatFields from '@/entries/repeats/RepeatFields.vue'
+import { lang } from '@/i18n/lang.ts'
+import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import { formFieldOf } from '@/ui/inputs/genericFields.ts'
+import type { Id } from '@api/common.ts'
+import type { TmToolRecord } from '@api/directory.ts'
+import type { Lock } from '@api/entryTypes.ts'
+import type { GenericField } from '@api/fields.ts'
+import type { TaskKind } from '../taskKinds.ts'
+import KindInput from './KindInput.vue'
+import { hasDeadline } from './formRequest.ts'
+import { isForSeveral, isTask, type TaskForm } from './taskForm.ts'
+import { escalationBases, escalationChoices, escalationOptions, remindOptions } from './timeOptions.ts'
+
+export interface FieldContext {
+  type: string
+  quorlID: Id
+  kind: TaskKind
+  /** The state of people who are kept out of this list. */
+  lock: Lock | undefined
+  /** It may be given to others; else it is her own. */
+  mayChooseOthers: boolean
+  mayHide: boolean
+  /** Somebody else hands it out, so it needs no recipients yet. */
+  isDispatched: boolean
+  /** Only the creator answers for it, and she has left. */
+  needsCreater: boolean
+  countsInAnalytics: boolean
+  /** What a tool or a data type asks for besides. */
+  extras: GenericField[]
+}
+
+type Rules = Partial<Record<'categoryRequired' | 'locationRequired', unknown>>
+type ToolRules = TmToolRecord & Partial<Record<'predefinedCategoryRequired' | 'predefinedLocationRequired', unknown>>
+
+/** What the quorl demands of the entries of a list. */
+function rulesOf(type: string, quorlID: Id): Rules {
+  const forms: Record<string, string> = { REPAIR: 'repairForm', GUEST: 'guestForm' }
+  const name = forms[type] ?? (isTask(type) ? 'taskForm' : '')
+  const quorl = quorls.get()?.[quorlID] as Record<string, unknown> | undefined
+  return (quorl?.[name] as Rules | undefined) ?? {}
+}
+
+const priorities = (): Choice[] => [
+  { value: 'low', label: lang.t('priority_low', 'tasks') },
+  { value: 'normal', label: lang.t('priority_normal', 'tasks') },
+  { value: 'high', label: lang.t('priority_high', 'tasks') },
+  { value: 'max', label: lang.t('priority_max', 'tasks') },
+]
+
+/** Words alone won't do where a node has to be chosen. */
+const needsNode = (isNeeded: unknown) => (items: TaskForm['category']) =>
+  hasValue(isNeeded) && !items.some(({ ID }) => ID) && lang.t('Please choose one from the list.', 'tasks')
+
+/** All that the form may ask for, with what is wrong with it. The screen places it. */
+export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskForm>[] {
+  const { type, quorlID, kind, lock } = at
+  const rules = rulesOf(type, quorlID)
+  const tool = kind.tool as ToolRules | undefined
+  const people = { quorlID, exclusionStates: lock ? [lock] : [] }
+  const isSeveral = isForSeveral(values)
+  const bases = escalationBases(values, type)
+  const yesOrNo = (name: FlagName, label: string): FormField<TaskForm> => ({ name, type: 'flag', label })
+  return [
+    {
+      name: 'headline',
+      type: 'text',
+      label: isTask(type) ? lang.t('Title', 'tasks') : lang.t('In a few words', 'tasks'),
+      required: true,
+      maxlength: 250,
+      reasons: { HEADLINE_TOO_LONG: lang.t('This title is too long.', 'tasks') },
+    },
+    { name: 'body', type: 'slot', label: lang.t('Anything else to know?', 'tasks') },
+    {
+      name: 'location',
+      type: 'tree',
+      label: lang.t('Where?', 'tasks'),
+      tree: roomLocations,
+      quorlID,
+      max: 0,
+      freetext: true,
+      required: hasValue(rules.locationRequired) || hasValue(tool?.predefinedLocationRequired),
+      check: needsNode(hasValue(rules.locationRequired) || tool?.predefinedLocationRequired),
+    },
+    Boolean(kind.tree) && {
+      name: 'category',
+      type: 'own',
+      component: KindInput,
+      settings: { tree: kind.tree, quorlId: quorlID, isQuiet: isTask(type) },
+      label: isTask(type) ? lang.t('Kind', 'tasks') : lang.t('What is it about?', 'tasks'),
+      required: !isTask(type) || hasValue(rules.categoryRequired),
+      check: items =>
+        needsNode(hasValue(rules.categoryRequired) || tool?.predefinedCategoryRequired)(items as TaskForm['category']),
+    },
+    { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
+    at.mayChooseOthers && {
+      ...people,
+      name: 'recipientList',
+      type: 'people',
+      label: lang.t('Who does it?', 'tasks'),
+      required: !values.toAll && !at.isDispatched,
+      disable: values.toAll,
+    },
+    at.mayChooseOthers && yesOrNo('toAll', lang.t('Everybody in the hotel', 'tasks')),
+    isSeveral && {
+      name: 'taskType',
+      type: 'radio',
+      label: lang.t('Who of them?', 'tasks'),
+      required: true,
+      options: [
+        { value: 'one', label: lang.t('One of them', 'tasks') },
+        { value: 'all', label: lang.t('Each', 'tasks') },
+        { value: 'coop', label: lang.t('Together', 'tasks') },
+      ],
+    },
+    at.mayHide && {
+      name: 'public',
+      type: 'radio',
+      label: lang.t('Who may see it?', 'tasks'),
+      check: value => value === null && lang.t('This field is required!', 'tasks'),
+      options: [
+        { value: true, label: lang.t('Everybody here', 'tasks') },
+        { value: false, label: lang.t('Only those involved', 'tasks') },
+      ],
+    },
+    hasDeadline(type) && { name: 'deadline', type: 'datetime', label: lang.t('Due', 'tasks') },
+    hasDeadline(type) &&
+      values.deadline !== null && {
+        name: 'repeat',
+        type: 'own',
+        component: RepeatFields,
+        settings: { deadline: values.deadline },
+        label: lang.t('Repeat', 'tasks'),
+      },
+    { name: 'priority', type: 'radio', label: lang.t('Priority', 'tasks'), options: priorities() },
+    { ...people, name: 'observers', type: 'people', label: lang.t('Who else hears of it?', 'tasks') },
+    yesOrNo('needsAcception', lang.t('Has to be accepted first', 'tasks')),
+    yesOrNo('needsResult', lang.t('A result has to be written', 'tasks')),
+    values.needsResult && yesOrNo('privateResult', lang.t('Only I read the results', 'tasks')),
+    yesOrNo('needsEval', lang.t('I confirm the result', 'tasks')),
+    yesOrNo('recipientEdit', lang.t('Those who do it may change it', 'tasks')),
+    hasDeadline(type) &&
+      values.deadline !== null && {
+        name: 'remindRecipients',
+        type: 'choice',
+        label: lang.t('Remind those who do it', 'tasks'),
+        options: remindOptions(),
+      },
+    hasDeadline(type) &&
+      values.deadline !== null && {
+        name: 'remindCreater',
+        type: 'choice',
+        label: lang.t('Remind me', 'tasks'),
+        options: remindOptions(),
+      },
+    {
+      name: 'escalationTime',
+      type: 'choice',
+      label: lang.t('When it is still not done', 'tasks'),
+      options: [{ value: 'no', label: lang.t('Tell nobody', 'tasks') }, ...escalationOptions()],
+    },
+    values.escalationTime !== 'no' &&
+      bases.length > 1 && {
+        name: 'escalationType',
+        type: 'radio',
+        label: lang.t('Counted', 'tasks'),
+        options: escalationChoices(bases),
+      },
+    yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
+    at.countsInAnalytics &&
+      values.repeat.useRepeats &&
+      yesOrNo('includeInAnalytics', lang.t('Include in analytics', 'tasks')),
+    at.needsCreater && {
+      ...people,
+      name: 'newCreater',
+      type: 'people',
+      groups: false,
+      max: 1,
+      label: lang.t('Who answers for it from now on?', 'tasks'),
+      hint: lang.t('Whoever wrote it has left.', 'tasks'),
+    },
+    ...at.extras.map(field => formFieldOf(field, quorlID) as FormField<TaskForm> | false),
+  ]
+}
+
+type FlagName =
+  | 'toAll'
+  | 'needsAcception'
+  | 'needsResult'
+  | 'privateResult'
+  | 'needsEval'
+  | 'recipientEdit'
+  | 'sendCreateNotification'
+  | 'includeInAnalytics'

@@ -1,0 +1,48 @@
+import type { TagInputItem } from '@/core/recipients.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+import { expect, test } from 'vitest'
+import { acceptance, autoTitle, typeOptions } from './typeDefaults.ts'
+
+const path = (...nodes: object[]) => nodes as CategoryTreeNode[]
+
+test('the deepest type that says anything decides', () => {
+  const options = typeOptions(
+    path(
+      { config: { finishType: 2, needsResult: 1 }, priority: 'high', isPublic: '0' },
+      { config: { finishType: 0 }, notificationConfig: ['commentCreater'] },
+      {},
+    ),
+  )
+  expect(options).toMatchObject({ taskType: 'all', needsResult: false, priority: 'high', public: false })
+  expect(options.notificationConfig).toMatchObject({ commentCreater: true, commentRecipient: false })
+  expect(typeOptions(path({}))).toMatchObject({
+    taskType: 'one',
+    public: null,
+    escalationTime: 'no',
+    priority: 'normal',
+  })
+})
+
+test.each([
+  ['a task for one', undefined, 'one', false, false],
+  ['a task for several', undefined, 'one', true, true],
+  ['a task that each does', undefined, 'all', true, false],
+  ['a repair for one', path({}), 'one', false, true],
+  ['a type that asks nobody', path({ config: { needsAcception: 0 } }), 'one', false, false],
+  ['the same for several', path({ config: { needsAcception: 0 } }), 'one', true, true],
+] as const)('%s has to be accepted or not', (_, types, taskType, isForSeveral, expected) => {
+  expect(acceptance(types && [...types], taskType, isForSeveral)).toBe(expected)
+})
+
+const item = (shortName: string) =>
+  ({ type: 'category', ID: 1, name: `Above > ${shortName}`, shortName }) as TagInputItem
+
+test.each([
+  ['REPAIR', [item('Taps')], [item('212')], 'Taps in 212'],
+  ['REPAIR', [item('Taps')], [], 'Taps'],
+  ['REPAIR', [], [item('212')], '212'],
+  ['GUEST', [], [item('212')], 'Guest request in 212'],
+  ['REPAIR', [], [], ''],
+])('%s is called by kind and place', (type, category, location, title) => {
+  expect(autoTitle(type, category, location)).toBe(title)
+})

@@ -1,0 +1,71 @@
+import { hasValue } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { TagInputItem } from '@/core/recipients.ts'
+import { inherited } from '@api/inheritance.ts'
+import type { FinishType, NotificationFlag, RecipientsJson, TaskPriority } from '@api/tasks.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+import { usualNotifications, type TaskForm } from './taskForm.ts'
+
+type Path = CategoryTreeNode[]
+
+interface TypeConfig {
+  needsAcception?: unknown
+  recipientEdit?: unknown
+  needsEvaluation?: unknown
+  needsResult?: unknown
+  finishType?: unknown
+}
+
+const finishTypes: Record<string, FinishType> = { 0: 'all', 1: 'one', 2: 'coop' }
+
+/** What a type of repair, guest request or tool entry says about the work; what it leaves open is as usual. */
+export function typeOptions(path: Path) {
+  const config = inherited<TypeConfig>(path, 'config') ?? {}
+  const escalation = inherited<Partial<TaskForm>>(path, 'escalationTimes') ?? {}
+  const flags = inherited<NotificationFlag[]>(path, 'notificationConfig')
+  const isPublic = inherited<unknown>(path, 'isPublic')
+  const isHeard = (flag: string) => flags?.includes(flag as NotificationFlag) ?? true
+  const notificationConfig = Object.fromEntries(Object.keys(usualNotifications).map(flag => [flag, isHeard(flag)]))
+  return {
+    needsEval: hasValue(config.needsEvaluation),
+    needsResult: hasValue(config.needsResult),
+    recipientEdit: hasValue(config.recipientEdit),
+    taskType: finishTypes[String(config.finishType ?? 1)] ?? 'one',
+    sendCreateNotification: (inherited(path, 'notificationType') ?? 'RECIPIENTS') === 'RECIPIENTS',
+    priority: inherited<TaskPriority>(path, 'priority') ?? 'normal',
+    public: isPublic === undefined ? null : hasValue(isPublic),
+    escalationTime: String(escalation.escalationTime ?? 'no'),
+    escalationType: escalation.escalationType ?? 'createTime',
+    notificationConfig: flags ? (notificationConfig as TaskForm['notificationConfig']) : { ...usualNotifications },
+  } satisfies Partial<TaskForm>
+}
+
+/**
+ * Whether somebody has to say that she takes it on: where one of several does the work, the others want to know. Types
+ * may ask it of one person alone, too; tasks have no such types.
+ */
+export function acceptance(
+  path: Path | undefined,
+  taskType: TaskForm['taskType'],
+  isForSeveral: boolean,
+  usesAcception = true,
+): boolean {
+  if (taskType !== 'one') return false
+  if (!path) return isForSeveral
+  const { needsAcception = 1 } = inherited<TypeConfig>(path, 'config') ?? {}
+  return hasValue(needsAcception) || (isForSeveral && usesAcception)
+}
+
+export const typeRecipients = (path: Path, field: 'defaultRecipients' | 'defaultObservers' | 'dispatcher') =>
+  inherited<RecipientsJson>(path, field)
+
+const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name
+
+/** What an entry is called until somebody calls it something else. */
+export function autoTitle(type: string, category: TagInputItem[], location: TagInputItem[]): string {
+  const [kind] = category.map(item => shortName(item).replace('>', '|'))
+  const [place] = location.map(shortName)
+  if (kind && place) return lang.t('%title in %1', 'guestRequests', { '%title': kind, '%1': place })
+  if (kind || !place) return kind ?? ''
+  return type === 'GUEST' ? lang.t('Guest request in %1', 'guestRequests', { '%1': place }) : place
+}

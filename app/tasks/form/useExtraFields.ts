@@ -1,0 +1,46 @@
+import { ajax } from '@/core/ajax.ts'
+import { firstValues } from '@/ui/inputs/genericFields.ts'
+import type { Id } from '@api/common.ts'
+import { inherited } from '@api/inheritance.ts'
+import type { CustomFieldValuesAnswer, DataTypeAnswer } from '@api/tasks.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+import { watch, type Ref } from 'vue'
+import { loadCustomFields } from '../types/dataTypes.ts'
+import { extraName } from './taskForm.ts'
+import type { TaskFormState } from './taskFormState.ts'
+
+/** What a tool, or the type of a repair, wants to know besides: the fields, and what the entry holds in them. */
+export function useExtraFields(state: TaskFormState, path: Readonly<Ref<CategoryTreeNode[]>>) {
+  const { form, type, quorlID, entry, dataTypeID, customFields, extras } = state
+  let latest = 0
+
+  async function load(ID: Id | undefined) {
+    const own = ++latest
+    dataTypeID.value = ID
+    const poolID = entry.value?.customFieldPoolID
+    const [info, stored] = await Promise.all([
+      ID ? ajax(`customField/dataTypeInfo/${ID}`).postc<DataTypeAnswer>({}) : undefined,
+      ID && poolID
+        ? ajax('customField/listCustomFieldValues').post<CustomFieldValuesAnswer>({ quorlID: quorlID.value, poolID })
+        : undefined,
+    ])
+    if (own !== latest) return
+    customFields.value = loadCustomFields(info?.dataTypeInfo.customFields ?? [], stored?.customFieldValuesList)
+  }
+  watch(
+    () => (type.value === 'REPAIR' ? inherited<Id>(path.value, 'dataTypeID') : undefined),
+    // An entry goes without them rather than not being written.
+    ID => void load(ID).catch(() => undefined),
+    { immediate: true },
+  )
+
+  watch(
+    [extras, entry] as const,
+    ([fields, event]) => {
+      const stored = event?.additionalFields ?? {}
+      const values = firstValues(fields.map(field => ({ ...field, value: stored[field.name] ?? field.value })))
+      form.fill(Object.fromEntries(Object.entries(values).map(([name, value]) => [extraName(name), value])))
+    },
+    { immediate: true },
+  )
+}

@@ -1,0 +1,146 @@
+import { appHistory } from '@/core/appHistory.ts'
+import { getItemURL } from '@/core/entryTypes.ts'
+import { events } from '@/core/events.ts'
+import { router } from '@/core/router.ts'
+import { useDraft } from '@/entries/form/useDraft.ts'
+import { useEditLock } from '@/entries/form/useEditLock.ts'
+import { useFormLife } from '@/entries/form/useFormLife.ts'
+import { createTemplateModal } from '@/entries/templates/createTemplateModal.ts'
+import { templates } from '@/entries/templates/templates.ts'
+import { lang } from '@/i18n/lang.ts'
+import { readListsAgain } from '@/ui/list/listMemory.ts'
+import type { TemplateRecord } from '@api/templates.ts'
+import { onScopeDispose } from 'vue'
+import { listOf } from '../taskKinds.ts'
+import { openedForm, type SavedTask } from './openedForm.ts'
+import { isTask } from './taskForm.ts'
+import { taskFormState } from './taskFormState.ts'
+import { useExtraFields } from './useExtraFields.ts'
+import { useSameEntries } from './useSameEntries.ts'
+import { useTaskContent } from './useTaskContent.ts'
+import { useTaskSaving } from './useTaskSaving.ts'
+import { useTypeDefaults } from './useTypeDefaults.ts'
+
+const titles: Record<string, () => [create: string, change: string]> = {
+  WALK: () => [lang.t('New walkthrough', 'tasks'), lang.t('Edit walkthrough', 'tasks')],
+  INSPECTION: () => [lang.t('New inspection', 'tasks'), lang.t('Edit inspection', 'tasks')],
+  REPAIR: () => [lang.t('New repair order', 'tasks'), lang.t('Edit repair order', 'tasks')],
+  GUEST: () => [lang.t('New guest request', 'tasks'), lang.t('Edit guest request', 'tasks')],
+}
+const taskTitles = (): [string, string] => [lang.t('New task', 'tasks'), lang.t('Edit task', 'tasks')]
+
+/** Writing and changing tasks, walks, inspections, repairs, guest requests and the entries of tools. */
+export function useTaskForm() {
+  const opened = openedForm()
+  const { changed, intent } = opened
+  const isOfTemplate = Boolean(opened.editTemplateID || opened.createTemplate)
+  const isNew = !changed && !opened.editTemplateID
+
+  const state = taskFormState(opened)
+  const { form, type, kind, list, uploadApi, templateKind, template } = state
+  const leave = () => appHistory.goBack() || router.replace(listOf(type.value))
+
+  const { path } = useTypeDefaults(state, isNew)
+  useExtraFields(state, path)
+  const same = useSameEntries({
+    type,
+    kind,
+    category: () => (isNew ? form.values.category : []),
+    location: () => (isNew ? form.values.location : []),
+  })
+
+  const saving = useTaskSaving(state)
+  let isGivenUp = false
+  const isChanged = () => !isGivenUp && (form.changed || list.isChanged() || uploadApi.value.ticket !== null)
+  const keepsDraft = () => Boolean(templateKind.value) && !isOfTemplate
+  const draft = useDraft({
+    type: () => templateKind.value!,
+    isWorthIt: () => keepsDraft() && content.isReady.value && isChanged(),
+    snapshot: () => JSON.stringify([form.values, list.written(), uploadApi.value.uploaded.map(({ ID }) => ID)]),
+    store: saving.storeDraft,
+  })
+  const content = useTaskContent(state, draft, useEditLock(leave))
+
+  const titleOf = (at: 0 | 1) => {
+    const { tool } = kind.value
+    const own = tool && [tool.titleCreate, tool.titleEdit][at]
+    return own || (titles[type.value] ?? taskTitles)()[at]
+  }
+
+  async function saveEntry(): Promise<SavedTask | undefined> {
+    if (!uploadApi.value.uploadIsReady()) {
+      let saved: SavedTask | undefined
+      await uploadApi.value.notReadyAlert(async () => {
+        saved = await saving.save(content.hasConflict.value)
+      })
+      return saved
+    }
+    return saving.save(content.hasConflict.value)
+  }
+
+  /** Asks for its name first. */
+  async function saveAsTemplate(): Promise<TemplateRecord | undefined> {
+    const type = templateKind.value!
+    const former = opened.editTemplateID ? template.value : undefined
+    const options = { type, quorlID: state.quorlID.value, template: former, categoryID: opened.templateCategoryID }
+    const settings = await createTemplateModal.open(options).result.catch(() => undefined)
+    if (!settings) return undefined
+    const content = await saving.storeTemplate(former?.itemID)
+    const request = { ...content, ...settings, ...(former && { templateID: former.ID }) }
+    const answer = await templates.editTemplate(type, request)
+    if (!isOfTemplate) template.value = answer.template
+    return answer.template
+  }
+
+  async function deleteDraft() {
+    await draft.drop()
+    isGivenUp = true
+    leave()
+  }
+
+  async function showSaved(answer: SavedTask | TemplateRecord) {
+    if (!('event' in answer)) return leave()
+    const { event } = answer
+    intent?.resolve(answer)
+    events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: event })
+    // Where it stands in them, only the server knows.
+    readListsAgain()
+    // Whoever asked for the entry goes on with it.
+    if (intent?.infos.preventOpening) return
+    const url = getItemURL({ itemType: event.type, taskID: event.taskID, dayID: event.dayID, quorlID: event.quorlID })
+    if (isNew) await router.replace(isTask(type.value) ? `${url}?fromCreate=create` : url)
+    else await appHistory.leaveFor(url)
+  }
+
+  const { submit, busy } = useFormLife<SavedTask | TemplateRecord>({
+    title: () => titleOf(isNew ? 0 : 1),
+    place: () => state.quorlName.value,
+    buttonText: () => (isNew ? '' : lang.t('Save', 'tasks')),
+    isReady: () => content.isReady.value,
+    isChanged,
+    draft,
+    keepsDraft,
+    save: isOfTemplate ? saveAsTemplate : saveEntry,
+    done: showSaved,
+  })
+  onScopeDispose(() => intent?.reject('cancel'))
+
+  return {
+    ...state,
+    ...content,
+    isNew,
+    isOfTemplate,
+    hasTemplates: () =>
+      keepsDraft() && (templates.templatesEnabled(templateKind.value!, state.quorlID.value) || content.reopened.value),
+    template,
+    draft,
+    same,
+    saveAsTemplate,
+    deleteDraft,
+    submit,
+    busy,
+    leave,
+  }
+}
+
+export type TaskFormApi = ReturnType<typeof useTaskForm>

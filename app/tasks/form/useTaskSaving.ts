@@ -1,0 +1,125 @@
+import { answerOf, reasonsOf } from '@/core/refusal.ts'
+import type { AnyValues } from '@/ui/inputs/formFields.ts'
+import { sentFields } from '@/ui/inputs/genericFields.ts'
+import { tmCollideModal } from '@/entries/repeats/collideModal.ts'
+import { templateTiming } from '@/entries/repeats/firstDate.ts'
+import type { UploadApi } from '@/entries/uploads/uploads.ts'
+import { checklistModes, isFilled } from '@api/quests.ts'
+import type { TaskEditAnswer, TaskEvent } from '@api/tasks.ts'
+import type { DraftRecord, EditTemplateRequest, TemplateOptions } from '@api/templates.ts'
+import { validateChecklist } from '../checklists/editing.ts'
+import { formulateCustomFieldsValues } from '../types/dataTypes.ts'
+import { toRequest, type SaveContext } from './formRequest.ts'
+import type { SavedTask } from './openedForm.ts'
+import { storeTask } from './storeTask.ts'
+import { extraName } from './taskForm.ts'
+import type { TaskFormState } from './taskFormState.ts'
+
+type Target = Pick<SaveContext, 'changed' | 'isTemplate' | 'isDraft' | 'templateID'>
+
+const collisions = ['DAYID_COLLISION', 'two appointments of repeat are on the same date']
+
+/** Sends what stands in the form: as the entry itself, as a draft of it, or as what a template holds. */
+export function useTaskSaving(state: TaskFormState) {
+  const { form, list, type, quorlID, kind, entry, extras, uploadApi, template, opened } = state
+
+  /** What a tool or a data type has asked for, each kind in the way in which it travels. */
+  function extraValues(): Pick<SaveContext, 'additionalFields' | 'dataTypeID' | 'customFieldsValues'> {
+    const values: AnyValues = Object.fromEntries(extras.value.map(({ name }) => [name, form.values[extraName(name)]]))
+    if (kind.value.tool) return { additionalFields: sentFields(extras.value, values) }
+    const fields = state.customFields.value.map(field => ({ ...field, value: values[field.name] }))
+    return { dataTypeID: state.dataTypeID.value, customFieldsValues: formulateCustomFieldsValues(fields) }
+  }
+
+  /** A copy of files needs a session, even when nobody has added any. */
+  const ticketOf = async (api: UploadApi, isCopy: boolean) =>
+    api.ticket ?? (isCopy && api.uploaded.length ? api.getTicket() : null)
+
+  async function store(target: Target): Promise<TaskEvent> {
+    const { changed, isDraft = false, isTemplate = false } = target
+    const api = uploadApi.value
+    const subject = { ...changed, quorlID: quorlID.value, type: type.value }
+    await list.save(api, subject, checklistModes[form.values.taskType ?? 'one'], isDraft)
+    const isCopy = isTemplate || !changed
+    const request = toRequest(form.values, {
+      ...target,
+      ...extraValues(),
+      quorlID: quorlID.value,
+      type: type.value,
+      timezone: state.timezone.value,
+      ticket: await ticketOf(api, isCopy),
+      wasRepeated: (entry.value?.repeat?.type ?? 'noRepeat') !== 'noRepeat',
+    })
+    const { event } = await storeTask(request, kind.value.tool, !isDraft)
+    return event
+  }
+
+  /** Walks and inspections are nothing without their points; any other list may be left empty. */
+  function isListWrong(): boolean {
+    const { value } = list.checklist
+    const { errors } = value ? validateChecklist({ ...value, mode: 'alone' }) : { errors: ['NO_QUESTS' as const] }
+    return errors.some(error => error !== 'NO_QUESTS' || ['WALK', 'INSPECTION'].includes(type.value))
+  }
+
+  /** What a hidden entry can't hold: choices that nobody has made yet. */
+  const openChoices = () => ({ public: form.values.public, taskType: form.values.taskType })
+
+  return {
+    /** A draft of an entry that was changed meanwhile becomes an entry of its own. */
+    async save(isOwn = false): Promise<SavedTask | undefined> {
+      const changed = isOwn ? undefined : opened.changed
+      state.hasListErrors.value = isListWrong()
+      if (state.hasListErrors.value) return void form.check()
+      let refused: unknown
+      const templateID = template.value?.ID ?? entry.value?.templateID
+      const answer = await form.submit(async () => {
+        try {
+          return { success: true, event: await store({ changed, templateID }) }
+        } catch (failure) {
+          refused = failure
+          throw failure
+        }
+      })
+      const { errorInfo } = answerOf(refused) as Partial<TaskEditAnswer>
+      if (errorInfo && reasonsOf(refused).some(({ key }) => collisions.includes(key))) {
+        tmCollideModal.open(errorInfo, true)
+      }
+      return answer
+    },
+
+    async storeDraft(former: DraftRecord | undefined) {
+      const hidden = former && { taskID: former.itemID, dayID: 0, editMode: 'onlyMe' as const }
+      const event = await store({ changed: hidden, isTemplate: true, isDraft: true })
+      const options: TemplateOptions = {
+        isDraft: true,
+        tmFields: openChoices(),
+        originalTemplateID: template.value?.ID,
+        ...(opened.changed && { isEdit: true, originalPostID: opened.changed }),
+      }
+      const record: EditTemplateRequest = {
+        title: '',
+        description: '',
+        categoryID: 0,
+        itemType: state.templateKind.value!,
+        itemID: event.taskID,
+        quorlID: event.quorlID,
+        options,
+      }
+      return { record, content: { ...event, ID: event.taskID } }
+    },
+
+    /** The content of a template, with what it says about dates: not its old ones, but how the next are found. */
+    async storeTemplate(itemID?: DraftRecord['itemID']) {
+      const hidden = itemID && { taskID: itemID, dayID: 0, editMode: 'onlyMe' as const }
+      const event = await store({ changed: hidden || undefined, isTemplate: true })
+      const { deadline, repeat } = form.values
+      const checklist = list.checklist.value
+      const options: TemplateOptions = {
+        tmFields: openChoices(),
+        createEmptyChecklist: Boolean(checklist) && !checklist?.quests.some(isFilled),
+        ...(deadline === null ? { deadlineOption: 'none' } : templateTiming(deadline, repeat, new Date())),
+      }
+      return { itemType: state.templateKind.value!, itemID: event.taskID, quorlID: event.quorlID, options }
+    },
+  }
+}

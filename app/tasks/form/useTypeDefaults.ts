@@ -1,0 +1,84 @@
+import type { TagInputItem } from '@/core/recipients.ts'
+import { userIsInRecipients } from '@/core/recipients.ts'
+import { user } from '@/core/user.ts'
+import { inheritedRecord } from '@api/inheritance.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+import { computed, watch } from 'vue'
+import { itemsOfPeople } from './names.ts'
+import { extraName, isForSeveral, isTask } from './taskForm.ts'
+import type { TaskFormState } from './taskFormState.ts'
+import { acceptance, autoTitle, typeOptions, typeRecipients } from './typeDefaults.ts'
+
+const idsOf = (items: TagInputItem[]) => items.map(({ type, ID }) => `${type}/${ID}`).join()
+
+/** What follows from the chosen type and place, as long as nobody has said otherwise. An entry keeps what it says. */
+export function useTypeDefaults(state: TaskFormState, isNew: boolean) {
+  const { form, type, quorlID, kind, mayChooseOthers, mayHide, isDispatched } = state
+  const { values } = form
+  const path = computed((): CategoryTreeNode[] => {
+    const { tree } = kind.value
+    const chosen = values.category[0]?.ID
+    const root = tree?.get(quorlID.value)
+    return (chosen ? tree?.getPath(chosen) : undefined) ?? (root ? [root] : [])
+  })
+  const dispatcher = computed(() => (isTask(type.value) ? [] : itemsOfPeople(typeRecipients(path.value, 'dispatcher'))))
+  const me = user.get()
+  watch(
+    () => dispatcher.value.length > 0 && !userIsInRecipients(me?.ID ?? 0, dispatcher.value),
+    isNeeded => (isDispatched.value = isNeeded),
+    { immediate: true, flush: 'sync' },
+  )
+
+  /** Only those who hand entries out themselves keep to whom they have chosen; for others the type knows better. */
+  function setPeople(
+    name: 'recipientList' | 'observers',
+    field: 'defaultRecipients' | 'defaultObservers',
+    former: CategoryTreeNode[],
+  ) {
+    const wanted = itemsOfPeople(typeRecipients(path.value, field))
+    const isFromType = idsOf(values[name]) === idsOf(itemsOfPeople(typeRecipients(former, field)))
+    const hasOwn = values[name].length > 0 && !isFromType
+    const isOverruled = !isTask(type.value) && isDispatched.value && wanted.length > 0
+    if (!hasOwn || isOverruled) form.replace({ [name]: wanted })
+  }
+
+  function setText(former: CategoryTreeNode[]) {
+    const fields = inheritedRecord(path.value, 'additionalFields')
+    const { defaultText: last = '' } = inheritedRecord(former, 'additionalFields')
+    const { defaultText = '', ...others } = fields
+    if (!values.body || values.body === last) form.replace({ body: String(defaultText) })
+    form.fill(Object.fromEntries(Object.entries(others).map(([name, value]) => [extraName(name), value])))
+  }
+
+  if (isNew) {
+    const own: TagInputItem[] = me ? [{ type: 'user', ID: me.ID, name: me.name }] : []
+    watch(mayChooseOthers, mayChoose => form.replace({ recipientList: mayChoose ? [] : own }), { immediate: true })
+    watch(
+      [path, mayChooseOthers] as const,
+      (_, [former = []]) => {
+        if (mayChooseOthers.value) setPeople('recipientList', 'defaultRecipients', former)
+        setPeople('observers', 'defaultObservers', former)
+        setText(former)
+        if (isTask(type.value)) return
+        const options = typeOptions(path.value)
+        form.fill({ ...options, public: mayHide.value ? options.public : true })
+      },
+      { immediate: true },
+    )
+    watch(
+      () => acceptance(isTask(type.value) ? undefined : path.value, values.taskType, isForSeveral(values)),
+      needsAcception => form.fill({ needsAcception }),
+      { immediate: true },
+    )
+  }
+
+  watch(
+    () => autoTitle(type.value, values.category, values.location),
+    (title, former) => {
+      // A title of one's own stays.
+      if (!isTask(type.value) && (!values.headline || values.headline === former)) form.replace({ headline: title })
+    },
+    { immediate: isNew },
+  )
+  return { path }
+}

@@ -1,0 +1,58 @@
+import { expect, test } from './test.ts'
+
+const picture = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAIAAAACCAIAAAD91JpzAAAAFklEQVR4nGP8z8DAwMDAxMDAwMDAAAANHQEDasKb6QAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+test('a repair takes its kind, a picture and one more tap', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 390, height: 780 })
+  await signIn('housekeeping')
+  await page.goto('/#!/repair')
+  await page.getByRole('link', { name: /Air conditioning is loud/ }).waitFor()
+  await page.goto('/#!/repair/create/1/REPAIR/251')
+
+  await page.getByRole('button', { name: 'Bathroom' }).click()
+  await page.getByRole('button', { name: 'Taps' }).click()
+  await expect(page.getByLabel('In a few words')).toHaveValue('Taps in 212')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Add file' }).click()
+  await (await chooser).setFiles({ name: 'tap.png', mimeType: 'image/png', buffer: picture })
+  await expect(page.getByText('tap.png')).toBeVisible()
+  await page.getByRole('button', { name: 'Send' }).click()
+
+  await expect(page.getByRole('heading', { name: 'Taps in 212' })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Taps in 212' })).toBeVisible()
+  await expect(page.getByText('Technical service').first()).toBeVisible()
+
+  // The next one sees it before she has typed a word.
+  await page.goto('/#!/repair/create/1/REPAIR/251')
+  await expect(page.getByRole('region', { name: 'Already reported here' })).toContainText('Taps in 212')
+})
+
+test('an entry that is changed keeps what nobody touched, and a refused save keeps what was typed', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/repair')
+  await page.getByRole('link', { name: /Pool lamp is out/ }).click()
+  await page.waitForURL(/repair\/detail/)
+  const detail = page.url()
+  const place = /detail\/(\d+)\/(\d+)/.exec(detail)!
+  const people = await page.getByRole('region', { name: /Recipients|People/ }).allTextContents()
+
+  await page.goto(`/#!/repair/edit/${place[1]}/${place[2]}/REPAIR`)
+  const title = page.getByLabel('In a few words')
+  await expect(title).toHaveValue('Pool lamp is out')
+  await title.fill('Both pool lamps are out')
+  await page.route('**/tasks2/edit', route => route.abort(), { times: 1 })
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await expect(title).toHaveValue('Both pool lamps are out')
+  await page.getByRole('button', { name: 'Save' }).click()
+
+  await expect(page.getByRole('heading', { name: 'Both pool lamps are out' })).toBeVisible()
+  expect(await page.getByRole('region', { name: /Recipients|People/ }).allTextContents()).toEqual(people)
+})
