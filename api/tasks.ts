@@ -67,11 +67,16 @@ export interface RepeatRule {
   type: 'noRepeat' | 'daily' | 'weekly' | 'monthly' | 'monthCount' | 'annual'
   /** Every n-th day, week, month or year. */
   rate: number
-  /** The last repetition. */
+  /** The last repetition: noon of its day, as if the hotel's clocks showed UTC. */
   end?: number
   isAllDay?: boolean
   /** Monday is 1, Sunday 7. */
   dayOfWeek?: number[]
+  /**
+   * The day of the month that is meant, where the entry's own month is too short for it: 31 for one that is due on
+   * 28 February. From 29 on it stands for the month's last Monday, too, where the fourth one had to do.
+   */
+  dayInMonth?: number
 }
 
 export interface ChecklistMeta {
@@ -389,6 +394,8 @@ export interface TaskEditRequest {
     repeatEndDate?: string
     rate?: number | string
     dayOfWeek?: number[]
+    /** As in a `RepeatRule`. */
+    dayInMonth?: number
   }
   notificationOptions?: { role: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', number | string>> }
   basicData: {

@@ -6,7 +6,7 @@ import { reportSources } from './core/reports.ts'
 import { entriesSchema, tracesSchema } from './entries/schema.ts'
 import { newsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
-import { customFieldsSchema, mendedTasks, tasksSchema } from './tasks/schema.ts'
+import { customFieldsSchema, meantDays, mendedTasks, tasksSchema } from './tasks/schema.ts'
 
 /**
  * The steps from an empty file to the newest form. A step that has been released stays as it is: add a new one.
@@ -22,4 +22,5 @@ export const steps = [
   postsSchema + postsInSearch,
   knownDevicesTable + reportSources,
   mendedTasks,
+  meantDays,
 ]

@@ -233,3 +233,7 @@ export const mendedTasks = `
     WHERE attachments.ID = fileID;
   DROP TABLE resultFiles;
 `
+
+export const meantDays = `
+  ALTER TABLE tasks ADD COLUMN dayInMonth INTEGER; -- the one that is meant, where the month of firstDay is too short
+`

@@ -2,7 +2,6 @@ import type { TaskEditAnswer, TaskEditRequest } from '../../../api/tasks.ts'
 import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } from 'fastify'
 import { requireQuorl, sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
-import { localTime } from '../../core/localTime.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
 import { hashOf } from '../../core/secrets.ts'
@@ -15,8 +14,8 @@ import { taskEvents } from '../reading/record.ts'
 import { findDay, optionsOf, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
 import { readWish, type Wish } from './saving.ts'
-import { dayIDOf } from './series.ts'
-import { changeTask, createTask } from './store.ts'
+import { dayInTheWay } from './series.ts'
+import { changeTask, createTask, type Reach } from './store.ts'
 import { openTask } from '../tasks2.ts'
 import { tell, tellOfSave } from './tell.ts'
 
@@ -73,6 +72,7 @@ const body = record(
         repeatType: { enum: ['noRepeat', 'daily', 'weekly', 'monthly', 'monthCount', 'annual', null] },
         rate: single,
         dayOfWeek: { type: 'array', items: { type: 'integer', minimum: 1, maximum: 7 }, maxItems: 7 },
+        dayInMonth: { type: 'integer', minimum: 1, maximum: 31 },
       },
     ),
   },
@@ -119,12 +119,10 @@ function sentBefore(db: Database, userID: number, form: string): DayRow | undefi
 }
 
 /** A day of a series can't be moved onto another one. */
-function requireFreeDay(db: Database, day: DayRow, { deadline, title, rule }: Wish) {
+function requireFreeDay(db: Database, day: DayRow, { deadline, title, rule }: Wish, reach: Reach) {
   if (day.repeatType === 'noRepeat' || rule.firstDay === null) return
-  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', day.quorlID)!
-  const other = findDay(db, day.taskID, dayIDOf(rule.firstDay))
-  if (!other || other.eventID === day.eventID) return
-  if (localTime(other.deadline, timezone).day !== rule.firstDay) return
+  const other = dayInTheWay(db, day, rule.firstDay, reach)
+  if (!other) return
   throw refuse('DAYID_COLLISION', {
     errorInfo: {
       appointment1: { name: title, start: deadline, end: deadline },
@@ -192,8 +190,8 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const chooseRecipients = inForm.chooseRecipients || rights.dispatch
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
     const former = recipientsOf(db, [day.eventID]).map(one => one.userID)
-    const reach = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    if (reach === 'onlyMe') requireFreeDay(db, day, wish)
+    const reach: Reach = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
+    requireFreeDay(db, day, wish, reach)
     // Whoever can't choose others may still correct a word when all of them have left.
     if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
     const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, reach, {

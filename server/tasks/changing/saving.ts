@@ -1,5 +1,6 @@
 import { hasValue, type Id } from '../../../api/common.ts'
 import type { RecipientsJson, RepeatRule, TaskEditRequest } from '../../../api/tasks.ts'
+import { isMeant } from '../../../api/repeats.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime, type Day } from '../../core/localTime.ts'
 import { Refusal } from '../../core/refusal.ts'
@@ -35,6 +36,7 @@ export interface Rule {
   dayOfWeek: number[]
   firstDay: Day | null
   lastDay: Day | null
+  dayInMonth: number | null
   seconds: number
 }
 
@@ -127,7 +129,15 @@ const readFields = (fields: TaskEditRequest['basicData']['additionalFields']) =>
     : undefined
 
 function readRule(time: TaskEditRequest['timeOptions'], deadline: number, timezone: string): Rule {
-  const none: Rule = { repeatType: 'noRepeat', rate: 1, dayOfWeek: [], firstDay: null, lastDay: null, seconds: 0 }
+  const none: Rule = {
+    repeatType: 'noRepeat',
+    rate: 1,
+    dayOfWeek: [],
+    firstDay: null,
+    lastDay: null,
+    dayInMonth: null,
+    seconds: 0,
+  }
   if (!deadline) return none
   const { day: firstDay, seconds } = localTime(deadline, timezone)
   const repeatType = time.repeatType ?? 'noRepeat'
@@ -136,5 +146,7 @@ function readRule(time: TaskEditRequest['timeOptions'], deadline: number, timezo
   const lastDay = end ? localTime(end, timezone).day : null
   if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last repeat lies before the deadline')
   const rate = Math.min(1000, Math.max(1, Math.round(Number(time.rate)) || 1))
-  return { repeatType, rate, dayOfWeek: time.dayOfWeek ?? [], firstDay, lastDay, seconds }
+  const { dayOfWeek = [], dayInMonth = null } = time
+  const fits = isMeant({ type: repeatType, firstDay, dayInMonth })
+  return { repeatType, rate, dayOfWeek, firstDay, lastDay, dayInMonth: fits ? dayInMonth : null, seconds }
 }

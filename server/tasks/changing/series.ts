@@ -1,52 +1,57 @@
+import { nextDay, type Series } from '../../../api/repeats.ts'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/database.ts'
-import { dateOf, dayOf, momentOf, type Day } from '../../core/localTime.ts'
+import { localTime, momentOf, type Day } from '../../core/localTime.ts'
 import { day as secondsOfDay, unixNow } from '../../core/time.ts'
 import { copyFiles } from '../../entries/files/attachments.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { addDay, refreshDays, setPeople } from './days.ts'
-import { nextDay, type Series } from './repeats.ts'
+import { dayIDOf, furtherID, plannedDay } from '../reading/plannedDay.ts'
 import { placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
 import type { Rule } from './saving.ts'
+import type { Reach } from './store.ts'
 
 /** So many days ahead those of a series are stored; each new day brings the next. */
 const ahead = 35
 /** Days that are longer over than this are not made up for, whenever the series is said to have begun. */
 const behind = 35
 
-interface SeriesRow extends Omit<Series, 'type' | 'dayOfWeek'> {
+interface Stored {
   versionID: number
   timezone: string
-  repeatType: Series['type']
-  dayOfWeek: string
+  /** When on its days, in seconds since midnight. */
   seconds: number
+  /** Nothing for what doesn't repeat. */
+  series: Series | null
+  /** The first one that is not stored yet. */
   nextDay: Day | null
 }
 
-/** The id of a planned day is its date: 20261224. */
-export function dayIDOf(one: Day): number {
-  const { year, month, dayOfMonth } = dateOf(one)
-  return year * 10_000 + month * 100 + dayOfMonth
+const seriesOf = ({ repeatType: type, rate, dayOfWeek, firstDay, lastDay, dayInMonth }: Rule): Series | null =>
+  type === 'noRepeat' || firstDay === null ? null : { type, rate, dayOfWeek, firstDay, lastDay, dayInMonth }
+
+function readSeries(db: Database, taskID: number): Stored | undefined {
+  const row = db.get<Omit<Stored, 'series'> & Omit<Rule, 'dayOfWeek'> & { dayOfWeek: string }>(
+    `SELECT versionID, timezone, repeatType, rate, dayOfWeek, firstDay, lastDay, dayInMonth, seconds, nextDay
+     FROM tasks JOIN quorls ON quorls.ID = quorlID WHERE tasks.ID = ?`,
+    taskID,
+  )
+  return row && { ...row, series: seriesOf({ ...row, dayOfWeek: JSON.parse(row.dayOfWeek) }) }
 }
-
-export const dayOfID = (dayID: number): Day =>
-  dayOf({ year: Math.floor(dayID / 10_000), month: Math.floor(dayID / 100) % 100, dayOfMonth: dayID % 100 })
-
-const seriesOf = ({ repeatType: type, rate, dayOfWeek, firstDay, lastDay }: Rule): Series | null =>
-  type === 'noRepeat' || firstDay === null ? null : { type, rate, dayOfWeek, firstDay, lastDay }
 
 /** A template keeps its rule for what is made of it, and has no days itself. */
 export function writeRule(db: Database, taskID: number, versionID: number, rule: Rule) {
   const series = seriesOf(rule)
   db.run(
-    `UPDATE tasks SET versionID = ?, repeatType = ?, rate = ?, dayOfWeek = ?, firstDay = ?, lastDay = ?, seconds = ?,
-       nextDay = iif(isTemplate, NULL, ?) WHERE ID = ?`,
+    `UPDATE tasks SET versionID = ?, repeatType = ?, rate = ?, dayOfWeek = ?, firstDay = ?, lastDay = ?, dayInMonth = ?,
+       seconds = ?, nextDay = iif(isTemplate, NULL, ?) WHERE ID = ?`,
     versionID,
     rule.repeatType,
     rule.rate,
     JSON.stringify(rule.dayOfWeek),
     rule.firstDay,
     rule.lastDay,
+    rule.dayInMonth,
     rule.seconds,
     series && nextDay(series, series.firstDay + 1),
     taskID,
@@ -57,32 +62,55 @@ export function writeRule(db: Database, taskID: number, versionID: number, rule:
 const seriesPlace = (taskID: number) => ({ kind: 'task', ID: taskID, dayID: 0 })
 
 /** From now on new days have the files of this one. */
-export function startSeries(db: Database, day: DayRow) {
+export function startSeries(db: Database, day: DayRow, former?: Stored) {
   db.run("DELETE FROM attachmentPools WHERE kind = 'task' AND entryID = ? AND part = 'series'", day.taskID)
   copyFiles(db, placeOfDay(day), '', seriesPlace(day.taskID), 'series')
-  growSeries(db, day.taskID)
+  growSeries(db, day.taskID, former)
 }
 
 /** The last day that a series should have by now. */
 const horizon = () => today() + ahead
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 
-/** Stores the days that a series should have by now. */
-function growSeries(db: Database, taskID: number) {
-  const row = db.get<SeriesRow>(
-    `SELECT versionID, timezone, repeatType, rate, dayOfWeek, firstDay, lastDay, seconds, nextDay
-     FROM tasks JOIN quorls ON quorls.ID = quorlID WHERE tasks.ID = ?`,
+/** Those of an entry's days that are due on a date, wherever they were planned. */
+const dueOn = (db: Database, taskID: number, date: Day, timezone: string) =>
+  db.all<Place & { title: string; deadline: number }>(
+    `SELECT eventID, taskID, dayID, deadline, title FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
+     WHERE taskID = ? AND deadline >= ? AND deadline < ?`,
     taskID,
+    momentOf({ day: date, seconds: 0 }, timezone),
+    momentOf({ day: date + 1, seconds: 0 }, timezone),
   )
-  if (!row || row.nextDay === null) return
-  const { versionID, timezone, seconds, repeatType: type, dayOfWeek } = row
-  const series: Series = { ...row, type, dayOfWeek: JSON.parse(dayOfWeek) }
+
+/** Stores the days that a series should have by now. What its `former` rule had given and is gone was deleted. */
+function growSeries(db: Database, taskID: number, former?: Stored) {
+  const stored = readSeries(db, taskID)
+  if (!stored?.series || stored.nextDay === null) return
+  const { series, versionID, timezone, seconds } = stored
   const until = horizon()
-  let next = nextDay(series, Math.max(row.nextDay, today() - behind))
+  const dueDay = (deadline: number) => localTime(deadline, timezone).day
+  const dayWith = (dayID: number) =>
+    db.get<{ deadline: number }>('SELECT deadline FROM taskDays WHERE taskID = ? AND dayID = ?', taskID, dayID)
+  const wasGiven = (date: Day) =>
+    !!former?.series && (former.nextDay ?? Infinity) > date && nextDay(former.series, date) === date
+
+  /** The id for a new day, or nothing where the date has its day. */
+  function freeID(date: Day): number | undefined {
+    if (dueOn(db, taskID, date, timezone).length) return undefined
+    const dayID = dayIDOf(date)
+    const planned = dayWith(dayID)
+    if (!planned) return wasGiven(date) ? undefined : dayID
+    // A day that was moved stands for this date still, unless the series now begins with it.
+    if (dueDay(planned.deadline) !== series.firstDay) return undefined
+    let count = 1
+    while (dayWith(furtherID(dayID, count))) count++
+    return furtherID(dayID, count)
+  }
+
+  let next = nextDay(series, Math.max(stored.nextDay, today() - behind))
   while (next !== null && next <= until) {
-    const dayID = dayIDOf(next)
-    // One that somebody has begun may stand there already.
-    if (!db.get('SELECT 1 FROM taskDays WHERE taskID = ? AND dayID = ?', taskID, dayID)) {
+    const dayID = freeID(next)
+    if (dayID) {
       addDay(db, { taskID, dayID, versionID, deadline: momentOf({ day: next, seconds }, timezone) })
       copyFiles(db, seriesPlace(taskID), 'series', { kind: 'task', ID: taskID, dayID }, '')
     }
@@ -99,12 +127,15 @@ export function growAllSeries(db: Database) {
 
 type Place = Pick<DayRow, 'eventID' | 'taskID' | 'dayID'>
 
-export const laterDays = (db: Database, { taskID, eventID, deadline }: Pick<DayRow, 'deadline'> & Place) =>
-  db.all<Place>(
-    'SELECT eventID, taskID, dayID FROM taskDays WHERE taskID = ? AND deadline > ? AND eventID != ? AND isDone = 0',
+/** Those that are still open. A day that has lost its deadline stands where it was planned. */
+export const laterDays = (db: Database, { taskID, eventID, dayID, deadline }: Pick<DayRow, 'deadline'> & Place) =>
+  db.all<Place & { deadline: number }>(
+    `SELECT eventID, taskID, dayID, deadline FROM taskDays
+     WHERE taskID = ?1 AND eventID != ?2 AND isDone = 0 AND iif(?3, deadline > ?3, deadline AND dayID > ?4)`,
     taskID,
-    deadline,
     eventID,
+    deadline,
+    dayID,
   )
 
 export function removeDay(db: Database, { eventID, taskID, dayID }: Place) {
@@ -124,13 +155,41 @@ const wasTouched = (db: Database, { eventID, taskID, dayID }: Place): boolean =>
     dayID,
   )
 
-/** From this day on the series says what this day says, and follows a new rule. Nothing that was begun is lost. */
-export function changeSeries(db: Database, day: DayRow, rule: Rule) {
+/** What stands where a day is to be moved. When all that follow change with it, those that nobody has begun give way. */
+export function dayInTheWay(
+  db: Database,
+  day: DayRow,
+  date: Day,
+  reach: Reach,
+): { title: string; deadline: number } | undefined {
+  const { series, seconds, timezone, nextDay: next } = readSeries(db, day.taskID)!
+  if (localTime(day.deadline, timezone).day === date) return undefined
+  const later = reach === 'future' ? laterDays(db, day).filter(one => !wasTouched(db, one)) : []
+  const leaving = new Set([day, ...later].map(one => one.eventID))
+  const other = dueOn(db, day.taskID, date, timezone).find(one => !leaving.has(one.eventID))
+  if (other || reach === 'future') return other
+  const isToCome = series && next !== null && date >= next && nextDay(series, date) === date
+  return isToCome ? { title: day.title, deadline: momentOf({ day: date, seconds }, timezone) } : undefined
+}
+
+/** With this day the series ends; those before it stay together. */
+export function endSeries(db: Database, taskID: number, lastDay: Day) {
+  db.run('UPDATE tasks SET nextDay = NULL, lastDay = ? WHERE ID = ?', lastDay, taskID)
+}
+
+/**
+ * From this day on the series says what this day says, and follows a new rule. `before` is the day as it was. Nothing
+ * that was begun is lost.
+ */
+export function changeSeries(db: Database, day: DayRow, before: DayRow, rule: Rule) {
   const series = seriesOf(rule)
-  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', day.quorlID)!
-  for (const later of laterDays(db, day)) {
-    const date = dayOfID(later.dayID)
-    const fits = !!series && nextDay(series, date) === date
+  const former = readSeries(db, day.taskID)!
+  const { timezone } = former
+  const dateOfDay = (one: Pick<DayRow, 'dayID' | 'deadline'>) =>
+    plannedDay(one) ?? localTime(one.deadline, timezone).day
+  for (const later of laterDays(db, before)) {
+    const date = dateOfDay(later)
+    const fits = !!series && date > series.firstDay && nextDay(series, date) === date
     if (!fits && !wasTouched(db, later)) {
       removeDay(db, later)
       continue
@@ -141,8 +200,10 @@ export function changeSeries(db: Database, day: DayRow, rule: Rule) {
     }
     follow(db, later, day)
   }
+  const hasOthers = db.get('SELECT 1 FROM taskDays WHERE taskID = ? AND eventID != ?', day.taskID, day.eventID)
+  if (!series && hasOthers) return endSeries(db, day.taskID, dateOfDay(before))
   writeRule(db, day.taskID, day.versionID, rule)
-  startSeries(db, day)
+  startSeries(db, day, former)
 }
 
 /** A later day takes over what this one says. */

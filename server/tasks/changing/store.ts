@@ -5,9 +5,10 @@ import { takeUploads } from '../../entries/files/attachments.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { addDay, setPeople } from './days.ts'
 import type { TaskList } from '../kinds.ts'
+import { dayIDOf, plannedDay } from '../reading/plannedDay.ts'
 import { findDay, placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
 import type { Wish } from './saving.ts'
-import { changeSeries, dayIDOf, laterDays, removeDay, startSeries, writeRule } from './series.ts'
+import { changeSeries, endSeries, laterDays, removeDay, startSeries, writeRule } from './series.ts'
 import { addVersion, changeVersion, type VersionExtra } from './versions.ts'
 
 interface Author {
@@ -101,7 +102,7 @@ export function changeTask(
   setPeople(db, changed())
   if (!isSeries) writeRule(db, day.taskID, versionID, wish.rule)
   if (!isSeries && wish.rule.repeatType !== 'noRepeat' && !day.isTemplate) startSeries(db, changed())
-  if (isSeries && reach === 'future') changeSeries(db, changed(), wish.rule)
+  if (isSeries && reach === 'future') changeSeries(db, changed(), day, wish.rule)
 
   db.run(
     'UPDATE tasks SET isDraft = ?, includeInAnalytics = max(includeInAnalytics, ?) WHERE ID = ?',
@@ -117,7 +118,8 @@ export function changeTask(
 export function deleteTask(db: Database, day: DayRow, reach: Reach) {
   if (reach === 'future') {
     for (const later of laterDays(db, day)) removeDay(db, later)
-    db.run('UPDATE tasks SET nextDay = NULL WHERE ID = ?', day.taskID)
+    // So that it doesn't go on when an earlier day is changed with all that follow.
+    endSeries(db, day.taskID, (plannedDay(day) ?? day.firstDay ?? 0) - 1)
   }
   removeDay(db, day)
   dropEmpty(db, day.taskID)

@@ -14,7 +14,7 @@ import { hour, unixNow } from '../../core/time.ts'
 import { commentPool } from '../../entries/commentPool.ts'
 import { plainText } from '../../entries/richText.ts'
 import { pathNames } from '../categories.ts'
-import { dayOfID } from '../changing/series.ts'
+import { plannedDay } from '../reading/plannedDay.ts'
 import { listOfType, tasksList } from '../kinds.ts'
 import { readerOf } from '../lists/listRoutes.ts'
 import { namesFor, type Names } from './names.ts'
@@ -38,7 +38,7 @@ interface Row {
 const beginOf = ({ day, timezone }: Row) =>
   day.repeatType === 'noRepeat'
     ? day.createTime
-    : Math.max(day.createTime, momentOf({ day: dayOfID(day.dayID), seconds: 0 }, timezone))
+    : Math.max(day.createTime, momentOf({ day: plannedDay(day) ?? 0, seconds: 0 }, timezone))
 
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
 const lastOf = ({ history }: TaskEvent) => history.at(-1)

@@ -74,7 +74,9 @@ export interface DayRow {
   repeatType: RepeatRule['type']
   rate: number
   dayOfWeek: string
+  firstDay: number | null
   lastDay: number | null
+  dayInMonth: number | null
 }
 
 export interface HistoryRow {
@@ -94,7 +96,8 @@ export const filesOfResult = ({ ID }: Pick<HistoryRow, 'ID'>) => `result/${ID}` 
 
 const selectDays = `
   SELECT taskDays.*, title, text, catExtra, locExtra, checklistID, dataTypeID, customFieldPoolID, options,
-    ticket, isTemplate, isDraft, includeInAnalytics, repeatType, rate, dayOfWeek, lastDay
+    ticket, isTemplate, isDraft, includeInAnalytics, repeatType, rate, dayOfWeek, firstDay, lastDay,
+    dayInMonth
   FROM taskDays JOIN taskVersions ON taskVersions.ID = taskDays.versionID JOIN tasks ON tasks.ID = taskID`
 
 /** In the order of the ids. */

@@ -1,7 +1,7 @@
-import type { RepeatRule } from '../../../api/tasks.ts'
-import { dateOf, dayOf, weekdayOf, type Day } from '../../core/localTime.ts'
+import { dateOf, dayOf, weekdayOf, type Day } from './days.ts'
+import type { RepeatRule } from './tasks.ts'
 
-/** A rule as the server keeps it: by days of the calendar, wherever the clocks stand. */
+/** A rule by days of the calendar, wherever the clocks stand. */
 export interface Series {
   type: RepeatRule['type']
   rate: number
@@ -9,6 +9,8 @@ export interface Series {
   dayOfWeek: number[]
   firstDay: Day
   lastDay: Day | null
+  /** As in a `RepeatRule`; without it, that of the first day counts. */
+  dayInMonth?: number | null
 }
 
 /** Months are counted from January 1970. */
@@ -31,8 +33,8 @@ function nthWeekday(month: number, weekday: number, n: number): Day {
 }
 
 /** The days that one round of the rule brings: a week, a month ... */
-function daysOfRound({ type, rate, dayOfWeek, firstDay }: Series, round: number): Day[] {
-  const { dayOfMonth } = dateOf(firstDay)
+function daysOfRound({ type, rate, dayOfWeek, firstDay, dayInMonth }: Series, round: number): Day[] {
+  const dayOfMonth = dayInMonth ?? dateOf(firstDay).dayOfMonth
   const weekday = weekdayOf(firstDay)
   const month = monthOf(firstDay) + round * rate * (type === 'annual' ? 12 : 1)
   switch (type) {
@@ -66,4 +68,16 @@ export function nextDay(series: Series, from: Day): Day | null {
     if (day !== undefined) return series.lastDay !== null && day > series.lastDay ? null : day
   }
   return null
+}
+
+/** Whether a series that is meant for this day of the month can begin where it does. */
+export const isMeant = ({ type, firstDay, dayInMonth }: Pick<Series, 'type' | 'firstDay' | 'dayInMonth'>): boolean =>
+  daysOfRound({ type, rate: 1, dayOfWeek: [], firstDay, lastDay: null, dayInMonth }, 0).includes(firstDay)
+
+/** What a `RepeatRule` says of one day of the series: the day of the month that is meant, where this one falls short. */
+export function meantDay(series: Pick<Series, 'type' | 'firstDay' | 'dayInMonth'>, day: Day): number | undefined {
+  const meant = series.dayInMonth ?? dateOf(series.firstDay).dayOfMonth
+  const { dayOfMonth } = dateOf(day)
+  const falls = series.type === 'monthCount' ? dayOfMonth <= 28 && meant > 28 : dayOfMonth < meant
+  return falls && ['monthly', 'monthCount', 'annual'].includes(series.type) ? Math.min(meant, 31) : undefined
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dateOf, dayOf, type Day } from '../../core/localTime.ts'
+import { dateOf, dayOf, type Day } from './days.ts'
 import { nextDay, type Series } from './repeats.ts'
 
 const day = (text: string): Day => {

@@ -1,0 +1,42 @@
+import { localDay } from '@/core/dates.ts'
+import { getDateText, getDateTimeText, getTimeText } from '@/core/dateTexts.ts'
+import { answerOf } from '@/core/refusal.ts'
+import { getLocalTimezone, inDifferentTimezone } from '@/core/timeZones.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { TaskEditAnswer } from '@api/tasks.ts'
+
+type Appointment = NonNullable<TaskEditAnswer['errorInfo']>['appointment1']
+
+/** Whole days are kept as midnight in UTC. */
+function dateOf(seconds: number, isAllDay: boolean): Date {
+  const date = new Date(seconds * 1000)
+  return isAllDay ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()) : date
+}
+
+/** "Mon 28.12.2026 09:00 - 09:30"; all-day where it begins and ends at once. */
+export function rangeText({ start, end }: Pick<Appointment, 'start' | 'end'>): string {
+  const isAllDay = start === end
+  const [from, to] = [dateOf(start, isAllDay), dateOf(end, isAllDay)]
+  const day = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
+  if (isAllDay) return `${day(from)}, ${lang.t('all-day', 'calendar')}`
+  const last = localDay(from) === localDay(to) ? getTimeText(to) : `${day(to)} ${getTimeText(to)}`
+  const zone = inDifferentTimezone() ? ` ${getLocalTimezone(from)}` : ''
+  return `${day(from)} ${getTimeText(from)} - ${last}${zone}`
+}
+
+/** Tells which two days of a series fall on one date. */
+export const tmCollideModal = {
+  /** `failure` is the refused save; tasks have a deadline and no end, so of them `onlyStart` is shown. */
+  open(failure: unknown, onlyStart = false): Promise<void> {
+    const { errorInfo } = answerOf(failure) as Partial<TaskEditAnswer>
+    const both = errorInfo ? [errorInfo.appointment1, errorInfo.appointment2] : []
+    return confirmModal.tell({
+      headline: lang.t('Colliding repeats', 'admin'),
+      description: [
+        { content: lang.t('Two appointments of repeat are on the same date.', 'tasks'), bold: true },
+        ...both.map(one => ({ content: `${one.name} (${onlyStart ? getDateTimeText(one.start) : rangeText(one)})` })),
+      ],
+    })
+  },
+}

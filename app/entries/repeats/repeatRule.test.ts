@@ -1,0 +1,88 @@
+import type { RepeatRule } from '@api/tasks.ts'
+import { afterEach, expect, it } from 'vitest'
+import { daysFollowDeadline, isEndWrong, noRepeat, repeatFromEntry, repeatToRequest } from './repeatRule.ts'
+
+const ownZone = process.env.TZ
+afterEach(() => void (process.env.TZ = ownZone))
+
+const seconds = (iso: string) => Date.parse(iso) / 1000
+const chosen = (days: boolean[]) => days.flatMap((isOn, day) => (isOn ? day : []))
+
+const rules: [deadline: string, rule: RepeatRule][] = [
+  ['2027-01-04T08:00Z', { type: 'daily', rate: 3 }],
+  // Near midnight at the hotel, so that readers see another weekday.
+  ['2027-01-03T23:30Z', { type: 'weekly', rate: 2, dayOfWeek: [7, 1, 3], end: seconds('2027-03-28T12:00Z') }],
+  ['2027-01-04T22:30Z', { type: 'weekly', rate: 1, dayOfWeek: [1], end: seconds('2027-10-31T12:00Z') }],
+  ['2027-02-28T08:00Z', { type: 'monthly', rate: 1, dayInMonth: 31, end: seconds('2027-12-31T12:00Z') }],
+  ['2027-01-25T08:00Z', { type: 'monthCount', rate: 6, end: seconds('2028-01-01T12:00Z') }],
+  ['2028-02-29T08:00Z', { type: 'annual', rate: 1 }],
+]
+const readers = ['Pacific/Honolulu', 'Europe/London', 'Europe/Berlin', 'Pacific/Auckland']
+
+it.each(readers.flatMap(reader => ['Europe/Berlin', 'Pacific/Auckland'].map(hotel => [reader, hotel] as const)))(
+  'a rule that is read in %s and saved untouched stays as it was in %s',
+  (reader, hotel) => {
+    process.env.TZ = reader
+    for (const [due, rule] of rules) {
+      const deadline = seconds(due)
+      // The hotel's weekday on which it is due is always among them.
+      const weekday = new Intl.DateTimeFormat('en', { weekday: 'short', timeZone: hotel }).format(deadline * 1000)
+      const dueDay = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'].indexOf(weekday) + 1
+      const sent = repeatToRequest(repeatFromEntry(rule, deadline, hotel), deadline, hotel)
+      expect(sent).toMatchObject({ repeatType: rule.type, rate: rule.rate })
+      expect(sent.dayInMonth).toBe(rule.dayInMonth)
+      if (rule.dayOfWeek) expect(new Set(sent.dayOfWeek)).toEqual(new Set([...rule.dayOfWeek, dueDay]))
+      const lastDay = (time: number, timeZone: string) => new Date(time * 1000).toLocaleDateString('en', { timeZone })
+      const end = sent.repeatEndDate && lastDay(Number(sent.repeatEndDate.slice(1)), hotel)
+      expect(end).toBe(rule.end && lastDay(rule.end, 'UTC'))
+    }
+  },
+)
+
+it('shows the weekday and the last day that the reader lives by', () => {
+  process.env.TZ = 'Pacific/Honolulu'
+  const rule: RepeatRule = { type: 'weekly', rate: 1, dayOfWeek: [1, 4], end: seconds('2027-01-11T12:00Z') }
+  // Monday morning in Berlin.
+  const { repeatdays, repeatEnd } = repeatFromEntry(rule, seconds('2027-01-04T08:00Z'), 'Europe/Berlin')
+  expect(chosen(repeatdays)).toEqual([0, 3])
+  expect(new Date(repeatEnd! * 1000).getDate()).toBe(10)
+})
+
+it('sends what the server reads', () => {
+  process.env.TZ = 'Europe/Berlin'
+  const monday = seconds('2027-01-04T08:00Z')
+  const choice = { ...noRepeat(), useRepeats: true, repeatdays: [true, false, false, false, false, false, false] }
+  const send = (changes: object, deadline: number | null = monday) =>
+    repeatToRequest({ ...choice, ...changes }, deadline)
+  expect(send({})).toEqual({ repeatType: 'weekly', rate: 1, dayOfWeek: [7, 1] })
+  expect(send({ repeatType: 'monthly', monthType: 'monthlyCount', repeatRate: 3 })).toEqual({
+    repeatType: 'monthCount',
+    rate: 3,
+  })
+  expect(send({ useRepeats: false })).toEqual({ repeatType: 'noRepeat' })
+  expect(send({}, null)).toEqual({ repeatType: 'noRepeat' })
+})
+
+it('lets the weekdays follow the deadline', () => {
+  process.env.TZ = 'Europe/Berlin'
+  const [monday, mondayEvening, tuesday] = ['04T08:00Z', '04T20:00Z', '05T08:00Z'].map(day => seconds(`2027-01-${day}`))
+  const both = { ...noRepeat(), repeatdays: [0, 1, 2, 3, 4, 5, 6].map(day => day === 1 || day === 4) }
+  const days = (deadline?: number | null, former?: number) =>
+    chosen(daysFollowDeadline(both, deadline, former).repeatdays)
+  expect(days(mondayEvening, monday)).toEqual([1, 4])
+  expect(days(tuesday, monday)).toEqual([2])
+  expect(days(tuesday)).toEqual([1, 2, 4])
+  expect(days(null, monday)).toEqual([1, 4])
+})
+
+it('takes the deadline’s own day as the last one, but none before it', () => {
+  process.env.TZ = 'Europe/Berlin'
+  const ends = (repeatEnd: number | null) =>
+    isEndWrong({ ...noRepeat(), useRepeats: true, repeatEnd }, seconds('2027-01-04T18:00Z'))
+  expect([null, seconds('2027-01-04T06:00Z'), seconds('2027-01-03T18:00Z'), Number.NaN].map(ends)).toEqual([
+    false,
+    false,
+    true,
+    true,
+  ])
+})

@@ -1,0 +1,197 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { RepeatRef, TaskEditRequest, TaskEvent } from '../../../api/tasks.ts'
+import { dateOf, dayOf, localTime, momentOf } from '../../core/localTime.ts'
+import { ann, ben, openTaskHotel, type Changes } from '../fixture.ts'
+import { growAllSeries } from './series.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+type Rule = Partial<TaskEditRequest['timeOptions']>
+const weekly: Rule = { repeatType: 'weekly' }
+
+/** A hotel in some time zone, whose calendar the test turns. Times are written as its clocks show them. */
+async function openOn(today: string, timezone = 'Europe/Berlin') {
+  const at = (text: string): number => {
+    const [year, month, dayOfMonth, hours = 9, minutes = 0] = text.split(/[- :]/).map(Number) as [
+      number,
+      number,
+      number,
+    ]
+    return momentOf({ day: dayOf({ year, month, dayOfMonth }), seconds: hours * 3600 + minutes * 60 }, timezone)
+  }
+  const written = (time: number) => {
+    const { day, seconds } = localTime(time, timezone)
+    const date = Object.values(dateOf(day)).map(part => String(part).padStart(2, '0'))
+    const clock = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60].map(part => String(part).padStart(2, '0'))
+    return `${date.join('-')} ${clock.join(':')}`
+  }
+  vi.useFakeTimers({ toFake: ['Date'], now: at(today) * 1000 })
+  const hotel = await openTaskHotel()
+  hotel.app.db.run('UPDATE quorls SET timezone = ?', timezone)
+
+  const days = async ({ taskID }: Pick<TaskEvent, 'taskID'>) => {
+    const rows = hotel.app.db.all<RepeatRef>(
+      'SELECT * FROM taskDays WHERE taskID = ? ORDER BY deadline',
+      Number(taskID),
+    )
+    return rows.map(({ dayID, deadline }) => ({ taskID, dayID, deadline, due: written(deadline) }))
+  }
+  const dayOn = async (task: Pick<TaskEvent, 'taskID'>, date: string) =>
+    (await days(task)).find(one => one.due.startsWith(date))!
+  return {
+    ...hotel,
+    at,
+    dayOn,
+    dates: async (task: TaskEvent) => (await days(task)).map(one => one.due.slice(5, 10)),
+    times: async (task: TaskEvent) => (await days(task)).map(one => one.due.slice(5)),
+    begin: (start: string, rule: Rule, more: Changes = {}) =>
+      hotel.create('Round', { timeOptions: { start: `@${at(start)}`, ...rule }, ...more }),
+    /** Changes one day; without a new time it stays where it is. */
+    async change(task: TaskEvent, date: string, editMode: 'onlyMe' | 'future', rule: Rule, start = date) {
+      const { taskID, dayID } = await dayOn(task, date)
+      return hotel.edit(ann, 'Changed', {
+        editOptions: { taskID, dayID, editMode, type: task.type },
+        timeOptions: { start: `@${at(start)}`, ...rule },
+      })
+    },
+    goTo(date: string) {
+      vi.setSystemTime(at(date) * 1000)
+      growAllSeries(hotel.app.db)
+    },
+  }
+}
+
+test.for([
+  ['Europe/Berlin', '2027-03-15', ['03-15', '03-22', '03-29', '04-05', '04-12', '04-19']],
+  ['Europe/Berlin', '2027-10-18', ['10-18', '10-25', '11-01', '11-08', '11-15', '11-22']],
+  ['America/New_York', '2027-03-01', ['03-01', '03-08', '03-15', '03-22', '03-29', '04-05']],
+  ['Pacific/Auckland', '2027-03-22', ['03-22', '03-29', '04-05', '04-12', '04-19', '04-26']],
+  ['Pacific/Auckland', '2027-09-13', ['09-13', '09-20', '09-27', '10-04', '10-11', '10-18']],
+] as const)('in %s the clocks show the same time after they have changed (%s)', async ([timezone, first, expected]) => {
+  for (const clock of ['00:10', '23:50']) {
+    const { begin, times } = await openOn(first, timezone)
+    const task = await begin(`${first} ${clock}`, weekly)
+    expect((await times(task)).slice(0, 5)).toEqual(expected.slice(0, 5).map(date => `${date} ${clock}`))
+  }
+})
+
+test('the last day counts, and is told as the same day everywhere', async () => {
+  for (const timezone of ['Pacific/Honolulu', 'Europe/Berlin', 'Pacific/Auckland']) {
+    const { begin, dates, at } = await openOn('2027-01-04', timezone)
+    const task = await begin('2027-01-04', { repeatType: 'daily', repeatEndDate: `@${at('2027-01-06 12:00')}` })
+    expect(await dates(task)).toEqual(['01-04', '01-05', '01-06'])
+    expect(new Date(task.repeat!.end! * 1000).toISOString()).toBe('2027-01-06T12:00:00.000Z')
+  }
+})
+
+test.for<[string, Rule, meant: number, string, string[]]>([
+  ['the 31st', { repeatType: 'monthly' }, 31, '2027-01-31', ['01-31', '02-28', '03-31', '04-30', '05-31']],
+  ['the fifth Friday', { repeatType: 'monthCount' }, 29, '2027-01-29', ['01-29', '02-26', '03-26', '04-30', '05-28']],
+])('a change in a short month doesn’t move %s', async ([, rule, meant, first, expected]) => {
+  const { begin, change, detail, dayOn, dates, goTo } = await openOn(first)
+  const task = await begin(first, rule)
+  const february = `2027-${expected[1]}`
+  const { dayInMonth } = (await detail(ann, await dayOn(task, february))).repeat!
+  expect(dayInMonth).toBe(meant)
+  await change(task, february, 'future', { ...rule, dayInMonth })
+  for (const month of ['03', '04', '05']) goTo(`2027-${month}-01`)
+  expect(await dates(task)).toEqual(expected)
+})
+
+test('a day is moved only to where no other stands, or will stand', async () => {
+  const { begin, change, dates } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  const collision = { errors: ['DAYID_COLLISION'] }
+  expect(await change(task, '2027-01-11', 'onlyMe', weekly, '2027-01-13')).toMatchObject({ success: true })
+  expect(await change(task, '2027-01-18', 'onlyMe', weekly, '2027-01-13')).toMatchObject(collision)
+  // Not stored yet.
+  expect(await change(task, '2027-01-18', 'onlyMe', weekly, '2027-03-01')).toMatchObject(collision)
+  expect(await change(task, '2027-01-18', 'future', weekly, '2027-01-04')).toMatchObject(collision)
+  expect(await dates(task)).toEqual(['01-04', '01-13', '01-18', '01-25', '02-01', '02-08'])
+})
+
+test.for<[string, string, Rule, string, string[]]>([
+  ['to a later date', '2027-01-11', { ...weekly, dayOfWeek: [3] }, '2027-01-20', ['01-04', '01-20', '01-27', '02-03']],
+  [
+    'to an earlier date, and the old one is kept',
+    '2027-01-15',
+    { ...weekly, dayOfWeek: [3, 5] },
+    '2027-01-13',
+    ['01-04', '01-08', '01-11', '01-13', '01-15', '01-20', '01-22', '01-27', '01-29', '02-03', '02-05'],
+  ],
+  ['to once a month', '2027-01-11', { repeatType: 'monthly' }, '2027-01-11', ['01-04', '01-08', '01-11']],
+  ['to no more', '2027-01-11', { repeatType: 'noRepeat' }, '2027-01-11', ['01-04', '01-08', '01-11']],
+])('all later days are changed %s', async ([, date, rule, start, expected]) => {
+  const { begin, change, dates } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', { ...weekly, dayOfWeek: date === '2027-01-11' && start > date ? [1] : [1, 5] })
+  await change(task, date, 'future', rule, start)
+  expect((await dates(task)).filter(one => one < '02-08')).toEqual(expected)
+})
+
+test('what was begun stays, and what was deleted doesn’t come back', async () => {
+  const { begin, change, dates, dayOn, act, call, goTo } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  await act(ben, await dayOn(task, '2027-01-25'), 'process')
+  const { taskID, dayID } = await dayOn(task, '2027-01-18')
+  await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } })
+  await change(task, '2027-01-11', 'future', weekly)
+  expect(await dates(task)).toEqual(['01-04', '01-11', '01-25', '02-01', '02-08'])
+  await change(task, '2027-01-11', 'future', { ...weekly, dayOfWeek: [2] }, '2027-01-12')
+  expect(await dates(task)).toEqual(['01-04', '01-12', '01-19', '01-25', '01-26', '02-02'])
+
+  const last = await dayOn(task, '2027-01-26')
+  await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID: last.dayID, editMode: 'future' } })
+  goTo('2027-03-01')
+  expect(await dates(task)).toEqual(['01-04', '01-12', '01-19', '01-25'])
+})
+
+test('an ended series keeps its days apart', async () => {
+  const { begin, change, detail, dayOn, act, dates } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  const gone = await dayOn(task, '2027-01-18')
+  await change(task, '2027-01-11', 'future', { repeatType: 'noRepeat' })
+  expect((await act(ben, gone, 'do')).success).toBe(false)
+  await change(task, '2027-01-11', 'onlyMe', { repeatType: 'noRepeat' })
+  expect((await detail(ann, task)).title).toBe('Round')
+  expect(await dates(task)).toEqual(['01-04', '01-11'])
+})
+
+test('a day without a deadline takes none of the earlier ones with it', async () => {
+  const { begin, edit, dates, dayOn, app } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  const { taskID, dayID } = await dayOn(task, '2027-01-18')
+  const changes = {
+    editOptions: { taskID, dayID, editMode: 'future' },
+    basicData: { deadlineType: 'noDeadline' },
+  } as const
+  await edit(ann, 'Some time', changes)
+  expect((await dates(task)).slice(1)).toEqual(['01-04', '01-11'])
+  await edit(ann, 'Some time soon', changes)
+  expect(app.db.all('SELECT 1 FROM taskDays')).toHaveLength(3)
+})
+
+test('repairs repeat as tasks do, also those that began alone', async () => {
+  const { begin, change, dates, titles, call, dayOn } = await openOn('2027-01-04')
+  const task = await begin('2027-01-08', { repeatType: 'noRepeat' }, { editOptions: { type: 'REPAIR' } })
+  expect(task).toMatchObject({ type: 'REPAIR', dayID: 0 })
+  await change(task, '2027-01-08', 'future', weekly)
+  expect(await dates(task)).toEqual(['01-08', '01-15', '01-22', '01-29', '02-05'])
+  await change(task, '2027-01-22', 'future', { ...weekly, rate: 2 })
+  expect(await dates(task)).toEqual(['01-08', '01-15', '01-22', '02-05'])
+  const { taskID, dayID } = await dayOn(task, '2027-01-15')
+  await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } })
+  expect((await titles(ben, { filter: 'all' }, 'tasks2/repairs.json')).sort()).toEqual([
+    'Changed',
+    'Changed',
+    'Changed',
+  ])
+})
+
+test('a series that began long ago catches up, and goes on as planned', async () => {
+  const { begin, dates } = await openOn('2027-01-04')
+  const task = await begin('2025-12-31', { ...weekly, rate: 2, dayOfWeek: [3, 5] })
+  expect(await dates(task)).toEqual([
+    ...['12-31', '12-02', '12-04', '12-16', '12-18', '12-30'],
+    ...['01-01', '01-13', '01-15', '01-27', '01-29'],
+  ])
+})
