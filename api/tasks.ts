@@ -210,8 +210,6 @@ export interface TaskEvent {
   escalationTime?: number
   isTemplate?: boolean
   isDraft?: boolean
-  /** 1 while somebody else edits. */
-  isLocked?: Flag
 }
 
 export interface RepeatRef {
@@ -233,6 +231,8 @@ export interface TaskDetailRequest {
 export interface TaskDetailAnswer extends Answer {
   event: TaskEvent
   updateHistory: TaskUpdate[]
+  /** 1 while somebody else edits. */
+  isLocked?: Flag
 }
 
 /** One edit of the entry itself. */

@@ -1,8 +1,51 @@
 import type { Answer, Id } from './common.ts'
+import { areas, type Area } from './entryTypes.ts'
 import type { CategoryTreeNode, TemplateKind } from './trees.ts'
 
 /** "tm" stands for tasks, walks and inspections together. */
 export type TemplateWord = TemplateKind | 'tm'
+
+interface TemplateInfo {
+  area: Area
+  /** A quorl has templates of the kind with one of these products ... */
+  products: readonly string[]
+  /** ... and this one. */
+  template: string
+  /** Its module in the table of rights. */
+  rights: string
+}
+
+const ofTasks = { area: 'task', template: 'tmTemplates', rights: 'tmTemplate' } as const
+
+export const templateKinds: Record<TemplateKind, TemplateInfo> = {
+  handover: {
+    area: 'handover',
+    products: [areas.handover.module],
+    template: 'handoverTemplates',
+    rights: 'handoverTemplate',
+  },
+  news: { area: 'news', products: [areas.news.module], template: 'newsTemplates', rights: 'newsTemplate' },
+  idea: { area: 'idea', products: [areas.idea.module], template: 'ideaTemplates', rights: 'ideaTemplate' },
+  article: {
+    area: 'article',
+    products: [areas.article.module],
+    template: 'articleTemplates',
+    rights: 'articleTemplate',
+  },
+  task: { ...ofTasks, products: [areas.task.module] },
+  walk: { ...ofTasks, products: ['walkthroughs'] },
+  inspection: { ...ofTasks, products: ['inspections'] },
+  calendar: {
+    area: 'calendar',
+    products: [areas.calendar.module],
+    template: 'calendarTemplates',
+    rights: 'calendarTemplate',
+  },
+}
+
+/** The kinds that a word stands for. */
+export const kindsOfWord = (word: TemplateWord): TemplateKind[] =>
+  word === 'tm' ? ['task', 'walk', 'inspection'] : [word]
 
 /** What a form says besides the entry that holds the content. */
 export interface TemplateOptions {
@@ -32,16 +75,20 @@ export interface TemplateRecord {
   /** The hidden entry. */
   itemID: Id
   quorlID: Id
-  /** Who may use it, and who may change it; nothing for everybody of the quorl and the managers of templates. */
+  /** Who may use it, and who may change it, besides those whom `base` lets. Only told to those who may change it. */
   userRights: TemplateRights | null
   groupRights: TemplateRights | null
-  base: unknown
+  /** Usually everybody of the quorl may use it, and those who write templates may change it. */
+  base: TemplateBase
   options: TemplateOptions
   currentUserRights?: { edit: boolean }
   /** Offered by another quorl. */
   transfer?: { ID: Id }
   createTime: number
 }
+
+/** "named": nobody else than those who have a right by name. */
+export type TemplateBase = 'named' | null
 
 /** By the id of a person or group. */
 export type TemplateRights = Record<string, 'use' | 'edit'>

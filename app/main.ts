@@ -4,6 +4,7 @@ import './ui/theme.css'
 import { ajax } from '@/core/ajax.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { editionLogo } from '@/core/environment.ts'
+import { draftCount } from '@/core/drafts.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/language.ts'
 import { loginProcess } from '@/core/loginProcess.ts'
@@ -74,6 +75,7 @@ events.on('authComplete', () => void whenIdle(() => import('@/ui/ConfirmModal.vu
 resumes(() => events.emit('resumeApp', { forced: false }))
 followNotifications()
 followMemorized()
+events.once('loginComplete', () => void whenIdle(() => draftCount.ready().catch(() => undefined)))
 // Answers that were given without a connection go out, whatever screen is open.
 void loginProcess.then(() =>
   whenIdle(async () => {

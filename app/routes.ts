@@ -95,7 +95,7 @@ const routes: RouteRecordRaw[] = [
   screen('/ideas/edit/:id', later),
   screen('/ideas/detail/:id', () => import('@/posts/IdeasDetailCtrl.vue')),
   screen('/memorized', () => import('@/entries/memorized/MemorizedCtrl.vue'), true),
-  screen('/drafts', later),
+  screen('/drafts', () => import('@/entries/templates/DraftsCtrl.vue')),
 
   screen('/tasks', () => import('@/tasks/TasksCtrl.vue'), true),
   screen('/tasks/detail/:taskID/:dayID', taskDetail),

@@ -3,7 +3,7 @@ import { accountTables } from './core/accountTables.ts'
 import { coreTables } from './core/coreTables.ts'
 import { knownDevicesTable } from './core/knownDevices.ts'
 import { reportSources } from './core/reports.ts'
-import { entriesSchema, tracesSchema } from './entries/schema.ts'
+import { entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
 import { newsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
 import { customFieldsSchema, meantDays, mendedTasks, tasksSchema } from './tasks/schema.ts'
@@ -23,4 +23,5 @@ export const steps = [
   knownDevicesTable + reportSources,
   mendedTasks,
   meantDays,
+  templatesSchema,
 ]

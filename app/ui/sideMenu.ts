@@ -1,3 +1,4 @@
+import { draftCount } from '@/core/drafts.ts'
 import { entryType } from '@/core/entryTypes.ts'
 import type { ModuleKey } from '@/core/environment.ts'
 import { memorized } from '@/core/memorized.ts'
@@ -86,6 +87,9 @@ export function firstEntries(): SideMenuEntry[] {
       iconType: 'favored',
       count: memorized.get('favList').length,
     },
+    ...(draftCount.value
+      ? [{ url: 'drafts', title: lang.t('Drafts', 'mobileApp'), iconType: 'drafts', count: draftCount.value }]
+      : []),
   ]
 }
 

@@ -67,6 +67,22 @@ export const checklists = {
     stop('Boiler room'),
     quest('Pressure in bar', { response: 'number', meta: { numberMin: '1', numberMax: '2,5', numberStep: '0.1' } }),
   ],
+  pool: [
+    headline('Before the first guest'),
+    quest('Switch on the pump and the lights'),
+    quest('Water temperature in °C', {
+      response: 'number',
+      meta: { numberMin: '26', numberMax: '30', numberStep: '0.5' },
+    }),
+    quest('Towels on the shelves', { response: 'select', meta: { selectOptions: ['full', 'half', 'empty'] } }),
+    check('Are the showers clean?', 'repair'),
+  ],
+  fireDoors: [
+    check('Ground floor', 'repair'),
+    check('Floors 1 to 3', 'repair'),
+    check('Floors 4 to 6', 'repair'),
+    check('Cellar and garage', 'repair'),
+  ],
   arrival: [
     quest('Key cards made'),
     quest('Welcome letter in the rooms'),

@@ -36,7 +36,7 @@ const optionsWith = (spareParts: string, guestInRoom: string, contractor: string
 const english = optionsWith('Waiting for spare parts', 'Guest in the room', 'Outside company comes')
 const german = optionsWith('Wartet auf Ersatzteile', 'Gast im Zimmer', 'Fremdfirma kommt')
 
-interface Place {
+export interface Place {
   house: number
   quorlID: number
   timezone: string
@@ -53,6 +53,7 @@ export function fillTasks(stage: Stage) {
   // Tickets count up as time goes by.
   const inOrder = tasks.toSorted((a, b) => b.hoursAgo - a.hoursAgo)
   for (const task of inOrder) addTask(stage, places[task.house]!, task)
+  return places
 }
 
 function groupID(db: Database, { house, quorlID }: Place, duty: string): number {
@@ -60,7 +61,7 @@ function groupID(db: Database, { house, quorlID }: Place, duty: string): number 
   return db.get<{ ID: number }>('SELECT ID FROM groups WHERE quorlID = ? AND name = ?', quorlID, name)!.ID
 }
 
-function nodeID(db: Database, { quorlID }: Place, tree: string | undefined, name: string | undefined) {
+export function nodeID(db: Database, { quorlID }: Place, tree: string | undefined, name: string | undefined) {
   if (!tree || !name) return undefined
   const node = db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE quorlID = ? AND tree = ? AND name = ?',
@@ -164,9 +165,9 @@ function addTask(stage: Stage, place: Place, task: DemoTask) {
   if (task.repeat) finishPast(db, current, task)
 }
 
-const noFields = { dataTypeID: null, customFieldPoolID: null }
+export const noFields = { dataTypeID: null, customFieldPoolID: null }
 
-function requestOf(stage: Stage, place: Place, task: DemoTask, tree?: string): TaskEditRequest {
+export function requestOf(stage: Stage, place: Place, task: DemoTask, tree?: string): TaskEditRequest {
   const { db, who, isPerson } = stage
   const { due, repeat, asks = [] } = task
   const today = localTime(unixNow(), place.timezone).day
@@ -205,7 +206,11 @@ function requestOf(stage: Stage, place: Place, task: DemoTask, tree?: string): T
 }
 
 /** Files and checklists come as a form brings them. */
-function addFiles({ db, files }: Stage, userID: number, { files: titles = [], checklist, finishType }: DemoTask) {
+export function addFiles(
+  { db, files }: Stage,
+  userID: number,
+  { files: titles = [], checklist, finishType }: DemoTask,
+) {
   if (!titles.length && !checklist) return undefined
   const ticket = openUploads(db, userID, null)
   const common = {

@@ -27,6 +27,12 @@ export const hotelModules = [
   'guestRequest',
   'guestRequestExport',
   'housekeeping',
+  'handoverTemplates',
+  'newsTemplates',
+  'ideaTemplates',
+  'articleTemplates',
+  'tmTemplates',
+  'calendarTemplates',
 ]
 
 const emptyTrees: TreeName[] = [

@@ -190,7 +190,7 @@ const headOffice: House = {
   mainColor: '24476b',
   language: defaultLanguage,
   timezone: 'Europe/London',
-  products: ['home', 'activityStream', 'news', 'ideas', 'handbook', 'tasks2', 'calendar2', 'memberlist'],
+  products: ['home', 'activityStream', 'news', 'ideas', 'handbook', 'tasks2', 'calendar2', 'memberlist', 'tmTemplates'],
   tmTools: [],
   wording: {},
   departments: [

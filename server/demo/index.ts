@@ -8,6 +8,7 @@ import { fillDemo } from './fill.ts'
 import { fillHistory, fillPosts } from './fillPosts.ts'
 import { fillManyTasks } from './fillManyTasks.ts'
 import { fillTasks } from './fillTasks.ts'
+import { fillTemplates } from './fillTemplates.ts'
 import { largeChain, smallGroup } from './houses.ts'
 import { roles } from './roles.ts'
 import { createStage } from './stage.ts'
@@ -32,7 +33,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
       inOrderOfTime(db, () => {
         const stage = createStage(db, files)
         fillPosts(stage)
-        fillTasks(stage)
+        fillTemplates(stage, fillTasks(stage))
       })
       if (demo === 'large') fillManyTasks(db)
     })

@@ -1,6 +1,18 @@
+import type { DraftContent } from '../../api/templates.ts'
 import type { Database } from '../core/database.ts'
 import type { Searchable } from './searchable.ts'
 import type { Entry, EntryPlace } from './entry.ts'
+
+export interface ContentKind {
+  /** Whether this is a hidden entry, and no one that people work with. */
+  isHidden(db: Database, ID: number): boolean
+  /** Hidden entries as this person's lists would show them. */
+  records(db: Database, userID: number, IDs: number[]): Pick<DraftContent, 'ID' | 'taskID' | 'quorlID'>[]
+  /** Deletes one. To be called in a transaction. */
+  remove(db: Database, ID: number): void
+  /** When an entry was last edited. */
+  editTime(db: Database, ID: number): number | undefined
+}
 
 /**
  * From this follow the routes of comments, reactions and files, and the entry's place in notifications, activities
@@ -20,6 +32,8 @@ export interface EntryKind {
   find(db: Database, ID: number, dayID: number): Entry | undefined
   /** Lets the search find its entries. */
   search?: Searchable
+  /** Lets its hidden entries hold what templates and drafts begin with. */
+  content?: ContentKind
   /** Told of each new comment, in the transaction that writes it. */
   commented?(db: Database, place: EntryPlace): unknown
   /** What answers about its comments carry besides `success`. */

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { activities } from './activities.ts'
 import { comments } from './comments.ts'
+import { editLocks } from './editLocks.ts'
 import { attachements } from './files/attachements.ts'
 import { download } from './files/download.ts'
 import { fitImage } from './files/fitImage.ts'
@@ -11,7 +12,7 @@ import { meta } from './meta.ts'
 import { notifications } from './notifications.ts'
 import { pdfSettings } from './pdfSettings.ts'
 import { reactions } from './reactions.ts'
-import { templates } from './templates.ts'
+import { templates } from './templates/index.ts'
 import { tipps } from './tipps.ts'
 import { trees } from './trees.ts'
 import { watchList } from './watchList.ts'
@@ -21,6 +22,7 @@ const routes = [
   attachements,
   comments,
   download,
+  editLocks,
   fitImage,
   meta,
   notifications,

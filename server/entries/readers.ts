@@ -168,4 +168,5 @@ const tablesOfEntries = [
   'activities',
   'memorized',
   'entryMeta',
+  'templates',
 ]

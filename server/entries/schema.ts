@@ -207,5 +207,72 @@ export const entriesSchema = `
   ) STRICT, WITHOUT ROWID;
 `
 
+/** What new entries begin with and what people have begun to write, and who is editing what. */
+export const templatesSchema = `
+  CREATE TABLE templates (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    type TEXT NOT NULL, -- the word of its form
+    itemType TEXT NOT NULL, -- as the form named it
+    kind TEXT NOT NULL, -- the hidden entry that holds the content
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL DEFAULT 0,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    isDraft INTEGER NOT NULL,
+    title TEXT NOT NULL,
+    description TEXT NOT NULL,
+    words TEXT NOT NULL, -- of title and description, as they are searched for; each after a blank
+    categoryID INTEGER REFERENCES treeNodes ON DELETE SET NULL,
+    base TEXT, -- 'named' when nobody may use it but those in templateRights
+    options TEXT NOT NULL, -- JSON, as the form sent it
+    createrID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL,
+    UNIQUE (kind, entryID, dayID)
+  ) STRICT;
+  CREATE INDEX templatesOfQuorl ON templates (quorlID, type, isDraft);
+  CREATE INDEX draftsOfUser ON templates (createrID) WHERE isDraft = 1;
+
+  CREATE TABLE templateRights (
+    templateID INTEGER NOT NULL REFERENCES templates ON DELETE CASCADE,
+    userID INTEGER REFERENCES users ON DELETE CASCADE,
+    groupID INTEGER REFERENCES groups ON DELETE CASCADE,
+    action TEXT NOT NULL CHECK (action IN ('use', 'edit')),
+    CHECK ((userID IS NULL) != (groupID IS NULL))
+  ) STRICT;
+  CREATE INDEX rightsOfTemplate ON templateRights (templateID);
+
+  -- When somebody last made an entry from a template.
+  CREATE TABLE templateUses (
+    templateID INTEGER NOT NULL REFERENCES templates ON DELETE CASCADE,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    time INTEGER NOT NULL,
+    PRIMARY KEY (userID, templateID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX usesOfTemplate ON templateUses (templateID);
+
+  CREATE TABLE editLocks (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    time INTEGER NOT NULL, -- when the form was last known to be open
+    UNIQUE (kind, entryID, userID)
+  ) STRICT;
+
+  -- Whoever has these entries gets the templates for them.
+  ${Object.entries({
+    handovers: 'handoverTemplates',
+    news: 'newsTemplates',
+    ideas: 'ideaTemplates',
+    handbook: 'articleTemplates',
+    tasks2: 'tmTemplates',
+    calendar2: 'calendarTemplates',
+  })
+    .map(
+      ([product, template]) => `UPDATE quorls SET products = json_insert(products, '$[#]', '${template}')
+    WHERE products LIKE '%"${product}"%' AND products NOT LIKE '%"${template}"%';`,
+    )
+    .join('\n  ')}
+`
+
 /** So that what tells of a comment can change and go with it. */
 export const tracesSchema = 'ALTER TABLE activities ADD COLUMN commentID INTEGER'

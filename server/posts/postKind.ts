@@ -3,6 +3,7 @@ import type { Database } from '../core/database.ts'
 import { unixNow } from '../core/time.ts'
 import type { Entry } from '../entries/entry.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
+import { forgetEntry } from '../entries/readers.ts'
 import { plainText } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
 import { listRecords } from './records.ts'
@@ -27,6 +28,12 @@ export const postEntry = (db: Database, post: PostRow): Entry => {
     rights: userID => postRights(post, partIn(db, post, userID)),
     takesPart: () => [createrID],
   }
+}
+
+/** To be called in a transaction. */
+export function removePost(db: Database, { kind, ID }: Pick<Entry, 'kind' | 'ID'>) {
+  forgetEntry(db, { kind, ID })
+  db.run('DELETE FROM posts WHERE ID = ?', ID)
 }
 
 /** What comments, files, notices and the search know of the posts of a kind. */
@@ -64,6 +71,24 @@ export function postKind(description: PostDescription): EntryKind {
           entries.map(({ ID }) => postRow(db, ID)!),
           userID,
         ),
+    },
+
+    content: {
+      isHidden: (db, ID) => !!postRow(db, ID)?.isTemplate,
+      records: (db, userID, IDs) =>
+        listRecords(
+          db,
+          description,
+          IDs.map(ID => postRow(db, ID)!),
+          userID,
+        ),
+      remove: (db, ID) => removePost(db, { kind, ID }),
+      editTime: (db, ID) =>
+        db.get<{ time: number | null }>(
+          "SELECT max(timestamp) AS time FROM activities WHERE kind = ? AND entryID = ? AND action = 'edit'",
+          kind,
+          ID,
+        )?.time ?? undefined,
     },
 
     find(db, ID) {

@@ -111,7 +111,14 @@ test.each([
   expect((await call(list, {}, hotel.enter(4)))[key]).toEqual([])
 })
 
-const nobody: PostPart = { isCreater: false, isAdmin: false, isRecipient: false, writes: false, prepares: false }
+const nobody: PostPart = {
+  isCreater: false,
+  isAdmin: false,
+  isRecipient: false,
+  writes: false,
+  prepares: false,
+  editsTemplate: false,
+}
 test.each<[who: string, Partial<PostPart>, recipientEdit: 0 | 1, can: string]>([
   ['a reader', { isRecipient: true }, 0, 'comment'],
   ['its author', { isCreater: true }, 0, 'comment edit delete close'],

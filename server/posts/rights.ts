@@ -2,6 +2,7 @@ import { areaInfo } from '../../api/entryTypes.ts'
 import { postWords, type PostKind, type PostRight } from '../../api/posts.ts'
 import type { Database } from '../core/database.ts'
 import { adminOf, hasRight, isAdmin } from '../core/rights.ts'
+import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import type { PostRow } from './rows.ts'
 
 const isNamed = (person: string, as = 'true') => `EXISTS (
@@ -24,8 +25,7 @@ const answersForIt = `(createrID = $reader OR ${adminOf('posts.quorlID').replace
 /** SQL that tells whether person $reader may read a row of `posts`. */
 export const mayReadPost = `(
   ${isMember} AND CASE
-    WHEN isDraft THEN createrID = $reader
-    WHEN isTemplate THEN 1
+    WHEN isTemplate THEN createrID = $reader OR ${mayUseContent('posts.kind', 'posts.ID').replaceAll('?1', '$reader')}
     WHEN createTime > unixepoch() THEN ${answersForIt}
     ELSE readPublic = 2 OR ${answersForIt} OR ${isNamed('$reader')}
   END)`
@@ -39,6 +39,8 @@ export interface PostPart {
   writes: boolean
   /** May have posts published later. */
   prepares: boolean
+  /** Looks after the template that the post holds. */
+  editsTemplate: boolean
 }
 
 export function partIn(db: Database, post: PostRow, userID: number): PostPart {
@@ -47,9 +49,13 @@ export function partIn(db: Database, post: PostRow, userID: number): PostPart {
   return {
     isCreater: createrID === userID,
     isAdmin: isAdmin(db, userID, quorlID),
-    isRecipient: !!db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${reaches('$userID')}`, { ID, userID }).length,
+    // Those whom a template names get what is made from it.
+    isRecipient:
+      !post.isTemplate &&
+      !!db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${reaches('$userID')}`, { ID, userID }).length,
     writes: hasRight(db, userID, quorlID, module, 'write'),
     prepares: hasRight(db, userID, quorlID, module, 'prepare'),
+    editsTemplate: !!post.isTemplate && mayEditContent(db, userID, kind, ID),
   }
 }
 
@@ -59,7 +65,7 @@ export function postRights(
   part: PostPart,
 ): Record<PostRight, boolean> {
   const answersForIt = part.isCreater || part.isAdmin
-  const edit = answersForIt || (!!recipientEdit && part.isRecipient && part.writes)
+  const edit = answersForIt || part.editsTemplate || (!!recipientEdit && part.isRecipient && part.writes)
   return {
     comment: true,
     edit,

@@ -13,6 +13,7 @@ import { findPool, savedSession, sessionFiles, takeUploads } from '../entries/fi
 import { openEntry } from '../entries/openEntry.ts'
 import { readEntry } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
+import { rememberUse } from '../entries/templates/uses.ts'
 import type { PostDescription } from './postDescription.ts'
 import { endOf, longestText, postForm, wrongFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
@@ -118,6 +119,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
         const entry = postEntry(db, post)
         takeUploads(db, { ticket: body.ticket, userID }, entry)
         if (!former) readEntry(db, entry, userID)
+        if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
         if (!isTemplate && !tellsLater) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
       }
       return { success: true, [kind]: postRecord(db, description, postRow(db, ID)!, userID) }

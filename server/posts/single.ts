@@ -6,11 +6,13 @@ import { Refusal } from '../core/refusal.ts'
 import { id, record } from '../core/schemas.ts'
 import { commentPool } from '../entries/commentPool.ts'
 import type { Entry } from '../entries/entry.ts'
+import { lockFor } from '../entries/editLocks.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
 import { notify } from '../entries/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
-import { forgetEntry, markUnread, readEntry, readerRow, setReader } from '../entries/readers.ts'
+import { markUnread, readEntry, readerRow, setReader } from '../entries/readers.ts'
 import type { PostDescription } from './postDescription.ts'
+import { removePost } from './postKind.ts'
 import { postRecord } from './records.ts'
 import { partIn, postRights } from './rights.ts'
 import { postRow } from './rows.ts'
@@ -41,6 +43,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       [kind]: { ...post, previousReadTime, commentPool: commentPool(db, entry, userID) },
       attachements: poolsOf(db, entry).get('')?.attachements ?? [],
       currentUserRights: rightsIn(request, entry),
+      ...lockFor(db, entry, userID),
       updateHistory: db.all<{ userID: number; timestamp: number }>(
         `SELECT userID, timestamp FROM activities
          WHERE kind = ? AND entryID = ? AND dayID = 0 AND action = 'edit' ORDER BY ID DESC`,
@@ -53,10 +56,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
   app.get<One>(`/${path}/delete/:ID`, { config: { changes: true } }, (request): Answer => {
     const entry = open(request, request.params.ID)
     if (!rightsIn(request, entry).delete) throw new Refusal(403, 'You may not delete this')
-    db.transaction(() => {
-      forgetEntry(db, entry)
-      db.run('DELETE FROM posts WHERE ID = ?', entry.ID)
-    })
+    db.transaction(() => removePost(db, entry))
     return { success: true }
   })
 

@@ -8,7 +8,13 @@ import { taskRights, type Standing, type TaskRights } from './rights.ts'
 type Right = keyof TaskRights
 type Entry = Partial<Pick<DayRow, 'list' | 'state'> & TaskOptions>
 
-const nobody: Standing = { isAdmin: false, isCreater: false, isRecipient: false, isDispatcher: false }
+const nobody: Standing = {
+  isAdmin: false,
+  isCreater: false,
+  isRecipient: false,
+  isDispatcher: false,
+  editsTemplate: false,
+}
 const manager: Right[] = ['close', 'comment', 'edit', 'manage', 'readResults']
 
 test.for<[string, Partial<Standing>, Entry, Right[]]>([
@@ -21,6 +27,13 @@ test.for<[string, Partial<Standing>, Entry, Right[]]>([
   ['a reader, when recipients may edit', {}, { recipientEdit: true }, ['comment', 'readResults']],
   ['the recipient of a repair', { isRecipient: true }, { list: 'repair' }, ['comment', 'park', 'readResults']],
   ['the reader of a repair', {}, { list: 'repair' }, ['comment', 'readResults']],
+  ['who looks after a template', { editsTemplate: true }, { list: 'template' }, ['comment', 'edit', 'readResults']],
+  [
+    'whom a template is meant for',
+    { isRecipient: true },
+    { list: 'template', recipientEdit: true },
+    ['comment', 'readResults'],
+  ],
   ['who hands it out', { isDispatcher: true }, { state: 'inDispatch' }, ['comment', 'dispatch', 'edit', 'readResults']],
   ['who has handed it out', { isDispatcher: true }, {}, ['comment', 'readResults']],
 ])('%s may do this with an entry', ([, standing, { list = 'tasks', state = 'inProgress', ...options }, expected]) => {

@@ -2,17 +2,13 @@ import { areas } from '../../api/entryTypes.ts'
 import type { Database } from '../core/database.ts'
 import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse, type Action } from '../core/rights.ts'
 import type { EntryRights } from '../entries/entry.ts'
+import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import { houseLists, lockOfList, type TaskList } from './kinds.ts'
 import { optionsOf, type DayRow, type HistoryRow } from './reading/rows.ts'
 
 /** SQL for the lock of the list that a row of `taskDays` stands in. */
 const lock = `CASE taskDays.list
   ${houseLists.map(list => `WHEN '${list}' THEN '${lockOfList(list)}'`).join(' ')} ELSE '${areas.tool.lock}' END`
-
-const isOthersDraft = `(taskDays.list = 'template' AND taskDays.createrID != ?1
-  AND EXISTS (SELECT 1 FROM tasks WHERE tasks.ID = taskID AND isDraft = 1))`
-
-const isForEverybody = "(taskDays.isPublic = 1 OR taskDays.list = 'template')"
 
 const hasPart = `(taskDays.createrID = ?1
   OR EXISTS (SELECT 1 FROM taskRecipients WHERE taskRecipients.eventID = taskDays.eventID AND userID = ?1)
@@ -28,8 +24,9 @@ export const ownDays = `SELECT eventID FROM taskDays WHERE createrID = ?1
   UNION SELECT eventID FROM taskDispatchers WHERE userID = ?1`
 
 /** SQL that tells whether person ?1 may read a row of `taskDays`. */
-export const isReadable = `(${isLetIn('taskDays.quorlID', lock)} AND NOT ${isOthersDraft} AND (
-  ${isForEverybody} AND ${isOfHouse('taskDays.quorlID')} OR ${hasPart} OR ${adminOf('taskDays.quorlID')}))`
+export const isReadable = `(${isLetIn('taskDays.quorlID', lock)} AND CASE taskDays.list
+  WHEN 'template' THEN taskDays.createrID = ?1 OR ${mayUseContent("'task'", 'taskDays.taskID')}
+  ELSE taskDays.isPublic AND ${isOfHouse('taskDays.quorlID')} OR ${hasPart} OR ${adminOf('taskDays.quorlID')} END)`
 
 export const mayRead = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, userID: number): boolean =>
   !!db.get(`SELECT 1 FROM taskDays WHERE eventID = ?2 AND ${isReadable}`, userID, eventID)
@@ -40,7 +37,7 @@ export type Reach = 'all' | 'public' | 'own'
 /** SQL for what a list still has to ask of each row once that is known: nothing else of `isReadable` differs there. */
 export const isWithin: Record<Reach, string> = {
   all: 'true',
-  public: `(${isForEverybody} OR ${hasPart})`,
+  public: `(taskDays.isPublic = 1 OR ${hasPart})`,
   own: hasPart,
 }
 
@@ -66,6 +63,8 @@ export interface Standing {
   /** Not one who gave it back, or from whom it was taken. */
   isRecipient: boolean
   isDispatcher: boolean
+  /** Looks after the template that the entry holds. */
+  editsTemplate: boolean
 }
 
 export interface TaskRights extends EntryRights {
@@ -83,7 +82,8 @@ export function taskRights(day: Pick<DayRow, 'list' | 'state' | 'options'>, is: 
   const { recipientEdit, privateResult } = optionsOf(day)
   const manage = is.isCreater || is.isAdmin
   const dispatch = is.isDispatcher && day.state === 'inDispatch'
-  const edit = manage || dispatch || (is.isRecipient && recipientEdit)
+  const isWork = day.list !== 'template'
+  const edit = manage || dispatch || is.editsTemplate || (isWork && is.isRecipient && recipientEdit)
   return {
     comment: true,
     edit,
@@ -104,6 +104,7 @@ export function rightsOn(db: Database, day: DayRow, userID: number): TaskRights 
     isCreater: day.createrID === userID,
     isRecipient: isListed('taskRecipients', "AND state != 'inactive'"),
     isDispatcher: isListed('taskDispatchers'),
+    editsTemplate: !!day.isTemplate && mayEditContent(db, userID, 'task', day.taskID),
   })
 }
 

@@ -1,9 +1,24 @@
 import { memorizedWord, noticeWord } from '../../api/entryTypes.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
-import { findAnyDay } from './reading/rows.ts'
+import type { Database } from '../core/database.ts'
+import { deleteTask } from './changing/store.ts'
+import { taskEvents } from './reading/record.ts'
+import { findAnyDay, readDays } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
 import { peopleToTell } from './changing/tell.ts'
 import { mayOpenPart, mayRead, rightsOn } from './rights.ts'
+
+/** Hidden entries have one day each. */
+const daysOfContents = (db: Database, IDs: number[]) =>
+  readDays(
+    db,
+    db
+      .all<{ eventID: number }>(
+        "SELECT eventID FROM taskDays WHERE taskID IN (SELECT value FROM json_each(?)) AND list = 'template'",
+        JSON.stringify(IDs),
+      )
+      .map(({ eventID }) => eventID),
+  )
 
 /** Tasks, to-dos, walks, inspections, repairs, guest requests and the entries of tools. */
 export const taskKind: EntryKind = {
@@ -12,6 +27,14 @@ export const taskKind: EntryKind = {
   commentBase: 'tasks2/comments',
   attachmentBase: 'tasks/attachement',
   search: taskSearch,
+  content: {
+    isHidden: (db, ID) => !!db.get('SELECT 1 FROM tasks WHERE ID = ? AND isTemplate = 1', ID),
+    records: (db, userID, IDs) => taskEvents(db, userID, daysOfContents(db, IDs)),
+    remove: (db, ID) => daysOfContents(db, [ID]).forEach(day => deleteTask(db, day, 'onlyMe')),
+    editTime: (db, ID) =>
+      db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM taskEdits WHERE taskID = ?', ID)?.time ??
+      undefined,
+  },
 
   find(db, ID, wantedDay) {
     const day = findAnyDay(db, ID, wantedDay)

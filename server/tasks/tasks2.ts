@@ -17,6 +17,7 @@ import { requireQuorl, sessionOf } from '../core/access.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/schemas.ts'
+import { lockFor } from '../entries/editLocks.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { addHistory, doAction, remindAll } from './changing/acting.ts'
@@ -68,7 +69,7 @@ export function tasks2(app: FastifyInstance) {
     const { userID } = sessionOf(request)
     const previousReadTime = asked.background ? false : readEntry(db, placeOfDay(day), userID)
     const event = { ...taskDetail(db, userID, day), ...(previousReadTime && { previousReadTime }) }
-    return { success: true, event, updateHistory: updatesOf(db, day.taskID) }
+    return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...lockFor(db, placeOfDay(day), userID) }
   }
   app.post<{ Body: TaskDetailRequest }>(
     '/tasks2/detail',

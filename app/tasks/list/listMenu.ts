@@ -1,14 +1,17 @@
+import { currentGlobals } from '@/core/quorlGlobals.ts'
 import { quorls } from '@/core/quorls.ts'
 import { user } from '@/core/user.ts'
+import { templates } from '@/entries/templates/templates.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskListRequest } from '@api/tasks.ts'
-import { mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
+import { mdiFileDocumentEditOutline, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
 import { taskExportModal } from '../export/taskExportModal.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
+import { manageTemplates } from './manageTemplates.ts'
 import { placeOfCode } from './placeOfCode.ts'
 
 interface Offered {
@@ -53,5 +56,11 @@ export const listMenu =
         icon: mdiTableArrowDown,
         run: () => taskExportModal.open(type, tool),
       },
+      type === 'TASK' &&
+        templates.templatesEnabled('tm') && {
+          text: lang.t('Manage templates', 'templates'),
+          icon: mdiFileDocumentEditOutline,
+          run: () => manageTemplates(currentGlobals.value?.ID),
+        },
     ].filter(item => Boolean(item)) as MoreItem[]
   }

@@ -6,6 +6,7 @@ import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
 import { hashOf } from '../../core/secrets.ts'
 import { minute, unixNow } from '../../core/time.ts'
+import { rememberUse } from '../../entries/templates/uses.ts'
 import { doAction } from './acting.ts'
 import { writeFieldValues } from '../customFields.ts'
 import { listOfType, type TaskList } from '../kinds.ts'
@@ -156,9 +157,11 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
           keepToRights(wish, rights, userID)
           requirePeople(db, quorlID, list, wish)
           wish.options.form = hashOf(JSON.stringify(request.body))
-          const twin = sentBefore(db, userID, wish.options.form)
+          // Two templates may hold the same.
+          const twin = wish.isTemplate ? undefined : sentBefore(db, userID, wish.options.form)
           if (twin) return twin
           const made = createTask(db, quorlID, list, wish, author, writeFieldValues(db, quorlID, request.body))
+          if (!wish.isTemplate) rememberUse(db, userID, wish.options.templateID ?? 0)
           if (!wish.isTemplate && !silent) announce(made, userID, editOptions.sendCreateNotification !== false)
           return made
         }

@@ -2,6 +2,7 @@ import { progressOf } from '../../checklists/responses.ts'
 import type { Database } from '../../core/database.ts'
 import { isAdmin } from '../../core/rights.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'
+import { mayEditContent } from '../../entries/templates/rights.ts'
 import { houseLists } from '../kinds.ts'
 import { toolOf } from './boxes.ts'
 import { recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
@@ -25,6 +26,7 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
   const tools = new Map<string, ReturnType<typeof toolOf>>()
   return {
     admins,
+    editsTemplate: ({ taskID }: DayRow) => mayEditContent(db, userID, 'task', taskID),
     actionFields(day: DayRow) {
       if (houseLists.includes(day.list)) return undefined
       const key = `${day.quorlID} ${day.type}`

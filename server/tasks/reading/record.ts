@@ -45,6 +45,7 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
     isCreater: day.createrID === userID,
     isRecipient: activeOf(work).some(one => one.userID === userID),
     isDispatcher: dispatchers.includes(userID),
+    editsTemplate: !!day.isTemplate && loaded.editsTemplate(day),
   })
   const readers = loaded.readers.get(day.eventID) ?? []
   const filesByPart = Map.groupBy(loaded.files.get(day.eventID) ?? [], ({ part }) => part)

@@ -1,0 +1,29 @@
+import { templateCategories } from '@/core/trees.ts'
+import { openDialog } from '@/ui/dialogs.ts'
+import type { Id } from '@api/common.ts'
+import type { EditTemplateRequest, TemplateRecord } from '@api/templates.ts'
+import type { TemplateKind } from '@api/trees.ts'
+import { defineAsyncComponent } from 'vue'
+
+export interface CreateTemplateOptions {
+  type: TemplateKind
+  quorlID: Id
+  /** The one that is to be changed. */
+  template?: TemplateRecord | null
+  categoryID?: Id
+}
+
+export type TemplateSettings = Required<
+  Pick<EditTemplateRequest, 'title' | 'description' | 'categoryID' | 'userRights' | 'groupRights' | 'base'>
+>
+
+const CreateTemplateModal = defineAsyncComponent(async () => {
+  // The category that it begins with has a name then.
+  await templateCategories.ready().catch(() => undefined)
+  return import('./CreateTemplateModal.vue')
+})
+
+/** What a template is called, where it stands, and who may use it. The form itself saves it. */
+export const createTemplateModal = {
+  open: (options: CreateTemplateOptions) => openDialog<TemplateSettings>(CreateTemplateModal, { options }),
+}

@@ -1,0 +1,24 @@
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import type { TemplateRecord, TemplateWord } from '@api/templates.ts'
+import { templates } from './templates.ts'
+
+/** Asks first. Gives whether the template is gone. */
+export async function deleteTemplate(type: TemplateWord, { ID, title }: Pick<TemplateRecord, 'ID' | 'title'>) {
+  const isSure = await confirmModal.ask({
+    headline: lang.t('Delete', 'templates'),
+    description: [{ content: title, bold: true }],
+    text: lang.t('Do you really want to delete this template?', 'templates'),
+    yes: lang.t('Delete', 'templates'),
+    danger: true,
+  })
+  if (!isSure) return false
+  try {
+    await templates.deleteTemplate(type, ID)
+    return true
+  } catch (failure) {
+    void errorHandler.errorMessage(failure)
+    return false
+  }
+}

@@ -1,0 +1,24 @@
+import { jsonToRecipients, type TagInputItem } from '@/core/recipients.ts'
+import type { Id } from '@api/common.ts'
+import type { TemplateRecord, TemplateRights } from '@api/templates.ts'
+
+type Named = Pick<TemplateRecord, 'userRights' | 'groupRights'>
+type Action = TemplateRights[string]
+
+/** Those who have this right by name. */
+export function namedWith(action: Action, { userRights, groupRights }: Named, quorlID: Id): TagInputItem[] {
+  const having = (rights: TemplateRights | null) =>
+    Object.entries(rights ?? {}).flatMap(([ID, right]) => (right === action ? ID : []))
+  return jsonToRecipients({ user: having(userRights), group: having(groupRights) }, { quorlID })
+}
+
+/** Whoever may change a template may use it, too. */
+export function rightsOf(users: TagInputItem[], editors: TagInputItem[]): Named {
+  const of = (type: TagInputItem['type']) => {
+    const having = (items: TagInputItem[], action: Action) =>
+      items.flatMap(item => (item.type === type ? [[String(item.ID), action] as const] : []))
+    const entries = [...having(users, 'use'), ...having(editors, 'edit')]
+    return entries.length ? Object.fromEntries(entries) : null
+  }
+  return { userRights: of('user'), groupRights: of('group') }
+}

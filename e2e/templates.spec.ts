@@ -1,0 +1,55 @@
+import { expect, test } from './test.ts'
+
+test('drafts are counted in the menu, on every device, until they are gone', async ({
+  page,
+  browser,
+  hotel,
+  signIn,
+}) => {
+  const menu = page.getByRole('navigation')
+  await signIn('manager')
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await menu.getByRole('link', { name: 'Drafts 1' }).click()
+  const draft = page.getByRole('main').getByRole('link', { name: 'Summer party for the staff' })
+  await expect(draft).toContainText('Seaview Hotel')
+
+  const other = await browser.newPage({ baseURL: hotel.address })
+  await signIn('manager', other)
+  await other.goto('/#!/drafts')
+  await other.getByRole('button', { name: 'Delete draft' }).click()
+  await other.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect(other.getByText('No drafts.')).toBeVisible()
+
+  await page.reload()
+  await expect(page.getByText('No drafts.')).toBeVisible()
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await expect(menu.getByRole('link', { name: 'Bookmarks' })).toBeVisible()
+  await expect(menu.getByRole('link', { name: 'Drafts' })).toHaveCount(0)
+})
+
+test('templates are found by word, kind and category, and deleted', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/tasks')
+  const dialog = page.getByRole('dialog', { name: 'Manage templates' })
+  const titles = dialog.locator('strong')
+  const open = async () => {
+    await page.getByRole('button', { name: 'More', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Manage templates' }).click()
+  }
+  await open()
+  await expect(titles).toHaveText(['Coach group arrives', 'Open the pool', 'Prepare a wedding'])
+  await dialog.getByLabel('Search').fill('guest morn')
+  await expect(titles).toHaveText(['Open the pool'])
+  await dialog.getByLabel('Search').fill('')
+  await dialog.getByRole('button', { name: 'Category' }).click()
+  await page.getByRole('treeitem', { name: 'Events' }).click()
+  await expect(titles).toHaveText(['Prepare a wedding'])
+
+  await dialog.getByRole('button', { name: 'Delete Prepare a wedding' }).click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect(dialog.getByText('No template fits this.')).toBeVisible()
+  await dialog.getByRole('radio', { name: 'Inspection' }).check()
+  await expect(titles).toHaveText(['Inspect the fire doors'])
+  await dialog.getByRole('radio', { name: 'Task' }).check()
+  await expect(titles).toHaveText(['Coach group arrives', 'Open the pool'])
+})

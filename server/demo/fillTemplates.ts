@@ -1,0 +1,52 @@
+import type { Database } from '../core/database.ts'
+import { searchedWords } from '../entries/templates/records.ts'
+import { createTask } from '../tasks/changing/store.ts'
+import { readWish } from '../tasks/changing/saving.ts'
+import { listOfType } from '../tasks/kinds.ts'
+import { addFiles, nodeID, noFields, requestOf, type Place } from './fillTasks.ts'
+import type { Stage } from './stage.ts'
+import { templates, type DemoTemplate } from './templates.ts'
+
+const lastUsed = ['Open the pool', 'Prepare a wedding']
+
+/** What people begin new tasks with, and what they have begun. */
+export function fillTemplates(stage: Stage, places: Place[]) {
+  for (const template of templates) addTemplate(stage, places[template.content.house]!, template)
+  remember(stage.db, stage.who('Tomás').ID, stage.now)
+}
+
+function addTemplate(stage: Stage, place: Place, { type, content, options, isDraft, ...template }: DemoTemplate) {
+  const { db, who } = stage
+  const { quorlID, timezone } = place
+  const userID = who(content.by).ID
+  const word = type.toUpperCase()
+  const list = listOfType(db, word, quorlID)
+  const request = requestOf(stage, place, { ...content, type: `${word}_TEMPLATE` }, list.tree)
+  const wish = { ...readWish(db, request, list, timezone), isDraft: !!isDraft }
+  const ticket = addFiles(stage, userID, content)
+  const { taskID } = createTask(db, quorlID, list, wish, { userID, ticket }, noFields)
+  const record = { title: isDraft ? '' : content.title, description: template.description ?? '' }
+  db.insert('templates', {
+    type,
+    itemType: type,
+    kind: 'task',
+    entryID: taskID,
+    quorlID,
+    isDraft: isDraft ? 1 : 0,
+    ...record,
+    words: searchedWords(record),
+    categoryID: nodeID(db, place, `template ${type}`, template.category) ?? null,
+    options: JSON.stringify(options),
+    createrID: userID,
+    createTime: stage.when(content.hoursAgo, timezone),
+  })
+}
+
+const remember = (db: Database, userID: number, time: number) =>
+  db.run(
+    `INSERT INTO templateUses (templateID, userID, time)
+     SELECT ID, ?, ? FROM templates WHERE title IN (SELECT value FROM json_each(?))`,
+    userID,
+    time,
+    JSON.stringify(lastUsed),
+  )

@@ -1,0 +1,68 @@
+import type { Answer, Id } from '../../api/common.ts'
+import type { EditLock } from '../../api/templates.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record } from '../core/schemas.ts'
+import { minute, unixNow } from '../core/time.ts'
+import type { EntryPlace } from './entry.ts'
+import { openEntry } from './openEntry.ts'
+
+type Body = { Body: EditLock }
+
+/** Open forms tell of themselves each minute. One that has gone without a word is forgotten soon. */
+const longestSilence = 3 * minute
+
+const isAlive = `time > unixepoch() - ${longestSilence}`
+
+/** For the answer of an entry's detail: whether somebody else is editing it. */
+export const lockFor = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, userID: number): { isLocked?: 1 } =>
+  db.get(`SELECT 1 FROM editLocks WHERE kind = ? AND entryID = ? AND userID != ? AND ${isAlive}`, kind, ID, userID)
+    ? { isLocked: 1 }
+    : {}
+
+/** Warns people who are about to edit the same entry. Nobody is kept from it: each has a lock of her own. */
+export function editLocks(app: FastifyInstance) {
+  const { db } = app
+  const types = { enum: ['task', 'handover', 'news', 'idea', 'article'] }
+  const options = { schema: { body: record({ itemType: types, itemID: id, quorlID: id }) } }
+
+  function lock(request: FastifyRequest<Body>): { ID: Id } {
+    const { itemType, itemID } = request.body
+    const { userID } = sessionOf(request)
+    const entry = openEntry(request, { kind: itemType, ID: Number(itemID), dayID: 0 })
+    if (!entry.rights(userID).edit) throw new Refusal(403, 'You may not change this')
+    return db.transaction(() => {
+      db.run(`DELETE FROM editLocks WHERE NOT ${isAlive}`)
+      return db.get<{ ID: number }>(
+        `INSERT INTO editLocks (kind, entryID, userID, time) VALUES (?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET time = excluded.time RETURNING ID`,
+        entry.kind,
+        entry.ID,
+        userID,
+        unixNow(),
+      )!
+    })
+  }
+
+  app.post<Body>('/postWriteLock/lock', options, (request): Answer & { writeLock: { ID: Id } } => ({
+    success: true,
+    writeLock: lock(request),
+  }))
+  // A phone that slept for a while gets its lock back.
+  app.post<Body>('/postWriteLock/refreshLock', options, (request): Answer & { writeLocks: { ID: Id }[] } => ({
+    success: true,
+    writeLocks: [lock(request)],
+  }))
+  app.post<Body>('/postWriteLock/unlock', options, (request): Answer & { deletedLocks?: { ID: Id }[] } => {
+    const { itemType, itemID } = request.body
+    const deletedLocks = db.all<{ ID: number }>(
+      'DELETE FROM editLocks WHERE kind = ? AND entryID = ? AND userID = ? RETURNING ID',
+      itemType,
+      Number(itemID),
+      sessionOf(request).userID,
+    )
+    return deletedLocks.length ? { success: true, deletedLocks } : { success: false, error: 'no locks found' }
+  })
+}

@@ -1,0 +1,123 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import {
+  kindsOfWord,
+  templateKinds,
+  type DraftsAnswer,
+  type EditTemplateRequest,
+  type RecentTemplatesAnswer,
+  type TemplateAnswer,
+  type TemplateListAnswer,
+  type TemplateListRequest,
+  type TemplateWord,
+} from '../../../api/templates.ts'
+import type { TemplateKind } from '../../../api/trees.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { requireQuorl, sessionOf } from '../../core/access.ts'
+import { nameStaleFor } from '../../core/directory.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, idOrNothing, idOrNull, record, text } from '../../core/schemas.ts'
+import { entryReader } from '../openEntry.ts'
+import { draftsOf } from './drafts.ts'
+import { listTemplates } from './list.ts'
+import { findTemplate, templateRecords } from './records.ts'
+import { contentOf, saveTemplate } from './save.ts'
+import { lastUsed } from './uses.ts'
+
+const kinds = Object.keys(templateKinds) as TemplateKind[]
+const words: TemplateWord[] = [...kinds, 'tm']
+
+const rights = { type: 'object', additionalProperties: { enum: ['use', 'edit'] }, maxProperties: 1000, nullable: true }
+const form = record(
+  { title: text(250), description: text(5000), itemType: text(50, 1), itemID: id, quorlID: id },
+  {
+    templateID: idOrNothing,
+    categoryID: idOrNothing,
+    isDraft: { type: 'boolean' },
+    userRights: rights,
+    groupRights: rights,
+    base: { enum: ['named', null] },
+    options: { type: 'object' },
+  },
+)
+const search = record(
+  { quorlID: idOrNull },
+  {
+    targetQuorlID: idOrNothing,
+    templateCategoryID: idOrNothing,
+    search: text(200),
+    count: { type: 'integer', minimum: 1, maximum: 100 },
+    first: { type: 'integer', minimum: 0, maximum: 1_000_000 },
+    orderBy: { enum: ['titleAsc', 'titleDesc', 'createTimeAsc', 'createTimeDesc'] },
+    deliverRights: { type: 'boolean' },
+    editMode: { type: 'boolean' },
+  },
+)
+
+/** What new entries begin with, and what people have begun to write. */
+export function templates(app: FastifyInstance) {
+  const { db } = app
+
+  /** A template or draft that this person may use from where she is. */
+  function open(request: FastifyRequest, ID: Id) {
+    const template = findTemplate(db, sessionOf(request).userID, Number(ID))
+    if (!template) throw new Refusal(404, 'There is no such template')
+    requireQuorl(request, template.quorlID)
+    return template
+  }
+  const answerWith = (request: FastifyRequest, ID: Id): TemplateAnswer => ({
+    success: true,
+    template: templateRecords(db, [open(request, ID)])[0]!,
+  })
+
+  /** With a template goes the hidden entry that holds its content. */
+  function remove(request: FastifyRequest, ID: Id, isDraft: boolean): Answer {
+    const { kind, entryID, mayEdit, ...template } = open(request, ID)
+    if (!!template.isDraft !== isDraft) throw new Refusal(404, 'There is no such template')
+    if (!mayEdit) throw new Refusal(403, 'You may not delete this template')
+    db.transaction(() => {
+      contentOf(kind).remove(db, entryID)
+      if (isDraft) nameStaleFor(db, ['drafts'], sessionOf(request).userID)
+    })
+    return { success: true }
+  }
+
+  app.get('/templates/drafts.json', (request): DraftsAnswer => {
+    const session = sessionOf(request)
+    const drafts = draftsOf(db, session.userID, entryReader(db, session))
+    return { success: true, drafts: Object.fromEntries(Map.groupBy(drafts, ({ itemType }) => itemType)) }
+  })
+  app.get<{ Querystring: { templateID: string } }>(
+    '/templates/get.json',
+    { schema: { querystring: record({ templateID: id }) } },
+    request => answerWith(request, request.query.templateID),
+  )
+  app.get<{ Querystring: { type: TemplateWord; quorlID: string } }>(
+    '/templates/recentlyUsed.json',
+    { schema: { querystring: record({ type: { enum: words }, quorlID: id }) } },
+    (request): RecentTemplatesAnswer => {
+      const { type, quorlID } = request.query
+      const used = lastUsed(db, sessionOf(request).userID, requireQuorl(request, quorlID), kindsOfWord(type))
+      return { success: true, recentlyUsed: templateRecords(db, used) }
+    },
+  )
+
+  const one = { schema: { body: record({ templateID: id }) } }
+  app.post<{ Body: { templateID: Id } }>('/templates/deleteDraft', one, request =>
+    remove(request, request.body.templateID, true),
+  )
+  for (const word of words) {
+    app.post<{ Body: TemplateListRequest }>(
+      `/templates/${word}.json`,
+      { schema: { body: search } },
+      (request): TemplateListAnswer => listTemplates(request, kindsOfWord(word)),
+    )
+    app.post<{ Body: { templateID: Id } }>(`/templates/deleteTemplate_${word}`, one, request =>
+      remove(request, request.body.templateID, false),
+    )
+  }
+  for (const kind of kinds) {
+    app.post<{ Body: EditTemplateRequest }>(`/templates/editTemplate_${kind}`, { schema: { body: form } }, request =>
+      answerWith(request, saveTemplate(request, kind)),
+    )
+  }
+}

@@ -1,0 +1,71 @@
+import type { TemplateBase, TemplateRecord, TemplateRights } from '../../../api/templates.ts'
+import { foldWords } from '../../../api/words.ts'
+import type { TemplateKind } from '../../../api/trees.ts'
+import type { Database } from '../../core/database.ts'
+import { isEditable, isUsable } from './rights.ts'
+
+export interface TemplateRow {
+  ID: number
+  type: TemplateKind
+  itemType: string
+  kind: string
+  entryID: number
+  quorlID: number
+  isDraft: 0 | 1
+  title: string
+  description: string
+  categoryID: number | null
+  base: TemplateBase
+  options: string
+  createrID: number
+  createTime: number
+  mayEdit: 0 | 1
+}
+
+/** By what it is searched for, each word after a blank. */
+export const searchedWords = ({ title, description }: Pick<TemplateRow, 'title' | 'description'>) =>
+  foldWords(`${title} ${description}`)
+    .map(word => ` ${word}`)
+    .join('')
+
+/** What a row of `templates` is to person ?1. */
+export const templateColumns = `templates.*, ${isEditable} AS mayEdit`
+
+/** A template that this person may use, or a draft of hers. */
+export const findTemplate = (db: Database, userID: number, ID: number) =>
+  db.get<TemplateRow>(`SELECT ${templateColumns} FROM templates WHERE ID = ?2 AND ${isUsable}`, userID, ID)
+
+interface RightRow {
+  templateID: number
+  userID: number | null
+  groupID: number | null
+  action: 'use' | 'edit'
+}
+
+const rightsBy = (key: 'userID' | 'groupID', rows: RightRow[]): TemplateRights | null => {
+  const named = rows.filter(row => row[key] !== null)
+  return named.length ? Object.fromEntries(named.map(row => [row[key], row.action])) : null
+}
+
+export function templateRecords(db: Database, rows: TemplateRow[]): TemplateRecord[] {
+  const rights = db.all<RightRow>(
+    'SELECT * FROM templateRights WHERE templateID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(rows.filter(row => row.mayEdit).map(({ ID }) => ID)),
+  )
+  const byTemplate = Map.groupBy(rights, ({ templateID }) => templateID)
+  return rows.map(row => ({
+    ID: row.ID,
+    title: row.title,
+    description: row.description,
+    categoryID: row.categoryID ?? 0,
+    itemType: row.itemType,
+    itemID: row.entryID,
+    quorlID: row.quorlID,
+    userRights: rightsBy('userID', byTemplate.get(row.ID) ?? []),
+    groupRights: rightsBy('groupID', byTemplate.get(row.ID) ?? []),
+    base: row.base,
+    options: JSON.parse(row.options),
+    currentUserRights: { edit: !!row.mayEdit },
+    createTime: row.createTime,
+  }))
+}

@@ -1,0 +1,29 @@
+import type { TemplateKind } from '../../../api/trees.ts'
+import type { Database } from '../../core/database.ts'
+import { unixNow } from '../../core/time.ts'
+import { templateColumns, type TemplateRow } from './records.ts'
+import { isUsable } from './rights.ts'
+
+/** To be called when somebody has made an entry from a template. */
+export const rememberUse = (db: Database, userID: number, templateID: number) =>
+  db.run(
+    `INSERT INTO templateUses (templateID, userID, time)
+     SELECT ID, ?1, ?3 FROM templates WHERE ID = ?2 AND isDraft = 0 AND ${isUsable}
+     ON CONFLICT DO UPDATE SET time = excluded.time`,
+    userID,
+    templateID,
+    unixNow(),
+  )
+
+const shown = 5
+
+export const lastUsed = (db: Database, userID: number, quorlID: number, types: TemplateKind[]) =>
+  db.all<TemplateRow>(
+    `SELECT ${templateColumns} FROM templateUses JOIN templates ON templates.ID = templateID
+     WHERE templateUses.userID = ?1 AND templates.quorlID = ?2 AND type IN (SELECT value FROM json_each(?3))
+       AND ${isUsable}
+     ORDER BY time DESC, templateID DESC LIMIT ${shown}`,
+    userID,
+    quorlID,
+    JSON.stringify(types),
+  )
