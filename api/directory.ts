@@ -43,6 +43,17 @@ export interface MembershipRow {
 
 type ToolField = GenericField & { label: string }
 
+/** A tree by which a tool files its entries. */
+interface ToolTree {
+  key: string
+  /** The title of the dialog in which its types are managed. */
+  manageLabel?: string
+  /** What that dialog calls the wish to acknowledge an entry. */
+  optionEvaluation?: string
+  /** What its types can preset in an entry. */
+  additionalFields?: ToolField[]
+}
+
 /** A task tool that a quorl defines for itself. */
 export interface TmToolRecord {
   key: string
@@ -59,7 +70,7 @@ export interface TmToolRecord {
   /** Of its form, for a new entry and for a changed one. */
   titleCreate?: string
   titleEdit?: string
-  trees?: { key: string }[]
+  trees?: ToolTree[]
   categoryTreeKey?: string
   locationTreeKey?: string
   /** What new entries are asked for. */

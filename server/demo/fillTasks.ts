@@ -73,7 +73,7 @@ export function nodeID(db: Database, { quorlID }: Place, tree: string | undefine
   return node.ID
 }
 
-/** Repairs of the lift are handed out by the technicians; air conditioners have numbers. */
+/** Repairs of the lift are handed out by the technicians; lifts and air conditioners have fields of their own. */
 function setTypes(db: Database, place: Place) {
   const setFields = (type: string, fields: object) =>
     db.run(
@@ -84,34 +84,30 @@ function setTypes(db: Database, place: Place) {
   setFields('Lift', { dispatcher: { user: [], group: [groupID(db, place, 'technics')] } })
   db.run('UPDATE quorls SET options = json_patch(options, \'{"hasRepairDispatcher": 1}\') WHERE ID = ?', place.quorlID)
 
-  const fields: [name: string, type: string, isRequired: string, meta: object][] = [
-    ['Device number', 'string', 'Y', {}],
-    ['Refrigerant added (g)', 'number', 'N', { min: 0, max: 2000, steps: 10 }],
-    ['Filter', 'select', 'N', { options: ['clean', 'washed', 'changed'].map(value => ({ value, label: value })) }],
-    ['Last service', 'date', 'N', {}],
-    ['Under guarantee', 'bool', 'N', {}],
-  ]
-  const { lastInsertRowid: dataTypeID } = db.run(
-    "INSERT INTO dataTypes (quorlID, module, name) VALUES (?, 'repair', 'Air conditioner')",
-    place.quorlID,
-  )
-  fields.forEach(([name, fieldType, isRequired, meta], pos) => {
-    const { lastInsertRowid } = db.run(
-      "INSERT INTO customFields (quorlID, module, name, fieldType, isRequired, meta) VALUES (?, 'repair', ?, ?, ?, ?)",
-      place.quorlID,
-      name,
-      fieldType,
-      isRequired,
-      JSON.stringify(meta),
-    )
-    db.run(
-      'INSERT INTO dataTypeFields (dataTypeID, pos, customFieldID) VALUES (?, ?, ?)',
-      dataTypeID,
-      pos,
-      lastInsertRowid,
-    )
-  })
-  setFields('Air conditioning', { dataTypeID: Number(dataTypeID), dataTypeName: 'Air conditioner' })
+  const choices = (...values: string[]) => ({ options: values.map(value => ({ value, label: value })) })
+  const fieldsOfTypes: Record<string, [name: string, fieldType: string, isRequired: string, meta?: object][]> = {
+    'Air conditioning': [
+      ['Device number', 'string', 'Y'],
+      ['Refrigerant added (g)', 'number', 'N', { min: 0, max: 2000, steps: 10 }],
+      ['Filter', 'select', 'N', choices('clean', 'washed', 'changed')],
+      ['Last service', 'date', 'N'],
+      ['Under guarantee', 'bool', 'N'],
+    ],
+    Lift: [
+      ['Company', 'select', 'Y', choices('Ascendo Lifts', 'Harbour Elevators')],
+      ['Service number', 'string', 'N'],
+      ['Out of order since', 'datetime', 'N'],
+    ],
+  }
+  for (const [name, fields] of Object.entries(fieldsOfTypes)) {
+    const ofQuorl = { quorlID: place.quorlID, module: 'repair' }
+    const dataTypeID = db.insert('dataTypes', { ...ofQuorl, name })
+    fields.forEach(([name, fieldType, isRequired, meta = {}], pos) => {
+      const field = { ...ofQuorl, name, fieldType, isRequired, meta: JSON.stringify(meta) }
+      db.insert('dataTypeFields', { dataTypeID, pos, customFieldID: db.insert('customFields', field) })
+    })
+    setFields(name, { dataTypeID, dataTypeName: name })
+  }
 }
 
 /** What was done a while ago has its marks from then. */

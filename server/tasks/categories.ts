@@ -1,19 +1,22 @@
+import { inherited } from '../../api/inheritance.ts'
 import type { Database } from '../core/database.ts'
 import type { TreeName } from '../core/trees.ts'
 
 /** What the type says, or the nearest one above it that says anything: nodes inherit their settings. */
 export function inheritedField(db: Database, nodeID: number, field: string): unknown {
-  const node = db.get<{ value: string }>(
-    `WITH RECURSIVE path(ID, parentID, fields, height) AS (
-       SELECT ID, parentID, fields, 0 FROM treeNodes WHERE ID = ?1
+  const path = db.all<{ ID: number; name: string; fields: string }>(
+    `WITH RECURSIVE path(ID, parentID, name, fields, height) AS (
+       SELECT ID, parentID, name, fields, 0 FROM treeNodes WHERE ID = ?
        UNION ALL
-       SELECT treeNodes.ID, treeNodes.parentID, treeNodes.fields, height + 1
+       SELECT treeNodes.ID, treeNodes.parentID, treeNodes.name, treeNodes.fields, height + 1
        FROM treeNodes JOIN path ON treeNodes.ID = path.parentID)
-     SELECT fields -> ?2 AS value FROM path WHERE fields -> ?2 IS NOT NULL ORDER BY height LIMIT 1`,
+     SELECT ID, name, fields FROM path ORDER BY height DESC`,
     nodeID,
-    `$."${field}"`,
   )
-  return node && JSON.parse(node.value)
+  return inherited(
+    path.map(({ fields, ...node }) => ({ ...JSON.parse(fields), ...node })),
+    field,
+  )
 }
 
 export const rootOf = (db: Database, tree: TreeName | undefined, quorlID: number): number | null =>
@@ -39,3 +42,23 @@ export function allPathNames(db: Database, nodeIDs: number[]): Map<number, strin
 }
 
 export const pathNames = (db: Database, nodeID: number): string[] => allPathNames(db, [nodeID]).get(nodeID) ?? []
+
+/** What entries call these nodes: the last name, with those above it from the one on that is always written out. */
+export function shortNames(db: Database, nodeIDs: number[]): Map<number, string> {
+  const rows = db.all<{ nodeID: number; parentID: number | null; name: string; height: number; isWritten: number }>(
+    `WITH RECURSIVE path(nodeID, parentID, name, height, isWritten) AS (
+       SELECT ID, parentID, name, 0, instr(fields, '"showNameOnChilds"')
+       FROM treeNodes WHERE ID IN (SELECT value FROM json_each(?))
+       UNION ALL
+       SELECT nodeID, treeNodes.parentID, treeNodes.name, height + 1, instr(treeNodes.fields, '"showNameOnChilds"')
+       FROM treeNodes JOIN path ON treeNodes.ID = path.parentID)
+     SELECT * FROM path ORDER BY height DESC`,
+    JSON.stringify(nodeIDs),
+  )
+  const found = new Map<number, string[]>()
+  for (const { nodeID, parentID, name, height, isWritten } of rows) {
+    const above = found.get(nodeID)
+    if (above || isWritten || !height) found.set(nodeID, [...(above ?? []), ...(parentID === null ? [] : [name])])
+  }
+  return new Map([...found].flatMap(([nodeID, names]) => (names.length ? [[nodeID, names.join(' > ')]] : [])))
+}

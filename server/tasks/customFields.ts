@@ -30,9 +30,14 @@ const valuesOf = (db: Database, poolID: number): CustomFieldValue[] =>
     )
     .map(({ customFieldID, value }) => ({ customFieldID, ...columns, ...JSON.parse(value) }))
 
-interface FieldRow extends Omit<CustomField, 'meta'> {
+export interface FieldRow extends Omit<CustomField, 'meta'> {
   meta: string
 }
+
+export const readField = <Row extends FieldRow>({ meta, ...field }: Row) => ({
+  ...field,
+  meta: JSON.parse(meta) as CustomField['meta'],
+})
 
 export const fieldsOfDataType = (db: Database, dataTypeID: number): CustomField[] =>
   db
@@ -41,7 +46,7 @@ export const fieldsOfDataType = (db: Database, dataTypeID: number): CustomField[
        FROM dataTypeFields JOIN customFields ON customFields.ID = customFieldID WHERE dataTypeID = ? ORDER BY pos`,
       dataTypeID,
     )
-    .map(field => ({ ...field, meta: JSON.parse(field.meta) }))
+    .map(readField)
 
 /** Keeps what a form's fields say in a pool of its own: other versions of the entry keep theirs. */
 export function writeFieldValues(

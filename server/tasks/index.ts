@@ -5,11 +5,13 @@ import { everyMinute } from '../core/everyMinute.ts'
 import { ringAlarms } from './changing/alarms.ts'
 import { taskChecklists } from './changing/checklistHost.ts'
 import { customField } from './customFields.ts'
+import { dataTypes } from './dataTypes.ts'
 import { taskExports } from './paper/exports.ts'
 import { taskLists } from './lists/listRoutes.ts'
 import { taskPdfs } from './paper/pdfs.ts'
 import { growAllSeries } from './changing/series.ts'
 import { tasks2 } from './tasks2.ts'
+import { typeTrees } from './typeTrees.ts'
 
 /** Tasks, to-dos, walks, inspections, repairs, guest requests and the tools that quorls define. */
 export function tasks(app: FastifyInstance) {
@@ -18,6 +20,8 @@ export function tasks(app: FastifyInstance) {
   taskExports(app)
   taskPdfs(app)
   customField(app)
+  dataTypes(app)
+  typeTrees(app)
   checklistRoutes(app, taskChecklists)
   uploadRoutes(app, 'checklist/attachement')
   everyMinute(app, 'Looking after the tasks', () => {

@@ -23,6 +23,8 @@ interface Offered {
   tool?: TmToolRecord
   /** Rooms have codes by which guests and staff name them. */
   hasPlaceCodes?: true
+  /** What administrators find here besides. */
+  manages?: () => MoreItem[]
 }
 
 async function scanPlace(list: ShownList) {
@@ -34,7 +36,7 @@ async function scanPlace(list: ShownList) {
 
 /** What can be done with a whole list of the family. */
 export const listMenu =
-  ({ type, exportProduct, sections, tool, hasPlaceCodes }: Offered) =>
+  ({ type, exportProduct, sections, tool, hasPlaceCodes, manages }: Offered) =>
   (list: ShownList): MoreItem[] => {
     // The app's own quorl stands first.
     const canExport = quorls.size() && user.getSortedQuorls()[0]?.products.includes(exportProduct)
@@ -62,5 +64,6 @@ export const listMenu =
           icon: mdiFileDocumentEditOutline,
           run: () => manageTemplates(currentGlobals.value?.ID),
         },
+      ...(manages?.() ?? []),
     ].filter(item => Boolean(item)) as MoreItem[]
   }

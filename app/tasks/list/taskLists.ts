@@ -6,6 +6,7 @@ import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { tmToolType } from '@/core/tmToolType.ts'
+import { typesMenu } from '../types/typesMenu.ts'
 import { deadlineSection, deadlineSections, prioritySection, prioritySections } from '../taskSections.ts'
 import { taskKey } from '../useTaskActions.ts'
 import { dispatches, location, parking, personOrGroup, sort, status, taskType, whose } from './taskFilters.ts'
@@ -74,7 +75,12 @@ export function repairsList(): TaskList {
       ...(hasTickets ? [ticket()] : []),
     ],
     section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry) : ''),
-    menu: listMenu({ type: 'REPAIR', exportProduct: 'repairsExport', sections: prioritySections }),
+    menu: listMenu({
+      type: 'REPAIR',
+      exportProduct: 'repairsExport',
+      sections: prioritySections,
+      manages: typesMenu.repairs,
+    }),
     hasTickets,
   }
 }
@@ -102,6 +108,7 @@ export function guestList(): TaskList {
       exportProduct: 'guestRequestExport',
       sections: prioritySections,
       hasPlaceCodes: true,
+      manages: typesMenu.guests,
     }),
     hasTickets,
   }
@@ -138,5 +145,11 @@ export const toolList = (tool: TmToolRecord): TaskList => ({
     { params: { toolName: tool.key } },
   ],
   section: (entry, { sort }) => (sort === 'priority' ? prioritySection(entry) : ''),
-  menu: listMenu({ type: tool.v2_tasks_type, exportProduct: 'glitchExport', sections: prioritySections, tool }),
+  menu: listMenu({
+    type: tool.v2_tasks_type,
+    exportProduct: 'glitchExport',
+    sections: prioritySections,
+    tool,
+    manages: () => typesMenu.tool(tool),
+  }),
 })

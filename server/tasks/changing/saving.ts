@@ -46,7 +46,11 @@ const longestTitle = 250
 const readTime = (text: string | undefined) => Math.round(Number(text?.replace('@', ''))) || 0
 
 /** The people and groups of this quorl: a number from elsewhere would tell a name. */
-function chosen(db: Database, quorlID: number, { user = [], group = [], all }: RecipientsJson = {}): RecipientsJson {
+export function chosen(
+  db: Database,
+  quorlID: number,
+  { user = [], group = [], all }: RecipientsJson = {},
+): RecipientsJson {
   const here = (sql: string, IDs: Id[]) => {
     const found = db.all<{ ID: number }>(`${sql} AND quorlID = ?`, JSON.stringify(IDs.map(Number)), quorlID)
     const known = new Set(found.map(({ ID }) => ID))

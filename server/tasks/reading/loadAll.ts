@@ -3,6 +3,7 @@ import type { Database } from '../../core/database.ts'
 import { isAdmin } from '../../core/rights.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'
 import { mayEditContent } from '../../entries/templates/rights.ts'
+import { shortNames } from '../categories.ts'
 import { houseLists } from '../kinds.ts'
 import { toolOf } from './boxes.ts'
 import { recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
@@ -11,14 +12,10 @@ import { recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
 export function loadAll(db: Database, userID: number, days: DayRow[]) {
   const eventIDs = days.map(day => day.eventID)
   const events = JSON.stringify(eventIDs)
-  const nodes = JSON.stringify(days.flatMap(day => [day.categoryID ?? 0, day.locationID ?? 0]))
+  const nodes = days.flatMap(day => [day.categoryID ?? 0, day.locationID ?? 0])
   const groupByEvent = <Row extends { eventID: number }>(rows: Row[]) => Map.groupBy(rows, row => row.eventID)
   const admins = new Map([...new Set(days.map(day => day.quorlID))].map(one => [one, isAdmin(db, userID, one)]))
 
-  const names = db.all<{ ID: number; name: string }>(
-    'SELECT ID, name FROM treeNodes WHERE parentID IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
-    nodes,
-  )
   const questCounts = db.all<{ ID: number; questCount: number }>(
     'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
     JSON.stringify(days.map(day => day.checklistID)),
@@ -33,7 +30,7 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
       if (!tools.has(key)) tools.set(key, toolOf(db, day))
       return tools.get(key)?.actionFields
     },
-    names: new Map(names.map(({ ID, name }) => [ID, name])),
+    names: shortNames(db, nodes),
     questCounts: new Map(questCounts.map(({ ID, questCount }) => [ID, questCount])),
     progress: progressOf(
       db,

@@ -1,0 +1,36 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule } from '@api/taskTypes.ts'
+
+const change = (module: FieldModule, path: string, body: object = {}) =>
+  ajax(`${module === 'repair' ? 'repairTypes' : 'assetManagement'}/${path}`).post<Answer>(body)
+
+async function removeAsked(headline: string, text: string, remove: () => PromiseLike<Answer>): Promise<boolean> {
+  const agreed = await confirmModal.ask({ headline, text, yes: lang.t('Delete', 'asset'), danger: true })
+  if (agreed) await accepted(remove())
+  return agreed
+}
+
+/** Changes of the fields that entries carry. */
+export const dataTypeApi = {
+  saveDataType: (module: FieldModule, type: DataTypeSaveRequest) => change(module, 'saveDataType', { ...type, module }),
+  createCustomField: (module: FieldModule, field: CustomFieldSaveRequest) =>
+    change(module, 'createCustomField', { ...field, module }),
+  editCustomField: (module: FieldModule, field: CustomFieldSaveRequest) =>
+    change(module, `editCustomField/${field.cfID}`, field),
+
+  /** Both tell whether it was done. */
+  deleteDataType: (module: FieldModule, ID: Id) =>
+    removeAsked(lang.t('Delete data type', 'asset'), lang.t('Really want to delete this data type?', 'asset'), () =>
+      change(module, `deleteDataType/${ID}`),
+    ),
+  deleteCustomField: (module: FieldModule, ID: Id) =>
+    removeAsked(
+      lang.t('Delete custom field', 'asset'),
+      lang.t('Really want to delete this custom field?', 'asset'),
+      () => change(module, `deleteCustomField/${ID}`),
+    ),
+}

@@ -1,0 +1,91 @@
+import { getDateFromText, getDateText, toSeconds } from '@/core/dateTexts.ts'
+import { sameId } from '@/core/text.ts'
+import type { Id } from '@api/common.ts'
+import type { GenericField, GenericFieldMeta } from '@api/fields.ts'
+import type { CustomField, CustomFieldValue } from '@api/tasks.ts'
+
+/** A field that a quorl gave its entries, as forms draw it. */
+export interface CustomFieldInput extends GenericField {
+  linkID: Id
+  linkType: CustomField['fieldType']
+}
+
+const noValue = {
+  numberValue: null,
+  stringValue: null,
+  textValue: null,
+  dateValue: null,
+  datetimeValue: null,
+  booleanValue: null,
+}
+
+/** Where a value of each type is stored. */
+const columns = {
+  string: 'stringValue',
+  text: 'textValue',
+  number: 'numberValue',
+  bool: 'booleanValue',
+  date: 'dateValue',
+  datetime: 'datetimeValue',
+  select: 'stringValue',
+  radio: 'stringValue',
+} as const satisfies Record<CustomField['fieldType'], keyof CustomFieldValue>
+
+function metaOf({ fieldType, meta = {} }: CustomField): GenericFieldMeta | undefined {
+  const { min, max, steps, options, verticalOrient, hideDate, hideTime } = meta
+  switch (fieldType) {
+    case 'number':
+      return { ...(min && { min }), ...(max && { max }), ...(steps && { step: steps }) }
+    case 'date':
+      return { hideTime: true }
+    case 'datetime':
+      return { hideDate, hideTime }
+    case 'select':
+      return { options }
+    case 'radio':
+      return { options, verticalOrient }
+    default:
+      return undefined
+  }
+}
+
+function readValue(type: CustomField['fieldType'], stored?: CustomFieldValue): unknown {
+  const value = stored?.[columns[type]] ?? ''
+  if (value === '') return ''
+  if (type === 'bool') return Number(value) === 1
+  if (type !== 'date') return value
+  const day = getDateFromText(String(value))
+  return day ? toSeconds(day) : ''
+}
+
+/** The fields with what an entry holds in them; a new entry holds nothing yet. */
+export const loadCustomFields = (fields: CustomField[], values: CustomFieldValue[] = []): CustomFieldInput[] =>
+  fields.map(field => {
+    const { ID, name, fieldType, isRequired, required = isRequired === 'Y' } = field
+    return {
+      name: `cf_${ID}`,
+      type: fieldType === 'date' || fieldType === 'datetime' ? 'time' : fieldType,
+      label: name,
+      optional: !required,
+      meta: metaOf(field),
+      linkID: ID,
+      linkType: fieldType,
+      value: readValue(
+        fieldType,
+        values.find(({ customFieldID }) => sameId(customFieldID, ID)),
+      ),
+    }
+  })
+
+function writeValue({ linkType, value }: CustomFieldInput) {
+  const isText = columns[linkType] === 'stringValue' || linkType === 'text' || linkType === 'date'
+  if (value === null || value === undefined || value === '') return isText ? '' : null
+  if (linkType === 'bool') return value ? 1 : 0
+  return linkType === 'date' ? getDateText(new Date(Number(value) * 1000), '', 'YYYY-MM-DD') : value
+}
+
+/** What the fields hold, as entries store it. */
+export const formulateCustomFieldsValues = (fields: CustomFieldInput[]): CustomFieldValue[] | null =>
+  fields.length
+    ? fields.map(field => ({ customFieldID: field.linkID, ...noValue, [columns[field.linkType]]: writeValue(field) }))
+    : null

@@ -1,0 +1,10 @@
+import { openDialog } from '@/ui/dialogs.ts'
+import type { FieldModule } from '@api/taskTypes.ts'
+import { defineAsyncComponent } from 'vue'
+
+const DataTypesModal = defineAsyncComponent(() => import('./DataTypesModal.vue'))
+
+/** Where administrators put together the fields that entries carry. */
+export const dataTypesModal = {
+  open: ({ module }: { module: FieldModule }) => openDialog<void>(DataTypesModal, { module }),
+}

@@ -1,0 +1,22 @@
+import { getDateText, getDateTimeText, getTimeText } from '@/core/dateTexts.ts'
+import type { TagInputItem } from '@/core/recipients.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { GenericField } from '@api/fields.ts'
+
+/** What stands in a field, in words; nothing for an empty one. A text may hold markup. */
+export function fieldText({ type, meta = {} }: GenericField, value: unknown): string {
+  if (Array.isArray(value)) return (value as TagInputItem[]).map(({ name }) => name).join(', ')
+  if (value === null || value === undefined || value === '') return ''
+  switch (type) {
+    case 'bool':
+      return value ? lang.t('Yes', 'tasks') : lang.t('No', 'tasks')
+    case 'number':
+      return lang.number(Number(value))
+    case 'time': {
+      const write = meta.hideDate ? getTimeText : meta.hideTime ? getDateText : getDateTimeText
+      return write(new Date(Number(value) * 1000))
+    }
+    default:
+      return meta.options?.find(option => option.value === value)?.label ?? String(value)
+  }
+}

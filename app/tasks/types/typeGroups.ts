@@ -1,0 +1,279 @@
+import { jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import { hasValue, plainText, sameId } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { AnyValues, Choice, FormField } from '@/ui/inputs/formFields.ts'
+import { firstValue, formFieldOf, sentFields } from '@/ui/inputs/genericFields.ts'
+import type { Id } from '@api/common.ts'
+import type { GenericField } from '@api/fields.ts'
+import { inherited, inheritedRecord, saysItself } from '@api/inheritance.ts'
+import type { NotificationFlag, RecipientsJson } from '@api/tasks.ts'
+import type { DataType, EscalationTimes, TypeSaveRequest } from '@api/taskTypes.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+import { fieldText } from './fieldText.ts'
+import type { TypeTree } from './typeTrees.ts'
+
+type Path = CategoryTreeNode[]
+
+/** Settings that a type either says itself or leaves to those above it, all at once. */
+export interface TypeGroup {
+  name: string
+  title: string
+  isOwn: (node: CategoryTreeNode) => boolean
+  /** What holds for the last type of the path, as the inputs of the group hold it. */
+  read: (path: Path) => AnyValues
+  inputs: (values: AnyValues) => FormField[]
+  /** The same in words. */
+  text: (values: AnyValues) => string
+  send: (values: AnyValues) => Partial<TypeSaveRequest>
+  /** What is sent in its place by a type that leaves it to those above. */
+  neutral: Partial<TypeSaveRequest>
+}
+
+interface Place {
+  quorlID: Id
+  info: TypeTree
+  dataTypes: DataType[]
+}
+
+const says =
+  (...fields: string[]) =>
+  (node: CategoryTreeNode) =>
+    fields.some(field => saysItself(field, node[field]))
+
+function peopleGroup(
+  { quorlID, info }: Place,
+  name: 'recipients' | 'observer' | 'dispatcher',
+  field: string,
+  title: string,
+): TypeGroup {
+  return {
+    name,
+    title,
+    isOwn: says(field),
+    read: path => ({ [name]: jsonToRecipients(inherited<RecipientsJson>(path, field), { quorlID }) }),
+    inputs: () => [{ name, type: 'people', label: title, required: true, quorlID, exclusionStates: [info.lock] }],
+    text: values => (values[name] as TagInputItem[]).map(item => item.name).join(', '),
+    send: values => ({ [name]: recipientsToJson(values[name] as TagInputItem[]) }),
+    neutral: { [name]: { user: [], groups: [] } },
+  }
+}
+
+function choiceGroup(
+  name: 'priority' | 'public',
+  field: string,
+  title: string,
+  options: Choice[],
+  readValue: (value: unknown) => unknown,
+): TypeGroup {
+  return {
+    name,
+    title,
+    isOwn: says(field),
+    read: path => ({ [name]: readValue(inherited(path, field)) }),
+    inputs: () => [{ name, type: 'radio', label: title, required: true, options }],
+    text: values => options.find(({ value }) => value === values[name])?.label ?? '',
+    send: values => ({ [name]: values[name] }),
+    neutral: { [name]: null },
+  }
+}
+
+function optionsGroup({ info: { words } }: Place): TypeGroup {
+  const flags = [
+    { name: 'needsAcception', label: words.acception, usual: 1 },
+    { name: 'needsEvaluation', label: words.evaluation },
+    { name: 'needsResult', label: words.result },
+    { name: 'recipientEdit', label: lang.t('Allow recipients to edit this entry.', 'tasks') },
+  ]
+  const finishTypes: Choice[] = [
+    { value: 1, label: lang.t('By one person', 'tasks') },
+    { value: 0, label: lang.t('By each recipient', 'tasks') },
+    { value: 2, label: lang.t('Cooperative', 'tasks') },
+  ]
+  const completion = lang.t('Completion', 'tasks')
+  return {
+    name: 'options',
+    title: lang.t('Options', 'tasks'),
+    isOwn: says('config', 'notificationType'),
+    read(path) {
+      const config = inherited<Record<string, unknown>>(path, 'config') ?? {}
+      const on = flags.map(({ name, usual = 0 }) => [name, hasValue(config[name] ?? usual)])
+      return { ...Object.fromEntries(on), finishType: Number(config.finishType ?? 1) }
+    },
+    inputs: () => [
+      ...flags.map(({ name, label }) => ({ name, label, type: 'flag' as const })),
+      { name: 'finishType', type: 'radio', label: completion, options: finishTypes },
+    ],
+    text: values =>
+      [
+        ...flags.filter(({ name }) => values[name]).map(({ label }) => label.replace(/\.$/, '')),
+        `${completion}: ${finishTypes.find(({ value }) => value === values.finishType)?.label ?? ''}`,
+      ].join(' · '),
+    send: ({ needsAcception, needsEvaluation, needsResult, recipientEdit, finishType }) => ({
+      needsAcception,
+      needsEvaluation,
+      needsResult,
+      recipientEdit,
+      finishType,
+    }),
+    neutral: { needsAcception: null, needsEvaluation: null, needsResult: null, recipientEdit: null },
+  }
+}
+
+/** Whoever writes an entry knows that it is there. */
+const isUsual = (flag: NotificationFlag) => flag !== 'createCreater'
+
+function notificationGroup(): TypeGroup {
+  const people = [
+    { name: 'Creater', label: lang.t('To creator', 'tasks') },
+    { name: 'Recipient', label: lang.t('To recipients', 'tasks') },
+    { name: 'Subscriber', label: lang.t('To observer', 'tasks') },
+  ]
+  const occasions = [
+    { name: 'create', label: lang.t('About creation', 'tasks') },
+    { name: 'comment', label: lang.t('About comments', 'tasks') },
+    { name: 'stateChange', label: lang.t('About status changes', 'tasks') },
+    { name: 'escalation', label: lang.t('Escalation', 'tasks') },
+  ].map(occasion => ({
+    ...occasion,
+    options: people.map(({ name, label }) => ({ value: `${occasion.name}${name}` as NotificationFlag, label })),
+  }))
+  return {
+    name: 'notificationConfig',
+    title: lang.t('Notifications', 'tasks'),
+    isOwn: says('notificationConfig'),
+    read(path) {
+      const config = inherited<string[]>(path, 'notificationConfig')
+      const isOn = (flag: NotificationFlag) => config?.includes(flag) ?? isUsual(flag)
+      return Object.fromEntries(
+        occasions.map(({ name, options }) => [name, options.map(({ value }) => value).filter(isOn)]),
+      )
+    },
+    inputs: () => occasions.map(({ name, label, options }) => ({ name, label, options, type: 'choices' as const })),
+    text: values =>
+      occasions
+        .flatMap(({ name, label, options }) => {
+          const on = options.filter(({ value }) => (values[name] as string[]).includes(value))
+          return on.length ? `${label}: ${on.map(one => one.label).join(', ')}` : []
+        })
+        .join(' · '),
+    send: values => ({ notificationConfig: occasions.flatMap(({ name }) => values[name] as string[]) }),
+    neutral: { notificationConfig: null },
+  }
+}
+
+const minutesOf = (counts: number[], unit: number, text: (count: number) => string): Choice[] =>
+  counts.map(count => ({ value: count * unit, label: text(count) }))
+
+/** After how many minutes somebody is told that nothing has happened. */
+const escalationOptions = (): Choice[] => [
+  ...minutesOf([5, 15, 30], 1, count => lang.tn('1 minute', '%number minutes', count, 'tasks', { '%number': count })),
+  ...minutesOf([1, 2, 3, 6, 8, 10], 60, count =>
+    lang.tn('1 hour', '%number hours', count, 'tasks', { '%number': count }),
+  ),
+  ...minutesOf([1, 2, 3, 5, 7, 10, 14, 30, 45, 60, 90, 120], 1440, count =>
+    lang.tn('1 day', '%number days', count, 'tasks', { '%number': count }),
+  ),
+]
+
+function escalationGroup({ info }: Place): TypeGroup {
+  const options = escalationOptions()
+  const afterCreation = lang.t('after creation', 'tasks')
+  return {
+    name: 'escalation',
+    title: lang.t('Escalation', 'tasks'),
+    isOwn: says('escalationTimes'),
+    read(path) {
+      const { escalationTime = 'no', escalationType = 'createTime' } =
+        inherited<Partial<EscalationTimes>>(path, 'escalationTimes') ?? {}
+      const isSent = escalationTime !== 'no'
+      return { escalationType, sendEscalation: isSent, escalationTime: isSent ? Number(escalationTime) : null }
+    },
+    inputs: values => [
+      { name: 'sendEscalation', type: 'flag', label: info.words.escalation },
+      ...(values.sendEscalation
+        ? [{ name: 'escalationTime', type: 'choice' as const, label: afterCreation, options, required: true }]
+        : []),
+    ],
+    text({ sendEscalation, escalationTime }) {
+      const time = options.find(({ value }) => value === escalationTime)?.label ?? ''
+      return sendEscalation ? `${time} ${afterCreation}` : lang.t('None', 'tasks')
+    },
+    send: ({ escalationType, sendEscalation, escalationTime }) => ({
+      escalation: { escalationType, sendEscalation, escalationTime: sendEscalation ? escalationTime : 'no' },
+    }),
+    neutral: { escalation: null },
+  }
+}
+
+function dataTypeGroup({ quorlID, dataTypes }: Place): TypeGroup {
+  const title = lang.t('Data type', 'repairs')
+  const options = dataTypes
+    .filter(type => type.quorlID === undefined || sameId(type.quorlID, quorlID))
+    .map(({ ID, name }) => ({ value: String(ID), label: name }))
+  return {
+    name: 'dataType',
+    title,
+    isOwn: says('dataTypeID'),
+    read: path => ({ dataTypeID: String(inherited<Id>(path, 'dataTypeID') ?? '') || null }),
+    inputs: () => [{ name: 'dataTypeID', type: 'choice', label: title, required: true, options }],
+    text: ({ dataTypeID }) => options.find(({ value }) => value === dataTypeID)?.label ?? '',
+    send: ({ dataTypeID }) => ({ dataTypeID }),
+    neutral: { dataTypeID: '' },
+  }
+}
+
+/** What new entries of the type begin with in a field of their tool. */
+function presetGroup({ quorlID }: Place, field: GenericField): TypeGroup {
+  const { name, label = name, type, meta } = field
+  const input = formFieldOf({ ...field, optional: type === 'bool' }, quorlID)
+  const key = `field ${name}`
+  const send = (value: unknown) => ({ additionalFields: { [name]: { name, value, meta } } })
+  const valueIn = (path: Path) => inheritedRecord(path, 'additionalFields')[name]
+  return {
+    name: key,
+    title: label,
+    isOwn: node => valueIn([node]) !== undefined,
+    read: path => ({ [key]: firstValue({ ...field, value: valueIn(path), defaultValue: undefined }) }),
+    inputs: () => (input ? [{ ...input, name: key } as FormField] : []),
+    text({ [key]: value }) {
+      const text = fieldText(field, value)
+      return type === 'text' ? plainText(text) : text
+    },
+    send: ({ [key]: value }) => send(sentFields([field], { [name]: value })[0]?.value ?? null),
+    neutral: type === 'tree' ? send([]) : {},
+  }
+}
+
+/** All that the types of a tree preset in their entries. */
+export function typeGroups(place: Place): TypeGroup[] {
+  const { info, quorlID } = place
+  const priorities = ['low', 'normal', 'high', 'max'].map(value => ({
+    value,
+    label: lang.t(`priority_${value}`, 'tasks'),
+  }))
+  const publicity = [
+    { value: 'yes', label: lang.t('Public', 'tasks') },
+    { value: 'no', label: lang.t('Not public', 'tasks') },
+  ]
+  return [
+    peopleGroup(place, 'recipients', 'defaultRecipients', lang.t('Recipients', 'tasks')),
+    peopleGroup(place, 'observer', 'defaultObservers', lang.t('Observer', 'tasks')),
+    peopleGroup(place, 'dispatcher', 'dispatcher', lang.t('Dispatcher', 'tasks')),
+    choiceGroup('priority', 'priority', lang.t('Priority', 'tasks'), priorities, value => value ?? 'normal'),
+    choiceGroup('public', 'isPublic', lang.t('Publicity', 'tasks'), publicity, value =>
+      value === undefined ? null : hasValue(value) ? 'yes' : 'no',
+    ),
+    optionsGroup(place),
+    notificationGroup(),
+    escalationGroup(place),
+    ...(info.hasDataTypes ? [dataTypeGroup(place)] : []),
+    ...(info.fieldsOf?.(quorlID) ?? []).filter(({ type }) => type !== 'hidden').map(field => presetGroup(place, field)),
+  ]
+}
+
+/** What a form of these groups sends, of which the type says those named in `own` itself. */
+export function typeSettings(groups: TypeGroup[], own: string[], values: AnyValues): Partial<TypeSaveRequest> {
+  const parts = groups.map(group => (own.includes(group.name) ? group.send(values) : group.neutral))
+  const additionalFields = Object.assign({}, ...parts.map(part => part.additionalFields)) as object
+  return Object.assign({}, ...parts, Object.keys(additionalFields).length ? { additionalFields } : {})
+}

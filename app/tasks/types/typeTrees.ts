@@ -1,0 +1,100 @@
+import { quorls } from '@/core/quorls.ts'
+import { rights } from '@/core/rights.ts'
+import { tmToolType } from '@/core/tmToolType.ts'
+import { guestRequestTypes, repairType, type TreeQuestions } from '@/core/trees.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
+import type { TmToolRecord } from '@api/directory.ts'
+import { areas, type Lock } from '@api/entryTypes.ts'
+import type { GenericField } from '@api/fields.ts'
+
+/** One kind of tree whose types administrators arrange. */
+export interface TypeTree {
+  title: string
+  tree: TreeQuestions
+  refresh: () => Promise<void>
+  /** The quorls whose types the person may change, her own first. */
+  quorlIDs: Id[]
+  savePath: string
+  deletePath: string
+  deleteTitle: string
+  /** The state that keeps people out of these entries. */
+  lock: Lock
+  /** What entries of these types can be asked for. */
+  words: { acception: string; evaluation: string; result: string; escalation: string }
+  /** Entries carry fields that administrators put together. */
+  hasDataTypes?: true
+  /** What a type presets in the fields of its tool. */
+  fieldsOf?: (quorlID: Id) => GenericField[]
+  /** The key of a tool's tree. */
+  key?: string
+}
+
+const editable = (product: string, moduleIn: (quorlID: Id) => string | undefined) =>
+  user
+    .getSortedQuorls()
+    .filter(({ ID, products }) => products.includes(product) && canEdit(ID, moduleIn(ID)))
+    .map(({ ID }) => ID)
+const canEdit = (quorlID: Id, module = '') => rights.hasAccess(quorlID, module, 'editCategoryTree')
+
+export const repairTypes = (): TypeTree => ({
+  title: lang.t('Manage repair types', 'repairs'),
+  tree: repairType,
+  refresh: repairType.refresh,
+  quorlIDs: editable(areas.repair.module, () => 'repair'),
+  savePath: 'repairTypes/save',
+  deletePath: 'repairTypes/deleteType',
+  deleteTitle: lang.t('Delete repair type', 'repairs'),
+  lock: areas.repair.lock,
+  words: {
+    acception: lang.t('Recipients have to accept repair actively.', 'repairs'),
+    evaluation: lang.t('The repair has to be acknowledged by me.', 'repairs'),
+    result: lang.t('A result has to be submitted.', 'repairs'),
+    escalation: lang.t('Send escalation notification when repair is undone', 'repairs'),
+  },
+  hasDataTypes: true,
+})
+
+export const guestTypes = (): TypeTree => ({
+  title: lang.t('Manage guest request types', 'guestRequests'),
+  tree: guestRequestTypes,
+  refresh: guestRequestTypes.refresh,
+  quorlIDs: editable(areas.guest.module, () => 'guest'),
+  savePath: 'guestRequestTypes/save',
+  deletePath: 'guestRequestTypes/deleteType',
+  deleteTitle: lang.t('Delete guest request type', 'guestRequests'),
+  lock: areas.guest.lock,
+  words: {
+    acception: lang.t('Recipients have to accept guest request actively', 'guestRequests'),
+    evaluation: lang.t('The guest request has to be acknowledged by me', 'guestRequests'),
+    result: lang.t('A result has to be submitted', 'guestRequests'),
+    escalation: lang.t('Send escalation notification when guest request is undone', 'guestRequests'),
+  },
+})
+
+/** One of the trees of a tool that quorls define for themselves. */
+export function toolTypes({ key: toolKey, productName }: TmToolRecord, key: string): TypeTree {
+  const toolIn = (quorlID: Id) => quorls.getTmTools(quorlID)?.[toolKey]
+  const treeIn = (quorlID: Id) => toolIn(quorlID)?.trees?.find(tree => tree.key === key)
+  const quorlIDs = editable(productName, quorlID => treeIn(quorlID) && toolIn(quorlID)?.accessedType)
+  const tree = treeIn(quorlIDs[0] ?? '')
+  return {
+    title: tree?.manageLabel ?? lang.t('Manage types', 'tmTool'),
+    tree: tmToolType.getSpecialApiForKey(key),
+    refresh: () => tmToolType.refresh(key),
+    quorlIDs,
+    savePath: `tmToolTypes/save?key=${encodeURIComponent(key)}`,
+    deletePath: `tmToolTypes/deleteType?key=${encodeURIComponent(key)}`,
+    deleteTitle: lang.t('Delete type', 'complaint'),
+    lock: areas.tool.lock,
+    words: {
+      acception: lang.t('Recipients have to accept new entries actively.', 'tmTool'),
+      evaluation: tree?.optionEvaluation ?? lang.t('Entry has to be acknowledged by creator.', 'tmTool'),
+      result: lang.t('A result has to be submitted.', 'tmTool'),
+      escalation: lang.t('Send escalation notification when not completed', 'tmTool'),
+    },
+    fieldsOf: quorlID => treeIn(quorlID)?.additionalFields ?? [],
+    key,
+  }
+}

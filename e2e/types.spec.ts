@@ -1,0 +1,92 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+async function openTypes(page: Page) {
+  await page.goto('/#!/repair')
+  await page.getByRole('button', { name: 'More' }).first().click()
+  await page.getByRole('menuitem', { name: 'Manage repair types' }).click()
+  return page.getByRole('dialog', { name: 'Manage repair types' })
+}
+
+test('a type of repair gets its own people, and the types below it follow', async ({ page, signIn }) => {
+  await signIn('admin')
+  const dialog = await openTypes(page)
+  await dialog.getByRole('treeitem', { name: 'Bathroom' }).click()
+  await expect(dialog.getByText('From parent type: Technical service')).toBeVisible()
+  await dialog.getByRole('switch', { name: 'Priority' }).click()
+  await expectAccessible(page, '[role=dialog]')
+  await dialog.getByRole('switch', { name: 'Recipients' }).click()
+  await dialog.getByRole('button', { name: 'Remove Technical service' }).click()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByText('This field is required!')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Recipients' }).click()
+  const all = page.getByRole('dialog', { name: 'Find recipients' })
+  await all.getByLabel('Search').fill('karim')
+  await all.getByRole('option', { name: /^Karim/ }).click()
+  await all.getByRole('button', { name: 'Select' }).click()
+
+  // Nothing typed is lost by the way back.
+  await dialog.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Stay' }).click()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await dialog.getByRole('treeitem', { name: 'Taps' }).click()
+  await expect(dialog.getByText(/^From parent type: Karim/)).toBeVisible()
+
+  await dialog.getByRole('button', { name: 'Add sub type' }).click()
+  await dialog.getByLabel('Name', { exact: true }).fill('Mixer')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByRole('treeitem', { name: 'Taps' })).toBeVisible()
+
+  await page.reload()
+  await openTypes(page)
+  for (const type of ['Bathroom', 'Taps']) {
+    await dialog.getByRole('treeitem', { name: type }).click()
+    await dialog.getByRole('button', { name: 'Back' }).click()
+  }
+  await dialog.getByRole('treeitem', { name: 'Mixer' }).click()
+  await expect(dialog.getByText(/^From parent type: Karim/)).toBeVisible()
+  await dialog.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('dialog', { name: 'Delete repair type' }).getByRole('button', { name: 'Delete' }).click()
+  await expect(dialog.getByRole('treeitem', { name: 'Taps' })).toBeVisible()
+  await expect(dialog.getByRole('treeitem', { name: 'Mixer' })).toHaveCount(0)
+})
+
+test('repairs of a type ask for fields of their own', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('admin')
+  await page.goto('/#!/repair')
+  await page.getByRole('button', { name: 'More' }).first().click()
+  await page.getByRole('menuitem', { name: 'Manage data types' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Manage data types' })
+  await dialog.getByRole('button', { name: 'New field' }).click()
+  await dialog.getByLabel('Name', { exact: true }).fill('Bulb')
+  await dialog.getByLabel('Kind of field').selectOption('Choice from a list')
+  await dialog.getByText('Yes', { exact: true }).click()
+  await dialog.getByRole('combobox', { name: 'Choices' }).fill('LED')
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByText('Please enter at least two choices.')).toBeVisible()
+  await dialog.getByRole('combobox', { name: 'Choices' }).fill('Halogen')
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByRole('button', { name: 'Bulb' })).toBeVisible()
+
+  await dialog.getByRole('button', { name: 'New data type' }).click()
+  await dialog.getByLabel('Name', { exact: true }).fill('Lamp')
+  await dialog.getByRole('combobox', { name: 'Custom fields' }).fill('bulb')
+  await page.keyboard.press('Enter')
+  await expectAccessible(page, '[role=dialog]')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await dialog.getByRole('button', { name: 'Lamp' }).click()
+  await expect(dialog.getByRole('button', { name: 'Remove Bulb' })).toBeVisible()
+  await dialog.getByRole('button', { name: 'Close' }).click()
+
+  const types = await openTypes(page)
+  await types.getByRole('treeitem', { name: 'Electrical' }).click()
+  await types.getByRole('switch', { name: 'Data type' }).click()
+  await types.getByLabel('Data type').last().selectOption('Lamp')
+  await types.getByRole('button', { name: 'Save' }).click()
+  await types.getByRole('treeitem', { name: 'Sockets' }).click()
+  await expect(types.getByText('From parent type: Lamp')).toBeVisible()
+})

@@ -1,0 +1,227 @@
+import type { Answer, Id } from '../../api/common.ts'
+import type {
+  CustomFieldList,
+  CustomFieldSaveRequest,
+  DataTypeList,
+  DataTypeSaveRequest,
+  FieldModule,
+} from '../../api/taskTypes.ts'
+import { areas } from '../../api/entryTypes.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { visibleQuorls } from '../core/directory.ts'
+import { Refusal } from '../core/refusal.ts'
+import { letInto, requireRight, type Action } from '../core/rights.ts'
+import { id, idOrNothing, record, single, text, textOrNull } from '../core/schemas.ts'
+import { treeChanged } from '../core/trees.ts'
+import { fieldsOfDataType, readField, type FieldRow } from './customFields.ts'
+
+/** Who may manage the fields of a module, by the address of its routes. */
+const modules: Record<string, { module: FieldModule; action: Action }> = {
+  '/repairTypes': { module: 'repair', action: 'editCategoryTree' },
+  '/assetManagement': { module: 'asset', action: 'administrate' },
+}
+
+interface Owned {
+  ID: number
+  quorlID: number
+  name: string
+}
+
+/** Of the quorls whose entries of this kind somebody may see. */
+function readAll<Row extends { quorlID: number }>(request: FastifyRequest, module: FieldModule, sql: string): Row[] {
+  const { db } = request.server
+  const session = sessionOf(request)
+  const { open } = visibleQuorls(db, session)
+  const quorlIDs = module === 'repair' ? letInto(db, session.userID, open, areas.repair.lock) : open
+  return db.all<Row>(
+    `${sql} WHERE module = ? AND quorlID IN (SELECT value FROM json_each(?)) ORDER BY quorlID, name, ID`,
+    module,
+    JSON.stringify(quorlIDs),
+  )
+}
+
+/** Types tell the name of what their entries carry. */
+function renameInTypes(app: FastifyInstance, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>, name: string | null) {
+  const ofTypes = "quorlID = ? AND tree IN ('repairTypes', 'guestTypes') AND fields ->> 'dataTypeID' = ?"
+  if (name === null) {
+    app.db.run(
+      `UPDATE treeNodes SET fields = json_remove(fields, '$.dataTypeID', '$.dataTypeName') WHERE ${ofTypes}`,
+      quorlID,
+      ID,
+    )
+  } else {
+    app.db.run(
+      `UPDATE treeNodes SET fields = json_set(fields, '$.dataTypeName', ?) WHERE ${ofTypes}`,
+      name,
+      quorlID,
+      ID,
+    )
+  }
+  treeChanged(app, 'repairTypes', [quorlID])
+  treeChanged(app, 'guestTypes', [quorlID])
+}
+
+function writeFields(db: Database, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>, module: FieldModule, fields: Id[]) {
+  db.run('DELETE FROM dataTypeFields WHERE dataTypeID = ?', ID)
+  db.run(
+    `INSERT INTO dataTypeFields (dataTypeID, pos, customFieldID)
+     SELECT ?, min(key), customFields.ID FROM json_each(?) JOIN customFields ON customFields.ID = value
+     WHERE quorlID = ? AND module = ? GROUP BY customFields.ID`,
+    ID,
+    JSON.stringify(fields.map(Number)),
+    quorlID,
+    module,
+  )
+}
+
+const named = (name: string) => {
+  const written = name.replace(/\s+/g, ' ').trim()
+  if (!written) throw new Refusal(400, 'Please enter name')
+  return written
+}
+
+const bound = {
+  anyOf: [{ type: 'number' }, { enum: [null, ''] }, { type: 'string', pattern: '^-?[0-9]{1,12}([.][0-9]{1,6})?$' }],
+}
+const options = {
+  type: 'array',
+  items: record({ value: text(250, 1), label: text(250, 1) }),
+  maxItems: 200,
+  nullable: true,
+}
+const fieldBody = record(
+  {
+    name: text(250),
+    fieldType: { enum: ['string', 'text', 'number', 'bool', 'date', 'datetime', 'select', 'radio'] },
+  },
+  {
+    isRequired: textOrNull(10),
+    quorlID: idOrNothing,
+    meta: {
+      ...record(
+        {},
+        { min: bound, max: bound, steps: bound, options, verticalOrient: single, hideDate: single, hideTime: single },
+      ),
+      nullable: true,
+    },
+  },
+)
+const typeBody = record(
+  { name: text(250) },
+  {
+    dataTypeID: idOrNothing,
+    quorlID: idOrNothing,
+    customFieldsList: { type: 'array', items: record({ customFieldID: id }), maxItems: 200, nullable: true },
+  },
+)
+const listBody = record({ module: { enum: ['repair', 'asset'] } })
+
+/** How administrators put together the fields that entries carry. */
+export function dataTypes(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: { module: FieldModule } }>(
+    '/customField/listDataTypes',
+    { schema: { body: listBody } },
+    (request): DataTypeList => ({
+      success: true,
+      listDataTypes: readAll<Owned>(request, request.body.module, 'SELECT ID, quorlID, name FROM dataTypes').map(
+        type => ({ ...type, customFields: fieldsOfDataType(db, type.ID) }),
+      ),
+    }),
+  )
+
+  app.post<{ Body: { module: FieldModule } }>(
+    '/customField/listCustomFields',
+    { schema: { body: listBody } },
+    (request): CustomFieldList => ({
+      success: true,
+      listCustomFields: readAll<FieldRow & { quorlID: number }>(
+        request,
+        request.body.module,
+        'SELECT ID, quorlID, name, fieldType, isRequired, meta FROM customFields',
+      ).map(readField),
+    }),
+  )
+
+  for (const [path, { module, action }] of Object.entries(modules)) {
+    /** One of the module's own, which the person may change. */
+    const findOwn = (request: FastifyRequest, table: 'dataTypes' | 'customFields', ID: unknown): Owned => {
+      const found = db.get<Owned>(
+        `SELECT ID, quorlID, name FROM ${table} WHERE module = ? AND ID = ?`,
+        module,
+        Number(ID) || 0,
+      )
+      if (!found) throw new Refusal(404, 'Somebody else has deleted this')
+      requireRight(request, found.quorlID, module, action)
+      return found
+    }
+
+    app.post<{ Body: DataTypeSaveRequest }>(
+      `${path}/saveDataType`,
+      { schema: { body: typeBody } },
+      (request): Answer => {
+        const { dataTypeID, quorlID, customFieldsList } = request.body
+        const name = named(request.body.name)
+        const former = dataTypeID ? findOwn(request, 'dataTypes', dataTypeID) : undefined
+        const place = former?.quorlID ?? requireRight(request, Number(quorlID), module, action)
+        db.transaction(() => {
+          const ID = former?.ID ?? db.insert('dataTypes', { quorlID: place, module, name })
+          writeFields(
+            db,
+            { ID, quorlID: place },
+            module,
+            (customFieldsList ?? []).map(one => one.customFieldID),
+          )
+          if (former && former.name !== name) {
+            db.update('dataTypes', ID, { name })
+            renameInTypes(app, former, name)
+          }
+        })
+        return { success: true }
+      },
+    )
+
+    app.post<{ Params: { ID: string } }>(`${path}/deleteDataType/:ID`, (request): Answer => {
+      const type = findOwn(request, 'dataTypes', request.params.ID)
+      db.transaction(() => {
+        db.run('DELETE FROM dataTypes WHERE ID = ?', type.ID)
+        renameInTypes(app, type, null)
+      })
+      return { success: true }
+    })
+
+    const rowOf = ({ name, fieldType, isRequired, meta }: CustomFieldSaveRequest) => ({
+      name: named(name),
+      fieldType,
+      isRequired: isRequired === 'Y' ? 'Y' : 'N',
+      meta: JSON.stringify(meta ?? {}),
+    })
+
+    app.post<{ Body: CustomFieldSaveRequest }>(
+      `${path}/createCustomField`,
+      { schema: { body: fieldBody } },
+      (request): Answer => {
+        const quorlID = requireRight(request, Number(request.body.quorlID), module, action)
+        db.insert('customFields', { quorlID, module, ...rowOf(request.body) })
+        return { success: true }
+      },
+    )
+
+    app.post<{ Params: { ID: string }; Body: CustomFieldSaveRequest }>(
+      `${path}/editCustomField/:ID`,
+      { schema: { body: fieldBody } },
+      (request): Answer => {
+        db.update('customFields', findOwn(request, 'customFields', request.params.ID).ID, rowOf(request.body))
+        return { success: true }
+      },
+    )
+
+    app.post<{ Params: { ID: string } }>(`${path}/deleteCustomField/:ID`, (request): Answer => {
+      db.run('DELETE FROM customFields WHERE ID = ?', findOwn(request, 'customFields', request.params.ID).ID)
+      return { success: true }
+    })
+  }
+}

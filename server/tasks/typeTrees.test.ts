@@ -1,0 +1,176 @@
+import type { TmToolRecord } from '../../api/directory.ts'
+import type { TypeSaveRequest } from '../../api/taskTypes.ts'
+import type { CategoryTreeNode } from '../../api/trees.ts'
+import { expect, test } from 'vitest'
+import { addNode, type TreeName } from '../core/trees.ts'
+import { ann, ben, cem, dora, openTaskHotel } from './fixture.ts'
+
+const nobody = { user: [], groups: [] }
+/** A type that leaves everything to those above it. */
+const neutral: Omit<TypeSaveRequest, 'name'> = {
+  recipients: nobody,
+  observer: nobody,
+  dispatcher: nobody,
+  priority: null,
+  public: null,
+  needsEvaluation: null,
+  needsResult: null,
+  needsAcception: null,
+  recipientEdit: null,
+  notificationConfig: null,
+  escalation: null,
+}
+
+/** Seaview's repairs: Lift, with Door and Cabin below it, and Kitchen. */
+async function openTypes() {
+  const hotel = await openTaskHotel()
+  const { app, call, get, enter } = hotel
+  const plant = (name: string, parentID: number | null, tree: TreeName = 'repairTypes', quorlID = 1) =>
+    addNode(app.db, { tree, quorlID, parentID, name, createTime: 1 })
+  const root = plant('Seaview', null)
+  const lift = plant('Lift', root)
+  const nodes = { root, lift, door: plant('Door', lift), cabin: plant('Cabin', lift), kitchen: plant('Kitchen', root) }
+  const save = (userID: number, type: Partial<TypeSaveRequest>, path = 'repairTypes/save') =>
+    call(userID, path, { ...neutral, name: 'Lift', ...type })
+
+  async function read(path = 'repairTypes/get'): Promise<CategoryTreeNode> {
+    return (await get(`/${path}`, enter(ann))).json().types[1]
+  }
+  /** "Lift (Door, Cabin)" */
+  const outline = ({ name, children = [] }: CategoryTreeNode): string =>
+    children.length ? `${name} (${children.map(outline).join(', ')})` : name
+  return { ...hotel, ...nodes, plant, save, read, outline: async () => outline(await read()) }
+}
+
+test('a type keeps what it says itself, and nothing else', async () => {
+  const { save, read, lift, root, app } = await openTypes()
+  app.db.run(`UPDATE treeNodes SET fields = '{"notificationType": "NONE", "type": "own"}' WHERE ID = ?`, lift)
+  const said: Partial<TypeSaveRequest> = {
+    typeID: lift,
+    parentID: root,
+    recipients: { user: [ben, cem], groups: [3] },
+    observer: { user: [String(dora)], group: [] },
+    priority: 'high',
+    public: 'no',
+    needsResult: true,
+    needsAcception: false,
+    needsEvaluation: false,
+    recipientEdit: false,
+    finishType: 2,
+    notificationConfig: [],
+    escalation: { escalationType: 'createTime', escalationTime: 30, sendEscalation: true },
+  }
+  expect(await save(ann, said)).toEqual({ success: true })
+  // Cem works elsewhere.
+  expect((await read()).children![0]).toMatchObject({
+    name: 'Lift',
+    type: 'own',
+    defaultRecipients: { user: [ben], group: [3] },
+    defaultObservers: { user: [dora], group: [] },
+    priority: 'high',
+    isPublic: '0',
+    config: { needsResult: 1, needsAcception: 0, needsEvaluation: 0, recipientEdit: 0, finishType: 2 },
+    notificationType: 'NONE',
+    notificationConfig: [],
+    escalationTimes: { escalationType: 'createTime', escalationTime: 30 },
+  })
+
+  await save(ann, { typeID: lift, parentID: root, name: ' Lifts  and stairs ' })
+  const { fields, name } = app.db.get<{ name: string; fields: string }>('SELECT * FROM treeNodes WHERE ID = ?', lift)!
+  expect([name, JSON.parse(fields)]).toEqual(['Lifts and stairs', { type: 'own' }])
+})
+
+test('types move, but neither below themselves nor to another quorl', async () => {
+  const { save, outline, plant, root, lift, door, kitchen } = await openTypes()
+  const elsewhere = plant('Park', null, 'repairTypes', 2)
+  const otherTree = plant('Seaview', null, 'guestTypes')
+  const refused: [Partial<TypeSaveRequest>, string][] = [
+    [{ typeID: lift, parentID: door }, 'A type can not be child of itself.'],
+    [{ typeID: lift, parentID: lift }, 'A type can not be child of itself.'],
+    [{ typeID: lift, parentID: elsewhere }, 'A type can not move to another quorl.'],
+    [{ typeID: lift, parentID: otherTree }, 'This type does not exist any more'],
+    [{ typeID: 999, parentID: root }, 'This type does not exist any more'],
+    [{ parentID: 0 }, 'This type does not exist any more'],
+    [{ typeID: lift, parentID: root, name: ' ' }, 'Please enter name'],
+  ]
+  for (const [type, error] of refused) expect(await save(ann, type)).toEqual({ success: false, error })
+  expect((await save(ben, { typeID: lift, parentID: root, name: 'Mine' })).success).toBe(false)
+  expect(await outline()).toBe('Seaview (Lift (Door, Cabin), Kitchen)')
+
+  await save(ann, { typeID: door, parentID: kitchen, name: 'Door' })
+  await save(ann, { parentID: door, name: 'Hinge' })
+  // Who names no place leaves it where it is, and the first type has none.
+  await save(ann, { typeID: lift, parentID: 0 })
+  await save(ann, { typeID: root, parentID: kitchen, name: 'Seaview' })
+  expect(await outline()).toBe('Seaview (Lift (Cabin), Kitchen (Door (Hinge)))')
+})
+
+test.for([
+  [false, 'Seaview (Door, Cabin, Kitchen)', 'Door'],
+  [true, 'Seaview (Kitchen)', undefined],
+] as const)(
+  'entries outlive their type, subtypes as one wishes: %s',
+  async ([recursive, left, category], { expect }) => {
+    const { call, create, detail, outline, root, lift, door, cabin } = await openTypes()
+    const repair = (categoryID: number) =>
+      create('Stuck', { editOptions: { type: 'REPAIR' }, basicData: { categoryID, isPublic: 1 } })
+    const entries = [await repair(lift), await repair(door), await repair(cabin)]
+    const remove = (userID: number, typeID: number) => call(userID, 'repairTypes/deleteType', { typeID, recursive })
+
+    expect((await remove(ben, lift)).success).toBe(false)
+    expect((await remove(ann, root)).success).toBe(false)
+    expect(await remove(ann, lift)).toEqual({ success: true })
+    expect(await remove(ann, lift)).toEqual({ success: false, error: 'This type does not exist any more' })
+    expect(await outline()).toBe(left)
+    const [ofLift, ofDoor] = await Promise.all(entries.map(entry => detail(ann, entry)))
+    expect([ofLift?.catName, ofDoor?.catName]).toEqual([undefined, category])
+  },
+)
+
+test('entries are filed under what is left above their type', async () => {
+  const { call, create, detail, save, lift, door, root } = await openTypes()
+  const changes = { editOptions: { type: 'REPAIR' }, basicData: { categoryID: door, isPublic: 1 } }
+  const entry = await create('Stuck', changes)
+  expect(entry.catName).toBe('Door')
+  await save(ann, { typeID: lift, parentID: root, showNameOnChilds: true })
+  expect((await detail(ann, entry)).catName).toBe('Lift > Door')
+  await call(ann, 'repairTypes/deleteType', { typeID: door, recursive: false })
+  expect((await detail(ann, entry)).categoryID).toBe(lift)
+  const later = await call(ann, 'tasks2/repairs.json', { filter: 'all', categoryID: lift })
+  expect(later.events).toHaveLength(1)
+})
+
+test('the types of a tool preset its fields', async () => {
+  const { app, plant, save, call, read } = await openTypes()
+  const fields = ['shelf', 'keeper', 'area'].map(name => ({ name, label: name, type: 'string' as const }))
+  const tool: Partial<TmToolRecord> = {
+    key: 'found',
+    accessedType: 'found',
+    v2_tasks_type: 'FOUND',
+    categoryTreeKey: 'things',
+    trees: [{ key: 'things', additionalFields: fields }],
+  }
+  const things = plant('Seaview', null, 'tmToolType_things')
+  const path = 'tmToolTypes/save?key=things'
+  const bag = {
+    parentID: things,
+    name: 'Bag',
+    additionalFields: {
+      shelf: { value: 'B2' },
+      keeper: { value: [{ type: 'user', ID: ben }] },
+      area: { value: [] },
+      unknown: { value: 1 },
+    },
+  }
+  // The quorl has no such tool yet.
+  expect((await save(ann, bag, path)).success).toBe(false)
+  app.db.run('UPDATE quorls SET tmTools = ? WHERE ID = 1', JSON.stringify([tool]))
+  expect((await save(ben, bag, path)).success).toBe(false)
+  expect(await save(ann, bag, path)).toEqual({ success: true })
+  const { children = [] } = await read('tmToolTypes/get?key=things')
+  expect(children).toMatchObject([{ name: 'Bag' }])
+  expect(children[0]!.additionalFields).toEqual({ shelf: 'B2', keeper: `[{"type":"user","ID":${ben}}]` })
+
+  const typeID = children[0]!.ID
+  expect(await call(ann, 'tmToolTypes/deleteType?key=things', { typeID, key: 'things' })).toEqual({ success: true })
+})

@@ -1,0 +1,235 @@
+import type { Answer } from '../../api/common.ts'
+import { hasValue } from '../../api/common.ts'
+import type { TmToolRecord } from '../../api/directory.ts'
+import { isSet, saysItself } from '../../api/inheritance.ts'
+import type { TypeDeleteRequest, TypePeople, TypeSaveRequest } from '../../api/taskTypes.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { requireRight } from '../core/rights.ts'
+import { id, idOrNothing, record, single, text } from '../core/schemas.ts'
+import { unixNow } from '../core/time.ts'
+import { toolsOf } from '../core/tools.ts'
+import { addNode, nodesBelow, treeChanged, type TreeName } from '../core/trees.ts'
+import { chosen } from './changing/saving.ts'
+import { guestsList, repairsList, toolList, type TaskList } from './kinds.ts'
+
+type Fields = Record<string, unknown>
+
+interface NodeRow {
+  ID: number
+  quorlID: number
+  parentID: number | null
+  name: string
+  fields: string
+}
+
+/** Somebody else may have deleted it since the form was opened. */
+function findNode(db: Database, tree: TreeName, ID: unknown): NodeRow {
+  const node = db.get<NodeRow>(
+    'SELECT ID, quorlID, parentID, name, fields FROM treeNodes WHERE tree = ? AND ID = ?',
+    tree,
+    Number(ID) || 0,
+  )
+  if (!node) throw new Refusal(404, 'This type does not exist any more')
+  return node
+}
+
+const treeOfKey = (key: string): TreeName => `tmToolType_${key}`
+
+/** The list whose entries a quorl files by this tree. A tool may have several trees. */
+function listOfTree(db: Database, tree: TreeName, quorlID: number): TaskList | undefined {
+  const keysOf = ({ trees = [], categoryTreeKey = '' }: TmToolRecord) => [
+    categoryTreeKey,
+    ...trees.map(({ key }) => key),
+  ]
+  const tool = toolsOf(db, quorlID).find(one => keysOf(one).some(key => treeOfKey(key) === tree))
+  return [repairsList, guestsList].find(one => one.tree === tree) ?? (tool && toolList(tool))
+}
+
+/** Refuses whoever may not change the quorl's types. */
+function editedList(request: FastifyRequest, tree: TreeName, quorlID: number): TaskList {
+  const list = listOfTree(request.server.db, tree, quorlID)
+  requireRight(request, quorlID, list?.module ?? '', 'editCategoryTree')
+  return list!
+}
+
+/** What a type presets in the fields of its tool. Lists are kept as the texts that forms begin with. */
+function presets({ tool }: TaskList, tree: TreeName, sent: TypeSaveRequest['additionalFields'], former?: Fields) {
+  const fields = tool?.trees?.find(({ key }) => treeOfKey(key) === tree)?.additionalFields ?? []
+  const valueOf = (name: string) => {
+    const value = sent && Object.hasOwn(sent, name) ? sent[name]?.value : undefined
+    return isSet(value) && typeof value === 'object' ? JSON.stringify(value) : value
+  }
+  const all = { ...former, ...Object.fromEntries(fields.map(({ name }) => [name, valueOf(name)])) }
+  return Object.fromEntries(Object.entries(all).filter(([, value]) => isSet(value)))
+}
+
+/** What the type says itself. All else is left out, and so inherited. */
+function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, former: Fields): Fields {
+  const people = (sent?: TypePeople | null) =>
+    chosen(db, quorlID, { user: sent?.user, group: sent?.group ?? sent?.groups, all: hasValue(sent?.all) })
+  const { needsAcception, needsEvaluation, needsResult, recipientEdit, finishType, escalation } = type
+  const options = Object.entries({ needsAcception, needsEvaluation, needsResult, recipientEdit })
+  const hasOptions = options.some(([, value]) => isSet(value))
+  const isEscalated = escalation && hasValue(escalation.sendEscalation ?? true)
+  const dataType = db.get<{ ID: number; name: string }>(
+    "SELECT ID, name FROM dataTypes WHERE ID = ? AND quorlID = ? AND module = 'repair'",
+    Number(type.dataTypeID) || 0,
+    quorlID,
+  )
+  const fields: Fields = {
+    ...former,
+    defaultRecipients: people(type.recipients),
+    defaultObservers: people(type.observer),
+    dispatcher: people(type.dispatcher),
+    priority: type.priority,
+    isPublic: type.public && (type.public === 'yes' ? '1' : '0'),
+    config: hasOptions
+      ? {
+          ...Object.fromEntries(options.map(([name, value]) => [name, hasValue(value) ? 1 : 0])),
+          finishType: Number(finishType ?? 1),
+        }
+      : undefined,
+    notificationType: hasOptions ? former.notificationType : undefined,
+    notificationConfig: type.notificationConfig,
+    escalationTimes: escalation && {
+      escalationType: escalation.escalationType,
+      escalationTime: isEscalated ? escalation.escalationTime : 'no',
+    },
+    configOptions: hasValue(type.showNameOnChilds) ? ['showNameOnChilds'] : undefined,
+    dataTypeID: dataType?.ID,
+    dataTypeName: dataType?.name,
+  }
+  return Object.fromEntries(Object.entries(fields).filter(([name, value]) => saysItself(name, value)))
+}
+
+function saveType(request: FastifyRequest, tree: TreeName, type: TypeSaveRequest): Answer {
+  const { server: app } = request
+  const { db } = app
+  const name = type.name.replace(/\s+/g, ' ').trim()
+  if (!name) throw new Refusal(400, 'Please enter name')
+  const node = type.typeID ? findNode(db, tree, type.typeID) : undefined
+  const parentID = node?.parentID === null ? null : Number(type.parentID) || (node?.parentID ?? 0)
+  const parent = parentID === null ? undefined : findNode(db, tree, parentID)
+  const { quorlID } = (node ?? parent)!
+  const list = editedList(request, tree, quorlID)
+  if (parent && parent.quorlID !== quorlID) throw new Refusal(400, 'A type can not move to another quorl.')
+  if (node && parent && nodesBelow(db, node.ID).includes(parent.ID)) {
+    throw new Refusal(400, 'A type can not be child of itself.')
+  }
+
+  const former = JSON.parse(node?.fields ?? '{}') as Fields
+  const additionalFields = presets(list, tree, type.additionalFields, former.additionalFields as Fields | undefined)
+  const fields = {
+    ...fieldsOf(db, quorlID, type, former),
+    additionalFields: Object.keys(additionalFields).length ? additionalFields : undefined,
+  }
+  db.transaction(() => {
+    if (node) {
+      // The search reads all entries of a type again when its name or its place is written.
+      const moved = { ...(name !== node.name && { name }), ...(parentID !== node.parentID && { parentID }) }
+      db.update('treeNodes', node.ID, { fields: JSON.stringify(fields), ...moved })
+    } else {
+      addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
+    }
+    treeChanged(app, tree, [quorlID])
+  })
+  return { success: true }
+}
+
+/** Entries of a type that goes are filed one level up. */
+function fileAbove(db: Database, { list }: TaskList, { quorlID, parentID }: NodeRow, gone: number[]) {
+  const above = db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND parentID IS NOT NULL', parentID)
+  const change = [above?.ID ?? null, JSON.stringify(gone), quorlID, list]
+  const isGone = 'categoryID IN (SELECT value FROM json_each(?2))'
+  db.run(`UPDATE taskDays SET categoryID = ?1 WHERE quorlID = ?3 AND list = ?4 AND ${isGone}`, ...change)
+  db.run(
+    `UPDATE taskVersions SET categoryID = ?1 WHERE ${isGone} AND ID IN (
+       SELECT versionID FROM taskDays WHERE quorlID = ?3 AND list = ?4
+       UNION ALL SELECT versionID FROM tasks WHERE quorlID = ?3 AND list = ?4)`,
+    ...change,
+  )
+}
+
+function deleteType(request: FastifyRequest, tree: TreeName, { typeID, recursive }: TypeDeleteRequest): Answer {
+  const { server: app } = request
+  const { db } = app
+  const node = findNode(db, tree, typeID)
+  const list = editedList(request, tree, node.quorlID)
+  if (node.parentID === null) throw new Refusal(400, 'The first type of a quorl can not be deleted.')
+  db.transaction(() => {
+    const gone = hasValue(recursive) ? nodesBelow(db, node.ID) : [node.ID]
+    if (list.tree === tree) fileAbove(db, list, node, gone)
+    if (!hasValue(recursive)) db.run('UPDATE treeNodes SET parentID = ? WHERE parentID = ?', node.parentID, node.ID)
+    db.run('DELETE FROM treeNodes WHERE ID = ?', node.ID)
+    treeChanged(app, tree, [node.quorlID])
+  })
+  return { success: true }
+}
+
+const ids = { type: 'array', items: id, maxItems: 10_000 }
+const people = { ...record({}, { user: ids, group: ids, groups: ids, all: single }), nullable: true }
+const minutes = {
+  anyOf: [
+    { type: 'integer', minimum: 1, maximum: 9_999_999 },
+    { type: 'string', pattern: '^(no|[1-9][0-9]{0,6})$' },
+  ],
+}
+const saved = record(
+  { name: text(250) },
+  {
+    typeID: idOrNothing,
+    parentID: idOrNothing,
+    recipients: people,
+    observer: people,
+    dispatcher: people,
+    priority: { enum: ['low', 'normal', 'high', 'max', null] },
+    public: { enum: ['yes', 'no', null] },
+    needsEvaluation: single,
+    needsResult: single,
+    needsAcception: single,
+    recipientEdit: single,
+    finishType: { enum: [0, 1, 2, '0', '1', '2', null] },
+    notificationConfig: { type: 'array', items: text(50), maxItems: 50, nullable: true },
+    escalation: {
+      ...record({ escalationType: text(50), escalationTime: minutes }, { sendEscalation: single }),
+      nullable: true,
+    },
+    showNameOnChilds: single,
+    dataTypeID: idOrNothing,
+    additionalFields: {
+      type: 'object',
+      additionalProperties: { ...record({}, { value: {} }), nullable: true },
+      maxProperties: 200,
+      nullable: true,
+    },
+  },
+)
+const deleted = record({ typeID: id }, { recursive: single })
+const querystring = record({ key: text(50, 1) })
+
+/** How administrators arrange the types of repairs, of guest requests and of what tools are for. */
+export function typeTrees(app: FastifyInstance) {
+  for (const [path, tree] of [
+    ['/repairTypes', 'repairTypes'],
+    ['/guestRequestTypes', 'guestTypes'],
+  ] as const) {
+    app.post<{ Body: TypeSaveRequest }>(`${path}/save`, { schema: { body: saved } }, request =>
+      saveType(request, tree, request.body),
+    )
+    app.post<{ Body: TypeDeleteRequest }>(`${path}/deleteType`, { schema: { body: deleted } }, request =>
+      deleteType(request, tree, request.body),
+    )
+  }
+  app.post<{ Body: TypeSaveRequest; Querystring: { key: string } }>(
+    '/tmToolTypes/save',
+    { schema: { body: saved, querystring } },
+    request => saveType(request, treeOfKey(request.query.key), request.body),
+  )
+  app.post<{ Body: TypeDeleteRequest; Querystring: { key: string } }>(
+    '/tmToolTypes/deleteType',
+    { schema: { body: deleted, querystring } },
+    request => deleteType(request, treeOfKey(request.query.key), request.body),
+  )
+}
