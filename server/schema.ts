@@ -6,7 +6,7 @@ import { reportSources } from './core/reports.ts'
 import { entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
 import { newsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
-import { customFieldsSchema, meantDays, mendedTasks, tasksSchema } from './tasks/schema.ts'
+import { customFieldsSchema, meantDays, mendedTasks, tasksSchema, versionsOfTemplate } from './tasks/schema.ts'
 
 /**
  * The steps from an empty file to the newest form. A step that has been released stays as it is: add a new one.
@@ -24,4 +24,5 @@ export const steps = [
   mendedTasks,
   meantDays,
   templatesSchema,
+  versionsOfTemplate,
 ]

@@ -3,12 +3,16 @@ import { base64ToBlob } from './text.ts'
 
 const xlsx = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
+/** Titles hold signs that file systems refuse. */
+const fileName = (title: string) => title.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '') || 'export'
+
 /** What an export answered, as the file that it stands for: the text of a CSV file, or an XLSX file as base64 text. */
 export function exportFile(answer: unknown, name: string): File {
   const csv = (answer as { csv?: unknown } | null)?.csv
   // Without the mark in front, spreadsheets take umlauts for something else.
-  if (typeof csv === 'string') return new File([`\uFEFF${csv}`], `${name}.csv`, { type: 'text/csv' })
-  if (typeof answer === 'string' && answer) return new File([base64ToBlob(answer)], `${name}.xlsx`, { type: xlsx })
+  if (typeof csv === 'string') return new File([`\uFEFF${csv}`], `${fileName(name)}.csv`, { type: 'text/csv' })
+  if (typeof answer === 'string' && answer)
+    return new File([base64ToBlob(answer)], `${fileName(name)}.xlsx`, { type: xlsx })
   throw answer
 }
 

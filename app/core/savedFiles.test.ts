@@ -14,6 +14,6 @@ it.each([
 it('makes a file of a table only', async () => {
   const csv = exportFile({ csv: 'Käse' }, 'Tasks')
   expect([csv.name, await csv.text()]).toEqual(['Tasks.csv', '\uFEFFKäse'])
-  expect(exportFile(btoa('PK'), 'Tasks').name).toBe('Tasks.xlsx')
+  expect(exportFile(btoa('PK'), 'Bar/Pool: what now?').name).toBe('Bar_Pool_ what now_.xlsx')
   expect(() => exportFile({ success: false, error: 'No right' }, 'Tasks')).toThrow()
 })

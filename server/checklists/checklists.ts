@@ -44,6 +44,12 @@ const storedQuest = ({ formerQuestID, meta, asset, ...row }: QuestRow): StoredQu
   ...(asset && { asset: JSON.parse(asset) }),
 })
 
+/** Items by their ids, of whichever checklists. */
+export const readQuests = (db: Database, IDs: number[]): StoredQuest[] =>
+  db
+    .all<QuestRow>('SELECT * FROM quests WHERE ID IN (SELECT value FROM json_each(?))', JSON.stringify(IDs))
+    .map(storedQuest)
+
 export function readChecklist(db: Database, ID: number): StoredChecklist | undefined {
   const row = db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', ID)
   if (!row) return undefined

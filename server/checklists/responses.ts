@@ -21,6 +21,31 @@ export const responsesOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
     dayID,
   )
 
+/** In the queries below, CROSS keeps SQLite from reading through everybody's answers to find those of a few entries. */
+const listOf = (places: Omit<EntryPlace, 'kind'>[]) => JSON.stringify(places.map(({ ID, dayID }) => [ID, dayID]))
+
+/** The answers of many entries, by `ID dayID`. */
+export function responsesOfAll(db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[]) {
+  const rows = db.all<ResponseRow & { entryID: number; dayID: number }>(
+    `SELECT questResponses.* FROM json_each(?2) AS place
+       CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
+     ORDER BY questResponses.ID`,
+    kind,
+    listOf(places),
+  )
+  return Map.groupBy(rows, ({ entryID, dayID }) => `${entryID} ${dayID}`)
+}
+
+/** Which items were a problem in these entries, and how often. */
+export const problemsIn = (db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[]) =>
+  db.all<{ questID: number; count: number }>(
+    `SELECT questID, count(*) AS count FROM json_each(?2) AS place
+       CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
+     WHERE state = 'problem' GROUP BY questID`,
+    kind,
+    listOf(places),
+  )
+
 /** The answer that counts for this person. */
 export const currentResponse = (
   db: Database,
@@ -69,10 +94,10 @@ export function progressOf(db: Database, kind: string, places: Omit<EntryPlace, 
   const rows = db.all<AnswerCount & { entryID: number; dayID: number }>(
     `SELECT entryID, dayID, userID, state, count(*) AS count
      FROM json_each(?2) AS place
-       JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
+       CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
      GROUP BY entryID, dayID, userID, state`,
     kind,
-    JSON.stringify(places.map(({ ID, dayID }) => [ID, dayID])),
+    listOf(places),
   )
   return Map.groupBy(rows, ({ entryID, dayID }) => `${entryID} ${dayID}`)
 }

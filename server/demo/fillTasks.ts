@@ -1,6 +1,6 @@
 import type { ChecklistSaveRequest } from '../../api/checklists.ts'
 import type { TaskEditRequest } from '../../api/tasks.ts'
-import { saveChecklist } from '../checklists/checklists.ts'
+import { readChecklist, saveChecklist } from '../checklists/checklists.ts'
 import { writeResponse } from '../checklists/responses.ts'
 import type { Database } from '../core/database.ts'
 import { defaultLanguage } from '../core/languages.ts'
@@ -20,6 +20,7 @@ import { checklists } from './checklists.ts'
 import { fillComments } from './comments.ts'
 import type { DemoTask } from './demoTask.ts'
 import { smallGroup } from './houses.ts'
+import { createRandom } from './random.ts'
 import type { Stage } from './stage.ts'
 import { tasks } from './tasks.ts'
 
@@ -257,6 +258,28 @@ function answer({ db, who, when }: Stage, { timezone }: Place, day: DayRow, { an
   })
 }
 
+/** Numbers come from anywhere between their bounds; here and there something was not as it should be. */
+function answerAll(db: Database, day: DayRow, userID: number, createTime: number) {
+  const quests = day.checklistID ? readChecklist(db, day.checklistID)!.quests : []
+  const chance = createRandom(day.eventID * 7919)
+  for (const quest of quests) {
+    // Nobody is always thorough.
+    if (quest.questType === 'headline' || chance.once(12)) continue
+    const [min, max] = [quest.meta.numberMin, quest.meta.numberMax].map(bound => Number(bound?.replace(',', '.')))
+    const number = (min! + ((max! - min!) * (30 + chance.below(40))) / 100).toFixed(1)
+    writeResponse(db, placeOfDay(day), quest.ID, {
+      userID,
+      activeUserID: userID,
+      state: quest.questType === 'status' && chance.once(8) ? 'problem' : 'done',
+      response: quest.response === 'number' ? number : null,
+      comment: null,
+      formerResponse: null,
+      meta: null,
+      createTime,
+    })
+  }
+}
+
 /** Of a series, somebody has done the days that are over. */
 function finishPast(db: Database, { taskID }: DayRow, { results = [], isForgotten }: DemoTask) {
   const past = db.all<{ dayID: number; deadline: number }>(
@@ -272,8 +295,10 @@ function finishPast(db: Database, { taskID }: DayRow, { results = [], isForgotte
     )
     if ((isForgotten && at % 4 === 2) || !doers.length) return
     const result = results.length ? `<p>${results[at % results.length]}</p>` : undefined
+    const doer = doers[at % doers.length]!.ID
+    answerAll(db, current, doer, deadline - hour / 2)
     backdate(db, deadline - hour / 2, () => {
-      doAction(db, current, doers[at % doers.length]!.ID, { action: 'do', taskID, result })
+      doAction(db, current, doer, { action: 'do', taskID, result })
       return current
     })
   })

@@ -68,6 +68,7 @@ const seaview: House = {
     'dashboardMobile',
     'lostAndFound',
     'glitchExport',
+    'analytics',
   ],
   tmTools: [
     {

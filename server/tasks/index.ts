@@ -6,6 +6,7 @@ import { ringAlarms } from './changing/alarms.ts'
 import { taskChecklists } from './changing/checklistHost.ts'
 import { customField } from './customFields.ts'
 import { dataTypes } from './dataTypes.ts'
+import { checklistExports } from './paper/checklistExports.ts'
 import { taskExports } from './paper/exports.ts'
 import { taskLists } from './lists/listRoutes.ts'
 import { taskPdfs } from './paper/pdfs.ts'
@@ -18,6 +19,7 @@ export function tasks(app: FastifyInstance) {
   tasks2(app)
   taskLists(app)
   taskExports(app)
+  checklistExports(app)
   taskPdfs(app)
   customField(app)
   dataTypes(app)

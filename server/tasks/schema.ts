@@ -237,3 +237,8 @@ export const mendedTasks = `
 export const meantDays = `
   ALTER TABLE tasks ADD COLUMN dayInMonth INTEGER; -- the one that is meant, where the month of firstDay is too short
 `
+
+/** For what was made from a template. */
+export const versionsOfTemplate = `
+  CREATE INDEX versionsOfTemplate ON taskVersions (options ->> 'templateID') WHERE options ->> 'templateID' IS NOT NULL;
+`

@@ -14,6 +14,7 @@ import type {
 } from '../../api/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf } from '../core/access.ts'
+import { inPieces } from '../core/aside.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/schemas.ts'
@@ -184,11 +185,13 @@ export function tasks2(app: FastifyInstance) {
   })
   app.post<{ Body: DeleteRepeatsRequest }>(
     '/tasks2/deleteRepeats',
-    { schema: { body: record({ taskID: id, dayIDs: { type: 'array', items: id, maxItems: 1000 } }) } },
-    (request): Answer => {
+    { schema: { body: record({ taskID: id, dayIDs: { type: 'array', items: id, maxItems: 10_000 } }) } },
+    async (request): Promise<Answer> => {
       const { taskID, dayIDs } = request.body
       const day = openTaskFor('manage', request, { taskID }, findAnyDay)
-      db.transaction(() => deleteDays(db, day.taskID, dayIDs.map(Number)))
+      for await (const piece of inPieces(dayIDs, 20)) {
+        db.transaction(() => deleteDays(db, day.taskID, piece.map(Number)))
+      }
       return { success: true }
     },
   )

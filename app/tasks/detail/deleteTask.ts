@@ -1,14 +1,24 @@
 import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal, type DialogButton } from '@/ui/confirmModal.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
-import type { Answer } from '@api/common.ts'
+import type { Answer, Id } from '@api/common.ts'
 import type { EditMode, TaskDeleteRequest, TaskEvent } from '@api/tasks.ts'
+import { defineAsyncComponent } from 'vue'
 import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
+
+const AdvancedDeleteCtrl = defineAsyncComponent(() => import('./AdvancedDeleteCtrl.vue'))
+
+/** What is left: nothing of the day that was shown, or that day without some others. */
+export type Deletion = 'gone' | 'others' | undefined
+
+type Choice = EditMode | 'days' | 'cancel'
 
 function question({ type }: TaskEvent): string {
   const { section } = kindOf(type)
@@ -17,32 +27,51 @@ function question({ type }: TaskEvent): string {
   return lang.t('Delete this task for ALL users?', 'tasks')
 }
 
-/** Asks first, for a repeated entry whether only this day is meant. Gives whether the entry is gone. */
-export async function deleteTask(entry: TaskEvent): Promise<boolean> {
-  const all = { id: 'future' as const, text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' as const }
-  const editMode = await confirmModal.ask<EditMode | 'cancel'>({
+function tellOfDays({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
+  for (const day of days) events.emit('itemRemoved', { item: { ...day, type } })
+  // Of a series that is still being read not all days are known.
+  readListsAgain()
+}
+
+async function deleteDays(entry: TaskEvent): Promise<Deletion> {
+  const dayIDs = await openDialog<Id[]>(AdvancedDeleteCtrl, { task: entry }).result.catch(() => undefined)
+  if (!dayIDs) return undefined
+  const { taskID } = entry
+  tellOfDays(
+    entry,
+    dayIDs.map(dayID => ({ taskID, dayID })),
+  )
+  return dayIDs.some(dayID => sameId(dayID, entry.dayID)) ? 'gone' : 'others'
+}
+
+/** Asks first, for a repeated entry which days are meant. */
+export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
+  const ofSeries: DialogButton<Choice>[] = [
+    { id: 'days', text: lang.t('Choose days', 'tasks') },
+    { id: 'future', text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' },
+  ]
+  const choice = await confirmModal.ask<Choice>({
     headline: lang.t('Delete', 'tasks'),
     description: [{ content: entry.title, bold: true }],
     text: question(entry),
     buttons: [
       { id: 'cancel', text: lang.t('Cancel', 'tasks') },
-      ...(repeats(entry) ? [all] : []),
+      ...(repeats(entry) ? ofSeries : []),
       { id: 'onlyMe', text: lang.t('Delete', 'tasks'), kind: 'danger' },
     ],
   })
-  if (!editMode || editMode === 'cancel') return false
+  if (!choice || choice === 'cancel') return undefined
+  if (choice === 'days') return deleteDays(entry)
 
   const { taskID, dayID } = entry
-  const request: TaskDeleteRequest = { editOptions: { editMode, taskID, dayID } }
+  const request: TaskDeleteRequest = { editOptions: { editMode: choice, taskID, dayID } }
   try {
     await accepted(ajax('tasks2/delete').post<Answer>(request))
   } catch (failure) {
     void errorHandler.errorMessage(failure)
-    return false
+    return undefined
   }
-  const later = editMode === 'future' ? (entry.repeats ?? []).filter(day => day.deadline > entry.deadline) : []
-  for (const day of [entry, ...later]) events.emit('itemRemoved', { item: { ...day, type: entry.type } })
-  // Of a series that is still being read the later days aren't known.
-  readListsAgain()
-  return true
+  const later = choice === 'future' ? (entry.repeats ?? []).filter(day => day.deadline > entry.deadline) : []
+  tellOfDays(entry, [entry, ...later])
+  return 'gone'
 }

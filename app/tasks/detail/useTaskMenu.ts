@@ -9,18 +9,11 @@ import { openDialog } from '@/ui/dialogs.ts'
 import type { Answer } from '@api/common.ts'
 import { memorizedWord } from '@api/entryTypes.ts'
 import type { TaskEvent, TaskRole } from '@api/tasks.ts'
-import {
-  mdiBellOffOutline,
-  mdiBellOutline,
-  mdiCarBrakeParking,
-  mdiEyePlusOutline,
-  mdiFilePdfBox,
-  mdiTrashCanOutline,
-} from '@mdi/js'
+import { mdiBellOffOutline, mdiBellOutline, mdiCarBrakeParking, mdiEyePlusOutline, mdiTrashCanOutline } from '@mdi/js'
 import { computed, defineAsyncComponent, type ShallowRef } from 'vue'
 import { openParkingStates } from '../parkingStates.ts'
-import { taskPdfModal } from '../export/taskPdfModal.ts'
 import { deleteTask } from './deleteTask.ts'
+import { reportItems } from './reportItems.ts'
 
 const ParkRepairModal = defineAsyncComponent(() => import('./ParkRepairModal.vue'))
 
@@ -30,10 +23,12 @@ interface Place {
   reload(): unknown
   /** Leads away from an entry that is gone. */
   leave(): unknown
+  /** Asks whether it counts in the analytics. */
+  askForAnalytics(): unknown
 }
 
 /** What can be done with an entry beside the actions that move it on. */
-export function useTaskMenu({ entry, show, reload, leave }: Place) {
+export function useTaskMenu({ entry, show, reload, leave, askForAnalytics }: Place) {
   const me = user.get()?.ID ?? ''
   const rolesOf = (one: TaskEvent) => one.roles[me] ?? []
   const has = (role: TaskRole) => Boolean(entry.value && rolesOf(entry.value).includes(role))
@@ -57,7 +52,9 @@ export function useTaskMenu({ entry, show, reload, leave }: Place) {
   const changeObserving = roleChange('SUBSCRIBER', () => 'observe')
 
   async function remove() {
-    if (entry.value && (await deleteTask(entry.value))) leave()
+    const deletion = entry.value && (await deleteTask(entry.value))
+    if (deletion === 'gone') leave()
+    if (deletion === 'others') void reload()
   }
 
   async function park() {
@@ -89,7 +86,7 @@ export function useTaskMenu({ entry, show, reload, leave }: Place) {
       ...(one.rights.park && openParkingStates(one.quorlID).length
         ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: park }]
         : []),
-      { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: () => taskPdfModal.openForEntry(one) },
+      ...reportItems(one, askForAnalytics),
       ...((one.rights.delete ?? one.rights.edit)
         ? [{ text: lang.t('Delete', 'tasks'), icon: mdiTrashCanOutline, danger: true, run: remove }]
         : []),

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { PdfSettings } from '@api/pdf.ts'
+import type { PdfModule, PdfSettings } from '@api/pdf.ts'
 import type { TaskPdfOptions } from '@api/tasks.ts'
 
 export interface FontSize {
@@ -28,12 +28,20 @@ export function fontSizes(base: number): FontSize[] {
   ]
 }
 
-/** The options as the quorl wants them by default: what it says as a number is on above 0. */
-export function withSettings(options: TaskPdfOptions, { pdfOption }: PdfSettings): TaskPdfOptions {
-  const own = Object.entries(pdfOption?.tasks ?? {}).map(([key, value]) => [
+/**
+ * The options as the quorl wants them by default for a module: what it says as a number is on above 0. Some things are
+ * printed larger than others, by so many points.
+ */
+export function withSettings(
+  options: TaskPdfOptions,
+  { pdfOption }: PdfSettings,
+  module: PdfModule = 'tasks',
+  larger = 0,
+): TaskPdfOptions {
+  const own = Object.entries(pdfOption?.[module] ?? {}).map(([key, value]) => [
     key,
     key === 'format' ? value : Number(value) > 0,
   ])
-  const fontSize = pdfOption?.fontSize ? fontSizes(Number(pdfOption.fontSize))[1] : undefined
+  const fontSize = pdfOption?.fontSize ? fontSizes(Number(pdfOption.fontSize) + larger)[1] : undefined
   return { ...options, ...Object.fromEntries(own), ...(fontSize && { fontSize }) }
 }

@@ -49,13 +49,13 @@ export function useTaskContent(state: TaskFormState, draft: Draft, lock: ReturnT
 
   async function openEntry() {
     const { taskID, dayID } = opened.changed!
-    const { event } = await accepted(ajax('tasks2/detail').post<TaskDetailAnswer>({ taskID, dayID }))
+    const { event, isLocked } = await accepted(ajax('tasks2/detail').post<TaskDetailAnswer>({ taskID, dayID }))
     quorlID.value = event.quorlID
     entry.value = event
     form.fill(await valuesOf(event))
     list.begin(checklistIn(event), true)
     state.beginFiles(event, false)
-    void lock.take({ itemType: 'task', itemID: taskID, quorlID: event.quorlID }, event.isLocked)
+    void lock.take({ itemType: 'task', itemID: taskID, quorlID: event.quorlID }, isLocked)
   }
 
   async function findDraft(): Promise<DraftRecord> {

@@ -118,3 +118,17 @@ export const personOrGroup = (type: string, whenNobody = 'all') =>
     type,
     also: (item, texts) => withPerson(item, texts, whenNobody),
   })
+
+/** The days of a single series, to which a statistic leads. */
+export const oneSeries = (): FilterField => ({
+  params: { taskGroupID: '' },
+  input: ({ taskGroupID }) =>
+    taskGroupID
+      ? {
+          field: { name: 'taskGroupID', type: 'flag', label: lang.t('Only days of one series', 'tasks') },
+          value: true,
+          write: () => ({ taskGroupID: '' }),
+        }
+      : undefined,
+  summary: ({ taskGroupID }) => taskGroupID && lang.t('one series', 'tasks'),
+})

@@ -9,7 +9,17 @@ import { tmToolType } from '@/core/tmToolType.ts'
 import { typesMenu } from '../types/typesMenu.ts'
 import { deadlineSection, deadlineSections, prioritySection, prioritySections } from '../taskSections.ts'
 import { taskKey } from '../useTaskActions.ts'
-import { dispatches, location, parking, personOrGroup, sort, status, taskType, whose } from './taskFilters.ts'
+import {
+  dispatches,
+  location,
+  oneSeries,
+  parking,
+  personOrGroup,
+  sort,
+  status,
+  taskType,
+  whose,
+} from './taskFilters.ts'
 import { listMenu } from './listMenu.ts'
 
 /** In what the lists of the family differ; one screen draws them all. */
@@ -43,6 +53,7 @@ export const tasksList = (): TaskList => ({
     location(),
     node({ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }),
     personOrGroup('TASK', ''),
+    oneSeries(),
   ],
   section: entry => deadlineSection(entry),
   later: lang.t('Show later tasks', 'tasks'),

@@ -90,9 +90,11 @@ export function partsOf(
   if (Object.hasOwn(types, type)) filters.add(types[type as TaskTypeFilter])
   Object.assign(filters.values, { start, end, now })
   const showsExpired = request.showExpired === undefined || hasValue(request.showExpired)
+  // Whoever looks at the days of one series wants those that were missed, too.
+  const hidden = request.taskGroupID ? '' : `AND NOT ${isExpired}`
   const inTime = showsExpired
     ? '(deadline >= $start OR deadline < $now)'
-    : `(deadline >= $start OR deadline = 0) AND NOT ${isExpired}`
+    : `(deadline >= $start OR deadline = 0) ${hidden}`
   return [
     ...open.map(condition => ({ condition: `${condition} AND ${inTime}`, to: end })),
     ...done.flatMap(condition => [

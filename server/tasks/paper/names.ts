@@ -7,7 +7,7 @@ import type { Texts } from '../../core/texts.ts'
 
 /** Ids in the words of people, for what leaves the app. */
 export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezone: string) {
-  const all = events.flatMap(event => [
+  const people = events.flatMap(event => [
     event.createrID,
     ...event.recipients.map(one => one.recipientID),
     ...event.history.map(row => row.createrID),
@@ -15,16 +15,20 @@ export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezo
     ...(event.realRecipients.user ?? []),
   ])
   const groups = events.flatMap(event => event.realRecipients.group ?? [])
-  const read = (table: 'users' | 'groups', IDs: Id[]) =>
+  return namesOf(db, { people, groups }, texts, timezone)
+}
+
+export function namesOf(db: Database, IDs: { people: Id[]; groups?: Id[] }, texts: Texts, timezone: string) {
+  const read = (table: 'users' | 'groups', wanted: Id[]) =>
     new Map(
       db
         .all<{ ID: number; name: string }>(
           `SELECT ID, name FROM ${table} WHERE ID IN (SELECT value FROM json_each(?))`,
-          JSON.stringify([...new Set(IDs.map(Number))]),
+          JSON.stringify([...new Set(wanted.map(Number))]),
         )
         .map(({ ID, name }) => [ID, name]),
     )
-  const [people, groupNames] = [read('users', all), read('groups', groups)]
+  const [people, groupNames] = [read('users', IDs.people), read('groups', IDs.groups ?? [])]
   const person = (ID: Id) => people.get(Number(ID)) ?? ''
 
   /** The clock's reading where the reader is, as if it were UTC. */
@@ -47,4 +51,4 @@ export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezo
   }
 }
 
-export type Names = ReturnType<typeof namesFor>
+export type Names = ReturnType<typeof namesOf>

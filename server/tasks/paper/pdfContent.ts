@@ -1,12 +1,13 @@
 import type { Checklist, Quest, QuestResponse } from '../../../api/checklists.ts'
 import type { Id } from '../../../api/common.ts'
-import { isHeadline, metaOf } from '../../../api/quests.ts'
+import { isHeadline } from '../../../api/quests.ts'
 import type { ActionBoxValue, TaskEvent, TaskPdfOptions } from '../../../api/tasks.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import type { ListPage } from '../../core/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Names } from './names.ts'
+import { questTitle, responseValue } from './quests.ts'
 
 export interface Words {
   texts: Texts
@@ -14,7 +15,7 @@ export interface Words {
 }
 
 /** Shares of the page's width: a column that suits its longest word could push the others off the paper. */
-function widths(...shares: number[]) {
+export function widths(...shares: number[]) {
   const all = shares.reduce((sum, share) => sum + share, 0)
   return shares.map(share => `${(100 * share) / all}%`)
 }
@@ -72,12 +73,11 @@ function markOf(given: QuestResponse[], recipients: Id[] | undefined): string {
 }
 
 /** Numbers as the reader writes them, measured ones with their unit. */
-function responseText({ questType, response: kind, asset }: Quest, response: unknown, { locale }: Texts): string {
-  if (response === null || response === undefined || response === '') return ''
-  const number = Number(String(response).replace(',', '.'))
-  const isNumber = (kind === 'number' || questType === 'measurement') && !Number.isNaN(number)
-  const text = isNumber ? number.toLocaleString(locale, { maximumFractionDigits: 10 }) : String(response)
-  return [text, asset?.unit].filter(Boolean).join(' ')
+function responseText(quest: Quest, response: unknown, { locale }: Texts): string {
+  const value = responseValue(quest, response)
+  if (value === null) return ''
+  const text = typeof value === 'number' ? value.toLocaleString(locale, { maximumFractionDigits: 10 }) : value
+  return [text, quest.asset?.unit].filter(Boolean).join(' ')
 }
 
 function printedQuests(
@@ -92,11 +92,9 @@ function printedQuests(
   const active = event.recipients.filter(({ stateString }) => stateString !== 'inactive')
   const recipients = event.options.finishType === 'all' ? active.map(({ recipientID }) => recipientID) : undefined
   return quests.map(quest => {
-    const { location } = metaOf(quest)
-    const places = Array.isArray(location) ? location.map(({ name }) => name).join(', ') : ''
     const given = (answers.get(Number(quest.ID)) ?? []).filter(({ state }) => state !== 'unset')
     return {
-      title: joined(plainText(quest.quest ?? ''), places, quest.asset?.name),
+      title: questTitle(quest),
       isHeadline: isHeadline(quest),
       mark: markOf(given, recipients),
       answers: given.map(answer => {

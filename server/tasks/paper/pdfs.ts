@@ -1,5 +1,5 @@
 import type { TaskEvent, TaskPdfOptions, TaskPdfRequest } from '../../../api/tasks.ts'
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
@@ -9,35 +9,27 @@ import { readChecklist } from '../../checklists/checklists.ts'
 import { responsesOf } from '../../checklists/responses.ts'
 import { sessionOf } from '../../core/access.ts'
 import { inPieces, makeAside } from '../../core/aside.ts'
-import type { PdfPage, PdfPart } from '../../core/pdf.ts'
+import type { PdfPart } from '../../core/pdf.ts'
 import { openPicture } from '../../core/pictures.ts'
 import { timezoneOf } from '../../core/people.ts'
-import { id, idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
+import { id, idOrNothing, record, text } from '../../core/schemas.ts'
 import type { Session } from '../../core/sessions.ts'
 import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time.ts'
 import { filesDir } from '../../entries/files/storedFile.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
-import { savedAs } from '../../entries/files/download.ts'
 import { taskDetail } from '../reading/detail.ts'
 import { listOfType, tasksList, type TaskList } from '../kinds.ts'
 import { listRequest, readerOf } from '../lists/listRoutes.ts'
 import { findTasks } from '../lists/findTasks.ts'
 import { namesFor } from './names.ts'
 import { checklistOf, factsOf, historyOf, listHead, listRows, sectionRow, titleOf, type Words } from './pdfContent.ts'
+import { edges, pageOf, pdfOption, sendPdf } from './pdfPage.ts'
 import { taskEvents } from '../reading/record.ts'
 import { placeOfDay, readDays } from '../reading/rows.ts'
 import { sectionsOf } from '../lists/sections.ts'
 import { openTask } from '../tasks2.ts'
 
-const number = { type: 'number' }
-const options = record(
-  {},
-  { fontSize: record({}, { point: number }), format: text(20), picturesPerRow: number, table: { type: 'object' } },
-)
-const words = textOrNull(1000)
-const line = record({}, { left: words, center: words, right: words })
-const page = { header: line, footer: line }
 const mostEntries = 1000
 const atOnce = 50
 /** What the list was asked for: by its filters, or by words. */
@@ -52,23 +44,9 @@ export function taskPdfs(app: FastifyInstance) {
     return { texts, names: namesFor(db, events, texts, timezoneOf(db, userID)) }
   }
 
-  const pageOf = ({ pdfOption, header, footer }: TaskPdfRequest, title: string, { names }: Words): PdfPage => ({
-    title,
-    header,
-    footer,
-    format: pdfOption.format,
-    fontSize: pdfOption.fontSize?.point,
-    date: names.time(unixNow()),
-  })
-  const send = (reply: FastifyReply, title: string, file: Buffer) =>
-    reply
-      .type('application/pdf')
-      .header('content-disposition', savedAs(`${title}.pdf`))
-      .send(file)
-
   app.post<{ Body: TaskPdfRequest }>(
     '/tasks2/showPDFVersion',
-    { schema: { body: record({ taskID: id, pdfOption: options }, { dayID: idOrNothing, ...page }) } },
+    { schema: { body: record({ taskID: id, pdfOption }, { dayID: idOrNothing, ...edges }) } },
     async (request, reply) => {
       const { taskID, dayID, pdfOption } = request.body
       const event = taskDetail(db, sessionOf(request).userID, openTask(request, { taskID: taskID!, dayID }))
@@ -81,7 +59,11 @@ export function taskPdfs(app: FastifyInstance) {
         ...(await filesOf(event, pdfOption)),
         ...historyOf(event, words),
       ]
-      return send(reply, event.title, await makeAside('makePdf', pageOf(request.body, event.title, words), [parts]))
+      return sendPdf(
+        reply,
+        event.title,
+        await makeAside('makePdf', pageOf(request.body, event.title, words.names), [parts]),
+      )
     },
   )
 
@@ -151,7 +133,7 @@ export function taskPdfs(app: FastifyInstance) {
     '/tasks2/showListPDFVersion',
     {
       schema: {
-        body: record({ pdfOption: options, filters: asked }, { type: text(60), sections: { type: 'object' }, ...page }),
+        body: record({ pdfOption, filters: asked }, { type: text(60), sections: { type: 'object' }, ...edges }),
       },
     },
     async (request, reply) => {
@@ -173,8 +155,8 @@ export function taskPdfs(app: FastifyInstance) {
 
       const words = wordsFor(request, [])
       const title = titleOf(type, words.texts, list.tool?.titleListing)
-      const page = { ...pageOf(request.body, title, words), ...listHead(words.texts, pdfOption) }
-      return send(reply, title, await makeAside('makeListPdf', page, inPieces([...rows.values()].flat(), 200)))
+      const page = { ...pageOf(request.body, title, words.names), ...listHead(words.texts, pdfOption) }
+      return sendPdf(reply, title, await makeAside('makeListPdf', page, inPieces([...rows.values()].flat(), 200)))
     },
   )
 }

@@ -6,7 +6,19 @@ import { mayEditContent } from '../../entries/templates/rights.ts'
 import { shortNames } from '../categories.ts'
 import { houseLists } from '../kinds.ts'
 import { toolOf } from './boxes.ts'
-import { recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
+import { placeOfDay, recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
+
+/** How long the checklists of these days are, and how far each has come. */
+export function loadProgress(db: Database, days: DayRow[]) {
+  const questCounts = db.all<{ ID: number; questCount: number }>(
+    'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(days.map(day => day.checklistID)),
+  )
+  return {
+    questCounts: new Map(questCounts.map(({ ID, questCount }) => [ID, questCount])),
+    progress: progressOf(db, 'task', days.filter(day => day.checklistID).map(placeOfDay)),
+  }
+}
 
 /** Reads for all entries of a list at once what each of them needs. */
 export function loadAll(db: Database, userID: number, days: DayRow[]) {
@@ -16,10 +28,6 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
   const groupByEvent = <Row extends { eventID: number }>(rows: Row[]) => Map.groupBy(rows, row => row.eventID)
   const admins = new Map([...new Set(days.map(day => day.quorlID))].map(one => [one, isAdmin(db, userID, one)]))
 
-  const questCounts = db.all<{ ID: number; questCount: number }>(
-    'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(days.map(day => day.checklistID)),
-  )
   const tools = new Map<string, ReturnType<typeof toolOf>>()
   return {
     admins,
@@ -31,12 +39,7 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
       return tools.get(key)?.actionFields
     },
     names: shortNames(db, nodes),
-    questCounts: new Map(questCounts.map(({ ID, questCount }) => [ID, questCount])),
-    progress: progressOf(
-      db,
-      'task',
-      days.filter(day => day.checklistID).map(({ taskID, dayID }) => ({ ID: taskID, dayID })),
-    ),
+    ...loadProgress(db, days),
     recipients: groupByEvent(recipientsOf(db, eventIDs)),
     history: groupByEvent(
       db.all<HistoryRow>(

@@ -167,7 +167,11 @@ export function repeatOf(day: DayRow): RepeatRule {
   }
 }
 
-function checklistMeta({ questCounts, progress }: Loaded, day: DayRow, work: Work): ChecklistMeta {
+export function checklistMeta(
+  { questCounts, progress }: Pick<Loaded, 'questCounts' | 'progress'>,
+  day: DayRow,
+  work: Work,
+): ChecklistMeta {
   const recipients = activeOf(work).map(one => one.userID)
   // Where each does it, what others have answered is not a recipient's work.
   const answers = (progress.get(`${day.taskID} ${day.dayID}`) ?? []).filter(

@@ -1,0 +1,38 @@
+import { rights } from '@/core/rights.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { TaskEvent } from '@api/tasks.ts'
+import { mdiChartBar, mdiChartBoxPlusOutline, mdiFilePdfBox, mdiTableArrowDown } from '@mdi/js'
+import { exportChecklistModal } from '../export/exportChecklistModal.ts'
+import { taskPdfModal } from '../export/taskPdfModal.ts'
+import { repeats } from '../repeatText.ts'
+import { checklistStatisticModal } from '../statistics/checklistStatisticModal.ts'
+import { canBeIncluded } from '../statistics/includeInAnalyticsModal.ts'
+import { kindOf } from '../taskKinds.ts'
+
+/** What an entry leaves the app as, and what it counts in. */
+export function reportItems(entry: TaskEvent, askForAnalytics: () => unknown): MoreItem[] {
+  const exportsChecklist =
+    Boolean(entry.clMeta) &&
+    kindOf(entry.type).section === 'tasks' &&
+    rights.hasAccess(entry.quorlID, 'tasks', 'checklistExport')
+  return [
+    { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: () => taskPdfModal.openForEntry(entry) },
+    exportsChecklist && {
+      text: lang.t('Export checklist', 'tasks'),
+      icon: mdiTableArrowDown,
+      run: () => exportChecklistModal.open(entry),
+    },
+    exportsChecklist &&
+      repeats(entry) && {
+        text: lang.t('Completion of checklists', 'tasks'),
+        icon: mdiChartBar,
+        run: () => checklistStatisticModal.openForEntry(entry),
+      },
+    canBeIncluded(entry) && {
+      text: lang.t('Include in analytics', 'tasks'),
+      icon: mdiChartBoxPlusOutline,
+      run: askForAnalytics,
+    },
+  ].filter(item => item !== false)
+}

@@ -1,0 +1,68 @@
+import { getDateText } from '@/core/dateTexts.ts'
+import { lang } from '@/i18n/lang.ts'
+import {
+  averageOf,
+  doneOf,
+  groupLabel,
+  heatOf,
+  remarksOf,
+  type CompletionStatisticAnswer,
+  type CompletionStatisticRow,
+  type DateWords,
+  type Grouping,
+} from '@api/checklistStatistic.ts'
+import { dateOf } from '@api/days.ts'
+import type { RepeatRule } from '@api/tasks.ts'
+import type { StatisticSubject } from './checklistStatisticModal.ts'
+
+type Counted = Parameters<typeof doneOf>[1]
+
+const words: DateWords = {
+  day(day) {
+    const { year, month, dayOfMonth } = dateOf(day)
+    const date = new Date(year, month - 1, dayOfMonth)
+    return `${lang.dayShort(date.getDay())} ${getDateText(date)}`
+  },
+  month: index => lang.month(index) ?? '',
+}
+
+/** The rows as they are shown, and their average. */
+export function statisticRows({ statistics, repeatType }: CompletionStatisticAnswer, counted: Counted) {
+  const average = averageOf(statistics, counted)
+  return {
+    rows: statistics.map(row => {
+      const done = doneOf(row, counted)
+      return {
+        row,
+        label: groupLabel(row.dateGroup, repeatType, lang, words),
+        share: `${done}/${row.questCount}`,
+        style: heatOf(done, row.questCount),
+        remarks: remarksOf(row, lang),
+      }
+    }),
+    average: average && {
+      label: lang.t('Average %percent%', 'tasks', { '%percent': average.percent }),
+      style: average.heat,
+    },
+  }
+}
+
+/** As often as the entry comes back, where that is known. */
+export const firstGrouping = (type?: RepeatRule['type']): Grouping | 'auto' =>
+  !type || type === 'noRepeat' ? 'auto' : type === 'monthCount' ? 'monthly' : type
+
+const travelling = (date: string) => date.split('-').reverse().join('.')
+
+/** Where the entries behind a row are: the single one, or the list of that time. Nothing for a day of several. */
+export function sourceOf(row: CompletionStatisticRow, grouping: Grouping, { taskGroupID, type }: StatisticSubject) {
+  const { taskID, dayID, startDate, endDate } = row
+  if (grouping === 'daily') return taskID && dayID ? { taskID, dayID, singleItem: 1 } : undefined
+  return {
+    periodStart: travelling(startDate),
+    periodEnd: travelling(endDate),
+    taskGroupID,
+    showDone: 1,
+    type: type === 'WALK' || type === 'INSPECTION' ? type : 'TASK',
+    showExpired: 0,
+  }
+}

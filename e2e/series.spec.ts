@@ -1,0 +1,108 @@
+import type { Page } from '@playwright/test'
+import { readFileSync } from 'node:fs'
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+/** The latest day of a series that is done. */
+async function openDoneDay(page: Page, title: string) {
+  await page.goto('/#!/tasks?filter=all&state=done')
+  await page.getByRole('link', { name: title }).last().click()
+  return page.getByRole('region', { name: title })
+}
+
+async function choose(page: Page, title: string, item: string) {
+  await page.getByRole('region', { name: title }).getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: item }).click()
+}
+
+test('chosen days of a series are deleted, first others, then the one that is shown', async ({ page, signIn }) => {
+  await signIn('manager')
+  const title = 'Cold store: temperatures'
+  const entry = await openDoneDay(page, title)
+  const other = page.getByText('Other days')
+  const days = page.getByRole('main').getByRole('link', { name: /\d\d\.\d\d\.\d{4}/ })
+  await other.click()
+  const last = await days.first().textContent()
+
+  const dialog = page.getByRole('dialog', { name: 'Delete single days' })
+  const open = async () => {
+    await choose(page, title, 'Delete')
+    await page.getByRole('button', { name: 'Choose days' }).click()
+    await dialog.getByRole('checkbox', { name: 'Done days' }).click()
+  }
+  await open()
+  await expectAccessible(page, '.q-dialog')
+  const offered = dialog.getByRole('checkbox', { name: /\d{4}/ })
+  const count = await offered.count()
+  await offered.first().check()
+  await dialog.getByRole('button', { name: 'Delete one day' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(entry).toBeVisible()
+  await expect(days.first()).not.toHaveText(last!)
+
+  await open()
+  await expect(offered).toHaveCount(count - 1)
+  await dialog.getByRole('checkbox', { name: 'Select all' }).click()
+  await dialog.getByRole('button', { name: `Delete ${count - 1} days` }).click()
+  await expect(page).toHaveURL(/#!\/tasks\?/)
+  await expect(page.getByRole('link', { name: /Night round/ }).first()).toBeVisible()
+  await expect(page.getByRole('link', { name: title })).toHaveCount(0)
+})
+
+test('the answers of a series leave as a table, and their statistic leads to its days and to paper', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  const title = 'Cold store: temperatures'
+  await openDoneDay(page, title)
+  const saved = async (button: string) => {
+    const [file] = await Promise.all([
+      page.waitForEvent('download'),
+      page.getByRole('dialog').getByRole('button', { name: button }).click(),
+    ])
+    await expect(page.getByRole('dialog')).toBeHidden()
+    return { name: file.suggestedFilename(), text: readFileSync(await file.path()).toString() }
+  }
+  await choose(page, title, 'Export checklist')
+  await page.getByRole('radio', { name: 'CSV' }).check()
+  const table = await saved('Export')
+  expect(table.name).toBe('Cold store_ temperatures.csv')
+  expect(table.text.match(/"Temperature of the freezer in °C","Done",-\d/g)!.length).toBeGreaterThan(3)
+
+  await choose(page, title, 'Completion of checklists')
+  const dialog = page.getByRole('dialog', { name: 'Completion of checklists' })
+  await expect(dialog.getByText(/^Average \d+%$/)).toBeVisible()
+  await dialog.getByLabel('Group by').selectOption('Monthly')
+  await dialog
+    .getByRole('button', { name: /\w+ \d{4}/ })
+    .first()
+    .click()
+  await expect(page).toHaveURL(/taskGroupID=/)
+  await expect(page.getByRole('link', { name: title }).first()).toBeVisible()
+  await expect(page.getByRole('link', { name: /Night round/ })).toHaveCount(0)
+
+  await page.getByRole('link', { name: title }).first().click()
+  await choose(page, title, 'Completion of checklists')
+  await dialog.getByRole('button', { name: 'PDF' }).click()
+  expect((await saved('Download')).text.slice(0, 4)).toBe('%PDF')
+})
+
+test('who has made a series is asked once whether it counts in the analytics', async ({ page, signIn }) => {
+  await signIn('manager')
+  await openDoneDay(page, 'Night round')
+  await expect(page).toHaveURL(/detail/)
+  await page.goto(`/${new URL(page.url()).hash}?fromCreate=create`)
+  const question = page.getByRole('dialog', { name: 'Include in analytics' })
+  await question.getByRole('button', { name: 'Include', exact: true }).click()
+  await expect(question).toBeHidden()
+  await expect(page).not.toHaveURL(/fromCreate/)
+
+  let sent = 0
+  page.on('request', request => request.url().endsWith('includeInAnalytics') && sent++)
+  await page.reload()
+  await choose(page, 'Night round', 'Include in analytics')
+  await question.getByRole('button', { name: 'Include', exact: true }).click()
+  await expect(question).toBeHidden()
+  expect(sent).toBe(0)
+})

@@ -1,0 +1,90 @@
+import type { ChecklistDays } from '../../../api/checklistStatistic.ts'
+import type { FastifyRequest } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import { inPieces } from '../../core/aside.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { periodOf } from '../../core/period.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { idOrNothing, record, text } from '../../core/schemas.ts'
+import { unixNow } from '../../core/time.ts'
+import { findAnyDay, optionsOf, readDays, type DayRow } from '../reading/rows.ts'
+import { isReadable } from '../rights.ts'
+import { openTask } from '../tasks2.ts'
+
+const subject = { taskID: idOrNothing, dayID: idOrNothing, taskGroupID: idOrNothing, quorlID: idOrNothing }
+const span = { duration: text(60), minDate: text(20), maxDate: text(20) }
+export const askedDays = { subject: record({}, subject), ...span }
+/** The same where all of it stands side by side. */
+export const askedDaysInOne = { ...subject, ...span }
+
+export interface AskedDays {
+  subject: ChecklistDays
+  minDate?: string
+  maxDate?: string
+}
+
+/** The day itself, its whole series, or all that was made from the same template. */
+export type Reach = 'day' | 'series' | 'template'
+
+const chosen: Record<Reach, string> = {
+  day: 'taskDays.eventID = $event',
+  series: 'taskDays.taskID = $task',
+  template: `(taskDays.taskID = $task
+    OR taskDays.versionID IN (SELECT ID FROM taskVersions WHERE options ->> 'templateID' = $template))`,
+}
+
+const time = 'iif(deadline, deadline, taskDays.createTime)'
+/** What is still to come says nothing yet, unless somebody has begun. */
+const isDue = `(${time} <= $now
+  OR EXISTS (SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = taskDays.taskID AND dayID = taskDays.dayID))`
+
+const most = 20_000
+const atOnce = 50
+
+/** The days on which there was a checklist to answer, as far as the asker may read them, in the order of time. */
+export function findChecklistDays(request: FastifyRequest, asked: AskedDays, reach: Reach) {
+  const { db } = request.server
+  const session = sessionOf(request)
+  const { taskID, taskGroupID, dayID } = asked.subject
+  const day = openTask(request, { taskID: taskID || taskGroupID || 0, dayID }, findAnyDay)
+  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', day.quorlID)!
+  const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, {
+    periodStart: asked.minDate,
+    periodEnd: asked.maxDate,
+  })
+  const rows = db.find<{ eventID: number }>(
+    `SELECT eventID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
+     WHERE ${chosen[reach]} AND checklistID IS NOT NULL AND list != 'template'
+       ${reach === 'day' ? '' : `AND ${time} >= $start AND ${time} < $end AND ${isDue}`}
+     ORDER BY ${time}, eventID LIMIT ${most + 1}`,
+    {
+      event: day.eventID,
+      task: day.taskID,
+      template: optionsOf(day).templateID ?? null,
+      start,
+      end,
+      now: unixNow(),
+    },
+  )
+  if (rows.length > most) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
+
+  const quorls = JSON.stringify(visibleQuorls(db, session).open)
+  const readable = (eventIDs: number[]): DayRow[] => {
+    const found = db.all<{ eventID: number }>(
+      `SELECT eventID FROM taskDays WHERE eventID IN (SELECT value FROM json_each(?2))
+         AND quorlID IN (SELECT value FROM json_each(?3)) AND ${isReadable}`,
+      session.userID,
+      JSON.stringify(eventIDs),
+      quorls,
+    )
+    const allowed = new Set(found.map(({ eventID }) => eventID))
+    return readDays(
+      db,
+      eventIDs.filter(eventID => allowed.has(eventID)),
+    )
+  }
+  async function* pieces() {
+    for await (const IDs of inPieces(rows, atOnce)) yield readable(IDs.map(({ eventID }) => eventID))
+  }
+  return { day, timezone, pieces }
+}

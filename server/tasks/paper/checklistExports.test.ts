@@ -1,0 +1,113 @@
+import type { Quest } from '../../../api/checklists.ts'
+import type { CompletionStatisticAnswer } from '../../../api/checklistStatistic.ts'
+import type { RepeatDaysAnswer } from '../../../api/tasks.ts'
+import { expect, test } from 'vitest'
+import { day, minute, unixNow } from '../../core/time.ts'
+import { ann, ben, cem, dora, openTaskHotel } from '../fixture.ts'
+
+const quests: Quest[] = [
+  { quest: '<p>Morning</p>', questType: 'headline', response: 'none' },
+  { quest: '<p>Cold store</p>', questType: 'quest', response: 'number' },
+  { quest: '<p>All covered?</p>', questType: 'status', response: 'none' },
+]
+
+/** A round that is due each day, the first time three days ago. */
+async function openRounds() {
+  const hotel = await openTaskHotel()
+  const { call, attach, create } = hotel
+  const { ticket, checklist } = await attach(ann, { quests })
+  const start = `@${unixNow() - 3 * day - minute}`
+  const round = await create('Round', {
+    basicData: { ticket },
+    timeOptions: { start, repeatType: 'daily', rate: 1 },
+  })
+  const { repeats }: RepeatDaysAnswer = await call(ann, 'tasks2/getRepeats', { taskID: round.taskID })
+  const days = repeats.map(({ startDayID: dayID }) => ({ taskID: round.taskID, dayID }))
+  const respond = (at: number, questAt: number, answer: object) =>
+    call(ben, 'tm2/checklists/respond', {
+      checklistID: checklist.ID,
+      questID: checklist.quests[questAt]!.ID,
+      item: days[at],
+      userID: ben,
+      activeUserID: ben,
+      state: 'done',
+      response: null,
+      comment: null,
+      createTime: unixNow(),
+      latestResponseCreateTime: 'unset',
+      ...answer,
+    })
+  await respond(0, 1, { response: '4,5' })
+  await respond(0, 2, { state: 'problem', comment: '=1+1' })
+  await respond(1, 1, { response: '3' })
+  return { ...hotel, days, respond }
+}
+
+test('answers leave as a table that runs nothing: of one day, or of all that are due and that one may read', async () => {
+  const { call, days, edit } = await openRounds()
+  const rows = async (userID: number, more: object = {}) => {
+    const { csv } = await call(userID, 'tmExport/checklist', { subject: days[0], format: 'csv', ...more })
+    return (csv as string)
+      .split('\r\n')
+      .slice(1)
+      .map(row => row.split(',').slice(3, 9).join())
+  }
+  const answered = [`"Morning","Cold store","Done",4.5,"",""`, `"Morning","All covered?","Problem",,"","'=1+1"`]
+  expect(await rows(dora)).toEqual(answered)
+  expect(await rows(dora, { withRepeats: true, duration: 'all' })).toHaveLength(8)
+
+  const second = { editOptions: { ...days[1]!, editMode: 'onlyMe' as const }, basicData: { isPublic: 0 } }
+  await edit(ann, 'Secret round', { ...second, timeOptions: { start: `@${unixNow() - 2 * day}` } })
+  expect(await rows(dora, { withRepeats: true })).toHaveLength(6)
+  expect(await rows(ben, { withRepeats: true })).toHaveLength(8)
+  expect((await call(cem, 'tmExport/checklist', { subject: days[0] })).errors).toBe('no access')
+})
+
+test('what was made from one template leaves together', async () => {
+  const { call, attach, create } = await openTaskHotel()
+  const make = async (title: string, templateID: number, isPublic = 1) => {
+    const { ticket } = await attach(ann, { quests })
+    return create(title, { basicData: { ticket, templateID, isPublic } })
+  }
+  const { taskID } = await make('Room 1', 7)
+  for (const [title, templateID] of [
+    ['Room 2', 7],
+    ['Kitchen', 8],
+  ] as const)
+    await make(title, templateID)
+  await make('Room 3', 7, 0)
+  const request = { subject: { taskID }, allFromTemplate: true, duration: 'all', format: 'csv' }
+  const { csv } = await call(dora, 'tmExport/checklist', request)
+  expect(csv.match(/Room \d|Kitchen/g)).toEqual(['Room 1', 'Room 1', 'Room 2', 'Room 2'])
+})
+
+test('tells how complete the checklists of a series were, and prints it', async () => {
+  const { call, days, post, enter, respond } = await openRounds()
+  const ask = (more: object = {}): Promise<CompletionStatisticAnswer> =>
+    call(dora, 'tmExport/checklistCompletionStatistic', { subject: days[2], groupBy: 'auto', duration: 'all', ...more })
+  const { statistics, errorSummary, repeatType } = await ask()
+  expect(repeatType).toBe('daily')
+  expect(statistics.map(({ questCount, states }) => [questCount, states.done, states.problem])).toEqual([
+    [2, 0, 0],
+    [2, 0, 0],
+    [2, 1, 0],
+    [2, 1, 1],
+  ])
+  expect(statistics[3]).toMatchObject(days[0]!)
+  expect(errorSummary).toEqual([{ quest: 'All covered?', count: 1 }])
+
+  const [yesterday] = [statistics[1]!.startDate.split('-').reverse().join('.')]
+  expect((await ask({ minDate: yesterday, maxDate: yesterday })).statistics).toHaveLength(1)
+  // Whoever begins early is not left out.
+  await respond(5, 2, {})
+  expect((await ask()).statistics).toHaveLength(5)
+
+  const filters = { ...days[0], groupBy: 'weekly', duration: 'all', errorSummary: true, itemTitle: 'Round: all' }
+  const { rawPayload, headers } = await post(
+    '/tmExport/checklistCompletionStatistic/pdf',
+    { pdfOption: { format: 'portrait' }, filters },
+    enter(dora),
+  )
+  expect(rawPayload.subarray(0, 5).toString()).toBe('%PDF-')
+  expect(headers['content-disposition']).toContain('Round')
+})

@@ -1,0 +1,85 @@
+import type { CompletionStatisticRow, Grouping } from '../../../api/checklistStatistic.ts'
+import type { RepeatRule } from '../../../api/tasks.ts'
+import { dateOf, dayOf, weekdayOf, type Day } from '../../core/localTime.ts'
+
+/** How the checklist of one entry was answered. */
+export interface AnsweredDay extends Pick<CompletionStatisticRow, 'questCount' | 'states'> {
+  taskID: number
+  dayID: number
+  /** Where the hotel is. */
+  date: Day
+}
+
+interface Group {
+  name: string
+  first: Day
+  last: Day
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+const dateText = (day: Day) => {
+  const { year, month, dayOfMonth } = dateOf(day)
+  return [year, twoDigits(month), twoDigits(dayOfMonth)].join('-')
+}
+
+/** Some months in a row, of which the first may lie before January. */
+const months = (name: string, year: number, month: number, count: number): Group => ({
+  name,
+  first: dayOf({ year, month, dayOfMonth: 1 }),
+  last: dayOf({ year, month: month + count, dayOfMonth: 1 }) - 1,
+})
+
+const groupOf: Record<Grouping, (day: Day) => Group> = {
+  daily: day => ({ name: dateText(day), first: day, last: day }),
+  weekly(day) {
+    const monday = day - weekdayOf(day) + 1
+    // A week belongs to the year that has most of its days, and so its Thursday.
+    const { year } = dateOf(monday + 3)
+    const week = Math.floor((monday + 3 - dayOf({ year, month: 1, dayOfMonth: 1 })) / 7) + 1
+    return { name: `${week}-${year}`, first: monday, last: monday + 6 }
+  },
+  monthly(day) {
+    const { year, month } = dateOf(day)
+    return months(`${month}-${year}`, year, month, 1)
+  },
+  quarterly(day) {
+    const { year, month } = dateOf(day)
+    const quarter = Math.ceil(month / 3)
+    return months(`quarter-${quarter}-${year}`, year, quarter * 3 - 2, 3)
+  },
+  annual(day) {
+    const { year } = dateOf(day)
+    return months(String(year), year, 1, 12)
+  },
+}
+
+/** As often as the entry comes back. What stands alone is told by its days. */
+export const groupingOf = (type: RepeatRule['type']): Grouping =>
+  type === 'noRepeat' ? 'daily' : type === 'monthCount' ? 'monthly' : type
+
+/** One row for each day, week ... in which there was something to answer, the latest first. */
+export function completionRows(days: AnsweredDay[], grouping: Grouping): CompletionStatisticRow[] {
+  const rows = new Map<string, CompletionStatisticRow>()
+  for (const { taskID, dayID, date, questCount, states } of days.toSorted((a, b) => b.date - a.date)) {
+    const { name, first, last } = groupOf[grouping](date)
+    const row = rows.get(name)
+    if (!row) {
+      rows.set(name, {
+        dateGroup: name,
+        questCount,
+        states: { ...states },
+        startDate: dateText(first),
+        endDate: dateText(last),
+        ...(grouping === 'daily' && { taskID, dayID }),
+      })
+      continue
+    }
+    row.questCount += questCount
+    for (const state of ['done', 'skipped', 'problem', 'process'] as const) row.states[state] += states[state]
+    // Several entries on one day: there is no single one to lead to.
+    delete row.taskID
+    delete row.dayID
+  }
+  return [...rows.values()]
+}

@@ -1,0 +1,18 @@
+import type { Quest } from '../../../api/checklists.ts'
+import { metaOf } from '../../../api/quests.ts'
+import { plainText } from '../../entries/richText.ts'
+
+/** What an item asks for, in one line: some have no more words than a place or a machine. */
+export function questTitle(quest: Quest): string {
+  const { location } = metaOf(quest)
+  const places = Array.isArray(location) ? location.map(({ name }) => name).join(', ') : ''
+  return [plainText(quest.quest ?? ''), places, quest.asset?.name].filter(Boolean).join(', ')
+}
+
+/** What was answered: a number where the item asks for one. */
+export function responseValue({ questType, response: kind }: Quest, response: unknown): string | number | null {
+  if (response === null || response === undefined || response === '') return null
+  const number = Number(String(response).replace(',', '.'))
+  const isNumber = (kind === 'number' || questType === 'measurement') && !Number.isNaN(number)
+  return isNumber ? number : String(response)
+}
