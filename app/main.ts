@@ -13,6 +13,7 @@ import { followMemorized } from '@/core/memorized.ts'
 import { followNotifications } from '@/core/notifications.ts'
 import { currentGlobals, quorlGlobals } from '@/core/quorlGlobals.ts'
 import { router } from '@/core/router.ts'
+import { stavoraIntent } from '@/core/stavoraIntent.ts'
 import { user } from '@/core/user.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
 import { keepSession } from '@/core/sessionUpkeep.ts'
@@ -23,6 +24,9 @@ import { showLockedQuorls } from '@/account/lockedQuorls.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
+import { createIntents } from '@/tasks/form/createIntents.ts'
+import { taskOffers } from '@/tasks/taskOffers.ts'
+import { createOffers } from '@/ui/create/createOffers.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
 import { setQuorlColorCss, setQuorlCss } from '@/ui/quorlStyle.ts'
@@ -96,6 +100,10 @@ resumes(pinCheck.run)
 richTextInput.value = defineAsyncComponent(() => import('@/entries/richText/RichTextField.vue'))
 // The search finds tasks, too, and says how far each has come.
 hitMarks.value = defineAsyncComponent(() => import('@/tasks/HitMarks.vue'))
+
+// Who wants an entry written, from a "+" or from another screen, is led to its form.
+createOffers.push(() => taskOffers())
+stavoraIntent.addListener(createIntents)
 
 // The screens. The first route restores the session.
 installRoutes()

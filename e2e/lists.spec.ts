@@ -114,3 +114,25 @@ test('outside of the allowed networks the app says so, and goes on when they are
   await expect(dialog).toHaveCount(0)
   await expect(page.getByRole('main').getByRole('link').first()).toBeVisible()
 })
+
+test('a list leads to the form of a new entry, and asks for the hotel only who has a choice', async ({
+  page,
+  browser,
+  hotel,
+  signIn,
+}) => {
+  await signIn('housekeeping')
+  await page.goto('/#!/repair')
+  await page.getByRole('button', { name: 'New', exact: true }).click()
+  await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR$/)
+
+  const other = await browser.newPage({ baseURL: hotel.address })
+  await signIn('manager', other)
+  await other.goto('/#!/tasks')
+  await other.getByRole('button', { name: 'New', exact: true }).click()
+  await other.getByRole('button', { name: 'Inspection' }).click()
+  const places = other.getByRole('dialog', { name: 'Where?' }).getByRole('button')
+  await expect(places.first()).toHaveText('Seaview Hotel')
+  await places.filter({ hasText: 'Hotel am Park' }).click()
+  await expect(other).toHaveURL(/\/walk\/create\/2\?type=INSPECTION$/)
+})

@@ -13,6 +13,8 @@ export const rights = {
   hasAccess: (quorlID: Id, module: string, action: string) => Boolean(table.value?.[quorlID]?.[module]?.[action]),
   hasSomeAccess: (module: string, action: string) =>
     Object.values(table.value ?? {}).some(modules => modules[module]?.[action]),
+  /** All that is granted in one quorl. */
+  of: (quorlID: Id) => table.value?.[quorlID],
   ready: table.ready,
   refresh: table.refresh,
 }

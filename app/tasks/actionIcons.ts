@@ -5,6 +5,7 @@ import {
   mdiCheck,
   mdiCheckAll,
   mdiHandBackRightOutline,
+  mdiPencilOutline,
   mdiProgressWrench,
   mdiRestore,
 } from '@mdi/js'
@@ -13,6 +14,7 @@ const icons: Record<string, string> = {
   accept: mdiHandBackRightOutline,
   cancel: mdiCancel,
   dispatch: mdiAccountArrowRightOutline,
+  dispatchWithChanges: mdiPencilOutline,
   do: mdiCheck,
   finish: mdiCheckAll,
   markDone: mdiCheck,

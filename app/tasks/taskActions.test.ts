@@ -44,11 +44,13 @@ it.each([
   expect(names(getGlobalActions(lists(elements), me))).toBe(global)
 })
 
-it('reminds all only where there are several to remind, and hides what leads to a form', () => {
+it('reminds all only where there are several to remind, and leads dispatchers to the form, too', () => {
   expect(names(offeredActions(lists({ 7: 'do remind', 8: 'do remind', global: 'do' }), me))).toBe(
     'markDone@global remindAll@',
   )
-  expect(names(offeredActions(lists({ global: 'dispatch dispatchWithChanges' }), me))).toBe('dispatch@global')
+  expect(names(offeredActions(lists({ global: 'dispatch dispatchWithChanges' }), me))).toBe(
+    'dispatch@global dispatchWithChanges@global',
+  )
 })
 
 it('asks only for what somebody can fill in', () => {

@@ -62,20 +62,15 @@ export function getGlobalActions(entry: Offered, me: Id): TaskButton[] {
 const fieldsOf = ({ action }: TaskButton, ...types: GenericField['type'][]) =>
   (action.additionalFields ?? []).filter(({ type }) => types.includes(type))
 
-/** These begin with a form of their own: an edit before the entry is handed out, or another entry that follows it up. */
-const leadsToForm = (button: TaskButton) => button.name === 'dispatchWithChanges' || fieldsOf(button, 'post').length > 0
-
 /** Everything that is offered for the entry as a whole. */
 export function offeredActions(entry: Offered, me: Id): TaskButton[] {
   const all = Object.values(entry.actions?.elements ?? {}).flat()
   const canRemindAll = all.filter(one => one.action === 'remind').length > 1
-  return [...getUserActions(entry, me), ...getGlobalActions(entry, me), ...(canRemindAll ? [remindAll] : [])].filter(
-    button => !leadsToForm(button),
-  )
+  return [...getUserActions(entry, me), ...getGlobalActions(entry, me), ...(canRemindAll ? [remindAll] : [])]
 }
 
 /** What one most likely came for stands first. */
-const wanted = ['accept', 'submitResult', 'do', 'finish', 'dispatch', 'markDone']
+const wanted = ['accept', 'submitResult', 'do', 'finish', 'dispatch', 'dispatchWithChanges', 'markDone']
 
 export const mainAction = (buttons: TaskButton[]): TaskButton | undefined =>
   wanted.flatMap(name => buttons.filter(one => one.name === name))[0]
@@ -89,6 +84,12 @@ export function actionText({ name, userID }: TaskButton, type: string, short = f
 export const needsInput = (button: TaskButton) =>
   Boolean(button.action.needsResult) ||
   fieldsOf(button, 'hidden').length < (button.action.additionalFields ?? []).length
+
+/** Another entry that has to be written for it, where nothing else is asked for. */
+export const wantedEntry = (button: TaskButton) => {
+  const [post, ...others] = (button.action.additionalFields ?? []).filter(({ type }) => type !== 'hidden')
+  return !button.action.needsResult && !others.length && post?.type === 'post' ? post : undefined
+}
 
 /** What travels with an action without anybody having entered it. */
 export const silentResult = (button: TaskButton): TaskResult => {

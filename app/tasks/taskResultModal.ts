@@ -1,11 +1,11 @@
-import { openDialog } from '@/ui/dialogs.ts'
+import { openForm } from '@/ui/inputs/genericFormModal.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { defineAsyncComponent } from 'vue'
 import type { TaskButton } from './taskActions.ts'
 
 const TaskResultModal = defineAsyncComponent(() => import('./TaskResultModal.vue'))
 
-/** Asks for what an action needs and sends it; its `result` is the entry as it is then. */
+/** Asks for what an action needs and sends it. Gives the entry as it is then; rejected when it was left. */
 export const taskResultModal = {
-  open: (entry: TaskEvent, button: TaskButton) => openDialog<TaskEvent>(TaskResultModal, { entry, button }),
+  open: (entry: TaskEvent, button: TaskButton) => openForm<TaskEvent>(TaskResultModal, { entry, button }),
 }

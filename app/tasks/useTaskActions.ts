@@ -1,14 +1,18 @@
+import { events } from '@/core/events.ts'
 import { isOffline } from '@/core/refusal.ts'
 import { shownAtOnce } from '@/core/shownAtOnce.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
+import { writeEntry } from '@/ui/inputs/createdEntry.ts'
 import type { Id } from '@api/common.ts'
+import type { GenericField } from '@api/fields.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import { computed, shallowReactive } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, shallowReactive } from 'vue'
+import { editEntry } from './editEntry.ts'
 import { statusAction } from './statusAction.ts'
-import { actionText, expectedState, needsInput, silentResult, type TaskButton } from './taskActions.ts'
+import { actionText, expectedState, needsInput, silentResult, wantedEntry, type TaskButton } from './taskActions.ts'
 import { openRecipients } from './taskPeople.ts'
 import { taskResultModal } from './taskResultModal.ts'
 
@@ -81,6 +85,20 @@ export function useTaskActions({ show, isIncomplete, sendFirst, reload, taken }:
     }
   }
 
+  /** Another entry is written first, and goes along. Its page is read anew on the way back. */
+  function sendWithEntry(entry: TaskEvent, button: TaskButton, { name, meta }: GenericField) {
+    const { additionalFields = [] } = silentResult(button)
+    const wanted = { quorlID: entry.quorlID, ...meta, subject: entry }
+    return writeEntry(wanted, async value => {
+      const result = { additionalFields: [{ name, value, meta }, ...additionalFields] }
+      await statusAction(entry, button, result).catch(errorHandler.errorMessage)
+    })
+  }
+
+  // Forms of other entries take the place of the screen, which is another one afterwards.
+  let isLeft = false
+  if (getCurrentScope()) onScopeDispose(() => (isLeft = true))
+
   /** `isAsked` when the person has just said that she wants it. */
   async function act(entry: TaskEvent, button: TaskButton, isAsked = false): Promise<void> {
     const key = taskKey(entry)
@@ -88,11 +106,15 @@ export function useTaskActions({ show, isIncomplete, sendFirst, reload, taken }:
     busy.add(key)
     try {
       if (sendFirst && !(await sendFirst())) return
+      if (button.action.action === 'dispatchWithChanges') return await editEntry(entry)
       const leavesOpen = closes(button) && isIncomplete(entry, button)
       if (!isAsked && !(await isMeant(entry, button, leavesOpen))) return
+      const post = wantedEntry(button)
+      if (post) return await sendWithEntry(entry, button, post)
       if (needsInput(button)) {
-        const changed = await taskResultModal.open(entry, button).result.catch(() => undefined)
+        const changed = await taskResultModal.open(entry, button).catch(() => undefined)
         if (!changed) return
+        if (isLeft) return void events.emit('resumeApp', { forced: true })
         show(changed)
         void taken?.()
         return

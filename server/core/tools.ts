@@ -9,3 +9,7 @@ export function toolsOf(db: Database, quorlID?: number): TmToolRecord[] {
   )
   return rows.flatMap(({ tmTools }) => JSON.parse(tmTools) as TmToolRecord[])
 }
+
+/** The products that are switched on in a quorl. */
+export const productsOf = (db: Database, quorlID: number): string[] =>
+  JSON.parse(db.get<{ products: string }>('SELECT products FROM quorls WHERE ID = ?', quorlID)?.products ?? '[]')

@@ -115,7 +115,10 @@ test('narrows, orders and goes on without a gap', async () => {
     v2_tasks_type: 'LOST_1',
     searchType: 20,
   }
-  app.db.run('UPDATE quorls SET tmTools = ? WHERE ID = 1', JSON.stringify([tool]))
+  app.db.run(
+    `UPDATE quorls SET tmTools = ?, products = json_insert(products, '$[#]', 'found') WHERE ID = 1`,
+    JSON.stringify([tool]),
+  )
   await create('Lamp left behind', { editOptions: { type: 'LOST_1' } })
   app.db.run('UPDATE posts SET createTime = createTime - ? WHERE title = ?', 9 * day, 'Lamps are in')
   const date = (days: number) =>

@@ -9,6 +9,7 @@ export type Changes = { [Part in keyof TaskEditRequest]?: Partial<TaskEditReques
 /** A hotel in which people give each other work. */
 export async function openTaskHotel() {
   const hotel = await openHotel()
+  hotel.app.db.run(`UPDATE quorls SET products = '["tasks2", "repairTool", "guestRequest"]'`)
   const sessions = new Map<number, ReturnType<typeof hotel.enter>>()
   const as = (userID: number) => {
     if (!sessions.has(userID)) sessions.set(userID, hotel.enter(userID))

@@ -1,21 +1,17 @@
 import type { TmToolRecord } from '../../api/directory.ts'
 import { areas, type Lock } from '../../api/entryTypes.ts'
+import { toolRule, writingRules, type WritingRule } from '../../api/writing.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
-import type { Action } from '../core/rights.ts'
 import { toolsOf } from '../core/tools.ts'
 import type { TreeName } from '../core/trees.ts'
 
 /** What the entries of one list have in common. */
-export interface TaskList {
+export interface TaskList extends WritingRule {
   /** Its word in the database; a tool's is the task type of the tool. */
   list: string
   /** The state of people who are kept out. */
   lock: Lock
-  /** Where its rights stand. */
-  module: string
-  createOwn: Action
-  createForOthers: Action
   tree?: TreeName
   /** Ordered by deadline; all others by what is most pressing. */
   byDeadline?: true
@@ -24,40 +20,33 @@ export interface TaskList {
   tool?: TmToolRecord
 }
 
-const orders = { createOwn: 'createSelf', createForOthers: 'createOther' } as const
-
 export const tasksList: TaskList = {
-  ...orders,
+  ...writingRules.TASK,
   list: 'tasks',
   lock: areas.task.lock,
-  module: 'tasks',
   tree: 'taskCategories',
   byDeadline: true,
 }
 export const repairsList: TaskList = {
-  ...orders,
+  ...writingRules.REPAIR,
   list: 'repair',
   lock: areas.repair.lock,
-  module: 'repair',
   tree: 'repairTypes',
   hasTickets: true,
 }
 export const guestsList: TaskList = {
-  ...orders,
+  ...writingRules.GUEST,
   list: 'guest',
   lock: areas.guest.lock,
-  module: 'guest',
   tree: 'guestTypes',
   hasTickets: true,
 }
 
 export const toolList = (tool: TmToolRecord): TaskList => ({
+  ...toolRule(tool),
   list: tool.v2_tasks_type,
   lock: areas.tool.lock,
-  module: tool.accessedType ?? tool.key,
   tool,
-  createOwn: 'write',
-  createForOthers: 'write',
   ...(tool.categoryTreeKey && { tree: `tmToolType_${tool.categoryTreeKey}` as const }),
 })
 
@@ -65,8 +54,8 @@ const byType = new Map<string, TaskList>(
   Object.entries({
     TASK: tasksList,
     TODO: tasksList,
-    WALK: { ...tasksList, module: 'walkthrough', createOwn: 'write', createForOthers: 'write' },
-    INSPECTION: { ...tasksList, module: 'inspection', createOwn: 'write', createForOthers: 'write' },
+    WALK: { ...tasksList, ...writingRules.WALK },
+    INSPECTION: { ...tasksList, ...writingRules.INSPECTION },
     REPAIR: repairsList,
     GUEST: guestsList,
   }),

@@ -1,6 +1,8 @@
 import { areas } from '../../api/entryTypes.ts'
+import { mayWrite } from '../../api/writing.ts'
 import type { Database } from '../core/database.ts'
-import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse, type Action } from '../core/rights.ts'
+import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable, type Action } from '../core/rights.ts'
+import { productsOf } from '../core/tools.ts'
 import type { EntryRights } from '../entries/entry.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import { houseLists, lockOfList, type TaskList } from './kinds.ts'
@@ -135,11 +137,11 @@ export interface FormRights {
 }
 
 export function formRights(db: Database, userID: number, quorlID: number, list: TaskList): FormRights {
-  const may = (module: string, action: Action) => hasRight(db, userID, quorlID, module, action)
-  const chooseRecipients = may(list.module, list.createForOthers)
+  const granted = rightsTable(db, userID, [quorlID])[quorlID]
+  const may = (module: string, action: Action) => Boolean(granted?.[module]?.[action])
   return {
-    create: chooseRecipients || may(list.module, list.createOwn),
-    chooseRecipients,
+    create: mayWrite(productsOf(db, quorlID), granted, list),
+    chooseRecipients: may(list.module, list.createForOthers),
     hide: list.list === 'tasks' ? may('task', 'public') : may(list.module, 'private'),
     publishTemplate: may('tmTemplate', 'write'),
   }

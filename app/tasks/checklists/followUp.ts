@@ -60,8 +60,7 @@ export async function createFollowUp(api: ChecklistApi, quest: Quest): Promise<Q
   const saved = await intent.promise.catch(() => undefined)
   if (!saved) return undefined
   // Back to the checklist, which isn't done yet.
-  appHistory.forgetCurrentPage()
-  void router.push(fullPath)
+  void appHistory.leaveFor(fullPath)
   if (saved.handover) return { itemType: kind, itemID: saved.handover.ID }
   return saved.event && { itemType: kind, itemID: saved.event.taskID, dayID: saved.event.dayID }
 }

@@ -10,7 +10,7 @@ import { placeOf } from './answerLog.ts'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { deviceLog } from './deviceLog.ts'
-import { createFollowUp } from './followUp.ts'
+import { createFollowUp, followUpKind } from './followUp.ts'
 import { getNextQuest } from './questOrder.ts'
 import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './respond.ts'
 import { countAnswers } from './shownAnswers.ts'
@@ -72,14 +72,17 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     for (const { questID } of changes?.new ?? []) warnings[questID] = warningMessage
     for (const { key, data } of errors) if (data?.questID) (complaints[data.questID] ??= []).push(key)
 
-    const isLate = Boolean(sent.responseTime)
-    if (!isLate && info === 'checklistCompleted') news.completed(actions)
-    else if (info === 'taskStateChanged' || (isLate && !waiting.value.length)) news.changed()
-
     const { state, formerResponse, questID } = sent.request
     const quest = findQuest(questID)
     const isNew = state === 'problem' && formerResponse?.state !== 'problem'
-    if (!isLate && isNew && quest?.questType === 'status') void followUp(api(), quest)
+    const isLate = Boolean(sent.responseTime)
+    const leadsAway = !isLate && isNew && quest?.questType === 'status' && followUpKind(quest)
+    if (leadsAway) void followUp(api(), quest)
+
+    // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
+    if (!isLate && info === 'checklistCompleted') {
+      if (!leadsAway) news.completed(actions)
+    } else if (info === 'taskStateChanged' || (isLate && !waiting.value.length)) news.changed()
   })
 
   const shown = {

@@ -14,6 +14,7 @@ import { computed, defineAsyncComponent, type ShallowRef } from 'vue'
 import { openParkingStates } from '../parkingStates.ts'
 import { deleteTask } from './deleteTask.ts'
 import { reportItems } from './reportItems.ts'
+import { formItems } from './formItems.ts'
 
 const ParkRepairModal = defineAsyncComponent(() => import('./ParkRepairModal.vue'))
 
@@ -68,6 +69,7 @@ export function useTaskMenu({ entry, show, reload, leave, askForAnalytics }: Pla
     const isIgnored = has('IGNORER')
     const isInvolved = has('CREATER') || has('RECIPIENT') || has('SUBSCRIBER')
     return [
+      ...formItems(one),
       ...memorizeItems(memorizedWord(one), one),
       {
         text: isIgnored ? lang.t('Stop ignoring', 'tasks') : lang.t('Ignore', 'tasks'),

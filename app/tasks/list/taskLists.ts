@@ -8,6 +8,7 @@ import type { TaskEvent } from '@api/tasks.ts'
 import { tmToolType } from '@/core/tmToolType.ts'
 import { typesMenu } from '../types/typesMenu.ts'
 import { deadlineSection, deadlineSections, prioritySection, prioritySections } from '../taskSections.ts'
+import { taskOffers } from '../taskOffers.ts'
 import { taskKey } from '../useTaskActions.ts'
 import {
   dispatches,
@@ -29,8 +30,9 @@ export interface TaskList extends ListDescription<TaskEvent> {
   hasTickets?: boolean
 }
 
-const common = (type: string) => ({
+const common = (type: string, kinds = [type]) => ({
   type,
+  create: taskOffers(kinds),
   items: 'events',
   key: taskKey,
   search: { listingObj: true },
@@ -40,7 +42,7 @@ const common = (type: string) => ({
 })
 
 export const tasksList = (): TaskList => ({
-  ...common('TASK'),
+  ...common('TASK', ['TASK', 'WALK', 'INSPECTION']),
   title: lang.t('Tasks', 'header'),
   url: 'tasks2.json',
   module: 'tasks',

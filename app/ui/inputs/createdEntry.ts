@@ -1,5 +1,5 @@
 import { appHistory } from '@/core/appHistory.ts'
-import { router } from '@/core/router.ts'
+import { currentUrl, router } from '@/core/router.ts'
 import { stavoraIntent } from '@/core/stavoraIntent.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericFieldMeta } from '@api/fields.ts'
@@ -9,31 +9,41 @@ export type CreatedEntry = { ID: Id; type: string } | { taskID: Id; dayID: Id; t
 
 type Saved = Partial<Record<string, { ID?: Id; taskID?: Id; dayID?: Id }>>
 
-/** The address of the page carries it, since the page is made anew on the way back. */
-function addressOf({ event, ...posts }: Saved): Record<string, string> | undefined {
-  if (event) return { intentCreatedTaskID: String(event.taskID), intentCreatedDayID: String(event.dayID) }
+function entryOf({ event, ...posts }: Saved, type: string): CreatedEntry | undefined {
+  if (event?.taskID) return { taskID: event.taskID, dayID: event.dayID ?? 0, type }
   const post = posts.handover ?? posts.news ?? posts.idea ?? posts.article
-  return post && { intentCreatedID: String(post.ID) }
+  return post?.ID ? { ID: post.ID, type } : undefined
 }
 
-/** Leads to the form for the wanted kind of entry, and back to this page when it is saved. */
-export async function createEntry(meta: GenericFieldMeta) {
+/**
+ * Leads to the form for the wanted kind of entry. Once that is saved, `use` gets it, and then one is back on this page.
+ * Whoever left the form without saving has come back by herself.
+ */
+export async function writeEntry(meta: GenericFieldMeta, use: (entry: CreatedEntry) => unknown): Promise<void> {
   const { type = '' } = meta
-  const { path, query } = router.currentRoute.value
+  const { fullPath } = router.currentRoute.value
   const infos = { ...meta, type: type.toUpperCase(), preventOpening: true }
   const intent = stavoraIntent.create<Saved>(`create_${type}`, infos)
   if (!stavoraIntent.handle(intent)) return
   const saved = await intent.promise.catch(() => undefined)
-  const address = saved && addressOf(saved)
-  if (!address) return
-  appHistory.forgetCurrentPage()
-  await router.push({ path, query: { ...query, ...address, intentCreatedType: type } })
+  if (!saved) return
+  const entry = entryOf(saved, type)
+  if (entry) await use(entry)
+  await appHistory.leaveFor(fullPath)
 }
 
-/** The entry for which a field of this page led away. */
-export function createdForPage(type?: string): CreatedEntry | undefined {
-  const { query } = router.currentRoute.value
-  if (!type || query.intentCreatedType !== type) return undefined
-  if (query.intentCreatedID) return { ID: String(query.intentCreatedID), type }
-  return { taskID: String(query.intentCreatedTaskID), dayID: String(query.intentCreatedDayID), type }
+/** The page is made anew on the way back, and its field asks for what was written. */
+let created: { url: string; entry: CreatedEntry } | undefined
+
+export const createEntry = (meta: GenericFieldMeta) => {
+  const url = currentUrl()
+  return writeEntry(meta, entry => (created = { url, entry }))
+}
+
+/** The entry for which a field of this page led away. Told once. */
+export function takeCreated(type?: string): CreatedEntry | undefined {
+  if (created?.url !== currentUrl() || created.entry.type !== type) return undefined
+  const { entry } = created
+  created = undefined
+  return entry
 }

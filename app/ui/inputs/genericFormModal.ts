@@ -1,6 +1,7 @@
 import { router } from '@/core/router.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
+import type { Component } from 'vue'
 import { openDialog } from '../dialogs.ts'
 import type { AnyValues } from './formFields.ts'
 import GenericFormModal from './GenericFormModal.vue'
@@ -15,10 +16,10 @@ export interface GenericFormConfig {
   quorlID?: Id
 }
 
-export interface FormEnding {
-  answer?: AnyValues
+export interface FormEnding<Answer = AnyValues, Typed = AnyValues> {
+  answer?: Answer
   /** What stood in the dialog when it gave way to the form of another entry. */
-  typed?: AnyValues
+  typed?: Typed
 }
 
 const backOnPage = (path: string) =>
@@ -30,13 +31,16 @@ const backOnPage = (path: string) =>
     })
   })
 
-async function ask(config: GenericFormConfig, former?: AnyValues): Promise<AnyValues> {
+/** A dialog with fields that may lead to the form of another entry: it comes back with what was `typed` in it. */
+export async function openForm<Answer>(component: Component, props: object, former?: unknown): Promise<Answer> {
   const { path } = router.currentRoute.value
-  const { answer, typed } = await openDialog<FormEnding>(GenericFormModal, { config, typed: former }).result
+  const { answer, typed } = await openDialog<FormEnding<Answer, unknown>>(component, { ...props, typed: former }).result
   if (answer) return answer
   await backOnPage(path)
-  return ask(config, typed)
+  return openForm(component, props, typed)
 }
 
 /** Asks for the fields that the server describes. Gives what was filled in, by name; rejected when it was left. */
-export const genericFormModal = { open: (config: GenericFormConfig) => ask(config) }
+export const genericFormModal = {
+  open: (config: GenericFormConfig) => openForm<AnyValues>(GenericFormModal, { config }),
+}

@@ -1,3 +1,4 @@
+import type { CreateOffer } from '../create/createOffers.ts'
 import type { MoreItem } from '../MoreMenu.vue'
 import type { FilterField, Texts } from './filterFields.ts'
 import type { ListFilters } from './filters.ts'
@@ -48,6 +49,8 @@ export interface ListDescription<Item> {
   empty: string
   /** Offers to go on beyond the end of the period, in these words. */
   later?: string
+  /** What the person may add to it. */
+  create?: CreateOffer[]
   /** What can be done with the whole list, behind three dots. */
   menu?: (shown: ShownList) => MoreItem[]
   /** It was reached from another screen, and leads back there. */

@@ -1,0 +1,75 @@
+import { getTypeName } from '@/core/entryTypes.ts'
+import { stavoraIntent, type IntentInfos } from '@/core/stavoraIntent.ts'
+import { uploads } from '@/entries/uploads/uploads.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choose } from '@/ui/choose.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { TaskEvent } from '@api/tasks.ts'
+import { mdiArrowRightBottom, mdiContentDuplicate, mdiPencilOutline } from '@mdi/js'
+import { editEntry } from '../editEntry.ts'
+import { kindOf } from '../taskKinds.ts'
+import { taskOffers } from '../taskOffers.ts'
+
+interface Saved {
+  event?: TaskEvent
+}
+
+const intentType = (type: string) =>
+  kindOf(type).tool ? `create_generic_${type}` : `create_${type === 'TODO' ? 'task' : type.toLowerCase()}`
+
+const ask = (type: string, infos: IntentInfos) => {
+  const intent = stavoraIntent.create<Saved>(intentType(type), { ...infos, type })
+  stavoraIntent.handle(intent)
+  return intent.promise
+}
+
+/** The new entry names this one as its origin; here it is named in turn. */
+async function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentInfos['useTemplateID']) {
+  const { taskID, dayID, quorlID, locationID, locExtra, attachementPoolID: poolId } = entry
+  const infos = { quorlID, locationID, locExtra, subject: entry, useTemplateID }
+  const saved = await ask(type, infos).catch(() => undefined)
+  if (!saved?.event) return
+  const { title, type: kind, taskID: newID, dayID: newDay } = saved.event
+  const named = { type: kind, taskID: newID, dayID: newDay, title }
+  const place = { type: entry.type, taskID, dayID }
+  await uploads
+    .getApi('tasks/attachement', { taskID, dayID, poolId })
+    .addReference(named, `${type}/followUp`, { hidden: true, directlyAddTo: place })
+    // The new entry is there, and still leads back here.
+    .catch(failure => console.warn('The follow-up is not named by its origin.', failure))
+}
+
+async function chooseFollowUp(entry: TaskEvent) {
+  const offers = taskOffers(undefined, entry.quorlID)
+  const type = await choose(
+    lang.t('Follow-up', 'tasks'),
+    offers.map(({ type: value, text, icon }) => ({ value, text, icon })),
+  )
+  if (type) void followUp(entry, type)
+}
+
+export function anotherText(type: string): string {
+  const { section } = kindOf(type)
+  if (section === 'repairs') return lang.t('Create another repair order', 'repairs')
+  if (section === 'guestRequests') return lang.t('Create another guest request', 'guestRequests')
+  return lang.t('Create another %type', 'tmTool', { '%type': getTypeName(type) })
+}
+
+/** What somebody reports one after the other begins with the same place and kind. */
+export const mayWriteAnother = ({ type, quorlID }: TaskEvent) =>
+  kindOf(type).section !== 'tasks' && taskOffers([type], quorlID).length > 0
+export const writeAnother = ({ type, quorlID, locationID, categoryID, locExtra, catExtra }: TaskEvent) =>
+  void ask(type, { quorlID, locationID, categoryID, locExtra, catExtra })
+
+/** The ways from an entry into a form. */
+export const formItems = (entry: TaskEvent): MoreItem[] => [
+  ...(entry.rights.edit
+    ? [{ text: lang.t('Edit', 'tasks'), icon: mdiPencilOutline, run: () => editEntry(entry) }]
+    : []),
+  ...(taskOffers(undefined, entry.quorlID).length
+    ? [{ text: lang.t('Create a follow-up', 'tasks'), icon: mdiArrowRightBottom, run: () => chooseFollowUp(entry) }]
+    : []),
+  ...(mayWriteAnother(entry)
+    ? [{ text: anotherText(entry.type), icon: mdiContentDuplicate, run: () => writeAnother(entry) }]
+    : []),
+]

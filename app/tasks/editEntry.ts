@@ -1,0 +1,18 @@
+import { router } from '@/core/router.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choose } from '@/ui/choose.ts'
+import type { EditMode, TaskEvent } from '@api/tasks.ts'
+import { editUrl } from './formUrls.ts'
+import { repeats } from './repeatText.ts'
+
+const askWhichDays = () =>
+  choose<EditMode>(lang.t('Which tasks do you want to edit?', 'tasks'), [
+    { value: 'onlyMe', text: lang.t('Only this day', 'tasks') },
+    { value: 'future', text: lang.t('This and all later ones', 'tasks') },
+  ])
+
+/** Leads to the form of an entry. Of a repeated one it is asked first whether only this day is meant. */
+export async function editEntry(entry: TaskEvent): Promise<void> {
+  const editMode = repeats(entry) ? await askWhichDays() : undefined
+  if (editMode || !repeats(entry)) void router.push(editUrl(entry, editMode))
+}

@@ -1,0 +1,36 @@
+import { getTypeName } from '@/core/entryTypes.ts'
+import { rights } from '@/core/rights.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { CreateOffer } from '@/ui/create/createOffers.ts'
+import type { Id } from '@api/common.ts'
+import { writableKinds } from '@api/writing.ts'
+import { createUrl } from './formUrls.ts'
+
+/** Where the signed-in person may write entries of each kind, the app's own quorl first. */
+function writablePlaces(): Map<string, Id[]> {
+  const places = new Map<string, Id[]>()
+  for (const quorl of user.getSortedQuorls()) {
+    for (const kind of writableKinds(quorl, rights.of(quorl.ID))) {
+      places.set(kind, [...(places.get(kind) ?? []), quorl.ID])
+    }
+  }
+  return places
+}
+
+export const writableIn = (type: string): Id[] => writablePlaces().get(type) ?? []
+
+function nameOf(type: string): string {
+  if (type === 'WALK') return lang.t('Walkthrough', 'tasks')
+  if (type === 'INSPECTION') return lang.t('Inspection', 'tasks')
+  return getTypeName(type)
+}
+
+/** What she may write of these kinds, or of all, in one quorl or anywhere. */
+export function taskOffers(types?: string[], place?: Id): (CreateOffer & { type: string })[] {
+  return [...writablePlaces()].flatMap(([type, all]) => {
+    const quorlIDs = place === undefined ? all : all.filter(ID => String(ID) === String(place))
+    if (!quorlIDs.length || (types && !types.includes(type))) return []
+    return { type, text: nameOf(type), icon: type, quorlIDs, url: (quorlID: Id) => createUrl(type, quorlID) }
+  })
+}
