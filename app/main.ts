@@ -25,6 +25,7 @@ import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
 import { createIntents } from '@/tasks/form/createIntents.ts'
+import { draftIntents } from '@/tasks/form/draftIntents.ts'
 import { taskOffers } from '@/tasks/taskOffers.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
@@ -104,6 +105,7 @@ hitMarks.value = defineAsyncComponent(() => import('@/tasks/HitMarks.vue'))
 // Who wants an entry written, from a "+" or from another screen, is led to its form.
 createOffers.push(() => taskOffers())
 stavoraIntent.addListener(createIntents)
+stavoraIntent.addListener(draftIntents)
 
 // The screens. The first route restores the session.
 installRoutes()

@@ -103,7 +103,7 @@ const routes: RouteRecordRaw[] = [
   screen('/tasks/create/:quorlID/roomLocation/:roomLocation', taskForm),
   screen('/walk/create/:quorlID', taskForm),
   screen('/walk/edit/:taskID/:dayID/:editMode?', taskForm),
-  screen('/walk/setup/:taskID/:dayID/:editMode?', later),
+  screen('/walk/setup/:taskID/:dayID/:editMode?', () => import('@/tasks/checklists/editor/WalkSetupCtrl.vue')),
   screen('/tasks/edit/:taskID/:dayID/:editMode?', taskForm),
   screen('/repair', () => import('@/tasks/RepairsCtrl.vue'), true),
   screen('/repair/edit/:taskID/:dayID/:type/:editMode?', taskForm),

@@ -27,6 +27,10 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(row(checklist, 'Part number').getByRole('alert')).toBeVisible()
   await checklist.getByLabel('Note (required)').fill('A-17')
   await checklist.getByRole('button', { name: 'Not OK' }).click()
+  // What doesn't hold wants a repair order. Whoever doesn't write one finds the checklist as she left it.
+  await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
+  await page.goBack()
+  await expect(checklist.getByRole('button', { name: 'Not OK' })).toBeInViewport()
 
   await checklist.getByRole('button', { name: 'More about Close the stopcock' }).click()
   await page.getByRole('menuitem', { name: 'Problem' }).click()
@@ -230,4 +234,47 @@ test('on a round the tags prove where one is, and lead from place to place', asy
   await checklist.getByRole('checkbox', { name: 'Barrier closed' }).click()
   await page.reload()
   await expect(checklist.getByText('4 of 9')).toBeVisible()
+})
+
+test('a walk is set up by scanning what hangs at its checkpoints, and its answers stay', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await page.addInitScript(() => {
+    const device = {
+      onTag: (hold: unknown) => Object.assign(window, { hold }),
+      readCode: async () => 'https://tag.stavora.example/boiler',
+    }
+    Object.assign(window, { nativeDevice: device })
+  })
+  const hold = (nfcID: string) => page.evaluate(tag => Object(window).hold(tag), { nfcID })
+
+  await signIn('manager')
+  const checklist = await openChecklist(page, 'tasks?filter=all', /Night round/)
+  const isTaken = page.waitForResponse(/respond$/)
+  await checklist.getByRole('checkbox', { name: 'Front desk' }).click()
+  await isTaken
+  hotel.sql(`
+    UPDATE quests SET meta = json_set(meta, '$.' || iif(pos < 7, 'nfcRequired', 'tagRequired'), json('true'))
+    WHERE questType = 'checkpoint';`)
+  await page.reload()
+  await checklist.getByRole('link', { name: 'Set up checkpoints' }).click()
+  await expect(page.getByRole('heading', { name: 'Front desk' })).toBeVisible()
+  await hold('04:01')
+  await expect(page.getByRole('heading', { name: 'Car park' })).toBeVisible()
+  await hold('04:02')
+  await hold('04:03')
+  await page.getByRole('button', { name: 'Scan QR' }).click()
+  await expect(page.getByText('Every checkpoint has its tag.')).toBeVisible()
+  await page.getByRole('button', { name: 'Unlink tag of Car park' }).click()
+  await hold('04:05')
+  await expectAccessible(page, 'main')
+  await page.getByRole('button', { name: 'Save' }).click()
+
+  await expect(checklist.getByText('1 of 9')).toBeVisible()
+  await expect(checklist.getByText('Please configure the NFC checkpoints.')).toBeHidden()
+  await page.reload()
+  await expect(checklist.getByText('1 of 9')).toBeVisible()
+  await expect(checklist.getByText('Please configure the NFC checkpoints.')).toBeHidden()
 })

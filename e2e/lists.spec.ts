@@ -123,12 +123,15 @@ test('a list leads to the form of a new entry, and asks for the hotel only who h
 }) => {
   await signIn('housekeeping')
   await page.goto('/#!/repair')
+  // The start page has such a button, too.
+  await page.getByRole('heading', { name: 'Repairs' }).waitFor()
   await page.getByRole('button', { name: 'New', exact: true }).click()
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR$/)
 
   const other = await browser.newPage({ baseURL: hotel.address })
   await signIn('manager', other)
   await other.goto('/#!/tasks')
+  await other.getByRole('heading', { name: 'Tasks' }).waitFor()
   await other.getByRole('button', { name: 'New', exact: true }).click()
   await other.getByRole('button', { name: 'Inspection' }).click()
   const places = other.getByRole('dialog', { name: 'Where?' }).getByRole('button')

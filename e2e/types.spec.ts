@@ -62,7 +62,7 @@ test('repairs of a type ask for fields of their own', async ({ page, signIn }) =
   await dialog.getByRole('button', { name: 'New field' }).click()
   await dialog.getByLabel('Name', { exact: true }).fill('Bulb')
   await dialog.getByLabel('Kind of field').selectOption('Choice from a list')
-  await dialog.getByText('Yes', { exact: true }).click()
+  await dialog.getByRole('radio', { name: 'Yes' }).check()
   await dialog.getByRole('combobox', { name: 'Choices' }).fill('LED')
   await page.keyboard.press('Enter')
   await dialog.getByRole('button', { name: 'Save' }).click()

@@ -131,3 +131,30 @@ test('answers outlive a change of the list, also those that were on their way', 
   expect((await respond(ben, 2)).changes?.new).toMatchObject([{ questID: next.quests[3]!.ID }])
   expect((await detail(ben, task)).clMeta).toMatchObject({ questCount: 3, done: 2 })
 })
+
+test('a tag is bound for all days of a series, and no answer is lost; any other change makes a list of its own', async () => {
+  const { attach, create, call, detail } = await openTaskHotel()
+  const meta = { nfcRequired: true, location: [{ type: 'tag' as const, name: 'Pool' }] }
+  const stop = quest('', { questType: 'checkpoint', meta })
+  const { ticket, checklist } = await attach(ann, { quests: [stop, quest('Lights out')], mode: 'alone' })
+  const now = unixNow()
+  const timeOptions = { start: `@${now}`, repeatType: 'daily', rate: 1, repeatEndDate: `@${now + 3 * 86_400}` } as const
+  const first = await create('Night round', { basicData: { ticket }, timeOptions })
+  const item = { taskID: first.taskID, dayID: first.dayID }
+  const answer = { checklistID: checklist.ID, questID: checklist.quests[1]!.ID, item, userID: ben, state: 'done' }
+  await call(ben, 'tm2/checklists/respond', { ...answer, createTime: now })
+
+  const save = async (quests: Quest[]) =>
+    (await call(ann, `tm2/checklists/save/${checklist.ID}`, { ...item, ...checklist, quests, copyList: false }))
+      .checklist
+  const bound = [{ ...checklist.quests[0]!, meta: { ...meta, nfcID: '04' } }, checklist.quests[1]!]
+  expect((await save(bound)).ID).toBe(checklist.ID)
+  const { repeats, clResponses } = await detail(ann, first)
+  expect(clResponses).toMatchObject([{ state: 'done' }])
+  const other = await detail(ben, { taskID: first.taskID, dayID: repeats!.at(-1)!.dayID })
+  expect(other.dayID).not.toBe(first.dayID)
+  const shown = other.attachements.find(({ role }) => role === 'checklist')!.item as Checklist
+  expect(shown.quests[0]).toMatchObject({ meta: { nfcID: '04' } })
+
+  expect((await save([bound[0]!, { ...bound[1]!, quest: '<p>Lights on</p>' }])).ID).not.toBe(checklist.ID)
+})

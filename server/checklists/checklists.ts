@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Checklist, ChecklistMode, ChecklistSaveRequest, Quest, QuestMeta } from '../../api/checklists.ts'
 import { isFilled, metaOf } from '../../api/quests.ts'
 import type { Database } from '../core/database.ts'
@@ -106,6 +107,37 @@ export function saveChecklist(
       keepsAnswers: row && request.transferResponses ? 1 : 0,
     })
     quests.forEach((quest, at) => writeQuest(db, ID, quest, at + 1, false))
+    return readChecklist(db, ID)!
+  })
+}
+
+/** Bounds come from the editor as it writes numbers. */
+const numberOf = (bound: unknown) => Number(String(bound ?? '').replace(',', '.'))
+
+/** All that makes a checklist, but for the tags at its checkpoints. */
+const withoutTags = ({ fixedOrder, flags, quests }: Checklist) => ({
+  fixedOrder: Boolean(fixedOrder),
+  flags: flags ?? [],
+  quests: quests.map(one => {
+    const { ID, quest, questType, response } = one
+    const meta = metaOf(one)
+    const bounds = { numberMin: numberOf(meta.numberMin), numberMax: numberOf(meta.numberMax) }
+    const rest = { ...meta, ...bounds, nfcID: undefined, smartTagID: undefined }
+    return { ID: Number(ID), quest: quest ?? '', questType, response, meta: rest }
+  }),
+})
+
+/**
+ * A tag hangs where it hangs, whichever day it is: all days that share a checklist learn of it, and no answer is lost.
+ * Gives nothing when something else is to be changed, too.
+ */
+export function bindTags(db: Database, ID: number, wish: Checklist): StoredChecklist | undefined {
+  const stored = readChecklist(db, ID)
+  if (!stored || !isDeepStrictEqual(withoutTags(stored), withoutTags(wish))) return undefined
+  return db.transaction(() => {
+    for (const quest of wish.quests) {
+      db.run('UPDATE quests SET meta = ? WHERE ID = ?', JSON.stringify(metaOf(quest)), Number(quest.ID))
+    }
     return readChecklist(db, ID)!
   })
 }

@@ -29,4 +29,6 @@ export interface ChecklistHost {
   mayEdit(request: FastifyRequest, item: ChecklistSubject): void
   /** Whether anything else shows this checklist, so that it must not change under its readers. */
   isUsedBesides(db: Database, checklistID: number, item: ChecklistSubject): boolean
+  /** Whether it is the checklist of the one that is named. */
+  isUsedBy(db: Database, checklistID: number, item: ChecklistSubject): boolean
 }

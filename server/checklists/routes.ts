@@ -12,7 +12,7 @@ import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text, textOrNull, time } from '../core/schemas.ts'
 import { takeUploads } from '../entries/files/attachments.ts'
 import { cleanHtml } from '../entries/richText.ts'
-import { readChecklist, saveChecklist } from './checklists.ts'
+import { bindTags, readChecklist, saveChecklist } from './checklists.ts'
 import type { ChecklistHost, ChecklistUse } from './host.ts'
 import { AnswerRefused, respond } from './respond.ts'
 import { filesOfResponse, resetResponses, sentResponses, type ResponseRow } from './responses.ts'
@@ -94,6 +94,10 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
         const former = Number(request.params.checklistID ?? 0) || null
         const { userID } = sessionOf(request)
         const wish = { ...request.body, quests }
+        if (former && wish.copyList === false && host.isUsedBy(db, former, request.body)) {
+          const checklist = bindTags(db, former, wish)
+          if (checklist) return { success: true, checklist }
+        }
         const isUsedBesides = (ID: number) => host.isUsedBesides(db, ID, request.body)
         return { success: true, checklist: saveChecklist(db, userID, former, wish, isUsedBesides) }
       },

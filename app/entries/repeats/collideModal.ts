@@ -1,12 +1,12 @@
 import { localDay } from '@/core/dates.ts'
 import { getDateText, getDateTimeText, getTimeText } from '@/core/dateTexts.ts'
-import { answerOf } from '@/core/refusal.ts'
 import { getLocalTimezone, inDifferentTimezone } from '@/core/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type { TaskEditAnswer } from '@api/tasks.ts'
 
-type Appointment = NonNullable<TaskEditAnswer['errorInfo']>['appointment1']
+type Collision = NonNullable<TaskEditAnswer['errorInfo']>
+type Appointment = Collision['appointment1']
 
 /** Whole days are kept as midnight in UTC. */
 function dateOf(seconds: number, isAllDay: boolean): Date {
@@ -27,15 +27,15 @@ export function rangeText({ start, end }: Pick<Appointment, 'start' | 'end'>): s
 
 /** Tells which two days of a series fall on one date. */
 export const tmCollideModal = {
-  /** `failure` is the refused save; tasks have a deadline and no end, so of them `onlyStart` is shown. */
-  open(failure: unknown, onlyStart = false): Promise<void> {
-    const { errorInfo } = answerOf(failure) as Partial<TaskEditAnswer>
-    const both = errorInfo ? [errorInfo.appointment1, errorInfo.appointment2] : []
+  /** Tasks have a deadline and no end, so of them `onlyStart` is shown. */
+  open({ appointment1, appointment2 }: Collision, onlyStart = false): Promise<void> {
     return confirmModal.tell({
       headline: lang.t('Colliding repeats', 'admin'),
       description: [
         { content: lang.t('Two appointments of repeat are on the same date.', 'tasks'), bold: true },
-        ...both.map(one => ({ content: `${one.name} (${onlyStart ? getDateTimeText(one.start) : rangeText(one)})` })),
+        ...[appointment1, appointment2].map(one => ({
+          content: `${one.name} (${onlyStart ? getDateTimeText(one.start) : rangeText(one)})`,
+        })),
       ],
     })
   },

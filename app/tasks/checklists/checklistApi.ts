@@ -23,6 +23,8 @@ export interface ChecklistApi {
   locationID?: Id
   /** The files of answers can be renamed and taken off. */
   mayEditFiles?: boolean
+  /** Where one tells which tags hang at the checkpoints, for those who may. */
+  setupUrl?: string
   /** Asked before every answer. Whoever refuses says why. */
   allowCheck?: () => boolean
 }

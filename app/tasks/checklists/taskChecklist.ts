@@ -35,5 +35,6 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
     recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
     locationID,
     mayEditFiles: rights.edit,
+    ...(rights.edit && { setupUrl: `/walk/setup/${taskID}/${dayID}` }),
   }
 }

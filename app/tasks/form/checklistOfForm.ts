@@ -2,7 +2,7 @@ import type { UploadApi } from '@/entries/uploads/uploads.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Checklist, ChecklistMode, ChecklistSubject } from '@api/checklists.ts'
 import { isFilled } from '@api/quests.ts'
-import { shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { submit } from '../checklists/editing.ts'
 
 const apiBase = 'tm2/checklists'
@@ -14,6 +14,8 @@ const referenceIn = ({ uploaded }: UploadApi) => uploaded.find(({ role }) => rol
  */
 export function checklistOfForm() {
   const checklist = shallowRef<Checklist>()
+  /** Whether the answers that were given already count for the changed list, too. */
+  const keepsAnswers = ref(true)
   /** As it is known to the entry that the form began with. */
   let known = ''
   let isOwn = true
@@ -29,6 +31,7 @@ export function checklistOfForm() {
 
   return {
     checklist,
+    keepsAnswers,
     written,
     /** What an entry, or a template, brings along. The list of a template is copied with the first save. */
     begin(next: Checklist | undefined, isOfEntry: boolean) {
@@ -61,7 +64,7 @@ export function checklistOfForm() {
         subject,
         allowEmptyQuests: isDraft,
         isDraft,
-        transferResponses: true,
+        transferResponses: keepsAnswers.value,
       })
       const hung = await hang(uploadApi, saved)
       draft = isDraft ? { text, reference: hung, ID: saved.ID } : undefined

@@ -1,7 +1,9 @@
 import { quorls } from '@/core/quorls.ts'
 import { hasValue } from '@/core/text.ts'
 import { roomLocations } from '@/core/trees.ts'
+import DeadlineFields from '@/entries/repeats/DeadlineFields.vue'
 import RepeatFields from '@/entries/repeats/RepeatFields.vue'
+import { isEndWrong } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
 import { formFieldOf } from '@/ui/inputs/genericFields.ts'
@@ -12,7 +14,7 @@ import type { GenericField } from '@api/fields.ts'
 import type { TaskKind } from '../taskKinds.ts'
 import KindInput from './KindInput.vue'
 import { hasDeadline } from './formRequest.ts'
-import { isForSeveral, isTask, type TaskForm } from './taskForm.ts'
+import { isForSeveral, isRound, isTask, type TaskForm } from './taskForm.ts'
 import { escalationBases, escalationChoices, escalationOptions, remindOptions } from './timeOptions.ts'
 
 export interface FieldContext {
@@ -101,6 +103,12 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       name: 'recipientList',
       type: 'people',
       label: lang.t('Who does it?', 'tasks'),
+      reasons: {
+        NO_VALID_USER_LEFT: lang.t(
+          'All recipient accounts are deactivated. Please select different recipients.',
+          'tasks',
+        ),
+      },
       required: !values.toAll && !at.isDispatched,
       disable: values.toAll,
     },
@@ -126,7 +134,15 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
         { value: false, label: lang.t('Only those involved', 'tasks') },
       ],
     },
-    hasDeadline(type) && { name: 'deadline', type: 'datetime', label: lang.t('Due', 'tasks') },
+    hasDeadline(type) && {
+      name: 'deadline',
+      type: 'own',
+      component: DeadlineFields,
+      settings: { canBeNone: !isRound(type) },
+      label: lang.t('Due', 'tasks'),
+      required: isRound(type),
+      reasons: { DAYID_COLLISION: lang.t('Two appointments of repeat are on the same date.', 'tasks') },
+    },
     hasDeadline(type) &&
       values.deadline !== null && {
         name: 'repeat',
@@ -134,6 +150,9 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
         component: RepeatFields,
         settings: { deadline: values.deadline },
         label: lang.t('Repeat', 'tasks'),
+        check: repeat =>
+          isEndWrong(repeat as TaskForm['repeat'], values.deadline) &&
+          lang.t('The last day lies before the first one.', 'tasks'),
       },
     { name: 'priority', type: 'radio', label: lang.t('Priority', 'tasks'), options: priorities() },
     { ...people, name: 'observers', type: 'people', label: lang.t('Who else hears of it?', 'tasks') },

@@ -99,6 +99,9 @@ export const newTaskForm = (now = new Date()): TaskForm => ({
 
 export const isTask = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION'].includes(type)
 
+/** Walks and inspections are nothing but their checklist, and always have a date. */
+export const isRound = (type: string) => type === 'WALK' || type === 'INSPECTION'
+
 /** Several people, or a group: then somebody has to say who of them does it. */
 export const isForSeveral = ({ toAll, recipientList }: Pick<TaskForm, 'toAll' | 'recipientList'>) =>
   toAll || recipientList.length > 1 || recipientList[0]?.type === 'group'

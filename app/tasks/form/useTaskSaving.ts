@@ -12,7 +12,7 @@ import { formulateCustomFieldsValues } from '../types/dataTypes.ts'
 import { toRequest, type SaveContext } from './formRequest.ts'
 import type { SavedTask } from './openedForm.ts'
 import { storeTask } from './storeTask.ts'
-import { extraName } from './taskForm.ts'
+import { extraName, isRound } from './taskForm.ts'
 import type { TaskFormState } from './taskFormState.ts'
 
 type Target = Pick<SaveContext, 'changed' | 'isTemplate' | 'isDraft' | 'templateID'>
@@ -35,11 +35,19 @@ export function useTaskSaving(state: TaskFormState) {
   const ticketOf = async (api: UploadApi, isCopy: boolean) =>
     api.ticket ?? (isCopy && api.uploaded.length ? api.getTicket() : null)
 
+  /** The entry that this one follows up shows on it. */
+  async function linkOrigin({ uploaded, addReference }: UploadApi) {
+    const subject = opened.intent?.infos.subject as { itemType?: string; type?: string } | undefined
+    if (!subject || uploaded.some(({ role }) => role.endsWith('/origin'))) return
+    await addReference(subject, `${subject.itemType ?? subject.type}/origin`, { hidden: true })
+  }
+
   async function store(target: Target): Promise<TaskEvent> {
     const { changed, isDraft = false, isTemplate = false } = target
     const api = uploadApi.value
     const subject = { ...changed, quorlID: quorlID.value, type: type.value }
     await list.save(api, subject, checklistModes[form.values.taskType ?? 'one'], isDraft)
+    await linkOrigin(api)
     const isCopy = isTemplate || !changed
     const request = toRequest(form.values, {
       ...target,
@@ -58,7 +66,7 @@ export function useTaskSaving(state: TaskFormState) {
   function isListWrong(): boolean {
     const { value } = list.checklist
     const { errors } = value ? validateChecklist({ ...value, mode: 'alone' }) : { errors: ['NO_QUESTS' as const] }
-    return errors.some(error => error !== 'NO_QUESTS' || ['WALK', 'INSPECTION'].includes(type.value))
+    return errors.some(error => error !== 'NO_QUESTS' || isRound(type.value))
   }
 
   /** What a hidden entry can't hold: choices that nobody has made yet. */

@@ -167,4 +167,6 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   return form
 }
 
-export type Form = Omit<ReturnType<typeof useForm<AnyValues>>, 'values' | 'fill' | 'replace' | 'submit'> & { values: object }
+export type Form = Omit<ReturnType<typeof useForm<AnyValues>>, 'values' | 'fill' | 'replace' | 'submit'> & {
+  values: object
+}

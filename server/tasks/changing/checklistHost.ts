@@ -59,6 +59,9 @@ export const taskChecklists: ChecklistHost = {
       Number(taskID ?? 0),
       Number(dayID ?? 0),
     ),
+
+  isUsedBy: (db, checklistID, { taskID, dayID }) =>
+    Boolean(taskID) && findDay(db, Number(taskID), Number(dayID ?? 0))?.checklistID === checklistID,
 }
 
 /** Whoever answers is at work; whoever has answered all is asked whether the entry is done. */

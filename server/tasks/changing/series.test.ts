@@ -190,8 +190,5 @@ test('repairs repeat as tasks do, also those that began alone', async () => {
 test('a series that began long ago catches up, and goes on as planned', async () => {
   const { begin, dates } = await openOn('2027-01-04')
   const task = await begin('2025-12-31', { ...weekly, rate: 2, dayOfWeek: [3, 5] })
-  expect(await dates(task)).toEqual([
-    ...['12-31', '12-02', '12-04', '12-16', '12-18', '12-30'],
-    ...['01-01', '01-13', '01-15', '01-27', '01-29'],
-  ])
+  expect((await dates(task)).join(' ')).toBe('12-31 12-02 12-04 12-16 12-18 12-30 01-01 01-13 01-15 01-27 01-29')
 })

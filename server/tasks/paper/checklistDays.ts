@@ -39,7 +39,7 @@ const isDue = `(${time} <= $now
   OR EXISTS (SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = taskDays.taskID AND dayID = taskDays.dayID))`
 
 const most = 20_000
-const atOnce = 50
+const atOnce = 20
 
 /** The days on which there was a checklist to answer, as far as the asker may read them, in the order of time. */
 export function findChecklistDays(request: FastifyRequest, asked: AskedDays, reach: Reach) {

@@ -9,7 +9,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { readChecklist, readQuests, type StoredChecklist } from '../../checklists/checklists.ts'
 import { problemsIn, responsesOfAll } from '../../checklists/responses.ts'
 import { sessionOf } from '../../core/access.ts'
-import { makeAside } from '../../core/aside.ts'
+import { inPieces, makeAside } from '../../core/aside.ts'
 import { localTime } from '../../core/localTime.ts'
 import { timezoneOf } from '../../core/people.ts'
 import { Refusal } from '../../core/refusal.ts'
@@ -175,7 +175,11 @@ export function checklistExports(app: FastifyInstance) {
       const texts = textsFor(db, userID)
       const title = filters.itemTitle || day.title
       const page = pageOf(request.body, title, namesOf(db, { people: [] }, texts, timezoneOf(db, userID)))
-      return sendPdf(reply, title, await makeAside('makePdf', page, [completionPdf(title, answer, filters, texts)]))
+      return sendPdf(
+        reply,
+        title,
+        await makeAside('makePdf', page, inPieces(completionPdf(title, answer, filters, texts), 1)),
+      )
     },
   )
 }

@@ -15,20 +15,29 @@ import type { Texts } from '../../core/texts.ts'
 import { day as secondsOfDay } from '../../core/time.ts'
 import { widths } from './pdfContent.ts'
 
-const wordsOf = (locale: string): DateWords => ({
-  day: day =>
-    new Date(day * secondsOfDay * 1000).toLocaleDateString(locale, {
-      timeZone: 'UTC',
-      weekday: 'short',
-      day: '2-digit',
-      month: '2-digit',
-      year: 'numeric',
-    }),
-  month: index => new Date(Date.UTC(2000, index)).toLocaleDateString(locale, { timeZone: 'UTC', month: 'long' }),
-})
+function wordsOf(locale: string): DateWords {
+  const formatOf = (options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(locale, { timeZone: 'UTC', ...options })
+  // To make one takes longer than to write a hundred days with it.
+  const day = formatOf({ weekday: 'short', day: '2-digit', month: '2-digit', year: 'numeric' })
+  const month = formatOf({ month: 'long' })
+  return {
+    day: one => day.format(one * secondsOfDay * 1000),
+    month: index => month.format(Date.UTC(2000, index)),
+  }
+}
 
 const coloured = (cells: string[], { backgroundColor, color }: Heat, bold = false): TableCell[] =>
   cells.map(text => ({ text, bold, ...(backgroundColor && { fillColor: backgroundColor }), ...(color && { color }) }))
+
+const rowsAtOnce = 100
+
+/** What looks like one table is handed over in pieces. */
+const tablesOf = (rows: TableCell[][]): PdfPart[] =>
+  Array.from({ length: Math.ceil(rows.length / rowsAtOnce) }, (_, at) => ({
+    table: { widths: widths(5, 2, 2, 7), body: rows.slice(at * rowsAtOnce, (at + 1) * rowsAtOnce) },
+    layout: 'rows',
+  }))
 
 /** How the checklists of an entry were answered, in the colours of the screen. */
 export function completionPdf(
@@ -63,9 +72,9 @@ export function completionPdf(
       style: 'quiet',
       margin: [0, 0, 0, 8],
     },
-    rows.length
-      ? { table: { widths: widths(5, 2, 2, 7), body: [...rows, ...(last ? [last] : [])] }, layout: 'rows' }
-      : t('There was nothing to answer in this time.', 'tasks'),
+    ...(rows.length
+      ? tablesOf(last ? [...rows, last] : rows)
+      : [t('There was nothing to answer in this time.', 'tasks')]),
     ...(filters.errorSummary && errorSummary.length
       ? [
           { text: t('What was a problem', 'tasks'), style: 'heading' },

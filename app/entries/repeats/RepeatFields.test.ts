@@ -1,0 +1,37 @@
+import { Quasar } from 'quasar'
+import { afterEach, expect, it } from 'vitest'
+import { createApp, h, nextTick, reactive, type App } from 'vue'
+import RepeatFields from './RepeatFields.vue'
+import { noRepeat, type RepeatChoice } from './repeatRule.ts'
+
+let app: App | undefined
+afterEach(() => app?.unmount())
+
+const days = (...chosen: number[]) => [0, 1, 2, 3, 4, 5, 6].map(day => chosen.includes(day))
+const on = (day: number) => new Date(2027, 0, day, 9).getTime() / 1000
+
+it('lets the weekdays follow a deadline that is moved, and leaves those of a form that is filled anew', async () => {
+  const form = reactive<{ deadline: number | null; repeat: RepeatChoice }>({
+    deadline: on(4),
+    repeat: { ...noRepeat(), useRepeats: true, repeatdays: days(1, 4) },
+  })
+  app = createApp(() =>
+    h(RepeatFields, {
+      deadline: form.deadline,
+      modelValue: form.repeat,
+      'onUpdate:modelValue': (repeat: RepeatChoice) => void (form.repeat = repeat),
+    }),
+  ).use(Quasar)
+  app.mount(document.createElement('div'))
+
+  // Emptied on the way, as somebody types.
+  for (const deadline of [null, on(5)]) {
+    form.deadline = deadline
+    await nextTick()
+  }
+  expect(form.repeat.repeatdays).toEqual(days(2))
+
+  Object.assign(form, { deadline: on(6), repeat: { ...form.repeat, repeatdays: days(3, 5) } })
+  await nextTick()
+  expect(form.repeat.repeatdays).toEqual(days(3, 5))
+})

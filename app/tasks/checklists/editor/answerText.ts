@@ -1,0 +1,69 @@
+import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { ucfirst } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import { readNumber } from '@/ui/inputs/readTyped.ts'
+import type { FollowUpKind, Quest, QuestMeta } from '@api/checklists.ts'
+import { isCheckpoint, metaOf, needsNfc, needsTag } from '@api/quests.ts'
+import { followUpKind } from '../followUp.ts'
+import { hasTag } from '../quests.ts'
+
+export type StatusOption = NonNullable<QuestMeta['statusOption']>
+
+export const statusTexts = (): Record<StatusOption, string> => ({
+  'y/n': lang.t('Yes / no', 'checklist'),
+  'o/n': lang.t('OK / not OK', 'checklist'),
+  'y/n/a': lang.t('Yes / no / N/A', 'checklist'),
+  'o/n/a': lang.t('OK / not OK / N/A', 'checklist'),
+})
+
+export const followUpTexts = (): Record<FollowUpKind, string> => ({
+  repair: lang.t('Repair', 'checklist'),
+  task: lang.t('Task', 'checklist'),
+  guest: lang.t('Guest request', 'checklist'),
+  handover: ucfirst(currentGlobals.value?.wording?.handover || lang.t('Handover', 'checklist')),
+})
+
+/** A typed bound as people here write numbers, or as it was typed. */
+export const boundText = (bound = '') => (readNumber(bound) ? lang.number(readNumber(bound)!) : bound)
+
+function numberText({ numberMin, numberMax }: QuestMeta): string {
+  const bounds = { '%min': boundText(numberMin), '%max': boundText(numberMax) }
+  if (numberMin && numberMax) return lang.t('Number from %min to %max', 'checklist', bounds)
+  if (numberMin) return lang.t('Number from %min', 'checklist', bounds)
+  return numberMax ? lang.t('Number up to %max', 'checklist', bounds) : lang.t('Number', 'checklist')
+}
+
+function followUpText(kind: FollowUpKind, answer: string): string {
+  const words = { '%answer': answer, '%handover': followUpTexts().handover }
+  if (kind === 'repair') return lang.t('a “%answer” makes a repair order', 'checklist', words)
+  if (kind === 'guest') return lang.t('a “%answer” makes a guest request', 'checklist', words)
+  if (kind === 'task') return lang.t('a “%answer” makes a task', 'checklist', words)
+  return lang.t('a “%answer” makes: %handover', 'checklist', words)
+}
+
+function statusText(quest: Quest): string {
+  const { statusOption = 'y/n' } = metaOf(quest)
+  const kind = followUpKind(quest)
+  const no = statusOption.startsWith('y') ? lang.t('no', 'checklist') : lang.t('not OK', 'checklist')
+  return [statusTexts()[statusOption], ...(kind ? [followUpText(kind, no)] : [])].join(' · ')
+}
+
+const tagText = (quest: Quest) =>
+  needsNfc(quest) ? lang.t('NFC tag required', 'checklist') : lang.t('QR tag or NFC tag required', 'checklist')
+
+/** Which answer an item takes, in a few words. A tick needs none. */
+export function answerText(quest: Quest): string {
+  const { questType, response } = quest
+  if (questType === 'status') return statusText(quest)
+  if (questType === 'measurement') return lang.t('Measurement', 'checklist')
+  if (isCheckpoint(quest)) {
+    const parts = needsTag(quest) ? [tagText(quest), hasTag(quest) && lang.t('Tag setup completed', 'checklist')] : []
+    return parts.filter(Boolean).join(' · ')
+  }
+  if (questType === 'headline' || response === 'none') return ''
+  if (response === 'number') return numberText(metaOf(quest))
+  if (response === 'select') {
+    return `${lang.t('Dropdown', 'checklist')}: ${(metaOf(quest).selectOptions ?? []).join(', ')}`
+  }
+  return response === 'required' ? lang.t('Text, must be filled in', 'checklist') : lang.t('Text', 'checklist')
+}
