@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { isOnline, whenOnlineAgain } from '@/core/network.ts'
+import { whenOnlineAgain } from '@/core/network.ts'
 import type { DraftContent, DraftRecord, EditTemplateRequest, TemplateWord } from '@api/templates.ts'
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
@@ -26,6 +26,7 @@ export function useDraft(source: DraftSource) {
   const savedAt = ref<number>()
   const hasFailed = ref(false)
   let kept: string | undefined
+  /** The form has ended, or its draft is given up. */
   let isOver = false
   let last: Promise<unknown> = Promise.resolve()
 
@@ -67,7 +68,7 @@ export function useDraft(source: DraftSource) {
     if (!isOver && source.isWorthIt() && source.snapshot() !== kept) void save(true).catch(() => undefined)
   }
 
-  const timer = setInterval(() => isOnline.value && saveByItself(), interval)
+  const timer = setInterval(saveByItself, interval)
   whenOnlineAgain(() => hasFailed.value && saveByItself())
   onScopeDispose(() => {
     isOver = true
@@ -88,10 +89,15 @@ export function useDraft(source: DraftSource) {
     /** After the last save, or it would come back. */
     async drop() {
       isOver = true
-      clearInterval(timer)
       await last
-      if (record.value) await templates.deleteDraft(record.value)
-      record.value = undefined
+      try {
+        if (record.value) await templates.deleteDraft(record.value)
+        record.value = undefined
+      } catch (failure) {
+        // She stays, so it is kept again.
+        isOver = false
+        throw failure
+      }
     },
   }
 }

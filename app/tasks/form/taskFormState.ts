@@ -99,6 +99,8 @@ export function taskFormState(opened: Opened) {
     mayChooseOthers,
     isDispatched,
     needsCreater,
+    /** A template or a draft has said how the work is done. */
+    isFilled: ref(false),
     hasListErrors: ref(false),
     form,
     list: checklistOfForm(),

@@ -38,8 +38,11 @@ export function useTaskContent(state: TaskFormState, draft: Draft, lock: ReturnT
   /** The latest wish counts. */
   let wish = 0
 
-  const readHidden = (taskID: Id) =>
-    accepted(ajax(`tasks2/detail?taskID=${taskID}&dayID=0`).get<TaskDetailAnswer>(false))
+  async function readHidden(taskID: Id) {
+    const answer = await accepted(ajax(`tasks2/detail?taskID=${taskID}&dayID=0`).get<TaskDetailAnswer>(false))
+    state.isFilled.value = true
+    return answer
+  }
 
   async function valuesOf(event: TaskEvent): Promise<TaskForm> {
     type.value = event.type.replace('_TEMPLATE', '')

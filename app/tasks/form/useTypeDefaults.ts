@@ -67,7 +67,7 @@ export function useTypeDefaults(state: TaskFormState, isNew: boolean) {
     )
     watch(
       () => acceptance(isTask(type.value) ? undefined : path.value, values.taskType, isForSeveral(values)),
-      needsAcception => form.fill({ needsAcception }),
+      needsAcception => !state.isFilled.value && form.fill({ needsAcception }),
       { immediate: true },
     )
   }
