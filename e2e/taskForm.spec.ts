@@ -97,3 +97,28 @@ test('a template fills in what nobody has typed, and becomes an entry with its c
   await expect(page.getByRole('heading', { name: 'My own words' })).toBeVisible()
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
 })
+
+test('whoever changes what a colleague is changing is warned', async ({ page, browser, baseURL, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/repair')
+  await page.getByRole('link', { name: /Pool lamp is out/ }).click()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Edit', { exact: true }).click()
+  await expect(page.getByLabel('In a few words')).toHaveValue('Pool lamp is out')
+  const form = page.url()
+
+  const other = await (await browser.newContext({ baseURL })).newPage()
+  await signIn('admin', other)
+  await other.goto(form)
+  const warning = other.getByRole('dialog', { name: 'Post is already being edited' })
+  await warning.getByRole('button', { name: 'Edit anyway' }).click()
+  await expect(other.getByLabel('In a few words')).toHaveValue('Pool lamp is out')
+
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByRole('heading', { name: 'Pool lamp is out' })).toBeVisible()
+  await other.getByRole('button', { name: 'Back' }).click()
+  await expect(other.getByLabel('In a few words')).toBeHidden()
+  await other.goto(form)
+  await expect(other.getByLabel('In a few words')).toHaveValue('Pool lamp is out')
+  await expect(warning).toBeHidden()
+})

@@ -191,7 +191,7 @@ test('lists show what their filters ask for, in chunks without a gap', async () 
   const deadline = (days: number) =>
     ({ basicData: { deadlineType: 'deadline' }, timeOptions: { start: inDays(days) } }) as const
   await create('To-do')
-  await create('Late', deadline(-30))
+  const late = await create('Late', deadline(-30))
   await create('Today', deadline(0.01))
   const next = await create('Next week', { ...deadline(7), recipients: { user: [dora] } })
   await act(ben, await create('Done', deadline(-1)), 'do')
@@ -203,6 +203,7 @@ test('lists show what their filters ask for, in chunks without a gap', async () 
     [{ filter: 'all', ...period }, ['To-do', 'Late', 'Today']],
     [{ filter: 'all', ...period, showDone: '1' }, ['To-do', 'Late', 'Done', 'Today']],
     [{ filter: 'all', ...period, showExpired: '0' }, ['To-do', 'Today']],
+    [{ taskGroupID: late.taskID, periodStart: text(-31), periodEnd: text(3), showExpired: '0' }, ['Late']],
     [{ filter: 'all', state: 'done' }, ['Done']],
     [{ filter: 'forMe' }, ['To-do', 'Late', 'Today']],
     [{ filter: 'byMe' }, []],

@@ -5,6 +5,7 @@ import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { TaskEvent } from '@api/tasks.ts'
+import type { TemplateRecord } from '@api/templates.ts'
 import { mdiArrowRightBottom, mdiContentDuplicate, mdiPencilOutline } from '@mdi/js'
 import { editEntry } from '../editEntry.ts'
 import { kindOf } from '../taskKinds.ts'
@@ -61,6 +62,15 @@ export const mayWriteAnother = ({ type, quorlID }: TaskEvent) =>
 export const writeAnother = ({ type, quorlID, locationID, categoryID, locExtra, catExtra }: TaskEvent) =>
   void ask(type, { quorlID, locationID, categoryID, locExtra, catExtra })
 
+/** What its author thought would come next. */
+const usualNext = (entry: TaskEvent): MoreItem[] =>
+  entry.attachements.flatMap(({ role, item }) => {
+    const { ID, title = '', itemType = '' } = (item ?? {}) as Partial<Pick<TemplateRecord, 'ID' | 'title' | 'itemType'>>
+    const type = itemType.toUpperCase()
+    if (role !== 'template' || !ID || !taskOffers([type], entry.quorlID).length) return []
+    return { text: title, icon: mdiArrowRightBottom, run: () => void followUp(entry, type, ID) }
+  })
+
 /** The ways from an entry into a form. */
 export const formItems = (entry: TaskEvent): MoreItem[] => [
   ...(entry.rights.edit
@@ -69,6 +79,7 @@ export const formItems = (entry: TaskEvent): MoreItem[] => [
   ...(taskOffers(undefined, entry.quorlID).length
     ? [{ text: lang.t('Create a follow-up', 'tasks'), icon: mdiArrowRightBottom, run: () => chooseFollowUp(entry) }]
     : []),
+  ...usualNext(entry),
   ...(mayWriteAnother(entry)
     ? [{ text: anotherText(entry.type), icon: mdiContentDuplicate, run: () => writeAnother(entry) }]
     : []),

@@ -4,6 +4,7 @@ import { sentFields } from '@/ui/inputs/genericFields.ts'
 import { tmCollideModal } from '@/entries/repeats/collideModal.ts'
 import { templateTiming } from '@/entries/repeats/firstDate.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
+import type { Id } from '@api/common.ts'
 import { checklistModes, isFilled } from '@api/quests.ts'
 import type { TaskEditAnswer, TaskEvent } from '@api/tasks.ts'
 import type { DraftRecord, EditTemplateRequest, TemplateOptions } from '@api/templates.ts'
@@ -37,9 +38,11 @@ export function useTaskSaving(state: TaskFormState) {
 
   /** The entry that this one follows up shows on it. */
   async function linkOrigin({ uploaded, addReference }: UploadApi) {
-    const subject = opened.intent?.infos.subject as { itemType?: string; type?: string } | undefined
+    const subject = opened.intent?.infos.subject as Partial<Record<string, Id>> | undefined
     if (!subject || uploaded.some(({ role }) => role.endsWith('/origin'))) return
-    await addReference(subject, `${subject.itemType ?? subject.type}/origin`, { hidden: true })
+    const { itemType, type, ID, taskID, dayID, title } = subject
+    const named = { itemType, type, ID, taskID, dayID, title }
+    await addReference(named, `${itemType ?? type}/origin`, { hidden: true })
   }
 
   async function store(target: Target): Promise<TaskEvent> {
