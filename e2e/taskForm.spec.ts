@@ -102,7 +102,10 @@ test('whoever changes what a colleague is changing is warned', async ({ page, br
   await signIn('manager')
   await page.goto('/#!/repair')
   await page.getByRole('link', { name: /Pool lamp is out/ }).click()
-  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page
+    .getByRole('region', { name: 'Pool lamp is out' })
+    .getByRole('button', { name: 'More', exact: true })
+    .click()
   await page.getByText('Edit', { exact: true }).click()
   await expect(page.getByLabel('In a few words')).toHaveValue('Pool lamp is out')
   const form = page.url()

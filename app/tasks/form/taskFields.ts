@@ -31,6 +31,8 @@ export interface FieldContext {
   /** Only the creator answers for it, and she has left. */
   needsCreater: boolean
   countsInAnalytics: boolean
+  /** Who reads it even when it is only for those involved. */
+  readersHint: string
   /** What a tool or a data type asks for besides. */
   extras: GenericField[]
 }
@@ -128,6 +130,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       name: 'public',
       type: 'radio',
       label: lang.t('Who may see it?', 'tasks'),
+      hint: values.public === false ? at.readersHint : undefined,
       check: value => value === null && lang.t('This field is required!', 'tasks'),
       options: [
         { value: true, label: lang.t('Everybody here', 'tasks') },

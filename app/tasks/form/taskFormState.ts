@@ -70,6 +70,8 @@ export function taskFormState(opened: Opened) {
     return !creater || String(creater.isActivated) === '0'
   })
 
+  const readersHint = ref('')
+
   const form = useForm<TaskForm>(newTaskForm(), values =>
     taskFields(values, {
       type: type.value,
@@ -81,6 +83,7 @@ export function taskFormState(opened: Opened) {
       isDispatched: isDispatched.value,
       needsCreater: needsCreater.value,
       countsInAnalytics: user.hasProduct('analytics', quorlID.value),
+      readersHint: readersHint.value,
       extras: extras.value.map(field => ({ ...field, name: extraName(field.name) })),
     }),
   )
@@ -99,6 +102,7 @@ export function taskFormState(opened: Opened) {
     mayChooseOthers,
     isDispatched,
     needsCreater,
+    readersHint,
     /** A template or a draft has said how the work is done. */
     isFilled: ref(false),
     hasListErrors: ref(false),

@@ -10,16 +10,19 @@ import { templates } from '@/entries/templates/templates.ts'
 import { lang } from '@/i18n/lang.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { TemplateRecord } from '@api/templates.ts'
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { listOf } from '../taskKinds.ts'
 import { openedForm, type SavedTask } from './openedForm.ts'
 import { isTask } from './taskForm.ts'
 import { taskFormState } from './taskFormState.ts'
 import { useExtraFields } from './useExtraFields.ts'
+import { useReaders } from './useReaders.ts'
 import { useSameEntries } from './useSameEntries.ts'
 import { useTaskContent } from './useTaskContent.ts'
 import { useTaskSaving } from './useTaskSaving.ts'
 import { useTypeDefaults } from './useTypeDefaults.ts'
+
+const patience = 4000
 
 const titles: Record<string, () => [create: string, change: string]> = {
   WALK: () => [lang.t('New walkthrough', 'tasks'), lang.t('Edit walkthrough', 'tasks')],
@@ -42,6 +45,7 @@ export function useTaskForm() {
 
   const { path } = useTypeDefaults(state, isNew)
   useExtraFields(state, path)
+  useReaders(state)
   const same = useSameEntries({
     type,
     kind,
@@ -67,7 +71,16 @@ export function useTaskForm() {
     return own || (titles[type.value] ?? taskTitles)()[at]
   }
 
+  /** A picture that is nearly there is worth a moment. */
+  const uploadsSettle = () =>
+    new Promise<void>(done => {
+      const isSettled = () => uploadApi.value.uploading.every(({ state: at }) => at === 'failed')
+      watch(isSettled, is => is && done(), { immediate: true })
+      setTimeout(done, patience)
+    })
+
   async function saveEntry(): Promise<SavedTask | undefined> {
+    await uploadsSettle()
     if (!uploadApi.value.uploadIsReady()) {
       let saved: SavedTask | undefined
       await uploadApi.value.notReadyAlert(async () => {
