@@ -1,3 +1,4 @@
+import { sameId } from '@/core/text.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Checklist, ChecklistMode, ChecklistSubject } from '@api/checklists.ts'
@@ -6,7 +7,18 @@ import { ref, shallowRef } from 'vue'
 import { submit } from '../checklists/editing.ts'
 
 const apiBase = 'tm2/checklists'
-const referenceIn = ({ uploaded }: UploadApi) => uploaded.find(({ role }) => role === 'checklist')
+const referencesIn = ({ uploaded }: UploadApi) => uploaded.filter(({ role }) => role === 'checklist')
+const referenceIn = (uploadApi: UploadApi) => referencesIn(uploadApi)[0]
+
+/**
+ * The list of a draft as one of the entry that the draft changes: answers belong to the entry's own items, so each goes
+ * by the number that it has there.
+ */
+export function continuedList(kept: Checklist | undefined, own: Checklist | undefined): Checklist | undefined {
+  if (!kept || !own || sameId(kept.ID, own.ID)) return kept
+  const quests = kept.quests.map(quest => ({ ...quest, ID: quest.formerQuestID, formerQuestID: undefined }))
+  return { ...kept, ID: own.ID, formerChecklistID: undefined, quests }
+}
 
 /**
  * The checklist of a form. It is kept apart from the entry, which has it among its files: whoever saves the form saves it
@@ -47,7 +59,8 @@ export function checklistOfForm() {
       const reference = referenceIn(uploadApi)
       const list = checklist.value && { ...checklist.value, mode }
       if (!list?.quests.some(isFilled)) {
-        if (reference) await uploadApi.remove(reference)
+        // An entry that was once changed by way of a draft may have several.
+        await uploadApi.removeMultiple(referencesIn(uploadApi).map(({ ID }) => ID))
         draft = undefined
         return
       }

@@ -51,6 +51,8 @@ export function taskFormState(opened: Opened) {
   const extras = computed((): GenericField[] =>
     type.value === 'REPAIR' ? customFields.value : (kind.value.tool?.additionalFields ?? []),
   )
+  /** The files lie with a draft or a template, and have to be copied with the save. */
+  const hasOthersFiles = ref(false)
   const uploadApi = shallowRef<UploadApi>(getApi(uploadPath, { quorlID: quorlID.value }))
 
   const may = ([module, action]: [string, string]) => rights.hasAccess(quorlID.value, module, action)
@@ -98,6 +100,7 @@ export function taskFormState(opened: Opened) {
     customFields,
     extras,
     uploadApi,
+    hasOthersFiles,
     mayHide,
     mayChooseOthers,
     isDispatched,
@@ -115,6 +118,7 @@ export function taskFormState(opened: Opened) {
     /** The files of an entry, or of a template, from which the new one gets copies. */
     beginFiles({ taskID, dayID, attachementPoolID: poolId, attachements }: TaskEvent, isCopied: boolean) {
       const subject = isCopied ? { quorlID: quorlID.value, poolId } : { taskID, dayID, poolId }
+      hasOthersFiles.value = isCopied
       uploadApi.value = getApi(uploadPath, subject, { uploaded: attachements })
     },
   }

@@ -14,6 +14,7 @@ import type { TaskDetailAnswer, TaskEvent } from '@api/tasks.ts'
 import type { DraftRecord, DraftsAnswer, TemplateRecord } from '@api/templates.ts'
 import { ref } from 'vue'
 import { newChecklist } from '../checklists/editing.ts'
+import { continuedList } from './checklistOfForm.ts'
 import { fromEvent } from './formRequest.ts'
 import { namesFor } from './names.ts'
 import type { TaskForm } from './taskForm.ts'
@@ -77,7 +78,7 @@ export function useTaskContent(state: TaskFormState, draft: Draft, lock: ReturnT
     quorlID.value = event.quorlID
     // What she wrote goes over what the entry says.
     form.fill({ ...(await valuesOf(event)), ...known.options.tmFields })
-    list.begin(checklistIn(event), false)
+    list.begin(continuedList(checklistIn(event), entry.value && checklistIn(entry.value)), false)
     state.beginFiles(event, true)
     hasConflict.value = Boolean(opened.changed) && Number(known.draft.originalLastChange ?? 0) > known.createTime
     draft.goOn(known)
@@ -102,7 +103,9 @@ export function useTaskContent(state: TaskFormState, draft: Draft, lock: ReturnT
       const empty = options.createEmptyChecklist ? newChecklist(type.value) : undefined
       list.begin(checklistIn(event) ?? empty, false)
     }
-    if (!state.uploadApi.value.ticket) state.beginFiles(event, true)
+    // Nor does it push out a picture that is on its way.
+    const { ticket, uploadIsReady } = state.uploadApi.value
+    if (!ticket && uploadIsReady()) state.beginFiles(event, true)
   }
 
   async function applyTemplate(record: TemplateRecord) {

@@ -8,6 +8,8 @@ import { useFormLife } from '@/entries/form/useFormLife.ts'
 import { createTemplateModal } from '@/entries/templates/createTemplateModal.ts'
 import { templates } from '@/entries/templates/templates.ts'
 import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { TemplateRecord } from '@api/templates.ts'
 import { onScopeDispose, watch } from 'vue'
@@ -106,9 +108,20 @@ export function useTaskForm() {
   }
 
   async function deleteDraft() {
-    await draft.drop()
-    isGivenUp = true
-    leave()
+    const isSure = await confirmModal.ask({
+      headline: lang.t('Delete draft', 'templates'),
+      text: lang.t('Do you really want to delete this draft?', 'templates'),
+      yes: lang.t('Delete', 'templates'),
+      danger: true,
+    })
+    if (!isSure) return
+    try {
+      await draft.drop()
+      isGivenUp = true
+      leave()
+    } catch (failure) {
+      void errorHandler.errorMessage(failure)
+    }
   }
 
   async function showSaved(answer: SavedTask | TemplateRecord) {

@@ -51,7 +51,7 @@ export function useTaskSaving(state: TaskFormState) {
     const subject = { ...changed, quorlID: quorlID.value, type: type.value }
     await list.save(api, subject, checklistModes[form.values.taskType ?? 'one'], isDraft)
     await linkOrigin(api)
-    const isCopy = isTemplate || !changed
+    const isCopy = isTemplate || !changed || state.hasOthersFiles.value
     const request = toRequest(form.values, {
       ...target,
       ...extraValues(),
