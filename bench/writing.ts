@@ -1,0 +1,99 @@
+import type { Page } from '@playwright/test'
+import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
+
+/** From the tap that opens the form until a key would show in its title. */
+async function timeToForm(page: Page) {
+  await page.goto('/#!/tasks')
+  await page.waitForLoadState('networkidle')
+  await page.getByRole('button', { name: 'New', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Task', exact: true }).click()
+  await page.getByRole('dialog', { name: 'Where?' }).waitFor()
+  await page.waitForTimeout(400)
+  return page.evaluate(
+    () =>
+      new Promise<number>(done => {
+        const start = performance.now()
+        const observer = new MutationObserver(() => {
+          if (!document.querySelector('form input[type="text"], form textarea')) return
+          observer.disconnect()
+          requestAnimationFrame(() => setTimeout(() => done(performance.now() - start)))
+        })
+        observer.observe(document.body, { childList: true, subtree: true })
+        document.querySelector<HTMLElement>('[role=dialog][aria-label="Where?"] button')!.click()
+      }),
+  )
+}
+
+/** How long the browser takes from each key until its letter is drawn. */
+async function timeKeys(page: Page, word: string): Promise<number[]> {
+  await page.evaluate(() => {
+    const times: number[] = []
+    const observer = new PerformanceObserver(list => {
+      for (const entry of list.getEntries()) if (entry.name === 'keydown') times.push(entry.duration)
+    })
+    observer.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit)
+    Object.assign(window, { keyTimes: times })
+  })
+  for (const letter of word) {
+    await page.keyboard.press(letter)
+    await page.waitForTimeout(150)
+  }
+  const slow = await page.evaluate(() => (window as unknown as { keyTimes: number[] }).keyTimes)
+  // What the browser leaves out took less than a frame.
+  return [...word].map((_, index) => slow[index] ?? 16)
+}
+
+/** From a template's last answer until its title stands in the form. */
+const timeTemplate = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<number>(done => {
+        const title = document.querySelector<HTMLInputElement>('form input[type="text"], form textarea')!
+        document.querySelector<HTMLElement>('form [role=group][aria-label="Template"] button')!.click()
+        const look = () => {
+          if (!title.value) return void requestAnimationFrame(look)
+          const answers = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+          done(performance.now() - Math.max(...answers.map(({ responseEnd }) => responseEnd)))
+        }
+        look()
+      }),
+  )
+
+/** A manager writes the opening of the pool on an old phone: a form, 200 points, a template. */
+export async function writing(hotel: Hotel): Promise<Row[]> {
+  const visitor = await hotel.newVisitor()
+  await signIn(visitor, 'manager')
+  const page = await slowPage(visitor)
+  const opened: number[] = []
+  const filled = await repeat(6, async () => {
+    opened.push(await timeToForm(page))
+    await page.getByRole('button', { name: 'All', exact: true }).waitFor()
+    return timeTemplate(page)
+  })
+  await timeToForm(page)
+
+  await page.getByRole('button', { name: 'Checklist' }).click()
+  const point = page.getByRole('textbox', { name: 'What is to be done?' })
+  await point.first().click()
+  await page.evaluate(() => {
+    const data = new DataTransfer()
+    data.setData('text/plain', Array.from({ length: 200 }, (_, index) => `Point ${index + 1}`).join('\n'))
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }),
+    )
+  })
+  await page.getByText('Point 200').or(point.last()).first().waitFor()
+  await page.waitForTimeout(1000)
+  const keys = await timeKeys(page, 'towels')
+  await visitor.close()
+  return [
+    {
+      what: 'From the tap to typing a task, on a slow phone',
+      measured: median(opened.slice(1)),
+      wanted: 200,
+      unit: 'ms',
+    },
+    { what: 'From the answer to a filled template, on a slow phone', measured: median(filled), wanted: 50, unit: 'ms' },
+    { what: 'A key among 200 points, on a slow phone', measured: median(keys), wanted: 50, unit: 'ms' },
+  ]
+}
