@@ -2,6 +2,7 @@ import type { AttachmentPool, AttachmentRecord, UploadTicket } from './attachmen
 import type { CommentPool } from './comments.ts'
 import type { Answer, Flag, Id } from './common.ts'
 import type { Area } from './entryTypes.ts'
+import type { PollRecord } from './polls.ts'
 
 /** The words by which one kind of post goes over the wire. */
 interface PostWords {
@@ -88,6 +89,7 @@ export interface PostRecord {
   recipientCount?: number
   /** With the post itself, not in lists. */
   commentPool?: CommentPool
+  poll?: PollRecord
 }
 
 /** The states of an idea, in their order. */

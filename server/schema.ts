@@ -3,8 +3,8 @@ import { accountTables } from './core/accountTables.ts'
 import { coreTables } from './core/coreTables.ts'
 import { knownDevicesTable } from './core/knownDevices.ts'
 import { reportSources } from './core/reports.ts'
-import { entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
-import { newsSchema, postsSchema } from './posts/schema.ts'
+import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
+import { newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
 import { customFieldsSchema, meantDays, mendedTasks, tasksSchema, versionsOfTemplate } from './tasks/schema.ts'
 
@@ -25,4 +25,6 @@ export const steps = [
   meantDays,
   templatesSchema,
   versionsOfTemplate,
+  pollsSchema,
+  announcementsSchema,
 ]

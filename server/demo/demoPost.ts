@@ -1,5 +1,6 @@
 import type { PostKind } from '../../api/posts.ts'
 import type { DemoComment } from './comments.ts'
+import type { DemoPoll } from './polls.ts'
 
 export interface DemoPost {
   /** News, where it says nothing else. */
@@ -25,5 +26,6 @@ export interface DemoPost {
   /** Who memorized it, with her note. */
   notes?: Record<string, string>
   comments?: DemoComment[]
+  poll?: DemoPoll
   isClosed?: boolean
 }

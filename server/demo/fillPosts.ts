@@ -11,6 +11,7 @@ import type { DemoPost } from './demoPost.ts'
 import { handovers } from './handovers.ts'
 import { ideas } from './ideas.ts'
 import { news } from './news.ts'
+import { fillPoll } from './polls.ts'
 import type { Stage } from './stage.ts'
 
 /** Posts with their comments, files and reactions, told and notified as if people had just written them. */
@@ -70,6 +71,7 @@ function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost)
   addReaders(db, { kind, postID, createTime, now }, recipients)
   for (const { ID } of stage.crowd(post.likes)) setReader(db, entry, ID, 'isLiker', true)
 
+  if (post.poll) fillPoll(stage, { ID: postID, createrID, createTime }, post.poll)
   stage.memorize(entry, post.notes, createTime)
   stage.tell(entry, { by, action: 'create', text, time: createTime, to: recipients })
   const closed = post.isClosed ? { closerID: createrID, closeTime: createTime + 2 * day } : undefined

@@ -40,6 +40,20 @@ export const news: DemoPost[] = [
   },
   {
     house: 0,
+    by: 'Tomás',
+    hoursAgo: 28,
+    title: 'Our staff party: choose the evening',
+    text: '<p>The hotel pays for food and music. <b>Whoever is on duty</b> that evening gets a voucher for the restaurant.</p>',
+    poll: {
+      title: 'Which evenings suit you?',
+      answers: { Thursday: 'Maya Rosa Lan', Friday: 'Marco Karim', Sunday: 'Katarzyna Lan Ionuț Fatou' },
+      choice: 2,
+      daysLeft: 5,
+    },
+    likes: 'Marco Fatou',
+  },
+  {
+    house: 0,
     by: 'Rosa',
     hoursAgo: 50,
     title: 'New trolleys on the third floor',

@@ -34,6 +34,8 @@ export interface Entry extends EntryPlace {
   /** For kinds with files that not every reader sees: whether she may open those of this part. */
   mayOpenPart?(userID: number, part: string): boolean
   rights(userID: number): EntryRights
+  /** Whom it is for, as they are today. */
+  addressees?(): number[]
   /** Who hears of what happens here, besides those who commented on it or follow it. */
   takesPart(): number[]
 }

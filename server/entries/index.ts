@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { activities } from './activities.ts'
+import { announcements } from './announcements/index.ts'
 import { comments } from './comments.ts'
 import { editLocks } from './editLocks.ts'
 import { attachements } from './files/attachements.ts'
@@ -19,6 +20,7 @@ import { watchList } from './watchList.ts'
 
 const routes = [
   activities,
+  announcements,
   attachements,
   comments,
   download,

@@ -169,4 +169,5 @@ const tablesOfEntries = [
   'memorized',
   'entryMeta',
   'templates',
+  'announcements',
 ]

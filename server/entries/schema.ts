@@ -276,3 +276,25 @@ export const templatesSchema = `
 
 /** So that what tells of a comment can change and go with it. */
 export const tracesSchema = 'ALTER TABLE activities ADD COLUMN commentID INTEGER'
+
+export const announcementsSchema = `
+  CREATE TABLE announcements (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    headline TEXT NOT NULL,
+    teaser TEXT,
+    imgType TEXT NOT NULL, -- predefined, upload or url; an uploaded picture lies among the files of the entry
+    imgKey TEXT,
+    imgUrl TEXT,
+    expiration TEXT NOT NULL, -- at a time, or once everybody has "read" it
+    expirationTime INTEGER,
+    isForAll INTEGER NOT NULL, -- also for those who may read the entry without being addressed
+    createrID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL,
+    UNIQUE (kind, entryID, dayID)
+  ) STRICT;
+  CREATE INDEX announcementsOfQuorl ON announcements (quorlID, createTime);
+`

@@ -6,6 +6,7 @@ import { handovers } from './handovers.ts'
 import { ideas } from './ideas.ts'
 import { news } from './news.ts'
 import { partners } from './partners.ts'
+import { polls, remindOfPolls } from './polls.ts'
 import type { PostDescription } from './postDescription.ts'
 import { savePosts } from './save.ts'
 import { singlePosts } from './single.ts'
@@ -19,7 +20,11 @@ export function posts(app: FastifyInstance) {
     postList(app, description)
     singlePosts(app, description)
     savePosts(app, description)
+    polls(app, description)
   }
   partners(app)
-  everyMinute(app, 'Publishing posts', () => tellOfPublished(app.db))
+  everyMinute(app, 'Looking after the posts', () => {
+    tellOfPublished(app.db)
+    remindOfPolls(app.db)
+  })
 }

@@ -6,7 +6,7 @@ import type { EntryKind } from '../entries/entryKind.ts'
 import { forgetEntry } from '../entries/readers.ts'
 import { plainText } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
-import { listRecords } from './records.ts'
+import { listRecords, recipientsOf } from './records.ts'
 import { mayReadPost, partIn, postRights } from './rights.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
 
@@ -26,6 +26,7 @@ export const postEntry = (db: Database, post: PostRow): Entry => {
     createTime,
     mayRead: userID => mayRead(db, ID, userID),
     rights: userID => postRights(post, partIn(db, post, userID)),
+    addressees: () => recipientsOf(db, post),
     takesPart: () => [createrID],
   }
 }

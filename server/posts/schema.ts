@@ -67,3 +67,45 @@ export const postsSchema = `
   DROP TABLE newsRecipients;
   DROP TABLE news;
 `
+
+export const pollsSchema = `
+  CREATE TABLE polls (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    postID INTEGER NOT NULL UNIQUE REFERENCES posts ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    text TEXT NOT NULL,
+    choice INTEGER NOT NULL, -- how many answers one may choose; 0 for any number
+    isAnonymous INTEGER NOT NULL,
+    deadline INTEGER,
+    reminder INTEGER,
+    isReminded INTEGER NOT NULL DEFAULT 0,
+    isForChosen INTEGER NOT NULL, -- not for all whom the post is addressed to
+    createrID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX pollsToRemind ON polls (reminder) WHERE isReminded = 0;
+
+  CREATE TABLE pollAnswers (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    pollID INTEGER NOT NULL REFERENCES polls ON DELETE CASCADE,
+    text TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX answersOfPoll ON pollAnswers (pollID);
+
+  CREATE TABLE pollVotes (
+    pollID INTEGER NOT NULL REFERENCES polls ON DELETE CASCADE,
+    answerID INTEGER NOT NULL REFERENCES pollAnswers ON DELETE CASCADE,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    createTime INTEGER NOT NULL,
+    PRIMARY KEY (pollID, userID, answerID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX votesForAnswer ON pollVotes (answerID);
+
+  CREATE TABLE pollRecipients (
+    pollID INTEGER NOT NULL REFERENCES polls ON DELETE CASCADE,
+    userID INTEGER REFERENCES users ON DELETE CASCADE,
+    groupID INTEGER REFERENCES groups ON DELETE CASCADE,
+    CHECK ((userID IS NULL) != (groupID IS NULL))
+  ) STRICT;
+  CREATE INDEX recipientsOfPoll ON pollRecipients (pollID);
+`

@@ -11,6 +11,7 @@ import { poolsOf } from '../entries/files/attachments.ts'
 import { notify } from '../entries/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { markUnread, readEntry, readerRow, setReader } from '../entries/readers.ts'
+import { pollOf } from './polls.ts'
 import type { PostDescription } from './postDescription.ts'
 import { removePost } from './postKind.ts'
 import { postRecord } from './records.ts'
@@ -40,7 +41,12 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     const post = postRecord(db, description, postRow(db, entry.ID)!, userID)
     return {
       success: true,
-      [kind]: { ...post, previousReadTime, commentPool: commentPool(db, entry, userID) },
+      [kind]: {
+        ...post,
+        previousReadTime,
+        commentPool: commentPool(db, entry, userID),
+        poll: pollOf(db, entry.ID, userID),
+      },
       attachements: poolsOf(db, entry).get('')?.attachements ?? [],
       currentUserRights: rightsIn(request, entry),
       ...lockFor(db, entry, userID),

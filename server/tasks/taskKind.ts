@@ -55,6 +55,10 @@ export const taskKind: EntryKind = {
       mayRead: userID => mayRead(db, day, userID),
       mayOpenPart: (userID, part) => mayOpenPart(db, day, userID, part),
       rights: userID => rightsOn(db, day, userID),
+      addressees: () =>
+        db
+          .all<{ userID: number }>('SELECT userID FROM taskRecipients WHERE eventID = ?', eventID)
+          .map(({ userID }) => userID),
       takesPart: () => peopleToTell(db, day, 'comment'),
     }
   },

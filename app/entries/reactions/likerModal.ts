@@ -4,7 +4,7 @@ import { defineAsyncComponent } from 'vue'
 
 const LikerModal = defineAsyncComponent(() => import('./LikerModal.vue'))
 
-/** The people who like an entry. */
+/** The people who like an entry, or who have chosen what `headline` says. */
 export const likerModal = {
-  open: (likers: Id[]): DialogHandle<never> => openDialog(LikerModal, { likers }),
+  open: (likers: Id[], headline?: string): DialogHandle<never> => openDialog(LikerModal, { likers, headline }),
 }

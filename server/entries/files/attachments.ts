@@ -58,8 +58,11 @@ interface PoolRow extends AttachmentPool {
   part: string
 }
 
-/** '' for the entry's own files, `comment/ID` for those of a comment, `series` for what each new day gets. */
-export type Part = '' | 'series' | `comment/${number}` | `quest/${string}` | `result/${number}`
+/**
+ * '' for the entry's own files, `comment/ID` for those of a comment, `series` for what each new day gets, `announcement`
+ * for its picture on the home page.
+ */
+export type Part = '' | 'series' | 'announcement' | `comment/${number}` | `quest/${string}` | `result/${number}`
 
 export const findPool = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
   db.get<PoolRow>(

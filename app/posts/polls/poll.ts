@@ -1,0 +1,83 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import { recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import type { Answer, Id } from '@api/common.ts'
+import { losesVotes, pollAudience, type PollRecord, type SavePollRequest } from '@api/polls.ts'
+import { wordsOfPost, type PostKind } from '@api/posts.ts'
+
+/** An answer as it stands in the form; a new one has no ID yet. */
+export interface WrittenAnswer {
+  ID?: Id
+  text: string
+}
+
+export interface PollForm {
+  title: string
+  text: string
+  answers: WrittenAnswer[]
+  /** How many one may choose; 0 for any number. */
+  choice: number
+  anonymous: boolean
+  recipientOption: number
+  recipientList: TagInputItem[]
+  deadline: number | null
+  reminder: number | null
+}
+
+export const pollFormOf = (poll?: PollRecord): PollForm => ({
+  title: poll?.title ?? '',
+  text: poll?.text ?? '',
+  answers: poll ? poll.answers.map(({ ID, text }) => ({ ID, text })) : [{ text: '' }, { text: '' }, { text: '' }],
+  choice: poll?.choice ?? 1,
+  anonymous: poll?.anonymous ?? false,
+  recipientOption: poll ? pollAudience.unchanged : pollAudience.recipients,
+  recipientList: [],
+  deadline: poll?.deadline || null,
+  reminder: poll?.reminder || null,
+})
+
+export const isWritten = ({ text }: WrittenAnswer) => text.trim() !== ''
+
+const momentText = (time: number | null) => (time ? `@${time}` : '')
+
+export function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollRequest, 'subjectID'> {
+  const { user = [], group = [] } = recipientsToJson(form.recipientList)
+  const isForSome = form.recipientOption === pollAudience.chosen
+  return {
+    title: form.title,
+    text: form.text,
+    answers: form.answers.filter(answer => !answer.ID && isWritten(answer)).map(({ text }) => text),
+    choice: form.choice === 1 ? 1 : 0,
+    multipleChoice: form.choice > 1 ? form.choice : null,
+    anonymous: form.anonymous,
+    reminder: form.reminder ? 1 : 0,
+    reminderDate: momentText(form.reminder),
+    reminderTime: '',
+    deadline: form.deadline,
+    deadlineDate: momentText(form.deadline),
+    deadlineTime: '',
+    recipientChoice: form.recipientOption,
+    recipients: isForSome ? user : [],
+    groupRecipients: isForSome ? group : [],
+    ...(former && {
+      stillAnswers: Object.fromEntries(
+        form.answers.filter(answer => answer.ID && isWritten(answer)).map(({ ID, text }) => [String(ID), text]),
+      ),
+      deleteReplies: losesVotes(former, form),
+    }),
+  }
+}
+
+/** The poll of one post. */
+export function poll(kind: PostKind, subjectID: Id) {
+  const base = `${wordsOfPost(kind).path}/poll`
+  const send = (word: string, body: object) => accepted(ajax(`${base}/${word}`).post<Answer>({ subjectID, ...body }))
+  return {
+    create: (form: PollForm) => send('create', pollRequest(form)),
+    edit: (form: PollForm, former: PollRecord) => send('edit', pollRequest(form, former)),
+    vote: (pollID: Id, answer: Id[]) => send('vote', { return: '', pollID, answer }),
+    delete: (pollID: Id) => send('delete', { pollID: Number(pollID), subjectID: Number(subjectID) }),
+    sendReminder: (pollID: Id, recipientIDs: Id[]) =>
+      send('sendReminder', { pollID, recipientIDs, time: Math.floor(Date.now() / 1000) }),
+  }
+}

@@ -1,0 +1,223 @@
+import type {
+  AnnouncedID,
+  AnnouncementAnswer,
+  AnnouncementRecord,
+  AnnouncementRequest,
+  AnnouncementsAnswer,
+  BackgroundsAnswer,
+  IsAnnouncedAnswer,
+} from '../../../api/announcements.ts'
+import type { Answer, Id } from '../../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { requireRight } from '../../core/rights.ts'
+import { id, idOrNull, record, text, textOrNull, time } from '../../core/schemas.ts'
+import { textsFor } from '../../core/texts.ts'
+import { unixNow } from '../../core/time.ts'
+import { commentCount } from '../commentPool.ts'
+import { itemOf, type Entry } from '../entry.ts'
+import { entryKinds, findByItem, findEntry } from '../entryKinds.ts'
+import { findPool, poolsOf, takeNewUploads } from '../files/attachments.ts'
+import { entryReader, openEntry } from '../openEntry.ts'
+import { readerRow } from '../readers.ts'
+import { backgrounds, backgroundUrl, isBackground } from './backgrounds.ts'
+
+interface Row {
+  ID: number
+  kind: string
+  entryID: number
+  dayID: number
+  quorlID: number
+  headline: string
+  teaser: string | null
+  imgType: AnnouncementRecord['imgType']
+  imgKey: string | null
+  imgUrl: string | null
+  expiration: AnnouncementRecord['expiration']
+  expirationTime: number | null
+  isForAll: 0 | 1
+}
+
+const isOver = (db: Database, { expiration, expirationTime }: Row, entry: Entry): boolean =>
+  expiration === 'time'
+    ? (expirationTime ?? 0) <= unixNow()
+    : (entry.addressees?.() ?? []).every(userID => !!readerRow(db, entry, userID)?.firstReadTime)
+
+const isFor = (entry: Entry, { isForAll }: Row, userID: number) =>
+  !!isForAll || !entry.addressees || entry.addressees().includes(userID)
+
+const idOf = ({ info, ID }: Entry): AnnouncedID =>
+  info?.taskID ? { taskID: info.taskID, dayID: info.dayID ?? 0 } : { ID }
+
+function announcementRecord(db: Database, row: Row, entry: Entry): AnnouncementRecord {
+  const [image] = poolsOf(db, entry).get('announcement')?.attachements.slice(-1) ?? []
+  const { ID, quorlID, headline, teaser, imgType, imgKey, imgUrl, expiration, expirationTime } = row
+  return {
+    ID,
+    itemType: entry.itemType,
+    itemID: idOf(entry),
+    quorlID,
+    headline,
+    teaser,
+    imgType,
+    ...(imgType === 'predefined' && imgKey && { imgKey, predefinedImg: { url: backgroundUrl(imgKey) } }),
+    ...(imgType === 'url' && imgUrl && { imgUrl }),
+    ...(imgType === 'upload' && image && { image, imgUrl: image.fileName }),
+    expiration,
+    expirationTime,
+    showToAllAllowed: !!row.isForAll,
+  }
+}
+
+const rowOf = (db: Database, { kind, ID, dayID }: Entry) =>
+  db.get<Row>('SELECT * FROM announcements WHERE kind = ? AND entryID = ? AND dayID = ?', kind, ID, dayID)
+
+interface Item {
+  itemType?: string
+  itemID: { ID?: Id; taskID?: Id; dayID?: Id | null }
+}
+
+const item = { itemType: text(50), itemID: record({}, { ID: id, taskID: id, dayID: idOrNull }) }
+
+/** What stands on top of everybody's home page for a while. */
+export function announcements(app: FastifyInstance) {
+  const { db } = app
+
+  /** The entry, for somebody who may announce what is in its quorl. */
+  function openItem(request: FastifyRequest, { itemType, itemID }: Item): Entry {
+    const kinds = itemType ? [itemType] : entryKinds().map(({ name }) => name)
+    const found = kinds.map(type => findByItem(db, { ID: 0, taskID: 0, dayID: 0, ...itemID, type })).find(Boolean)
+    if (!found) throw new Refusal(404, 'There is no such entry')
+    const entry = openEntry(request, found)
+    requireRight(request, entry.quorlID, 'announcement', 'edit')
+    return entry
+  }
+
+  app.get('/home/getAnnouncementBackgrounds', (request): BackgroundsAnswer => {
+    const imgs = backgrounds(textsFor(db, sessionOf(request).userID))
+    return { success: true, imgs }
+  })
+
+  app.post<{ Body: Item }>(
+    '/home/isAnnounced',
+    { schema: { body: record({ itemID: item.itemID }, item) } },
+    (request): IsAnnouncedAnswer => {
+      const entry = openItem(request, request.body)
+      const row = rowOf(db, entry)
+      return { success: true, isAnnounced: !!row, isActive: !!row && !isOver(db, row, entry) }
+    },
+  )
+
+  app.post<{ Body: Item }>(
+    '/home/getAnnouncement',
+    { schema: { body: record({ itemID: item.itemID }, item) } },
+    (request): AnnouncementAnswer => {
+      const entry = openItem(request, request.body)
+      const row = rowOf(db, entry)
+      if (!row) throw new Refusal(404, 'This is not announced')
+      return { success: true, announcement: announcementRecord(db, row, entry) }
+    },
+  )
+
+  const form = record(
+    {
+      ...item,
+      headline: text(500),
+      imgType: { enum: ['predefined', 'upload', 'url'] },
+      expiration: { enum: ['time', 'read'] },
+    },
+    {
+      announcementID: id,
+      teaser: textOrNull(5000),
+      imgKey: text(50),
+      imgTicket: text(200),
+      imgUrl: text(2000),
+      expirationTime: time,
+      showToAllAllowed: { type: 'boolean' },
+    },
+  )
+  app.post<{ Body: AnnouncementRequest }>(
+    '/home/editAnnouncement',
+    { schema: { body: form } },
+    (request): AnnouncementAnswer => {
+      const { body } = request
+      const { userID } = sessionOf(request)
+      const entry = openItem(request, body)
+      const former = rowOf(db, entry)
+      if (body.expiration === 'time' && !body.expirationTime)
+        throw new Refusal(400, 'Please say until when it is shown')
+      const { imgType } = body
+      if (imgType === 'predefined' && !isBackground(body.imgKey ?? ''))
+        throw new Refusal(400, 'Please choose a picture')
+      if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(body.imgUrl ?? '')) {
+        throw new Refusal(400, 'This is no address of a picture')
+      }
+      const row = {
+        kind: entry.kind,
+        entryID: entry.ID,
+        dayID: entry.dayID,
+        quorlID: entry.quorlID,
+        headline: body.headline.trim() || entry.title,
+        teaser: body.teaser?.trim() || null,
+        imgType,
+        imgKey: imgType === 'predefined' ? body.imgKey! : null,
+        imgUrl: imgType === 'url' ? body.imgUrl! : null,
+        expiration: body.expiration,
+        expirationTime: body.expiration === 'time' ? body.expirationTime! : null,
+        isForAll: body.showToAllAllowed ? 1 : 0,
+      }
+      db.transaction(() => {
+        if (former) db.update('announcements', former.ID, row)
+        else db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
+        if (imgType === 'upload') takeNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
+        if (imgType === 'upload' && !findPool(db, entry, 'announcement'))
+          throw new Refusal(400, 'Please choose a picture')
+      })
+      return { success: true, announcement: announcementRecord(db, rowOf(db, entry)!, entry) }
+    },
+  )
+
+  app.post<{ Body: { announcementID: Id } }>(
+    '/home/deleteAnnouncement',
+    { schema: { body: record({ announcementID: id }) } },
+    (request): Answer => {
+      const row = db.get<Row>('SELECT * FROM announcements WHERE ID = ?', Number(request.body.announcementID))
+      const entry = row && findEntry(db, { kind: row.kind, ID: row.entryID, dayID: row.dayID })
+      if (!entry) return { success: true }
+      requireRight(request, openEntry(request, entry).quorlID, 'announcement', 'edit')
+      db.transaction(() => {
+        db.run('DELETE FROM announcements WHERE ID = ?', row.ID)
+        const pool = findPool(db, entry, 'announcement')
+        if (pool) db.run('DELETE FROM attachmentPools WHERE ID = ?', pool.ID)
+      })
+      return { success: true }
+    },
+  )
+
+  app.post('/home/getAnnouncements', (request): AnnouncementsAnswer => {
+    const session = sessionOf(request)
+    const { quorlIDs, find } = entryReader(db, session)
+    const rows = db.all<Row>(
+      `SELECT * FROM announcements
+       WHERE quorlID IN (SELECT value FROM json_each(?)) AND (expiration != 'time' OR expirationTime > ?)
+       ORDER BY createTime DESC LIMIT 20`,
+      JSON.stringify(quorlIDs),
+      unixNow(),
+    )
+    const shown = rows.flatMap(row => {
+      const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
+      if (!entry || !isFor(entry, row, session.userID) || isOver(db, row, entry)) return []
+      const itemObj = {
+        ...itemOf(entry),
+        ID: entry.ID,
+        ...entry.info,
+        commentCount: commentCount(db, entry),
+        createrID: entry.createrID,
+      }
+      return { ...announcementRecord(db, row, entry), itemObj }
+    })
+    return { success: true, announcements: shown }
+  })
+}

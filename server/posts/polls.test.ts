@@ -1,0 +1,85 @@
+import type { PollRecord } from '../../api/polls.ts'
+import { losesVotes } from '../../api/polls.ts'
+import { expect, test } from 'vitest'
+import { unixNow } from '../core/time.ts'
+import { openHotel } from '../testing/fixture.ts'
+import { remindOfPolls } from './polls.ts'
+
+/** A news entry for everybody in a hotel, with a poll that Ann has made. */
+async function openPoll(fields: object = {}) {
+  const hotel = await openHotel()
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const call = async (path: string, body: object, who = ben) => (await hotel.post(path, body, who)).json()
+  const post = { public: 2, title: 'Outing', text: '<p>Where to?</p>', quorlID: 1 }
+  const { ID: subjectID } = (await call('/news/create', post, ann)).news
+  const form = { subjectID, title: 'Where to?', answers: ['Sea', '', 'Hills', 'Town'], choice: 0, ...fields }
+  expect(await call('/news/poll/create', form, ann)).toEqual({ success: true })
+  const read = async (who = ben): Promise<PollRecord> =>
+    (await hotel.get(`/news.json/${subjectID}`, who)).json().news.poll
+  const { ID: pollID, answers } = await read()
+  const vote = (places: number[], who = ben) =>
+    call('/news/poll/vote', { return: '', subjectID, pollID, answer: places.map(at => answers[at]!.ID) }, who)
+  const edit = async (changed: object) => {
+    const stillAnswers = Object.fromEntries(answers.map(({ ID, text }) => [ID, text]))
+    return call('/news/poll/edit', { ...form, answers: [], stillAnswers, ...changed }, ann)
+  }
+  return { hotel, ann, ben, call, read, vote, edit, subjectID, pollID }
+}
+
+test('a vote takes the place of the one before, and counts once however often it is sent', async () => {
+  const { read, vote, ann, call, subjectID, pollID } = await openPoll({ multipleChoice: 2 })
+  await Promise.all(Array.from({ length: 20 }, () => vote([0, 1])))
+  await vote([2], ann)
+  expect((await vote([0, 1, 2])).error).toMatch('too many')
+  expect(await read()).toMatchObject({ answers: [{ count: 1 }, { count: 1 }, { count: 1 }], answeredCount: 2 })
+  expect((await read()).replies).toHaveLength(3)
+  // Ben doesn't look after the entry.
+  expect((await call('/news/poll/delete', { subjectID, pollID })).success).toBe(false)
+  await call('/news/poll/delete', { subjectID, pollID }, ann)
+  expect(await read()).toBeUndefined()
+})
+
+test('what was said in confidence is told to nobody, nor does it become public', async () => {
+  const { read, vote, edit, ann } = await openPoll({ anonymous: true })
+  await vote([0])
+  expect((await read(ann)).replies).toEqual([])
+  expect((await read()).replies).toHaveLength(1)
+  await edit({ anonymous: false, deleteReplies: false })
+  expect(await read(ann)).toMatchObject({ anonymous: false, answeredCount: 0, replies: [] })
+})
+
+test('only those who are asked vote, as long as it is open', async () => {
+  const { vote, edit, ann, read } = await openPoll({ recipientChoice: 3, recipients: [1] })
+  expect((await vote([0])).error).toMatch('not asked')
+  expect((await vote([0], ann)).success).toBe(true)
+  await edit({ recipientChoice: -1, deadline: unixNow() - 60 })
+  expect((await vote([1], ann)).error).toMatch('ended')
+  expect(await read()).toMatchObject({ closed: true, recipients: { all: [1], answered: [1] } })
+})
+
+test('reminds those once who have not voted', async () => {
+  const soon = unixNow() + 60
+  const { hotel, vote, call } = await openPoll({ reminder: 1, reminderDate: `@${soon}` })
+  await vote([0])
+  const { db } = hotel.app
+  remindOfPolls(db)
+  db.run('UPDATE polls SET reminder = 1')
+  remindOfPolls(db)
+  remindOfPolls(db)
+  const told = db.all<{ userID: number }>("SELECT userID FROM notifications WHERE action = 'remind'")
+  expect(told.map(({ userID }) => userID)).not.toContain(2)
+  expect(new Set(told.map(({ userID }) => userID)).size).toBe(told.length)
+  expect((await call('/notifications.json', {})).success).toBe(true)
+})
+
+test.each([
+  [{ choice: 3 }, { choice: 2 }, true],
+  [{ choice: 0 }, { choice: 1 }, true],
+  [{ choice: 2 }, { choice: 3 }, false],
+  [{ choice: 1 }, { choice: 0 }, false],
+  [{ anonymous: true }, {}, true],
+  [{}, { anonymous: true }, false],
+])('from %o to %o: votes go: %s', (before, after, isLost) => {
+  const rules = { choice: 0, anonymous: false }
+  expect(losesVotes({ ...rules, ...before }, { ...rules, ...after })).toBe(isLost)
+})

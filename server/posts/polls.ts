@@ -1,0 +1,289 @@
+import { hasValue, type Answer, type Id } from '../../api/common.ts'
+import { losesVotes, pollAudience, type PollRecord, type SavePollRequest, type VoteRequest } from '../../api/polls.ts'
+import { wordsOfPost } from '../../api/posts.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { timezoneOf } from '../core/people.ts'
+import { readMoment } from '../core/period.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text, textOrNull } from '../core/schemas.ts'
+import { unixNow } from '../core/time.ts'
+import { notify } from '../entries/happenings.ts'
+import { openEntry } from '../entries/openEntry.ts'
+import { cleanHtml } from '../entries/richText.ts'
+import type { PostDescription } from './postDescription.ts'
+import { postEntry } from './postKind.ts'
+import { recipientsOf } from './records.ts'
+import { mayReadPost } from './rights.ts'
+import { postRow, type PostRow } from './rows.ts'
+
+interface PollRow {
+  ID: number
+  postID: number
+  title: string
+  text: string
+  choice: number
+  isAnonymous: 0 | 1
+  deadline: number | null
+  reminder: number | null
+  isReminded: 0 | 1
+  /** Only the chosen people vote, not all whom the post is addressed to. */
+  isForChosen: 0 | 1
+  createrID: number
+  createTime: number
+}
+
+interface VoteRow {
+  answerID: number
+  userID: number
+  createTime: number
+}
+
+const pollRow = (db: Database, postID: number) => db.get<PollRow>('SELECT * FROM polls WHERE postID = ?', postID)
+
+const votesOf = (db: Database, pollID: number) =>
+  db.all<VoteRow>('SELECT answerID, userID, createTime FROM pollVotes WHERE pollID = ? ORDER BY createTime', pollID)
+
+const mayReadIt = mayReadPost.replaceAll('$reader', 'person.userID')
+
+/** Those who may vote, as they are today. */
+function votersOf(db: Database, poll: PollRow): number[] {
+  if (!poll.isForChosen) return recipientsOf(db, { ID: poll.postID })
+  return db
+    .find<{ userID: number }>(
+      `SELECT person.userID FROM posts JOIN memberships AS person ON person.quorlID = posts.quorlID
+       WHERE posts.ID = $postID AND person.isActivated != '0' AND ${mayReadIt} AND EXISTS (
+         SELECT 1 FROM pollRecipients LEFT JOIN groupMembers USING (groupID)
+         WHERE pollID = $pollID AND person.userID IN (pollRecipients.userID, groupMembers.userID))`,
+      { postID: poll.postID, pollID: poll.ID },
+    )
+    .map(({ userID }) => userID)
+}
+
+const isOver = ({ deadline }: PollRow) => deadline !== null && deadline <= unixNow()
+
+/** The poll of a post, as this person sees it. */
+export function pollOf(db: Database, postID: number, readerID: number): PollRecord | undefined {
+  const poll = pollRow(db, postID)
+  if (!poll) return undefined
+  const votes = votesOf(db, poll.ID)
+  const voters = votersOf(db, poll)
+  const answered = [...new Set(votes.map(({ userID }) => userID))]
+  const answers = db.all<{ ID: number; text: string }>(
+    'SELECT ID, text FROM pollAnswers WHERE pollID = ? ORDER BY ID',
+    poll.ID,
+  )
+  return {
+    ID: poll.ID,
+    title: poll.title,
+    text: poll.text,
+    answers: answers.map(answer => ({
+      ...answer,
+      count: votes.filter(({ answerID }) => answerID === answer.ID).length,
+    })),
+    choice: poll.choice,
+    anonymous: !!poll.isAnonymous,
+    deadline: poll.deadline ?? 0,
+    reminder: poll.reminder ?? 0,
+    // Who has left or is no longer asked has voted all the same.
+    recipients: { all: [...new Set([...voters, ...answered])], answered },
+    replies: poll.isAnonymous ? votes.filter(({ userID }) => userID === readerID) : votes,
+    recipientCount: new Set([...voters, ...answered]).size,
+    answeredCount: answered.length,
+    createrID: poll.createrID,
+    createTime: poll.createTime,
+    closed: isOver(poll),
+  }
+}
+
+const longestAnswer = 500
+const answerText = text(longestAnswer)
+const people = { type: 'array', items: id, maxItems: 1000 }
+const momentOrNull = { anyOf: [{ type: 'integer', minimum: 0, maximum: 100_000_000_000 }, { type: 'null' }] }
+const pollForm = record(
+  { subjectID: id, title: text(500), answers: { type: 'array', items: answerText, maxItems: 100 } },
+  {
+    text: text(100_000),
+    multipleChoice: { type: 'integer', minimum: 0, maximum: 100, nullable: true },
+    reminderDate: textOrNull(50),
+    deadline: momentOrNull,
+    recipientChoice: { enum: Object.values(pollAudience) },
+    recipients: people,
+    groupRecipients: people,
+    stillAnswers: { type: 'object', maxProperties: 100, additionalProperties: answerText },
+    deleteReplies: { type: 'boolean' },
+  },
+)
+
+/** Asks the readers of a post. */
+export function polls(app: FastifyInstance, description: PostDescription) {
+  const { db } = app
+  const { kind } = description
+  const base = `/${wordsOfPost(kind).path}/poll`
+
+  /** The post, for somebody who looks after it. */
+  function openToChange(request: FastifyRequest, ID: Id): PostRow {
+    const entry = openEntry(request, { kind, ID: Number(ID), dayID: 0 })
+    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
+    return postRow(db, entry.ID)!
+  }
+
+  /** The poll, if the post still has this one. */
+  function openPoll(postID: number, pollID: Id): PollRow {
+    const poll = pollRow(db, postID)
+    if (poll?.ID !== Number(pollID)) throw new Refusal(404, 'This poll is no longer there')
+    return poll
+  }
+
+  function writeRecipients(pollID: number, quorlID: number, { recipients, groupRecipients }: SavePollRequest) {
+    db.run('DELETE FROM pollRecipients WHERE pollID = ?', pollID)
+    db.run(
+      `INSERT INTO pollRecipients (pollID, userID)
+       SELECT ?1, userID FROM memberships WHERE quorlID = ?2 AND userID IN (SELECT value FROM json_each(?3))`,
+      pollID,
+      quorlID,
+      JSON.stringify((recipients ?? []).map(Number)),
+    )
+    db.run(
+      `INSERT INTO pollRecipients (pollID, groupID)
+       SELECT ?1, ID FROM groups WHERE quorlID = ?2 AND ID IN (SELECT value FROM json_each(?3))`,
+      pollID,
+      quorlID,
+      JSON.stringify((groupRecipients ?? []).map(Number)),
+    )
+    if (!db.get('SELECT 1 FROM pollRecipients WHERE pollID = ?', pollID)) {
+      throw new Refusal(400, 'Please choose who may vote')
+    }
+  }
+
+  function save(
+    request: FastifyRequest<{ Body: SavePollRequest }>,
+    { ID: postID, quorlID }: PostRow,
+    former?: PollRow,
+  ): Answer {
+    const { body } = request
+    const { userID } = sessionOf(request)
+    const kept = Object.entries(body.stillAnswers ?? {}).filter(([, answer]) => answer.trim())
+    const added = body.answers.map(answer => answer.trim()).filter(Boolean)
+    if (!body.title.trim()) throw new Refusal(400, 'Please write what you want to know')
+    if (kept.length + added.length < 2) throw new Refusal(400, 'A poll needs at least two answers')
+
+    const reminder = hasValue(body.reminder) ? (readMoment(body.reminderDate, timezoneOf(db, userID)) ?? null) : null
+    const { recipientChoice = pollAudience.recipients } = body
+    const keepsAudience = former && recipientChoice === pollAudience.unchanged
+    const row = {
+      title: body.title.trim(),
+      text: cleanHtml(body.text ?? ''),
+      choice: hasValue(body.choice) ? 1 : (body.multipleChoice ?? 0),
+      isAnonymous: (hasValue(body.anonymous) ? 1 : 0) as 0 | 1,
+      deadline: body.deadline || null,
+      reminder,
+      isReminded: former?.reminder === reminder ? former.isReminded : 0,
+      isForChosen: keepsAudience ? former.isForChosen : recipientChoice === pollAudience.chosen ? 1 : 0,
+    }
+    db.transaction(() => {
+      const pollID = former?.ID ?? db.insert('polls', { ...row, postID, createrID: userID, createTime: unixNow() })
+      if (former) {
+        db.update('polls', pollID, row)
+        const rulesOf = (one: Pick<PollRow, 'choice' | 'isAnonymous'>) => ({ ...one, anonymous: !!one.isAnonymous })
+        if (hasValue(body.deleteReplies) || losesVotes(rulesOf(former), rulesOf(row))) {
+          db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
+        }
+        db.run(
+          'DELETE FROM pollAnswers WHERE pollID = ? AND ID NOT IN (SELECT value FROM json_each(?))',
+          pollID,
+          JSON.stringify(kept.map(([ID]) => Number(ID))),
+        )
+        for (const [ID, answer] of kept) {
+          db.run('UPDATE pollAnswers SET text = ? WHERE ID = ? AND pollID = ?', answer.trim(), Number(ID), pollID)
+        }
+      }
+      for (const answer of added) db.insert('pollAnswers', { pollID, text: answer })
+      if (row.isForChosen && !keepsAudience) writeRecipients(pollID, quorlID, body)
+    })
+    return { success: true }
+  }
+
+  app.post<{ Body: SavePollRequest }>(`${base}/create`, { schema: { body: pollForm } }, (request): Answer => {
+    const post = openToChange(request, request.body.subjectID)
+    if (pollRow(db, post.ID)) throw new Refusal(409, 'There is a poll already')
+    return save(request, post)
+  })
+
+  app.post<{ Body: SavePollRequest }>(`${base}/edit`, { schema: { body: pollForm } }, (request): Answer => {
+    const post = openToChange(request, request.body.subjectID)
+    const former = pollRow(db, post.ID)
+    if (!former) throw new Refusal(404, 'This poll is no longer there')
+    return save(request, post, former)
+  })
+
+  const named = { subjectID: id, pollID: id }
+  app.post<{ Body: Pick<VoteRequest, 'subjectID' | 'pollID'> }>(
+    `${base}/delete`,
+    { schema: { body: record(named) } },
+    (request): Answer => {
+      const post = openToChange(request, request.body.subjectID)
+      db.run('DELETE FROM polls WHERE ID = ?', openPoll(post.ID, request.body.pollID).ID)
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: VoteRequest }>(
+    `${base}/vote`,
+    { schema: { body: record({ ...named, answer: { type: 'array', items: id, maxItems: 100 } }) } },
+    (request): Answer => {
+      const { userID } = sessionOf(request)
+      const { subjectID, pollID, answer } = request.body
+      const entry = openEntry(request, { kind, ID: Number(subjectID), dayID: 0 })
+      const poll = openPoll(entry.ID, pollID)
+      const chosen = [...new Set(answer.map(Number))]
+      if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not asked in this poll')
+      if (isOver(poll)) throw new Refusal(409, 'The vote has ended')
+      if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'That are too many answers')
+      db.transaction(() => {
+        db.run('DELETE FROM pollVotes WHERE pollID = ? AND userID = ?', poll.ID, userID)
+        db.run(
+          `INSERT INTO pollVotes (pollID, answerID, userID, createTime)
+           SELECT pollID, ID, ?2, ?3 FROM pollAnswers WHERE pollID = ?1 AND ID IN (SELECT value FROM json_each(?4))`,
+          poll.ID,
+          userID,
+          unixNow(),
+          JSON.stringify(chosen),
+        )
+      })
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: { subjectID: Id; pollID: Id; recipientIDs: Id[] } }>(
+    `${base}/sendReminder`,
+    { schema: { body: record({ ...named, recipientIDs: { ...people, maxItems: 10_000 } }) } },
+    (request): Answer => {
+      const post = openToChange(request, request.body.subjectID)
+      const poll = openPoll(post.ID, request.body.pollID)
+      const wanted = new Set(request.body.recipientIDs.map(Number))
+      db.transaction(() => remind(db, poll, sessionOf(request).userID, ID => wanted.has(ID)))
+      return { success: true }
+    },
+  )
+}
+
+/** Tells those who may vote and haven't. */
+function remind(db: Database, poll: PollRow, userID: number, isWanted: (ID: number) => boolean = () => true) {
+  const answered = new Set(votesOf(db, poll.ID).map(vote => vote.userID))
+  const entry = postEntry(db, postRow(db, poll.postID)!)
+  const missing = votersOf(db, poll).filter(ID => !answered.has(ID) && isWanted(ID))
+  notify(db, { entry, action: 'remind', userID, text: poll.title }, missing)
+}
+
+/** Reminds of the polls whose time has come, each once. */
+export function remindOfPolls(db: Database) {
+  const due = db.all<PollRow>('SELECT * FROM polls WHERE isReminded = 0 AND reminder <= ?', unixNow())
+  for (const poll of due) {
+    db.transaction(() => {
+      db.run('UPDATE polls SET isReminded = 1 WHERE ID = ?', poll.ID)
+      if (!isOver(poll)) remind(db, poll, poll.createrID)
+    })
+  }
+}
