@@ -27,5 +27,7 @@ export interface DemoPost {
   notes?: Record<string, string>
   comments?: DemoComment[]
   poll?: DemoPoll
+  /** On the home page, with this background, for so many days. */
+  announced?: { imgKey: string; days: number; teaser?: string }
   isClosed?: boolean
 }

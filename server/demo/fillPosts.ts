@@ -72,6 +72,24 @@ function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost)
   for (const { ID } of stage.crowd(post.likes)) setReader(db, entry, ID, 'isLiker', true)
 
   if (post.poll) fillPoll(stage, { ID: postID, createrID, createTime }, post.poll)
+  if (post.announced) {
+    const { imgKey, days, teaser = null } = post.announced
+    db.insert('announcements', {
+      kind,
+      entryID: postID,
+      dayID: 0,
+      quorlID,
+      headline: title,
+      teaser,
+      imgType: 'predefined',
+      imgKey,
+      expiration: 'time',
+      expirationTime: now + days * day,
+      isForAll: 0,
+      createrID,
+      createTime,
+    })
+  }
   stage.memorize(entry, post.notes, createTime)
   stage.tell(entry, { by, action: 'create', text, time: createTime, to: recipients })
   const closed = post.isClosed ? { closerID: createrID, closeTime: createTime + 2 * day } : undefined

@@ -66,6 +66,7 @@ const seaview: House = {
     'memberlist',
     'dashboard',
     'dashboardMobile',
+    'announcements',
     'lostAndFound',
     'glitchExport',
     'analytics',

@@ -23,6 +23,7 @@ export const news: DemoPost[] = [
     tags: 'safety,training',
     meta: { 'Meant for': 'All staff', Contact: 'Karim, extension 110' },
     files: ['Fire drill.pdf'],
+    announced: { imgKey: 'safety', days: 3, teaser: 'Everybody takes part. Leave by the nearest stairs.' },
     comments: [
       {
         by: 'Maya',
@@ -51,6 +52,7 @@ export const news: DemoPost[] = [
       daysLeft: 5,
     },
     likes: 'Marco Fatou',
+    announced: { imgKey: 'party', days: 5, teaser: 'Thursday, Friday or Sunday? Say when you have time.' },
   },
   {
     house: 0,

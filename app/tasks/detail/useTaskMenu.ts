@@ -1,13 +1,14 @@
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { user } from '@/core/user.ts'
+import { announceItems } from '@/entries/announcements/announcements.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
 import { changeAtOnce } from '@/ui/changeAtOnce.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Answer } from '@api/common.ts'
-import { memorizedWord } from '@api/entryTypes.ts'
+import { memorizedWord, noticeWord } from '@api/entryTypes.ts'
 import type { TaskEvent, TaskRole } from '@api/tasks.ts'
 import { mdiBellOffOutline, mdiBellOutline, mdiCarBrakeParking, mdiEyePlusOutline, mdiTrashCanOutline } from '@mdi/js'
 import { computed, defineAsyncComponent, type ShallowRef } from 'vue'
@@ -71,6 +72,7 @@ export function useTaskMenu({ entry, show, reload, leave, askForAnalytics }: Pla
     return [
       ...formItems(one),
       ...memorizeItems(memorizedWord(one), one),
+      ...announceItems({ ...one, itemType: noticeWord(one) }),
       {
         text: isIgnored ? lang.t('Stop ignoring', 'tasks') : lang.t('Ignore', 'tasks'),
         icon: isIgnored ? mdiBellOutline : mdiBellOffOutline,

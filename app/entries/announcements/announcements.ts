@@ -1,0 +1,90 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax, serverAddress } from '@/core/ajax.ts'
+import { getFileValidationParams } from '@/core/files.ts'
+import { rights } from '@/core/rights.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type {
+  AnnouncedID,
+  AnnouncementAnswer,
+  AnnouncementBackground,
+  AnnouncementRecord,
+  AnnouncementRequest,
+  AnnouncementsAnswer,
+  BackgroundsAnswer,
+  IsAnnouncedAnswer,
+} from '@api/announcements.ts'
+import type { Answer, Id } from '@api/common.ts'
+import { mdiBullhornOutline } from '@mdi/js'
+import { announceModal } from './announceModal.ts'
+
+/** What the home page says of an entry, and by what the server knows it. */
+export interface Announceable {
+  itemType?: string
+  type?: string
+  ID?: Id
+  taskID?: Id
+  dayID?: Id
+  quorlID: Id
+  title: string
+  /** Markup. */
+  text: string
+}
+
+export const typeOf = ({ itemType, type }: Announceable) => itemType ?? type ?? ''
+
+export const getItemIdObject = ({ ID, taskID, dayID }: Announceable): AnnouncedID =>
+  taskID ? { taskID, dayID: dayID ?? 0 } : { ID: ID! }
+
+const about = (entry: Announceable) => ({
+  itemType: typeOf(entry),
+  itemID: getItemIdObject(entry),
+  quorlID: entry.quorlID,
+})
+
+export const announcements = {
+  canAnnounce: ({ quorlID }: Pick<Announceable, 'quorlID'>) =>
+    user.hasProduct('announcements', quorlID) && Boolean(rights.hasAccess(quorlID, 'announcement', 'edit')),
+
+  isAnnounced: (entry: Announceable) => accepted(ajax('home/isAnnounced').post<IsAnnouncedAnswer>(about(entry))),
+  load: async (entry: Announceable): Promise<AnnouncementRecord> =>
+    (await accepted(ajax('home/getAnnouncement').post<AnnouncementAnswer>(about(entry)))).announcement,
+  save: (entry: Announceable, rest: Omit<AnnouncementRequest, 'itemType' | 'itemID' | 'quorlID'>) =>
+    accepted(ajax('home/editAnnouncement').post<AnnouncementAnswer>({ ...about(entry), ...rest })),
+  remove: (announcementID: Id, quorlID: Id) =>
+    accepted(ajax('home/deleteAnnouncement').post<Answer>({ announcementID, quorlID })),
+
+  /** For the person's home page. */
+  shown: () => ajax('home/getAnnouncements').postc<AnnouncementsAnswer>({ userID: user.get()?.ID }),
+  backgrounds: async (): Promise<AnnouncementBackground[]> =>
+    (await accepted(ajax('home/getAnnouncementBackgrounds').get<BackgroundsAnswer>())).imgs,
+}
+
+async function announceItem(entry: Announceable) {
+  const { isAnnounced, isActive } = await announcements.isAnnounced(entry)
+  announceModal.open(entry, isAnnounced ? await announcements.load(entry) : undefined, isActive)
+}
+
+/** What the menu of an entry offers to those who may put it on the home page. */
+export const announceItems = (entry: Announceable): MoreItem[] =>
+  announcements.canAnnounce(entry)
+    ? [
+        {
+          text: lang.t('Show on home page', 'home'),
+          icon: mdiBullhornOutline,
+          run: () => announceItem(entry).catch(errorHandler.errorMessage),
+        },
+      ]
+    : []
+
+type Pictured = Pick<AnnouncementRecord, 'imgType' | 'predefinedImg' | 'imgUrl' | 'image'>
+
+/** The address of an announcement's picture, in the size in which it is shown. */
+export function pictureOf({ imgType, predefinedImg, imgUrl, image }: Pictured, width: number, height: number): string {
+  if (imgType === 'predefined') return predefinedImg ? serverAddress(predefinedImg.url) : ''
+  if (imgType === 'url') return /^https?:/i.test(imgUrl ?? '') ? imgUrl! : ''
+  if (!image) return ''
+  return ajax.fitImage(`${image.fileName}?${getFileValidationParams(image, image.fileName)}`, width, height)
+}

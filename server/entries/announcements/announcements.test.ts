@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { unixNow } from '../../core/time.ts'
+import { openHotel } from '../../testing/fixture.ts'
+
+test('an entry stands on the home pages of those whom it is for, until its time is over', async () => {
+  const hotel = await openHotel()
+  const { db } = hotel.app
+  db.run("UPDATE quorls SET products = json_insert(products, '$[#]', 'announcements')")
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const call = async (path: string, body: object, who = ann) => (await hotel.post(path, body, who)).json()
+  const shownTo = async (who: typeof ann) =>
+    (await call('/home/getAnnouncements', {}, who)).announcements.map(({ headline }: { headline: string }) => headline)
+
+  const post = { public: 1, groupRecipients: [1], title: 'Pool', text: '<p>Closed</p>', quorlID: 1 }
+  const { ID } = (await call('/news/create', post)).news
+  const item = { itemType: 'news', itemID: { ID }, quorlID: 1 }
+  const picture = { imgType: 'predefined', imgKey: 'sea' }
+  const form = { ...item, ...picture, headline: '', expiration: 'time', expirationTime: unixNow() + 60 }
+  // Who may not read it can't announce it, and an address that is none is no picture.
+  expect((await call('/home/editAnnouncement', form, ben)).success).toBe(false)
+  expect((await call('/home/editAnnouncement', { ...form, imgType: 'url', imgUrl: 'javascript:1' })).success).toBe(
+    false,
+  )
+  expect(await call('/home/editAnnouncement', form)).toMatchObject({
+    announcement: { headline: 'Pool', imgKey: 'sea' },
+  })
+  expect([await shownTo(ann), await shownTo(ben)]).toEqual([['Pool'], []])
+  expect(await call('/home/isAnnounced', item)).toMatchObject({ isAnnounced: true, isActive: true })
+
+  await call('/home/editAnnouncement', { ...form, expirationTime: unixNow() - 1 })
+  expect(await shownTo(ann)).toEqual([])
+  expect(await call('/home/isAnnounced', item)).toMatchObject({ isAnnounced: true, isActive: false })
+})
