@@ -24,12 +24,14 @@ import { showLockedQuorls } from '@/account/lockedQuorls.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
+import { momentPlaces } from '@/posts/moments/momentPlaces.ts'
 import { createIntents } from '@/tasks/form/createIntents.ts'
 import { draftIntents } from '@/tasks/form/draftIntents.ts'
 import { taskOffers } from '@/tasks/taskOffers.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
+import { momentsStream } from '@/ui/momentsStream.ts'
 import { setQuorlColorCss, setQuorlCss } from '@/ui/quorlStyle.ts'
 import { Quasar } from 'quasar'
 import { createApp, defineAsyncComponent, watch } from 'vue'
@@ -101,6 +103,11 @@ resumes(pinCheck.run)
 richTextInput.value = defineAsyncComponent(() => import('@/entries/richText/RichTextField.vue'))
 // The search finds tasks, too, and says how far each has come.
 hitMarks.value = defineAsyncComponent(() => import('@/tasks/HitMarks.vue'))
+
+momentsStream.value = {
+  component: defineAsyncComponent(() => import('@/posts/moments/MomentsStream.vue')),
+  canRead: () => momentPlaces('read').length > 0,
+}
 
 // Who wants an entry written, from a "+" or from another screen, is led to its form.
 createOffers.push(() => taskOffers())

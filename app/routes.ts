@@ -85,7 +85,7 @@ const routes: RouteRecordRaw[] = [
   screen('/assets/replace/:assetID/:replace', later),
   screen('/assets/measurement/:ID', later),
 
-  screen('/moments', later, true),
+  screen('/moments', () => import('@/posts/moments/momentsCtrl.vue'), true),
   screen('/news', () => import('@/posts/NewsCtrl.vue'), true),
   screen('/news/create/:quorlID', later),
   screen('/news/detail/:ID', () => import('@/posts/NewsDetailCtrl.vue')),

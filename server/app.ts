@@ -29,6 +29,7 @@ import { registerKind } from './entries/entryKinds.ts'
 import { entries } from './entries/index.ts'
 import { readLongTexts } from './entries/longTexts.ts'
 import { postDescriptions, posts } from './posts/index.ts'
+import { momentKind } from './posts/moments/momentKind.ts'
 import { postKind } from './posts/postKind.ts'
 import { steps } from './schema.ts'
 import { followChanges } from './search/searchIndex.ts'
@@ -47,7 +48,7 @@ const kinds: Record<Area, EntryKind | null> = {
   handover: postKind(postDescriptions.handover),
   housekeeping: null,
   idea: postKind(postDescriptions.idea),
-  moment: null,
+  moment: momentKind,
   news: postKind(postDescriptions.news),
   ppm: null,
   repair: taskKind,

@@ -4,7 +4,7 @@ import { coreTables } from './core/coreTables.ts'
 import { knownDevicesTable } from './core/knownDevices.ts'
 import { reportSources } from './core/reports.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
-import { newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
+import { momentsSchema, newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
 import { customFieldsSchema, meantDays, mendedTasks, tasksSchema, versionsOfTemplate } from './tasks/schema.ts'
 
@@ -27,4 +27,5 @@ export const steps = [
   versionsOfTemplate,
   pollsSchema,
   announcementsSchema,
+  momentsSchema,
 ]

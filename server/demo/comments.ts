@@ -1,9 +1,12 @@
 import { usualReactions } from '../core/usualReactions.ts'
-import type { Entry } from '../entries/entry.ts'
+import type { Entry, EntryPlace } from '../entries/entry.ts'
 import { mentioned } from '../entries/richText.ts'
 import type { Stage } from './stage.ts'
 
 type Reaction = 'like' | 'love' | 'laugh' | 'wow' | 'thanks'
+
+/** First names of those who reacted so. */
+export type DemoReactions = Partial<Record<Reaction, string>>
 
 export interface DemoComment {
   by: string
@@ -12,12 +15,26 @@ export interface DemoComment {
   /** Markup; "@Maya" mentions her. */
   text: string
   files?: string[]
-  /** First names of those who reacted so. */
-  reactions?: Partial<Record<Reaction, string>>
+  reactions?: DemoReactions
   replies?: DemoComment[]
 }
 
 const reactionTypes = Object.values(usualReactions.momentsData.reactionTypes)
+
+/** `commentID` 0 stands for the entry itself. */
+export function fillReactions(
+  { db, crowd }: Stage,
+  place: EntryPlace,
+  commentID: number,
+  reactions: DemoReactions = {},
+) {
+  const { kind, ID: entryID, dayID } = place
+  for (const { id, type } of reactionTypes) {
+    for (const { ID: userID } of crowd(reactions[type as Reaction])) {
+      db.insert('reactions', { kind, entryID, dayID, commentID, userID, reactionTypeID: id })
+    }
+  }
+}
 
 interface Talk {
   entry: Entry
@@ -30,7 +47,7 @@ interface Talk {
 
 /** Writes what people said about an entry. Gives the time of the last word. */
 export function fillComments(stage: Stage, talk: Talk, comments: DemoComment[] = []): number {
-  const { db, who, crowd, tell, when } = stage
+  const { db, who, tell, when } = stage
   const { entry, timezone, closed } = talk
   const { kind, ID: entryID, dayID } = entry
   const threadID = db.insert('commentThreads', { kind, entryID, dayID, open: closed ? 0 : 1, ...closed })
@@ -55,11 +72,7 @@ export function fillComments(stage: Stage, talk: Talk, comments: DemoComment[] =
       createTime,
     })
     stage.addFiles(entry, `comment/${commentID}`, files, by, createTime)
-    for (const { id, type } of reactionTypes) {
-      for (const { ID: userID } of crowd(reactions[type as Reaction])) {
-        db.insert('reactions', { kind, entryID, dayID, commentID, userID, reactionTypeID: id })
-      }
-    }
+    fillReactions(stage, entry, commentID, reactions)
     const { userIDs } = mentioned(text)
     const happening = { by, text, time: createTime, commentID }
     tell(entry, { ...happening, action: 'mention', to: userIDs })

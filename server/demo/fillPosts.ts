@@ -11,6 +11,7 @@ import type { DemoPost } from './demoPost.ts'
 import { handovers } from './handovers.ts'
 import { ideas } from './ideas.ts'
 import { news } from './news.ts'
+import { fillMoments } from './moments.ts'
 import { fillPoll } from './polls.ts'
 import type { Stage } from './stage.ts'
 
@@ -20,6 +21,7 @@ export function fillPosts(stage: Stage) {
   const quorls = db.all<Quorl>('SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 3')
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(usualReactions))
   for (const post of [...news, ...handovers, ...ideas]) addPost(stage, quorls[post.house]!, post)
+  fillMoments(stage)
   addTipps(db, now)
 }
 

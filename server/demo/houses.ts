@@ -67,6 +67,7 @@ const seaview: House = {
     'dashboard',
     'dashboardMobile',
     'announcements',
+    'moments',
     'lostAndFound',
     'glitchExport',
     'analytics',

@@ -4,6 +4,7 @@ import { everyMinute } from '../core/everyMinute.ts'
 import { postList } from './list.ts'
 import { handovers } from './handovers.ts'
 import { ideas } from './ideas.ts'
+import { moments } from './moments/index.ts'
 import { news } from './news.ts'
 import { partners } from './partners.ts'
 import { polls, remindOfPolls } from './polls.ts'
@@ -22,6 +23,7 @@ export function posts(app: FastifyInstance) {
     savePosts(app, description)
     polls(app, description)
   }
+  moments(app)
   partners(app)
   everyMinute(app, 'Looking after the posts', () => {
     tellOfPublished(app.db)

@@ -109,3 +109,17 @@ export const pollsSchema = `
   ) STRICT;
   CREATE INDEX recipientsOfPoll ON pollRecipients (pollID);
 `
+
+export const momentsSchema = `
+  CREATE TABLE moments (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    text TEXT NOT NULL,
+    createrID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL,
+    ticket TEXT -- of the form that it came from, as a hash
+  ) STRICT;
+  CREATE INDEX momentsOfQuorl ON moments (quorlID);
+  CREATE INDEX momentsOfCreater ON moments (createrID);
+  CREATE INDEX momentsOfTicket ON moments (ticket) WHERE ticket IS NOT NULL;
+`

@@ -1,0 +1,20 @@
+import { getFileLink, getFileValidationParams } from '@/core/files.ts'
+import { slideshowModal } from '@/ui/slideshow/slideshowModal.ts'
+import type { AttachmentRecord } from '@api/attachments.ts'
+import { videoPlayerModal } from '../richText/videoPlayerModal.ts'
+
+export const isMedia = ({ role }: Pick<AttachmentRecord, 'role'>) => role === 'image' || role === 'video'
+
+/** Shows a picture in full, with the others to swipe to, or plays a video. Tells whether it was either. */
+export function openMedia(file: AttachmentRecord, all: AttachmentRecord[]): boolean {
+  const { mp4 } = file.meta ?? {}
+  if (file.role === 'image') {
+    const files = all.filter(one => one.role === 'image')
+    const pictures = files.map(one => ({ fileName: getFileLink(one), title: one.title, meta: one.meta }))
+    slideshowModal.open(pictures, pictures[files.indexOf(file)])
+    return true
+  }
+  if (file.role !== 'video' || !mp4) return false
+  videoPlayerModal.open(`${mp4}?${getFileValidationParams(file, mp4)}`)
+  return true
+}

@@ -1,0 +1,25 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { displayText, linkIn, youtubeIDs } from './momentText.ts'
+
+test.each([
+  ['<p>#sea,#sun. Go!</p>', '<p><b>#sea</b>,<b>#sun</b>. Go!</p>'],
+  ['<p>room#3 and # alone</p>', '<p>room#3 and # alone</p>'],
+  ['<p>#sea &lt;b&gt; #sea</p>', '<p><b>#sea</b> &lt;b&gt; <b>#sea</b></p>'],
+])('writes hashtags in bold: %s', (markup, shown) => expect(displayText(markup)).toBe(shown))
+
+test.each([
+  ['see https://youtu.be/dQw4w9WgXcQ now', ['dQw4w9WgXcQ'], undefined],
+  ['https://youtu.be/dQw4w9WgXc', [], 'https://youtu.be/dQw4w9WgXc'],
+  ['https://www.youtube.com/watch?v=dQw4w9WgXcQ&t=1 https://example.org', ['dQw4w9WgXcQ'], undefined],
+  ['https://www.youtube.com/watch?v="onerror="x', [], undefined],
+  ['https://a.example https://b.example', [], 'https://b.example'],
+])('finds videos and links: %s', (text, videos, link) => {
+  expect(youtubeIDs(text)).toEqual(videos)
+  expect(linkIn(text)).toBe(link)
+})
+
+test('a link that is still being typed is none yet', () => {
+  expect(linkIn('https://exam', true)).toBeUndefined()
+  expect(linkIn('https://example.org and', true)).toBe('https://example.org')
+})

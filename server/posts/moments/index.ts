@@ -1,0 +1,141 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { MomentAnswer, MomentsAnswer, MomentsRequest, SaveMomentRequest } from '../../../api/moments.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { requireRight } from '../../core/rights.ts'
+import { id, record, text, textOrNull } from '../../core/schemas.ts'
+import { productsOf } from '../../core/tools.ts'
+import { unixNow } from '../../core/time.ts'
+import type { Entry } from '../../entries/entry.ts'
+import { findPool, savedSession, sessionFiles, takeUploads } from '../../entries/files/attachments.ts'
+import { activity } from '../../entries/happenings.ts'
+import { openEntry } from '../../entries/openEntry.ts'
+import { forgetEntry, readEntry, setReader } from '../../entries/readers.ts'
+import { beginning, cleanHtml, hasContent } from '../../entries/richText.ts'
+import { maySeeMoments, momentEntry, momentRecord, momentRow, type MomentRow } from './momentKind.ts'
+
+const pageSize = 10
+const longestText = 100_000
+
+type One = { Params: { ID: Id } }
+
+/** Short posts with pictures, for everybody in the house. */
+export function moments(app: FastifyInstance) {
+  const { db } = app
+  const open = (request: FastifyRequest, ID: Id) => openEntry(request, { kind: 'moment', ID: Number(ID), dayID: 0 })
+  const answer = (request: FastifyRequest, { ID }: Pick<Entry, 'ID'>): MomentAnswer => ({
+    success: true,
+    moment: momentRecord(db, momentRow(db, ID)!, sessionOf(request).userID),
+  })
+  function openToChange(request: FastifyRequest, ID: Id): Entry {
+    const entry = open(request, ID)
+    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
+    return entry
+  }
+
+  app.post<{ Body: MomentsRequest }>(
+    '/moments.json',
+    { schema: { body: record({}, { quorlID: id, createrID: id, first: id }) } },
+    (request): MomentsAnswer => {
+      const session = sessionOf(request)
+      const { quorlID, createrID, first } = request.body
+      const places = visibleQuorls(db, session).open.filter(
+        ID => (!quorlID || ID === Number(quorlID)) && maySeeMoments(db, session.userID, ID),
+      )
+      const rows = db.all<MomentRow>(
+        `SELECT * FROM moments
+         WHERE quorlID IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR createrID = ?2) AND ID < ?3
+         ORDER BY ID DESC LIMIT ${pageSize + 1}`,
+        JSON.stringify(places),
+        createrID ? Number(createrID) : null,
+        Number(first ?? Number.MAX_SAFE_INTEGER),
+      )
+      const shown = rows.slice(0, pageSize)
+      return {
+        success: true,
+        moments: shown.map(row => momentRecord(db, row, session.userID)),
+        next: shown.at(-1)?.ID,
+        showMore: rows.length > pageSize,
+      }
+    },
+  )
+
+  app.get<One>('/moments.json/:ID', (request): MomentAnswer => {
+    const entry = open(request, request.params.ID)
+    const found = answer(request, entry)
+    readEntry(db, entry, sessionOf(request).userID)
+    return found
+  })
+
+  app.post<{ Body: SaveMomentRequest }>(
+    '/moments/save',
+    {
+      bodyLimit: 2 * longestText,
+      schema: { body: record({ quorlID: id, text: text(longestText) }, { momentID: id, ticket: textOrNull(200) }) },
+    },
+    (request): MomentAnswer => {
+      const { body } = request
+      const { userID } = sessionOf(request)
+      const former = body.momentID ? openToChange(request, body.momentID) : undefined
+      const quorlID = former?.quorlID ?? requireRight(request, body.quorlID, 'moment', 'write')
+      if (!productsOf(db, quorlID).includes('moments')) throw new Refusal(403, 'There are no moments here')
+
+      const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
+      const hasFiles = session ? sessionFiles(db, session).length > 0 : !!former && !!findPool(db, former)
+      if (!hasContent(body.text) && !hasFiles) throw new Refusal(400, 'Please fill in text or upload something')
+      // The answer to the first attempt got lost, and the form has sent the same once more.
+      const twin = !former && session && db.get<MomentRow>('SELECT * FROM moments WHERE ticket = ?', session.ticket)
+      if (twin) return answer(request, twin)
+
+      const said = cleanHtml(body.text)
+      const ID = db.transaction(() => {
+        const ID =
+          former?.ID ??
+          db.insert('moments', {
+            quorlID,
+            text: said,
+            createrID: userID,
+            createTime: unixNow(),
+            ticket: session?.ticket ?? null,
+          })
+        if (former) db.run('UPDATE moments SET text = ? WHERE ID = ?', said, ID)
+        const entry = momentEntry(db, momentRow(db, ID)!)
+        takeUploads(db, { ticket: body.ticket, userID }, entry)
+        if (!former) {
+          readEntry(db, entry, userID)
+          activity(db, { entry, userID, action: 'create', text: beginning(said) })
+        }
+        return ID
+      })
+      return answer(request, { ID })
+    },
+  )
+
+  app.post<One>('/moments/delete/:ID', (request): Answer => {
+    const { kind, ID } = openToChange(request, request.params.ID)
+    db.transaction(() => {
+      forgetEntry(db, { kind, ID })
+      db.run('DELETE FROM moments WHERE ID = ?', ID)
+    })
+    return { success: true }
+  })
+
+  app.get<One>('/moments/observe/:ID', { config: { changes: true } }, (request): MomentAnswer => {
+    const entry = open(request, request.params.ID)
+    setReader(db, entry, sessionOf(request).userID, 'isObserver', true)
+    return answer(request, entry)
+  })
+  for (const word of ['ignore', 'unignore']) {
+    app.post<{ Body: { id: Id } }>(
+      `/moments/${word}`,
+      { schema: { body: record({ id }) } },
+      (request): MomentAnswer => {
+        const entry = open(request, request.body.id)
+        setReader(db, entry, sessionOf(request).userID, 'isIgnorer', word === 'ignore')
+        return answer(request, entry)
+      },
+    )
+  }
+}

@@ -1,0 +1,86 @@
+import type { MomentRecord } from '../../../api/moments.ts'
+import type { Database } from '../../core/database.ts'
+import { hasRight, isAdmin } from '../../core/rights.ts'
+import { productsOf } from '../../core/tools.ts'
+import { commentPool } from '../../entries/commentPool.ts'
+import type { Entry } from '../../entries/entry.ts'
+import type { EntryKind } from '../../entries/entryKind.ts'
+import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
+import { commentReactions, noReactions } from '../../entries/reactions.ts'
+import { markedRoles, readerRow } from '../../entries/readers.ts'
+import { beginning } from '../../entries/richText.ts'
+
+export interface MomentRow {
+  ID: number
+  quorlID: number
+  text: string
+  createrID: number
+  createTime: number
+  /** Of the form that it came from, as a hash. */
+  ticket: string | null
+}
+
+export const momentRow = (db: Database, ID: number) => db.get<MomentRow>('SELECT * FROM moments WHERE ID = ?', ID)
+
+export const maySeeMoments = (db: Database, userID: number, quorlID: number): boolean =>
+  productsOf(db, quorlID).includes('moments') && hasRight(db, userID, quorlID, 'moment', 'read')
+
+const titleLength = 60
+
+export function momentEntry(db: Database, { ID, quorlID, text, createrID, createTime }: MomentRow): Entry {
+  return {
+    kind: 'moment',
+    ID,
+    dayID: 0,
+    itemType: 'moment',
+    quorlID,
+    title: beginning(text, titleLength),
+    createrID,
+    createTime,
+    mayRead: userID => maySeeMoments(db, userID, quorlID),
+    rights(userID) {
+      const edit = createrID === userID || isAdmin(db, userID, quorlID)
+      return { comment: true, edit, close: edit }
+    },
+    takesPart: () => [createrID],
+  }
+}
+
+/** A moment with all that people made of it: its stream shows nothing less. */
+export function momentRecord(db: Database, moment: MomentRow, readerID: number): MomentRecord {
+  const entry = momentEntry(db, moment)
+  const { comment, edit } = entry.rights(readerID)
+  const { ID, quorlID, text, createrID, createTime } = moment
+  return {
+    ID,
+    itemType: 'moment',
+    quorlID,
+    text,
+    createrID,
+    createTime,
+    ...(poolsOf(db, entry).get('') ?? noFiles),
+    commentPool: commentPool(db, entry, readerID),
+    subjectReactionPool: commentReactions(db, entry, readerID).get(0) ?? noReactions,
+    roles: markedRoles(db, entry, readerID).map(({ userID, words, firstReadTime }) => ({
+      objType: 'projectUser',
+      objID: userID,
+      roles: words.join(' '),
+      firstReadTime,
+    })),
+    currentUserRights: { comment, edit, delete: edit, ignore: true },
+    previousReadTime: readerRow(db, entry, readerID)?.readTime || false,
+  }
+}
+
+/** What comments, reactions, files and notices know of moments. */
+export const momentKind: EntryKind = {
+  name: 'moment',
+  commentBase: 'moments/comments',
+  attachmentBase: 'moments/attachement',
+  reactionBase: 'moments/reactions',
+  find(db, ID) {
+    const moment = momentRow(db, ID)
+    return moment && momentEntry(db, moment)
+  },
+  commentAnswer: (db, { ID }, userID) => ({ moment: momentRecord(db, momentRow(db, ID)!, userID) }),
+}

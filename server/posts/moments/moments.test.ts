@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { openHotel } from '../../testing/fixture.ts'
+
+test('a moment is for the house, arrives once, and changes by the hand of whoever shared it', async () => {
+  const hotel = await openHotel()
+  hotel.app.db.run("UPDATE quorls SET products = json_insert(products, '$[#]', 'moments')")
+  const [ann, ben, stranger] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)]
+  const call = async (path: string, body: object, who = ben) => (await hotel.post(path, body, who)).json()
+  const texts = async (who = ben) =>
+    (await call('/moments.json', {}, who)).moments.map(({ text }: { text: string }) => text)
+
+  expect((await call('/moments/save', { quorlID: 1, text: '<p></p>' })).error).toMatch('Please fill in')
+  const { ticket } = await call('/moments/attachement/getTicket', { quorlID: 1 })
+  const [{ moment }] = await Promise.all(
+    [1, 2].map(() => call('/moments/save', { quorlID: 1, text: '<p>Cake<script>1</script></p>', ticket })),
+  )
+  expect([await texts(), await texts(ann), await texts(stranger)]).toEqual([['<p>Cake</p>'], ['<p>Cake</p>'], []])
+
+  const comment = { subjectID: moment.ID, text: '<p>Where?</p>', contentType: 'text/html', threadID: null }
+  const said = await call('/moments/comments/create', comment, ann)
+  expect(said.moment.commentPool.threads[0].commentCount).toBe(1)
+  expect((await call(`/moments/delete/${moment.ID}`, {}, stranger)).success).toBe(false)
+  expect((await call(`/moments/delete/${moment.ID}`, { momentID: moment.ID })).success).toBe(true)
+  expect(await texts()).toEqual([])
+})
