@@ -2,7 +2,15 @@ import type { AttachmentRecord } from './attachments.ts'
 import type { CommentPool } from './comments.ts'
 import type { Answer, Flag, Id } from './common.ts'
 import type { Day } from './days.ts'
-import type { EditMode, RecipientsJson, RepeatRule, TaskActions, TaskRole, TaskUpdate } from './tasks.ts'
+import type {
+  EditMode,
+  RecipientsJson,
+  RepeatRule,
+  TaskActions,
+  TaskEditAnswer,
+  TaskRole,
+  TaskUpdate,
+} from './tasks.ts'
 
 export interface CalendarRecord {
   ID: Id
@@ -55,7 +63,7 @@ export interface CalendarEvent extends AppointmentRow {
   text: string
   timezoneInfo: { offset_start: number; offset_end: number }
   repeat?: RepeatRule
-  /** All days of the series, this one too. */
+  /** The days of the series around this one, and itself. */
   repeats?: { taskID: Id; dayID: Id; date: number }[]
   isPublic: Flag
   isTemplate?: boolean
@@ -115,7 +123,12 @@ export interface ParticipationRequest {
   dayID: Id
 }
 
-/** POST calendar2/edit; refused as a `TaskEditAnswer` is. */
+/** `errors` and `errorInfo` are those of a `TaskEditAnswer`. Of two that last all day `end` is the same as `start`. */
+export interface AppointmentEditAnswer extends Answer, Pick<TaskEditAnswer, 'errorInfo'> {
+  event: CalendarEvent
+}
+
+/** POST calendar2/edit */
 export interface AppointmentEditRequest {
   silent?: boolean
   editOptions: {

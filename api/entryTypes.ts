@@ -184,6 +184,7 @@ export function memorizedWord(day: Day): string {
   const type = typeOfWord(day.type)
   if (!type) return day.type
   if (type.name === 'guest') return 'guestRequest'
+  if (type.name === 'appointment') return 'calendarEntry'
   if (type.name !== 'task') return type.name
   return Number(day.dayID) ? 'task' : 'todo'
 }

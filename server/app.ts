@@ -35,6 +35,7 @@ import { steps } from './schema.ts'
 import { followChanges } from './search/searchIndex.ts'
 import { sphinxSearch } from './search/sphinxSearch.ts'
 import type { Settings } from './settings.ts'
+import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind.ts'
 import { tasks } from './tasks/index.ts'
 import { taskKind } from './tasks/taskKind.ts'
 import { user } from './user/index.ts'
@@ -43,7 +44,7 @@ import { user } from './user/index.ts'
 const kinds: Record<Area, EntryKind | null> = {
   article: null,
   asset: null,
-  calendar: null,
+  calendar: calendarKind,
   guest: taskKind,
   handover: postKind(postDescriptions.handover),
   housekeeping: null,
@@ -57,6 +58,7 @@ const kinds: Record<Area, EntryKind | null> = {
   user: null,
 }
 for (const kind of Object.values(kinds)) if (kind) registerKind(kind)
+registerKind(calendarVersionKind)
 
 const routes = [client, languageRoutes, entries, sphinxSearch, user, tasks, posts, dashboard]
 

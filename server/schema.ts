@@ -6,6 +6,7 @@ import { reportSources } from './core/reports.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
 import { momentsSchema, newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
+import { calendarSchema } from './tasks/calendar/schema.ts'
 import { customFieldsSchema, meantDays, mendedTasks, tasksSchema, versionsOfTemplate } from './tasks/schema.ts'
 
 /**
@@ -28,4 +29,5 @@ export const steps = [
   pollsSchema,
   announcementsSchema,
   momentsSchema,
+  calendarSchema,
 ]

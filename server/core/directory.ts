@@ -55,7 +55,7 @@ export function personChanged(app: FastifyInstance, userID: number) {
     app,
     places.map(({ quorlID }) => quorlID),
   )
-  nameStaleFor(app.db, ['rights'], userID)
+  nameStaleFor(app.db, ['rights', 'calendar'], userID)
 }
 
 /** Everybody in these quorls hears with the next answer that what the app keeps under these names is out of date. */

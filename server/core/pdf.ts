@@ -30,11 +30,19 @@ export interface PdfPage {
   format?: string
   /** In points. */
   fontSize?: number
-  /** Texts by their place: left, center, right. "%page", "%pages" and "%date" stand for what they say. */
+  /**
+   * By their place, left, center or right: texts, in which "%page", "%pages" and "%date" stand for what they say, or a
+   * `PdfPicture`.
+   */
   header?: Record<string, unknown>
   footer?: Record<string, unknown>
   /** Today, as the reader writes it. */
   date: string
+}
+
+/** Its data address. */
+export interface PdfPicture {
+  image: string
 }
 
 /** A table over all pages, each of which begins with its head. */
@@ -55,13 +63,15 @@ const line =
     margin: [40, 20, 40, 0],
     fontSize: 8,
     color: '#5a6675',
-    columns: places.map(alignment => ({
-      alignment,
-      text: String(slots[alignment] ?? '')
+    columns: places.map((alignment): Content => {
+      const slot = slots[alignment] ?? ''
+      if (typeof slot === 'object') return { alignment, image: (slot as PdfPicture).image, fit: [90, 24] }
+      const text = String(slot)
         .replaceAll('%pages', String(pages))
         .replaceAll('%page', String(page))
-        .replaceAll('%date', date),
-    })),
+        .replaceAll('%date', date)
+      return { alignment, text }
+    }),
   })
 
 export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> {

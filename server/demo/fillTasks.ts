@@ -57,7 +57,7 @@ export function fillTasks(stage: Stage) {
   return places
 }
 
-function groupID(db: Database, { house, quorlID }: Place, duty: string): number {
+export function groupID(db: Database, { house, quorlID }: Place, duty: string): number {
   const { name } = smallGroup[house]!.departments.find(department => department.duty === (duty as Duty))!
   return db.get<{ ID: number }>('SELECT ID FROM groups WHERE quorlID = ? AND name = ?', quorlID, name)!.ID
 }

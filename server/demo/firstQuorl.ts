@@ -6,6 +6,7 @@ import { addNode, type TreeName } from '../core/trees.ts'
 import { usualReactions } from '../core/usualReactions.ts'
 import { grant, ofEveryMember } from '../core/usualRights.ts'
 import { defaultLanguage } from '../core/languages.ts'
+import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
 
 /** What every hotel works with. */
@@ -90,4 +91,5 @@ function fill(db: Database, name: string, passwordHash: string) {
   db.run("INSERT INTO groups (quorlID, name) VALUES (1, 'Everybody')")
   grant(db, 1, null, ofEveryMember)
   for (const tree of emptyTrees) addNode(db, { tree, quorlID: 1, parentID: null, name, createTime: now })
+  addHouseCalendar(db, { quorlID: 1, name, color: '#0b6b62' })
 }

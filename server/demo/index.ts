@@ -5,7 +5,9 @@ import type { Settings } from '../settings.ts'
 import { inOrderOfTime } from './bulk.ts'
 import { drawFiles, drawPortraits } from './files.ts'
 import { fillDemo } from './fill.ts'
+import { fillCalendar } from './fillCalendar.ts'
 import { fillHistory, fillPosts } from './fillPosts.ts'
+import { fillManyAppointments } from './fillManyAppointments.ts'
 import { fillManyTasks } from './fillManyTasks.ts'
 import { fillTasks } from './fillTasks.ts'
 import { fillTemplates } from './fillTemplates.ts'
@@ -33,9 +35,14 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
       inOrderOfTime(db, () => {
         const stage = createStage(db, files)
         fillPosts(stage)
-        fillTemplates(stage, fillTasks(stage))
+        const places = fillTasks(stage)
+        fillTemplates(stage, places)
+        fillCalendar(stage, places)
       })
-      if (demo === 'large') fillManyTasks(db)
+      if (demo === 'large') {
+        fillManyTasks(db)
+        fillManyAppointments(db)
+      }
     })
   } else if (password) {
     await changePassword(db, password)

@@ -26,6 +26,10 @@ const phrases = {
   unpark: ({ tn }, people) => tn('takes it up again', 'take it up again', people, 'activity'),
   deadline: ({ tn }, people) => tn('needs it soon', 'need it soon', people, 'activity'),
   escalation: ({ tn }, people) => tn('is still waiting for it', 'are still waiting for it', people, 'activity'),
+  invite: ({ tn }, people) => tn('invited you', 'invited you', people, 'activity'),
+  maybe: ({ tn }, people) => tn('may come', 'may come', people, 'activity'),
+  deny: ({ tn }, people) => tn('can’t come', 'can’t come', people, 'activity'),
+  start: ({ tn }, people) => tn('expects you soon', 'expect you soon', people, 'activity'),
   reminder: ({ tn }, people) => tn('wanted to be reminded', 'wanted to be reminded', people, 'activity'),
 } satisfies Record<string, Phrase>
 

@@ -7,6 +7,7 @@ import { Refusal } from '../core/refusal.ts'
 import { id, record } from '../core/schemas.ts'
 import { minute, unixNow } from '../core/time.ts'
 import type { EntryPlace } from './entry.ts'
+import { findByItem } from './entryKinds.ts'
 import { openEntry } from './openEntry.ts'
 
 type Body = { Body: EditLock }
@@ -28,10 +29,15 @@ export function editLocks(app: FastifyInstance) {
   const types = { enum: ['task', 'handover', 'news', 'idea', 'article'] }
   const options = { schema: { body: record({ itemType: types, itemID: id, quorlID: id }) } }
 
+  /** Appointments come as tasks: no id is one of both. */
+  function placeOf({ itemType, itemID }: EditLock): EntryPlace {
+    const named = itemType === 'task' && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
+    return { kind: named ? named.kind : itemType, ID: Number(itemID), dayID: 0 }
+  }
+
   function lock(request: FastifyRequest<Body>): { ID: Id } {
-    const { itemType, itemID } = request.body
     const { userID } = sessionOf(request)
-    const entry = openEntry(request, { kind: itemType, ID: Number(itemID), dayID: 0 })
+    const entry = openEntry(request, placeOf(request.body))
     if (!entry.rights(userID).edit) throw new Refusal(403, 'You may not change this')
     return db.transaction(() => {
       db.run(`DELETE FROM editLocks WHERE NOT ${isAlive}`)
@@ -56,11 +62,11 @@ export function editLocks(app: FastifyInstance) {
     writeLocks: [lock(request)],
   }))
   app.post<Body>('/postWriteLock/unlock', options, (request): Answer & { deletedLocks?: { ID: Id }[] } => {
-    const { itemType, itemID } = request.body
+    const { kind, ID } = placeOf(request.body)
     const deletedLocks = db.all<{ ID: number }>(
       'DELETE FROM editLocks WHERE kind = ? AND entryID = ? AND userID = ? RETURNING ID',
-      itemType,
-      Number(itemID),
+      kind,
+      ID,
       sessionOf(request).userID,
     )
     return deletedLocks.length ? { success: true, deletedLocks } : { success: false, error: 'no locks found' }

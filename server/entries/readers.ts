@@ -159,6 +159,18 @@ export function forgetEntry(db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'
   })
 }
 
+/** The days of an entry of which there is anything to forget. */
+export const hasTraces = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>): Set<number> =>
+  new Set(
+    db
+      .all<{ dayID: number }>(
+        tablesOfEntries.map(table => `SELECT dayID FROM ${table} WHERE kind = ?1 AND entryID = ?2`).join(' UNION '),
+        kind,
+        ID,
+      )
+      .map(({ dayID }) => dayID),
+  )
+
 const tablesOfEntries = [
   'commentThreads',
   'attachmentPools',

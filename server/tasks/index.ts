@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { uploadRoutes } from '../entries/files/uploads.ts'
 import { everyMinute } from '../core/everyMinute.ts'
+import { calendar } from './calendar/index.ts'
 import { ringAlarms } from './changing/alarms.ts'
 import { taskChecklists } from './changing/checklistHost.ts'
 import { customField } from './customFields.ts'
@@ -24,6 +25,7 @@ export function tasks(app: FastifyInstance) {
   customField(app)
   dataTypes(app)
   typeTrees(app)
+  calendar(app)
   checklistRoutes(app, taskChecklists)
   uploadRoutes(app, 'checklist/attachement')
   everyMinute(app, 'Looking after the tasks', () => {

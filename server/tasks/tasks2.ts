@@ -21,6 +21,8 @@ import { id, idOrNothing, record, text, textOrNull } from '../core/schemas.ts'
 import { lockFor } from '../entries/editLocks.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
+import { openAppointment } from './calendar/calendar2.ts'
+import { isAppointment, placeOfDay as placeOfAppointment } from './calendar/rows.ts'
 import { addHistory, doAction, remindAll } from './changing/acting.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
 import { taskEvents } from './reading/record.ts'
@@ -58,6 +60,12 @@ export function openTaskFor(
   if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
   throw new Refusal(403, 'You do not have the right to do this')
 }
+
+/** Appointments are followed by the same requests. */
+const openToFollow = (request: FastifyRequest, address: Address) =>
+  isAppointment(request.server.db, Number(address.taskID))
+    ? placeOfAppointment(openAppointment(request, address))
+    : placeOfDay(openTask(request, address))
 
 /** What people do with entries that are there, whatever their kind. */
 export function tasks2(app: FastifyInstance) {
@@ -155,8 +163,7 @@ export function tasks2(app: FastifyInstance) {
   const marks = { observe: ['isObserver', true], ignore: ['isIgnorer', true], unignore: ['isIgnorer', false] } as const
   for (const [path, [field, value]] of Object.entries(marks)) {
     app.post<{ Body: Address }>(`/tasks2/${path}`, { schema: { body: address } }, (request): Answer => {
-      const day = openTask(request, request.body)
-      setReader(db, placeOfDay(day), sessionOf(request).userID, field, value)
+      setReader(db, openToFollow(request, request.body), sessionOf(request).userID, field, value)
       return { success: true }
     })
   }

@@ -66,7 +66,11 @@ test('a change shows at once, and every app concerned is told once', async () =>
   expect([answer.json(), answer.headers['x-stavora-cache-update']]).toEqual([{ success: true }, 'baseData'])
 
   expect(await states()).toBe('external,noNews')
-  expect([await told(ben), await told(ben), await told(cem)]).toEqual(['baseData,rights', undefined, undefined])
+  expect([await told(ben), await told(ben), await told(cem)]).toEqual([
+    'baseData,calendar,rights',
+    undefined,
+    undefined,
+  ])
 })
 
 test('a quorl for approved devices stays closed until its administrators admit the device', async () => {

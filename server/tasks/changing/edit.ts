@@ -14,24 +14,13 @@ import { dispatchersOf, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findDay, optionsOf, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
+import { flags, minutes, people, refuse, reminders, repeating, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
 import { dayInTheWay } from './series.ts'
 import { changeTask, createTask, type Reach } from './store.ts'
 import { openTask } from '../tasks2.ts'
 import { tell, tellOfSave } from './tell.ts'
 
-const people = record({}, { user: { type: 'array', items: id }, group: { type: 'array', items: id } })
-/** "@" and unix seconds. */
-const time = { type: 'string', pattern: '^(@?[0-9]{1,11}([.][0-9]*)?)?$', nullable: true }
-/** Up to some twenty years, or "no". */
-const minutes = {
-  anyOf: [
-    { type: 'integer', minimum: 0, maximum: 9_999_999 },
-    { type: 'string', pattern: '^([a-z]*|[0-9]{1,7})$' },
-    { type: 'null' },
-  ],
-}
-const flags = { type: 'object', additionalProperties: single, nullable: true }
 const fieldValue = record({ name: text(200) }, { value: {} })
 
 const body = record(
@@ -68,29 +57,20 @@ const body = record(
     timeOptions: record(
       {},
       {
+        ...repeating,
         start: time,
         repeatEndDate: time,
-        repeatType: { enum: ['noRepeat', 'daily', 'weekly', 'monthly', 'monthCount', 'annual', null] },
-        rate: single,
-        dayOfWeek: { type: 'array', items: { type: 'integer', minimum: 1, maximum: 7 }, maxItems: 7 },
-        dayInMonth: { type: 'integer', minimum: 1, maximum: 31 },
       },
     ),
   },
   {
-    notificationOptions: record(
-      {},
-      { role: record({}, { CREATER: minutes, RECIPIENTS: minutes, SUBSCRIBER: minutes }) },
-    ),
+    notificationOptions: reminders,
     recipients: people,
     observers: people,
     dataTypeID: idOrNothing,
     customFieldsValues: { type: 'array', items: record({ customFieldID: id }), maxItems: 500, nullable: true },
   },
 )
-
-/** The words under which a form reacts to a refusal. */
-const refuse = (error: string, more: object = {}) => new Refusal(400, error, { errors: [error], ...more })
 
 /** What somebody may not decide stays as it was. Without a former day it is as usual: her own work, and no secret. */
 function keepToRights(wish: Wish, rights: FormRights, userID: number, former?: DayRow) {

@@ -42,8 +42,28 @@ export interface Rule {
 
 const longestTitle = 250
 
+export function readTitle(head: string): string {
+  const title = head.replace(/\s+/g, ' ').trim()
+  if (title.length > longestTitle) throw new Refusal(400, 'HEADLINE_TOO_LONG', { errors: ['HEADLINE_TOO_LONG'] })
+  return title
+}
+
+/** Tags come joined by commas. */
+export const readTags = (tags: string | undefined) => (tags ?? '').split(',').flatMap(tag => tag.trim() || [])
+
+export const readFlags = (flags: object | undefined | null): Record<string, boolean> =>
+  Object.fromEntries(Object.entries(flags ?? {}).map(([flag, value]) => [flag, hasValue(value)]))
+
+/** For each role, how long before. */
+export const readReminders = (options: TaskEditRequest['notificationOptions']): TaskOptions['reminder'] =>
+  Object.fromEntries(
+    Object.entries(options?.role ?? {}).flatMap(([role, minutes]) =>
+      minutes === undefined || minutes === null ? [] : [[role, String(minutes)]],
+    ),
+  )
+
 /** Absolute times come as "@" and unix seconds. */
-const readTime = (text: string | undefined) => Math.round(Number(text?.replace('@', ''))) || 0
+export const readTime = (text: string | undefined) => Math.round(Number(text?.replace('@', ''))) || 0
 
 /** The people and groups of this quorl: a number from elsewhere would tell a name. */
 export function chosen(
@@ -64,15 +84,13 @@ export function chosen(
 }
 
 /** The same for a category or a place. */
-const nodeHere = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
+export const nodeHere = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
   db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?', Number(nodeID) || 0, quorlID)?.ID ??
   null
 
 export function readWish(db: Database, request: TaskEditRequest, { tree, list }: TaskList, timezone: string): Wish {
   const quorlID = Number(request.basicData.quorlID)
   const { basicData, stateOptions, timeOptions, notificationOptions, editOptions } = request
-  const title = basicData.head.replace(/\s+/g, ' ').trim()
-  if (title.length > longestTitle) throw new Refusal(400, 'HEADLINE_TOO_LONG', { errors: ['HEADLINE_TOO_LONG'] })
   const isTemplate = !!editOptions.type?.endsWith('_TEMPLATE')
   const deadline = basicData.deadlineType === 'noDeadline' ? 0 : readTime(timeOptions.start)
   const categoryID = nodeHere(db, quorlID, basicData.categoryID)
@@ -80,7 +98,7 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
   const dispatcher = list === 'tasks' ? undefined : dispatcherOf(db, categoryID ?? rootOf(db, tree, quorlID))
   return {
     type: (editOptions.type ?? 'TASK').replace('_TEMPLATE', ''),
-    title,
+    title: readTitle(basicData.head),
     text: cleanHtml(basicData.text ?? ''),
     priority: Math.max(0, priorities.indexOf(basicData.priority ?? 'normal')),
     categoryID,
@@ -95,19 +113,13 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
       needsResult: hasValue(stateOptions.needsResult),
       recipientEdit: hasValue(stateOptions.recipientEdit),
       privateResult: hasValue(stateOptions.privateResult),
-      tags: (basicData.tags ?? '').split(',').flatMap(tag => tag.trim() || []),
+      tags: readTags(basicData.tags),
       recipients: chosen(db, quorlID, request.recipients),
       observers: chosen(db, quorlID, request.observers),
       ...(dispatcher && { dispatcher: chosen(db, quorlID, dispatcher) }),
       notifyType: basicData.notifyType,
-      notificationConfig: Object.fromEntries(
-        Object.entries(basicData.notificationConfig ?? {}).map(([flag, value]) => [flag, hasValue(value)]),
-      ),
-      reminder: Object.fromEntries(
-        Object.entries(notificationOptions?.role ?? {}).flatMap(([role, minutes]) =>
-          minutes === undefined || minutes === null ? [] : [[role, String(minutes)]],
-        ),
-      ),
+      notificationConfig: readFlags(basicData.notificationConfig),
+      reminder: readReminders(notificationOptions),
       escalationType: basicData.detailMeta?.escalationType,
       escalationTime: basicData.detailMeta?.escalationTime,
       templateID: Number(basicData.templateID) || undefined,

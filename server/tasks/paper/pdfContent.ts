@@ -20,7 +20,7 @@ export function widths(...shares: number[]) {
   return shares.map(share => `${(100 * share) / all}%`)
 }
 
-const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
+export const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
 
 export function titleOf(type: string, { t }: Texts, ofTool?: string): string {
   if (type === 'REPAIR') return t('Repairs', 'repairs')
@@ -48,8 +48,13 @@ export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Conte
     ['Ticket', event.ticket ?? ''],
     ['Creator', joined(names.person(event.createrID), names.time(event.createTime))],
     ['Recipients', names.chosen(event.realRecipients)],
-  ].filter(([, value]) => value)
-  const body: TableCell[][] = facts.map(([label, value]) => [{ text: t(label!, 'tasks'), style: 'quiet' }, value!])
+  ]
+  return factTable(facts.map(([label, value]) => [t(label!, 'tasks'), value!]))
+}
+
+/** What is known of an entry, line by line, without what is empty. */
+export function factTable(facts: [label: string, value: string][]): Content {
+  const body = facts.filter(([, value]) => value).map(([text, value]): TableCell[] => [{ text, style: 'quiet' }, value])
   return { table: { widths: widths(1, 4), body }, layout: 'rows', margin: [0, 0, 0, 12] }
 }
 

@@ -2,7 +2,6 @@ import type { TaskEvent, TaskPdfOptions, TaskPdfRequest } from '../../../api/tas
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
-import { basename, join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { plainAnswer } from '../../checklists/answers.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
@@ -10,13 +9,11 @@ import { responsesOf } from '../../checklists/responses.ts'
 import { sessionOf } from '../../core/access.ts'
 import { inPieces, makeAside } from '../../core/aside.ts'
 import type { PdfPart } from '../../core/pdf.ts'
-import { openPicture } from '../../core/pictures.ts'
 import { timezoneOf } from '../../core/people.ts'
 import { id, idOrNothing, record, text } from '../../core/schemas.ts'
 import type { Session } from '../../core/sessions.ts'
 import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time.ts'
-import { filesDir } from '../../entries/files/storedFile.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
 import { taskDetail } from '../reading/detail.ts'
 import { listOfType, tasksList, type TaskList } from '../kinds.ts'
@@ -24,6 +21,7 @@ import { listRequest, readerOf } from '../lists/listRoutes.ts'
 import { findTasks } from '../lists/findTasks.ts'
 import { namesFor } from './names.ts'
 import { checklistOf, factsOf, historyOf, listHead, listRows, sectionRow, titleOf, type Words } from './pdfContent.ts'
+import { printedFiles } from './pdfFiles.ts'
 import { edges, pageOf, pdfOption, sendPdf } from './pdfPage.ts'
 import { taskEvents } from '../reading/record.ts'
 import { placeOfDay, readDays } from '../reading/rows.ts'
@@ -67,33 +65,14 @@ export function taskPdfs(app: FastifyInstance) {
     },
   )
 
-  /** Pictures of the entry, its results and its checklist's answers; of other files the names. */
-  async function filesOf(event: TaskEvent, { table, picturesPerRow = 2 }: TaskPdfOptions): Promise<Content[]> {
-    if (table?.attachements === false) return []
-    const files = [event, ...event.history, ...(event.clResponses ?? [])]
-      .flatMap(({ attachements = [] }) => attachements)
-      .filter(({ role }) => ['image', 'attachement', 'video'].includes(role))
-    const pictures = await Promise.all(
-      files
-        .filter(({ role }) => role === 'image')
-        .map(file => printable(join(filesDir(settings.dataDir), basename(file.fileName)))),
+  /** Those of the entry, its results and its checklist's answers. */
+  function filesOf(event: TaskEvent, { table, picturesPerRow }: TaskPdfOptions): Promise<Content[]> {
+    const owners = table?.attachements === false ? [] : [event, ...event.history, ...(event.clResponses ?? [])]
+    return printedFiles(
+      settings.dataDir,
+      owners.flatMap(({ attachements = [] }) => attachements),
+      picturesPerRow,
     )
-    const perRow = Math.min(6, Math.max(1, Math.round(picturesPerRow)))
-    const shown = pictures.filter(picture => picture !== undefined)
-    const rows = Array.from({ length: Math.ceil(shown.length / perRow) }, (_, at) =>
-      shown.slice(at * perRow, (at + 1) * perRow),
-    )
-    const names = files.flatMap(({ role, title }) => (role === 'image' ? [] : [title]))
-    return [
-      ...rows.map((row): Content => ({
-        columns: Array.from({ length: perRow }, (_, at) =>
-          row[at] ? { image: row[at], fit: [510 / perRow, 300] } : '',
-        ),
-        columnGap: 8,
-        margin: [0, 10, 0, 0],
-      })),
-      ...(names.length ? [{ ul: names, margin: [0, 10, 0, 0] } satisfies Content] : []),
-    ]
   }
 
   /** The whole list, not what the screen had loaded of it, a few at a time. */
@@ -160,16 +139,3 @@ export function taskPdfs(app: FastifyInstance) {
     },
   )
 }
-
-/** One that is damaged or gone is left out. */
-const printable = (path: string) =>
-  openPicture(path)
-    .autoOrient()
-    .resize({ width: 1000, height: 1000, fit: 'inside', withoutEnlargement: true })
-    .flatten({ background: '#fff' })
-    .jpeg({ quality: 80 })
-    .toBuffer()
-    .then(
-      picture => `data:image/jpeg;base64,${picture.toString('base64')}`,
-      () => undefined,
-    )

@@ -1,0 +1,106 @@
+import type { AppointmentEditRequest, ParticipationState } from '../../api/calendar.ts'
+import type { Database } from '../core/database.ts'
+import { dateOf, localTime, momentOf, weekdayOf, type Day } from '../core/localTime.ts'
+import { hour } from '../core/time.ts'
+import { findEntry } from '../entries/entryKinds.ts'
+import { participantsOf } from '../tasks/calendar/people.ts'
+import { filesOfVersion, placeOfDay } from '../tasks/calendar/rows.ts'
+import { readWish } from '../tasks/calendar/saving.ts'
+import { createAppointment } from '../tasks/calendar/store.ts'
+import { appointments, calendars, type DemoAppointment } from './appointments.ts'
+import { fillComments } from './comments.ts'
+import { groupID, nodeID, type Place } from './fillTasks.ts'
+import type { Stage } from './stage.ts'
+
+/** The calendars of each house with what is planned around today. */
+export function fillCalendar(stage: Stage, places: Place[]) {
+  const { db, crowd } = stage
+  for (const { house, name, color, for: groups, editors, isClosed } of calendars) {
+    const place = places[house]!
+    const isOpen = isClosed ? 0 : 1
+    const calendarID = db.insert('calendars', { quorlID: place.quorlID, name, color, isOpen })
+    const add = (who: object) => db.insert('calendarMembers', { calendarID, ...who })
+    for (const { ID: userID } of crowd(editors)) add({ userID, isEditor: 1 })
+    if (!groups) add({})
+    for (const duty of groups ?? []) add({ groupID: groupID(db, place, duty) })
+  }
+  for (const appointment of appointments) addAppointment(stage, places[appointment.house]!, appointment)
+}
+
+function calendarOf(db: Database, { quorlID }: Place, name: string | undefined, userID: number): number {
+  const own = 'SELECT ID FROM calendars WHERE quorlID = ? AND userID = ?'
+  const found = name
+    ? db.get<{ ID: number }>('SELECT ID FROM calendars WHERE quorlID = ? AND name = ?', quorlID, name)
+    : db.get<{ ID: number }>(own, quorlID, userID)
+  return found?.ID ?? db.insert('calendars', { quorlID, userID, name: '', color: '#5b6b7f' })
+}
+
+/** Nobody meets at the weekend but guests. */
+const workday = (day: Day) => day + Math.max(0, 8 - weekdayOf(day)) * (weekdayOf(day) > 5 ? 1 : 0)
+
+const asText = (day: Day) => {
+  const { year, month, dayOfMonth } = dateOf(day)
+  return `${dayOfMonth}.${month}.${year}`
+}
+
+function timesOf({ days, hours, repeat }: DemoAppointment, now: number, timezone: string) {
+  const today = localTime(now, timezone).day
+  const [from, to = from] = days
+  const first = repeat ? workday(today + from) - 28 : today + from
+  const rule = repeat && { rate: 1, repeatType: repeat.type, dayOfWeek: repeat.dayOfWeek }
+  if (!hours) {
+    const last = first + to - from
+    return { allDay: 'on', ignoreHours: 'on', startDate: asText(first), endDate: asText(last), ...rule } as const
+  }
+  const [start, end] = hours.map(one => `@${momentOf({ day: first, seconds: one * hour }, timezone)}`) as [
+    string,
+    string,
+  ]
+  return { start, end, ...rule }
+}
+
+function addAppointment(stage: Stage, place: Place, appointment: DemoAppointment) {
+  const { db, who, crowd, isPerson, when, tell, now } = stage
+  const { quorlID, timezone } = place
+  const { title, text = '', by, to = [], hoursAgo = 30 } = appointment
+  const author = who(by).ID
+  const request: AppointmentEditRequest = {
+    editOptions: { taskID: 0 },
+    basicData: {
+      head: title,
+      text,
+      quorlID,
+      calendarID: calendarOf(db, place, appointment.calendar, author),
+      isPublic: 1,
+      locationID: nodeID(db, place, 'locations', appointment.place),
+    },
+    stateOptions: { finishType: 'all', participation: to.length ? 1 : 0 },
+    timeOptions: timesOf(appointment, now, timezone),
+    notificationOptions: { role: { CREATER: 'no', RECIPIENTS: '30', SUBSCRIBER: 'no' } },
+    recipients: {
+      user: to.filter(isPerson).map(name => who(name).ID),
+      group: to.filter(word => word !== 'all' && !isPerson(word)).map(duty => groupID(db, place, duty)),
+      ...(to.includes('all') && { all: true }),
+    },
+  }
+  const made = createAppointment(db, quorlID, readWish(db, request, timezone), { userID: author })
+  const createTime = when(hoursAgo, timezone)
+  db.run('UPDATE appointmentVersions SET createTime = ? WHERE ID = ?', createTime, made.versionID)
+
+  // People answer for the next day of a series.
+  const entry = findEntry(db, { ...placeOfDay(made), dayID: appointment.repeat ? 0 : made.dayID })!
+  stage.addFiles({ ...entry, ...filesOfVersion(made.versionID) }, '', appointment.files ?? [], by, createTime)
+  const invited = participantsOf(db, made).filter(ID => ID !== author)
+  tell(entry, { by, action: 'invite', text, time: createTime, to: invited })
+  for (const state of ['accepted', 'maybe', 'denied'] as const satisfies ParticipationState[]) {
+    crowd(appointment[state]).forEach(({ ID: userID }, at) =>
+      db.insert('appointmentAnswers', {
+        eventID: entry.itemID,
+        userID,
+        state,
+        since: when(Math.max(0.1, hoursAgo - 3 - 2 * at), timezone),
+      }),
+    )
+  }
+  if (appointment.comments) fillComments(stage, { entry, hoursAgo, timezone }, appointment.comments)
+}

@@ -1,0 +1,111 @@
+import type { Database } from '../core/database.ts'
+import { localTime } from '../core/localTime.ts'
+import { hour, unixNow } from '../core/time.ts'
+import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
+import { takeNumbers } from '../tasks/calendar/numbers.ts'
+import { momentsOn } from '../tasks/calendar/series.ts'
+import { dayIDOf } from '../tasks/reading/plannedDay.ts'
+import { insertAll, withoutIndexes } from './bulk.ts'
+import { createRandom } from './random.ts'
+
+const titles = [
+  'Shift planning',
+  'Supplier visit',
+  'Interview',
+  'Tasting',
+  'Training',
+  'Site inspection',
+  'Wine evening',
+]
+const options = {
+  observers: {},
+  tags: [],
+  notificationConfig: {},
+  reminder: {},
+  hasParticipation: true,
+  recipientEdit: false,
+}
+
+const houses = 40
+/** In each house's calendar, every month. */
+const perMonth = 25
+const months = [-6, 12] as const
+const daysOfMonth = 30
+
+/** A chain whose houses all plan in one calendar: a thousand appointments a month for whoever looks after them all. */
+export function fillManyAppointments(db: Database) {
+  const random = createRandom(11)
+  const quorls = db.all<{ quorlID: number; timezone: string; people: string }>(
+    `SELECT quorls.ID AS quorlID, timezone, json_group_array(userID) AS people
+     FROM quorls JOIN memberships ON quorlID = quorls.ID GROUP BY quorls.ID ORDER BY quorls.ID DESC LIMIT ${houses}`,
+  )
+  const createTime = unixNow()
+  const count = quorls.length * perMonth * (months[1] - months[0])
+  const [firstID, firstEvent] = [takeNumbers(db, 'tasks', count), takeNumbers(db, 'taskDays', count)]
+  const { last } = db.get<{ last: number }>('SELECT coalesce(max(ID), 0) AS last FROM appointmentVersions')!
+
+  const rows = quorls.flatMap(({ quorlID, timezone, people }, house) => {
+    const calendarID = addHouseCalendar(db, { quorlID, name: 'House', color: '#1f5fa8' })
+    const staff = JSON.parse(people) as number[]
+    const today = localTime(createTime, timezone).day
+    return Array.from({ length: count / quorls.length }, (_, at) => {
+      const number = house * (count / quorls.length) + at
+      const [ID, versionID] = [firstID + number, last + 1 + number]
+      const date = today + months[0] * daysOfMonth + Math.floor((at * daysOfMonth) / perMonth)
+      const isAllDay = random.once(6) ? 1 : 0
+      const start = (7 + random.below(12)) * hour
+      const times = isAllDay
+        ? { isAllDay, startSeconds: 0, endSeconds: 24 * hour - 1, laterDays: random.below(3) }
+        : { isAllDay, startSeconds: start, endSeconds: start + hour, laterDays: 0 }
+      const userID = random.pick(staff)
+      return {
+        version: {
+          ID: versionID,
+          taskID: ID,
+          calendarID,
+          createrID: random.pick(staff),
+          createTime,
+          title: `${random.pick(titles)} (${number})`,
+          text: '<p>As agreed.</p>',
+          isPublic: 1,
+          ...times,
+          options: JSON.stringify({ ...options, recipients: { user: [userID], group: [] } }),
+        },
+        person: { versionID, userID, isObserver: 0 },
+        appointment: { ID, quorlID, versionID, firstDay: date },
+        day: {
+          eventID: firstEvent + number,
+          taskID: ID,
+          dayID: dayIDOf(date),
+          versionID,
+          quorlID,
+          isTemplate: 0,
+          planned: date,
+          ...momentsOn(date, times as Parameters<typeof momentsOn>[1], timezone),
+        },
+      }
+    })
+  })
+  withoutIndexes(db, ['appointmentVersions', 'appointmentPeople', 'appointments', 'appointmentDays'], () => {
+    insertAll(
+      db,
+      'appointmentVersions',
+      rows.map(row => row.version),
+    )
+    insertAll(
+      db,
+      'appointmentPeople',
+      rows.map(row => row.person),
+    )
+    insertAll(
+      db,
+      'appointments',
+      rows.map(row => row.appointment),
+    )
+    insertAll(
+      db,
+      'appointmentDays',
+      rows.map(row => row.day),
+    )
+  })
+}

@@ -1,0 +1,201 @@
+import { expect, test, vi } from 'vitest'
+import { ann, at, ben, dora, openCalendarHotel } from './fixture.ts'
+import { remindOfAppointments } from './reminders.ts'
+
+async function openOffice() {
+  const hotel = await openCalendarHotel()
+  const { app, as, call, get } = hotel
+  return {
+    ...hotel,
+    /** What somebody has been told since she was asked last. */
+    news(userID: number): string[] {
+      const rows = app.db.all<{ action: string }>(
+        "DELETE FROM notifications WHERE userID = ? AND kind = 'calendar' RETURNING action",
+        userID,
+      )
+      return rows.map(({ action }) => action)
+    },
+    search: async (userID: number, q: string, more = {}) =>
+      (await call(userID, 'sphinxSearch.json', { q, ...more })).results,
+    read: async (userID: number, path: string) => (await get(`/${path}`, as(userID))).json(),
+    /** A form with one file. */
+    async attach(userID: number, link: string, more = {}): Promise<string> {
+      const { ticket } = await call(userID, 'tasks/attachement/getTicket', more)
+      await call(userID, 'tasks/attachement/addRef', { ticket, role: 'attachement', item: { link } })
+      return ticket
+    },
+  }
+}
+
+test('the days of a series share their files until one is changed', async () => {
+  const { app, attach, call, create, detail, edit, rows } = await openOffice()
+  const series = { repeatType: 'daily', rate: 1 } as const
+  const event = await create('Briefing', { basicData: { ticket: await attach(ann, 'plan') }, timeOptions: series })
+  const [, second, third] = event.repeats!
+  const files = async (place: typeof event | typeof second) =>
+    (await detail(ben, place as typeof event)).attachements.map(({ item }) => (item as { link: string }).link).sort()
+  expect([await files(event), await files(third)]).toEqual([['plan'], ['plan']])
+
+  const { attachementPoolID: poolId } = await detail(ann, second!)
+  const ticket = await attach(ann, 'menu', { poolId })
+  const times = { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` }
+  const editOptions = { ...second, editMode: 'onlyMe' as const }
+  await edit(ann, 'Long briefing', { editOptions, basicData: { ticket }, timeOptions: times })
+  await edit(ann, 'Longer briefing', { editOptions, timeOptions: times })
+  expect([await files(event), await files(second), await files(third)]).toEqual([['plan'], ['menu', 'plan'], ['plan']])
+
+  expect((await rows(ben, 1, 3)).map(({ title }) => title)).toEqual(['Briefing', 'Longer briefing', 'Briefing'])
+  await call(ann, 'calendar2/delete', { editOptions: { ...event, editMode: 'future' } })
+  expect(app.db.all('SELECT * FROM attachmentPools')).toEqual([])
+})
+
+test('somebody is invited and answers, and those whom it concerns hear of it', async () => {
+  const { call, create, detail, edit, news, rows } = await openOffice()
+  const event = await create('Tasting', { observers: { user: [dora] } })
+  expect([news(ann), news(ben), news(dora)]).toEqual([[], ['invite'], ['add']])
+  expect(await rows(ben)).toMatchObject([{ title: 'Tasting', ownState: 'pending', calendarID: 1 }])
+
+  const answer = (userID: number, action: string, who = userID) =>
+    call(userID, 'calendar2/doAction', { taskID: event.taskID, dayID: event.dayID, userID: who, action })
+  for (const who of [ben, ben]) expect((await answer(ann, 'remind', who)).success).toBe(true)
+  for (const who of [ben, ben]) expect((await answer(who, 'accept')).success).toBe(true)
+  expect([news(ann), news(ben)]).toEqual([['accept'], ['remind']])
+  expect((await answer(ann, 'remind', ben)).errors).toBe('INVALID_ACTION')
+  expect((await answer(ann, 'deny', ben)).errors).toBe('INVALID_ACTION')
+  expect((await answer(dora, 'accept')).errors).toBe('INVALID_ACTION')
+  const { userStates, actions } = await detail(ben, event)
+  expect(userStates).toMatchObject([{ recipientID: ben, stateString: 'accepted' }])
+  expect(actions).toEqual({ length: 1, elements: { [ben]: [{ action: 'maybe' }, { action: 'deny' }] } })
+
+  await call(dora, 'calendar2/ignore', event)
+  await edit(ann, 'Wine tasting', { editOptions: event, observers: { user: [dora] } })
+  expect([news(ben), news(dora)]).toEqual([['edit'], []])
+  await call(dora, 'calendar2/unignore', event)
+  await call(ben, 'calendar/comments/create', { ...event, text: 'Which wine?', contentType: 'text/plain' })
+  expect([news(ann), news(dora)]).toEqual([['comment'], ['comment']])
+  expect((await call(ben, 'calendar/comments/close', event)).success).toBe(false)
+  expect((await call(ann, 'calendar/comments/close', event)).success).toBe(true)
+})
+
+test('people are reminded once, but neither who said no nor who muted it', async () => {
+  const { app, call, create, news } = await openOffice()
+  const event = await create('Tasting', {
+    notificationOptions: { role: { CREATER: '0', RECIPIENTS: '60', SUBSCRIBER: 'no' } },
+    recipients: { user: [ann, ben, dora] },
+  })
+  const muted = await create('Muted', { notificationOptions: { role: { RECIPIENTS: 60 } } })
+  await call(ben, 'calendar2/ignore', muted)
+  await call(dora, 'calendar2/doAction', { ...event, userID: dora, action: 'deny' })
+  for (const userID of [ann, ben, dora]) news(userID)
+
+  /** What each was told when the server looked at this hour of tomorrow. */
+  function lookAt(hour: number) {
+    vi.useFakeTimers({ toFake: ['Date'], now: at(1, hour) * 1000 })
+    remindOfAppointments(app.db)
+    vi.useRealTimers()
+    return [ann, ben, dora].map(news)
+  }
+  expect(lookAt(8.9)).toEqual([[], [], []])
+  expect(lookAt(9.1)).toEqual([['start'], ['start'], []])
+  expect(lookAt(9.1)).toEqual([[], [], []])
+  expect(lookAt(10)).toEqual([['start'], [], []])
+  expect(lookAt(12)).toEqual([[], [], []])
+})
+
+test('appointments are found, followed, memorized, locked and printed like tasks, and are none', async () => {
+  const { app, as, call, create, detail, post, read, search } = await openOffice()
+  const series = { repeatType: 'weekly', rate: 1 } as const
+  const event = await create('Tasting', {
+    basicData: { tags: 'wine', text: '<p>In the cellar</p>' },
+    timeOptions: series,
+  })
+  const place = { taskID: event.taskID, dayID: event.dayID }
+
+  expect(await search(ben, 'cellar')).toMatchObject([
+    { headline: 'Tasting', itemType: 'calendarEvent', ID: event.eventID, info: place },
+  ])
+  expect(await search(dora, 'wine', { type: 11, listingObj: true, sort: 'time' })).toMatchObject([
+    { title: 'Tasting', type: 'CALENDAR', startTime: event.startTime },
+  ])
+  expect(await search(ben, 'cellar', { type: 9 })).toEqual([])
+
+  expect((await call(dora, 'tasks2/observe', place)).success).toBe(true)
+  expect((await detail(dora, event)).roles).toEqual({
+    [ann]: ['CREATER'],
+    [ben]: ['RECIPIENT'],
+    [dora]: ['SUBSCRIBER'],
+  })
+  await call(ben, 'watchList/add/tm2', place)
+  expect((await read(ben, 'watchList/get')).items).toMatchObject([{ itemType: 'calendarEntry', headline: 'Tasting' }])
+
+  const lock = { itemType: 'task', itemID: event.taskID, quorlID: 1 }
+  expect((await call(ann, 'postWriteLock/lock', lock)).success).toBe(true)
+  expect((await call(ben, 'calendar2/detail', place)).isLocked).toBe(1)
+  expect((await call(ann, 'postWriteLock/unlock', lock)).deletedLocks).toHaveLength(1)
+
+  for (const header of [['logo', 'title', 'url'], { left: 'Seaview', right: '%date' }]) {
+    const pdf = { ...place, pdfOption: { comments: true }, header, footer: header }
+    const answer = await post('/calendar2/showCalendarEventPDFVersion', pdf, as(ben))
+    expect([answer.statusCode, answer.body.slice(0, 5)]).toEqual([200, '%PDF-'])
+  }
+
+  const task = await call(ann, 'tasks2/edit', {
+    editOptions: { taskID: 0, type: 'TASK' },
+    stateOptions: {},
+    timeOptions: {},
+    basicData: { head: 'Buy wine', text: '', quorlID: 1 },
+    recipients: { user: [ben] },
+  })
+  expect(task.event.taskID).toBeGreaterThan(Number(event.taskID))
+  const { last } = app.db.get<{ last: number }>('SELECT max(eventID) AS last FROM appointmentDays')!
+  expect(task.event.eventID).toBeGreaterThan(last)
+  for (const path of ['tasks2/detail', 'tasks2/getRepeats']) expect((await call(ann, path, place)).success).toBe(false)
+})
+
+test('a form is kept as a draft or template, and sent twice it makes one appointment', async () => {
+  const { app, call, create, detail, edit, read, rows } = await openOffice()
+  async function keep(userID: number, title: string, isDraft: boolean) {
+    const { event, error } = await edit(userID, title, {
+      editOptions: { type: 'CALENDAR_TEMPLATE' },
+      basicData: { isDraft, calendarID: '' },
+      timeOptions: isDraft ? { start: undefined, end: undefined } : { repeatType: 'weekly' },
+    })
+    if (!event) return { error }
+    const record = { title, description: '', categoryID: 0, itemType: 'calendar', itemID: event.taskID, quorlID: 1 }
+    return call(userID, 'templates/editTemplate_calendar', { ...record, isDraft, options: { allDay: false } })
+  }
+  expect((await keep(ben, 'Weekly tasting', false)).error).toMatch('may not create templates')
+  const { template } = await keep(ann, 'Weekly tasting', false)
+  const content = await read(ben, `calendar2/detail?taskID=${template.itemID}&dayID=0`)
+  expect(content.event).toMatchObject({ title: 'Weekly tasting', isTemplate: true, repeat: { type: 'weekly' } })
+  expect((await call(ben, 'templates/calendar.json', { quorlID: 1 })).templates).toHaveLength(1)
+
+  const draft = await keep(ben, 'Half a thought', true)
+  expect((await read(ben, 'templates/drafts.json')).drafts.calendar).toMatchObject([
+    { ID: draft.template.ID, draft: { title: 'Half a thought', isDraft: true } },
+  ])
+  expect((await read(ann, `calendar2/detail?taskID=${draft.template.itemID}&dayID=0`)).success).toBe(false)
+  expect(await rows(ann)).toEqual([])
+
+  const twins = [1, 2].map(() => create('From a template', { basicData: { templateID: template.ID } }))
+  const [first, second] = await Promise.all(twins)
+  expect(second!.taskID).toBe(first!.taskID)
+  expect((await detail(ben, first!)).templateID).toBe(template.ID)
+  expect((await call(ann, 'templates/deleteTemplate_calendar', { templateID: template.ID })).success).toBe(true)
+  expect((await call(ben, 'templates/deleteDraft', { templateID: draft.template.ID })).success).toBe(true)
+  expect(app.db.all('SELECT ID FROM appointments')).toEqual([{ ID: first!.taskID }])
+})
+
+test('refuses times that make no sense, and tells what is wrong', async () => {
+  const { edit } = await openOffice()
+  const start = `@${at(1, 10)}`
+  for (const [error, timeOptions] of [
+    ['It ends before it begins', { start, end: `@${at(1, 9)}` }],
+    ['Start and end time should not be equal!', { start, end: start }],
+    ['Please choose when it begins and ends', { allDay: 'on', startDate: '31.02.2027', endDate: '01.03.2027' }],
+    ['An appointment lasts a year at most', { start, end: `@${at(400, 10)}` }],
+    ['The last repeat lies before the first', { repeatType: 'daily', repeatEndDate: '01.01.2020' }],
+  ] as const) {
+    expect((await edit(ann, 'Wrong', { timeOptions } as object)).error).toBe(error)
+  }
+})

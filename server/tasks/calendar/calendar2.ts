@@ -1,0 +1,113 @@
+import type {
+  AppointmentDetailAnswer,
+  AppointmentsAnswer,
+  AppointmentsRequest,
+  ParticipationRequest,
+} from '../../../api/calendar.ts'
+import type { Answer, Id } from '../../../api/common.ts'
+import type { TaskDeleteRequest } from '../../../api/tasks.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { requireQuorl, sessionOf } from '../../core/access.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, idOrNothing, record, time } from '../../core/schemas.ts'
+import { lockFor } from '../../entries/editLocks.ts'
+import { readEntry, setReader } from '../../entries/readers.ts'
+import { answer } from './answering.ts'
+import { appointmentsIn, periodOf } from './month.ts'
+import { calendarEvent, updatesOf } from './record.ts'
+import { mayRead, rightsOn, type AppointmentRights } from './rights.ts'
+import { findAnyDay, findDay, placeOfDay, type AppointmentDay } from './rows.ts'
+import { deleteAppointment } from './store.ts'
+
+interface Address {
+  taskID: Id
+  dayID?: Id | null
+}
+
+const address = record({ taskID: id }, { dayID: idOrNothing })
+
+/** The appointment, if this person may read it from where she is. */
+export function openAppointment(request: FastifyRequest, { taskID, dayID }: Address, find = findDay): AppointmentDay {
+  const { db } = request.server
+  const day = find(db, Number(taskID), Number(dayID ?? 0))
+  if (!day) throw new Refusal(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
+  if (!mayRead(db, day, sessionOf(request).userID)) throw new Refusal(403, 'no access', { errors: 'no access' })
+  requireQuorl(request, day.quorlID)
+  return day
+}
+
+/** The appointment, if this person may do this with it. */
+export function openAppointmentFor(right: keyof AppointmentRights, request: FastifyRequest, address: Address) {
+  const day = openAppointment(request, address)
+  if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
+  throw new Refusal(403, 'You do not have the right to do this')
+}
+
+/** What people do with appointments that are there. */
+export function calendar2(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: AppointmentsRequest }>(
+    '/calendar2.json',
+    { schema: { body: record({ start: time, end: time }) } },
+    (request): AppointmentsAnswer => {
+      const session = sessionOf(request)
+      const { open } = visibleQuorls(db, session)
+      return { success: true, events: appointmentsIn(db, session.userID, open, periodOf(request.body)) }
+    },
+  )
+
+  const detail = (request: FastifyRequest, asked: Address, isReading: boolean): AppointmentDetailAnswer => {
+    const day = openAppointment(request, asked, findAnyDay)
+    const { userID } = sessionOf(request)
+    const previousReadTime = isReading && readEntry(db, placeOfDay(day), userID)
+    const event = { ...calendarEvent(db, userID, day), ...(previousReadTime && { previousReadTime }) }
+    return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...lockFor(db, placeOfDay(day), userID) }
+  }
+  app.post<{ Body: Address & { background?: boolean } }>(
+    '/calendar2/detail',
+    { schema: { body: record({ taskID: id }, { dayID: idOrNothing, background: { type: 'boolean' } }) } },
+    request => detail(request, request.body, !request.body.background),
+  )
+  app.get<{ Querystring: { taskID: string; dayID?: string } }>(
+    '/calendar2/detail',
+    { schema: { querystring: address } },
+    request => detail(request, request.query, false),
+  )
+
+  const action = record(
+    { taskID: id, action: { enum: ['accept', 'maybe', 'deny', 'remind'] } },
+    { dayID: idOrNothing, userID: idOrNothing },
+  )
+  app.post<{ Body: ParticipationRequest }>('/calendar2/doAction', { schema: { body: action } }, (request): Answer => {
+    const { action, userID: who } = request.body
+    const { userID } = sessionOf(request)
+    const day = openAppointment(request, request.body)
+    db.transaction(() => answer(db, day, userID, action, Number(who) || userID))
+    return { success: true }
+  })
+
+  const editOptions = record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID: idOrNothing })
+  app.post<{ Body: TaskDeleteRequest }>(
+    '/calendar2/delete',
+    { schema: { body: record({ editOptions }) } },
+    (request): Answer => {
+      const { editMode, ...place } = request.body.editOptions
+      const day = openAppointmentFor('manage', request, place)
+      db.transaction(() => deleteAppointment(db, day, editMode))
+      return { success: true }
+    },
+  )
+
+  for (const [path, value] of [
+    ['ignore', true],
+    ['unignore', false],
+  ] as const) {
+    app.post<{ Body: Address }>(`/calendar2/${path}`, { schema: { body: address } }, (request): Answer => {
+      const day = openAppointment(request, request.body)
+      setReader(db, placeOfDay(day), sessionOf(request).userID, 'isIgnorer', value)
+      return { success: true }
+    })
+  }
+}

@@ -1,0 +1,65 @@
+import { memorizedWord, noticeWord } from '../../../api/entryTypes.ts'
+import type { Database } from '../../core/database.ts'
+import type { Entry } from '../../entries/entry.ts'
+import type { EntryKind } from '../../entries/entryKind.ts'
+import { calendarSearch } from './calendarSearch.ts'
+import { calendarEvent } from './record.ts'
+import { mayRead, rightsOn } from './rights.ts'
+import { dayOfVersion, findAnyDay, findDay, type AppointmentDay } from './rows.ts'
+import { deleteAppointment } from './store.ts'
+import { peopleToTell } from './tell.ts'
+
+const type = 'CALENDAR'
+
+const hiddenDays = (db: Database, IDs: number[]) =>
+  IDs.flatMap(ID => findDay(db, ID, 0) ?? []).filter(day => day.isTemplate)
+
+function entryOf(db: Database, day: AppointmentDay): Entry {
+  const { taskID, dayID, eventID, quorlID, title, createrID, createTime } = day
+  return {
+    kind: 'calendar',
+    ID: taskID,
+    dayID,
+    quorlID,
+    title,
+    createrID,
+    createTime,
+    itemType: noticeWord({ type, dayID }),
+    memorizedAs: memorizedWord({ type, dayID }),
+    itemID: eventID,
+    info: { taskID, dayID },
+    mayRead: userID => mayRead(db, day, userID),
+    rights: userID => rightsOn(db, day, userID),
+    takesPart: () => peopleToTell(db, day, 'comment'),
+  }
+}
+
+/** Its ids are none of a task, so requests may name either by `taskID`. */
+export const calendarKind: EntryKind = {
+  name: 'calendar',
+  hasDays: true,
+  commentBase: 'calendar/comments',
+  attachmentBase: 'tasks/attachement',
+  search: calendarSearch,
+  content: {
+    isHidden: (db, ID) => !!db.get('SELECT 1 FROM appointments WHERE ID = ? AND isTemplate = 1', ID),
+    records: (db, userID, IDs) => hiddenDays(db, IDs).map(day => ({ ...calendarEvent(db, userID, day) })),
+    remove: (db, ID) => hiddenDays(db, [ID]).forEach(day => deleteAppointment(db, day, 'onlyMe')),
+    editTime: (db, ID) =>
+      db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM appointmentEdits WHERE taskID = ?', ID)
+        ?.time ?? undefined,
+  },
+  find(db, ID, wantedDay) {
+    const day = findAnyDay(db, ID, wantedDay)
+    return day && entryOf(db, day)
+  },
+}
+
+/** What holds the files of an appointment: they are for those who may read one of its days. */
+export const calendarVersionKind: EntryKind = {
+  name: 'calendarVersion',
+  find(db, ID) {
+    const day = dayOfVersion(db, ID)
+    return day && entryOf(db, day)
+  },
+}

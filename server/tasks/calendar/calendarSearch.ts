@@ -1,0 +1,75 @@
+import { plainText } from '../../entries/richText.ts'
+import type { Findable, Searchable } from '../../entries/searchable.ts'
+import { allPathNames } from '../categories.ts'
+import { appointmentRow } from './record.ts'
+import { invitationsOf } from './answering.ts'
+import { readDays } from './rows.ts'
+
+interface Row {
+  ID: number
+  dayID: number
+  quorlID: number
+  startTime: number
+  createTime: number
+  title: string
+  text: string
+  locationID: number | null
+  locExtra: string
+  tags: string
+}
+
+const hasComments = (day: string) => `EXISTS (
+  SELECT 1 FROM commentThreads
+  WHERE kind = 'calendar' AND entryID = ${day}.taskID AND commentThreads.dayID = ${day}.dayID)`
+
+const idsOf = (entries: { itemID?: number }[]) => entries.map(({ itemID }) => itemID!)
+
+/** A series is found once for each thing that its days say; days on which people wrote comments speak for themselves. */
+export const calendarSearch: Searchable = {
+  findables(db, IDs) {
+    const rows = db.all<Row>(
+      `WITH found AS (
+         SELECT taskID, versionID, min(dayID) AS dayID FROM appointmentDays
+         WHERE taskID IN (SELECT value FROM json_each(?)) AND isTemplate = 0
+         GROUP BY taskID, versionID, iif(${hasComments('appointmentDays')}, dayID, -1))
+       SELECT found.taskID AS ID, dayID, quorlID, createTime, title, text, locationID, locExtra, options ->> 'tags' AS tags
+       FROM found JOIN appointmentVersions ON appointmentVersions.ID = found.versionID
+         JOIN appointments ON appointments.ID = found.taskID`,
+      JSON.stringify(IDs),
+    )
+    const paths = allPathNames(
+      db,
+      rows.map(({ locationID }) => locationID ?? 0),
+    )
+    return rows.map((row): Findable => {
+      const place = paths.get(row.locationID ?? 0) ?? []
+      return {
+        ID: row.ID,
+        dayID: row.dayID,
+        quorlIDs: [row.quorlID],
+        list: 'calendar',
+        time: row.createTime,
+        title: row.title,
+        codes: [`#${row.ID}`, place.at(-1) ?? ''],
+        names: [...place, row.locExtra, ...JSON.parse(row.tags)].filter(Boolean),
+        texts: [plainText(row.text)],
+      }
+    })
+  },
+
+  /** The one that comes next, else the last. */
+  dayToOpen(db, { ID, dayID }) {
+    const day = db.get<{ dayID: number }>(
+      `SELECT day.dayID FROM appointmentDays AS day JOIN appointmentDays AS found USING (taskID, versionID)
+       WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')} AND NOT ${hasComments('day')}
+       ORDER BY day.endTime < unixepoch(), iif(day.endTime < unixepoch(), -day.startTime, day.startTime) LIMIT 1`,
+      ID,
+      dayID,
+    )
+    return day?.dayID ?? dayID
+  },
+  listRecords: (db, userID, entries) =>
+    readDays(db, idsOf(entries)).map(day =>
+      appointmentRow({ ...day, ownState: invitationsOf(db, day).find(one => one.userID === userID)?.state }),
+    ),
+}

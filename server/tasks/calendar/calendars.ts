@@ -1,0 +1,74 @@
+import type { CalendarListAnswer, CalendarRecord } from '../../../api/calendar.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { letInto } from '../../core/rights.ts'
+import { calendarRights, seenCalendars, writableQuorls, type SeenCalendar } from './rights.ts'
+
+const ownColor = '#5b6b7f'
+
+/** A calendar in which everybody of the house sees and adds what concerns all. */
+export function addHouseCalendar(db: Database, quorl: Pick<SeenCalendar, 'quorlID' | 'name' | 'color'>): number {
+  const calendarID = db.insert('calendars', quorl)
+  db.insert('calendarMembers', { calendarID })
+  return calendarID
+}
+
+/** Everybody has a calendar of her own where she is at home, from the first time that she looks. */
+function keepOwn(db: Database, userID: number, writable: Set<number>) {
+  const { homequorlID } = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!
+  if (!writable.has(homequorlID)) return
+  if (db.get('SELECT 1 FROM calendars WHERE quorlID = ? AND userID = ?', homequorlID, userID)) return
+  db.whenPossible(() => db.insert('calendars', { quorlID: homequorlID, userID, name: '', color: ownColor }))
+}
+
+interface MemberRow {
+  calendarID: number
+  userID: number | null
+  groupID: number | null
+}
+
+function subscriptionsOf(members: MemberRow[] = [], owner: number | null): CalendarRecord['subscriptions'] {
+  return {
+    all: members.some(({ userID, groupID }) => userID === null && groupID === null),
+    user: [...(owner ? [owner] : []), ...members.flatMap(({ userID }) => userID ?? [])],
+    groups: members.flatMap(({ groupID }) => groupID ?? []),
+  }
+}
+
+/** The calendars that somebody sees, her own first. */
+function calendarRecords(db: Database, userID: number, quorlIDs: number[]): CalendarRecord[] {
+  const open = letInto(db, userID, quorlIDs, 'noCalendar')
+  const writable = writableQuorls(db, userID, open)
+  keepOwn(db, userID, writable)
+  const calendars = db.all<SeenCalendar>(
+    `${seenCalendars} AND quorlID IN (SELECT value FROM json_each(?2)) ORDER BY userID IS NULL, ID`,
+    userID,
+    JSON.stringify(open),
+  )
+  const members = db.all<MemberRow>(
+    'SELECT calendarID, userID, groupID FROM calendarMembers WHERE calendarID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(calendars.map(({ ID }) => ID)),
+  )
+  const byCalendar = Map.groupBy(members, ({ calendarID }) => calendarID)
+  const { name: ownName } = db.get<{ name: string }>('SELECT name FROM users WHERE ID = ?', userID)!
+  return calendars.map(calendar => ({
+    ID: calendar.ID,
+    name: calendar.userID ? ownName : calendar.name,
+    color: calendar.color,
+    quorlID: calendar.quorlID,
+    isActive: !!calendar.isActive,
+    currentUserRights: calendarRights(calendar, writable.has(calendar.quorlID)),
+    subscriptions: subscriptionsOf(byCalendar.get(calendar.ID), calendar.userID),
+    ...(calendar.userID && { personalCalendarForUser: calendar.userID }),
+  }))
+}
+
+export function calendars(app: FastifyInstance) {
+  const { db } = app
+  app.get('/calendar/calendarList.json', (request): CalendarListAnswer => {
+    const session = sessionOf(request)
+    return { success: true, calendar: calendarRecords(db, session.userID, visibleQuorls(db, session).open) }
+  })
+}

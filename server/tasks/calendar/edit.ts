@@ -1,0 +1,198 @@
+import type { AppointmentEditAnswer, AppointmentEditRequest } from '../../../api/calendar.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { requireQuorl, sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { hasRight } from '../../core/rights.ts'
+import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
+import { hashOf } from '../../core/secrets.ts'
+import { minute, unixNow } from '../../core/time.ts'
+import { findTemplate } from '../../entries/templates/records.ts'
+import { rememberUse } from '../../entries/templates/uses.ts'
+import { flags, people, reminders, repeating, refuse, time } from '../changing/formSchema.ts'
+import type { Reach } from '../changing/store.ts'
+import { peopleIn } from '../people.ts'
+import { openAppointment } from './calendar2.ts'
+import { participantsOf } from './people.ts'
+import { calendarEvent } from './record.ts'
+import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
+import { findDay, optionsOf, type AppointmentDay } from './rows.ts'
+import { readWish, type Wish } from './saving.ts'
+import { dayInTheWay, momentsOn } from './series.ts'
+import { changeAppointment, createAppointment } from './store.ts'
+import { tellOfSave } from './tell.ts'
+
+const date = textOrNull(10)
+/** A date, or "@" and unix seconds. */
+const lastDay = { type: 'string', pattern: `${time.pattern}|^[0-9]{1,2}[.][0-9]{1,2}[.][0-9]{4}$`, nullable: true }
+
+const body = record(
+  {
+    editOptions: record(
+      { taskID: id },
+      {
+        dayID: idOrNothing,
+        type: { enum: ['CALENDAR', 'CALENDAR_TEMPLATE', null] },
+        editMode: { enum: ['onlyMe', 'future', false, null, ''] },
+        newCreaterID: idOrNothing,
+      },
+    ),
+    basicData: record(
+      { head: text(10_000), quorlID: id },
+      {
+        text: textOrNull(2_000_000),
+        calendarID: idOrNothing,
+        ticket: textOrNull(200),
+        tags: textOrNull(5000),
+        locationID: idOrNothing,
+        location: textOrNull(1000),
+        isPublic: single,
+        templateID: idOrNothing,
+        notifyType: textOrNull(50),
+        notificationConfig: flags,
+      },
+    ),
+    stateOptions: record({}, { finishType: textOrNull(20), recipientEdit: single, participation: single }),
+    timeOptions: record(
+      {},
+      { ...repeating, start: time, end: time, startDate: date, endDate: date, repeatEndDate: lastDay },
+    ),
+  },
+  { notificationOptions: reminders, recipients: people, observers: people },
+)
+
+type Request = FastifyRequest<{ Body: AppointmentEditRequest }>
+
+/** The answer to the first attempt got lost, and the same form came once more. */
+function sentBefore(db: Database, userID: number, form: string): AppointmentDay | undefined {
+  const twin = db.get<{ taskID: number; dayID: number }>(
+    `SELECT appointmentVersions.taskID, dayID
+     FROM appointmentVersions JOIN appointmentDays ON versionID = appointmentVersions.ID
+     WHERE createrID = ? AND createTime > ? AND options ->> 'form' = ? ORDER BY startTime LIMIT 1`,
+    userID,
+    unixNow() - 10 * minute,
+    form,
+  )
+  return twin && findDay(db, twin.taskID, twin.dayID)
+}
+
+/** A calendar takes new appointments from those who may add to it. What stands there already may stay. */
+function requireCalendar(db: Database, userID: number, quorlID: number, wish: Wish, former?: AppointmentDay) {
+  if (wish.calendarID === (former?.calendarID ?? null) && (former || wish.isTemplate)) return
+  const calendar = wish.calendarID ? calendarFor(db, userID, wish.calendarID) : undefined
+  const rights = calendar && calendarRights(calendar, mayCreate(db, userID, quorlID))
+  if (calendar?.quorlID === quorlID && (rights?.edit || rights?.editSelf)) return
+  // A template or draft keeps only what would go through.
+  if (wish.isTemplate) wish.calendarID = null
+  else if (!wish.calendarID) throw new Refusal(400, 'Please choose a calendar')
+  else throw new Refusal(403, 'You may not add appointments to this calendar')
+}
+
+/** An appointment remembers the template that it was made from, if its author could have used it. */
+function keepTemplate(db: Database, userID: number, { options }: Wish, former?: AppointmentDay) {
+  const { templateID } = options
+  if (!templateID || (former && optionsOf(former).templateID === templateID)) return
+  if (findTemplate(db, userID, templateID)?.type !== 'calendar') options.templateID = undefined
+}
+
+/** Whoever invites others must reach one of them. */
+function requirePeople(db: Database, quorlID: number, { options, isTemplate }: Wish) {
+  const { user = [], group = [], all } = options.recipients
+  if (isTemplate || all || !(user.length + group.length)) return
+  if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuse('NO_VALID_USER_LEFT')
+}
+
+/** A day of a series can't be moved onto another one. */
+function requireFreeDay(db: Database, day: AppointmentDay, { series, title, ...wish }: Wish, reach: Reach) {
+  if (day.repeatType === 'noRepeat' || day.isTemplate) return
+  const other = dayInTheWay(db, day, series.firstDay, reach === 'future')
+  if (!other) return
+  const moved = momentsOn(series.firstDay, wish, day.timezone)
+  const shown = (name: string, { startTime, endTime }: typeof moved | typeof other, isAllDay: 0 | 1) => ({
+    name,
+    start: startTime,
+    // The app knows whole days by this.
+    end: isAllDay ? startTime : endTime,
+  })
+  throw refuse('DAYID_COLLISION', {
+    errorInfo: {
+      appointment1: shown(title, moved, wish.isAllDay),
+      appointment2: shown(other.title, other, other.isAllDay),
+    },
+  })
+}
+
+/** The form of an appointment, and what templates and drafts hold of one. */
+export function editAppointments(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: AppointmentEditRequest }>(
+    '/calendar2/edit',
+    { schema: { body }, bodyLimit: 5_000_000 },
+    (request): AppointmentEditAnswer => {
+      const { editOptions, basicData } = request.body
+      const { userID } = sessionOf(request)
+      const quorlID = requireQuorl(request, basicData.quorlID)
+      const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+      const former = Number(editOptions.taskID) ? openAppointment(request, editOptions) : undefined
+      const wish = readWish(db, request.body, timezone)
+      const day = db.transaction(() => (former ? change(request, former, wish) : create(request, quorlID, wish)))
+      return { success: true, event: calendarEvent(db, userID, day) }
+    },
+  )
+
+  const requireTemplates = (userID: number, quorlID: number) => {
+    if (!hasRight(db, userID, quorlID, 'calendarTemplate', 'write')) {
+      throw new Refusal(403, 'You may not create templates')
+    }
+  }
+
+  function create(request: Request, quorlID: number, wish: Wish): AppointmentDay {
+    const { editOptions, basicData, silent } = request.body
+    const { userID } = sessionOf(request)
+    if (!mayCreate(db, userID, quorlID)) throw new Refusal(403, 'You may not create appointments')
+    if (wish.isTemplate && !wish.isDraft) requireTemplates(userID, quorlID)
+    requireCalendar(db, userID, quorlID, wish)
+    keepTemplate(db, userID, wish)
+    requirePeople(db, quorlID, wish)
+    wish.options.form = hashOf(JSON.stringify(request.body))
+    // Two templates may hold the same.
+    const twin = wish.isTemplate ? undefined : sentBefore(db, userID, wish.options.form)
+    if (twin) return twin
+    const day = createAppointment(db, quorlID, wish, { userID, ticket: basicData.ticket })
+    if (wish.isTemplate) return day
+    rememberUse(db, userID, wish.options.templateID ?? 0)
+    if (!silent && editOptions.sendCreateNotification !== false) tellOfSave(db, day, userID, null)
+    return day
+  }
+
+  function change(request: Request, day: AppointmentDay, wish: Wish): AppointmentDay {
+    const { editOptions, basicData, silent } = request.body
+    const { userID } = sessionOf(request)
+    const rights = rightsOn(db, day, userID)
+    if (!rights.edit) throw new Refusal(403, 'You do not have the right to do this')
+    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An appointment stays in its quorl')
+    wish.isTemplate = !!day.isTemplate
+    // A draft is closed to all but its creator, so nobody else makes one of it.
+    if (!day.isTemplate || day.createrID !== userID) wish.isDraft = !!day.isDraft
+    if (day.isDraft && !wish.isDraft) requireTemplates(userID, day.quorlID)
+    requireCalendar(db, userID, day.quorlID, wish, day)
+    keepTemplate(db, userID, wish, day)
+    requirePeople(db, day.quorlID, wish)
+    const reach: Reach = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
+    requireFreeDay(db, day, wish, reach)
+    const former = participantsOf(db, day)
+    const createrID = rights.manage ? newCreater(request, day, userID) : day.createrID
+    const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, reach, createrID)
+    if (!wish.isTemplate && !silent) tellOfSave(db, changed, userID, former)
+    return changed
+  }
+
+  /** Only who answers for an appointment can hand that over, or take it over. */
+  function newCreater({ body }: Request, day: AppointmentDay, userID: number): number {
+    const { becomeCreater, newCreaterID } = body.editOptions
+    if (!becomeCreater && !newCreaterID) return day.createrID
+    const wanted = Number(newCreaterID) || userID
+    return peopleIn(db, day.quorlID, { user: [wanted] }, 'noCalendar').length ? wanted : day.createrID
+  }
+}

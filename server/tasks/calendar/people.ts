@@ -1,0 +1,48 @@
+import type { Database } from '../../core/database.ts'
+import { placeOfDay, type AppointmentDay } from './rows.ts'
+
+/** SQL that tells whether a row names this person, herself or by a group; everybody of the house is named by none. */
+export const names = (row: string, person: string, isOfHouse: string) => `(${row}.userID = ${person}
+  OR ${row}.groupID IN (SELECT groupID FROM groupMembers WHERE groupMembers.userID = ${person})
+  OR (${row}.userID IS NULL AND ${row}.groupID IS NULL AND ${isOfHouse}))`
+
+const has = (state: string) => `instr(',' || states || ',', ',${state},')`
+
+/** Those who are invited to an appointment, or follow it because its author wants it. Who is kept out hears nothing. */
+const chosen = (db: Database, { versionID, quorlID }: AppointmentDay, isObserver: 0 | 1): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT userID FROM memberships
+       WHERE quorlID = ?1 AND isActivated != '0' AND NOT ${has('noCalendar')} AND EXISTS (
+         SELECT 1 FROM appointmentPeople AS person
+         WHERE versionID = ?2 AND isObserver = ?3 AND ${names('person', 'memberships.userID', `NOT ${has('external')}`)})
+       ORDER BY userID`,
+      quorlID,
+      versionID,
+      isObserver,
+    )
+    .map(({ userID }) => userID)
+
+export const participantsOf = (db: Database, day: AppointmentDay): number[] => chosen(db, day, 0)
+
+export interface Mark {
+  userID: number
+  isObserver: 0 | 1
+  isIgnorer: 0 | 1
+}
+
+/** What people have said of a day for themselves. */
+export function marksOf(db: Database, day: AppointmentDay): Mark[] {
+  const { kind, ID, dayID } = placeOfDay(day)
+  return db.all<Mark>(
+    `SELECT userID, isObserver, isIgnorer FROM entryReaders
+     WHERE kind = ? AND entryID = ? AND dayID = ? AND (isObserver OR isIgnorer)`,
+    kind,
+    ID,
+    dayID,
+  )
+}
+
+export const observersOf = (db: Database, day: AppointmentDay): number[] => [
+  ...new Set([...chosen(db, day, 1), ...marksOf(db, day).flatMap(one => (one.isObserver ? one.userID : []))]),
+]

@@ -1,0 +1,128 @@
+import type { AppointmentRow, CalendarEvent, ParticipationState } from '../../../api/calendar.ts'
+import { meantDay } from '../../../api/repeats.ts'
+import type { RepeatRule, TaskRole, TaskUpdate } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import { localTime } from '../../core/localTime.ts'
+import { day as secondsOfDay, minute, unixNow } from '../../core/time.ts'
+import { commentPool } from '../../entries/commentPool.ts'
+import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
+import { invitationsOf, offeredActions } from './answering.ts'
+import { marksOf, observersOf, participantsOf } from './people.ts'
+import { rightsOn } from './rights.ts'
+import { filesOfVersion, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+
+/** The columns that a row of the month is made of. */
+export type RowColumns = Pick<
+  AppointmentDay,
+  'taskID' | 'dayID' | 'eventID' | 'quorlID' | 'calendarID' | 'title' | 'startTime' | 'endTime' | 'isAllDay'
+> &
+  Pick<AppointmentDay, 'locationID' | 'locExtra'> & { ownState?: ParticipationState | null }
+
+export const appointmentRow = (row: RowColumns): AppointmentRow => ({
+  taskID: row.taskID,
+  dayID: row.dayID,
+  eventID: row.eventID,
+  type: 'CALENDAR',
+  quorlID: row.quorlID,
+  calendarID: row.calendarID ?? 0,
+  title: row.title,
+  startTime: row.startTime,
+  endTime: row.endTime,
+  isAllDay: !!row.isAllDay,
+  ...(row.ownState && { ownState: row.ownState }),
+  ...(row.locationID && { locationID: row.locationID }),
+  ...(row.locExtra && { locExtra: row.locExtra }),
+})
+
+function repeatOf(day: AppointmentDay): RepeatRule {
+  const { repeatType: type, rate, dayOfWeek, firstDay, lastDay, dayInMonth, planned, isAllDay } = day
+  if (type === 'noRepeat') return { type, rate: 1 }
+  const meant = meantDay({ type, firstDay, dayInMonth }, planned)
+  return {
+    type,
+    rate,
+    isAllDay: !!isAllDay,
+    dayOfWeek: JSON.parse(dayOfWeek),
+    ...(meant && { dayInMonth: meant }),
+    // Noon in UTC is this day of the calendar, wherever the reader is.
+    ...(lastDay !== null && { end: lastDay * secondsOfDay + secondsOfDay / 2 }),
+  }
+}
+
+/** Nobody looks through years of mornings: further days are found in their months. */
+const [before, after] = [25, 75]
+
+const repeatsOf = (db: Database, { taskID, startTime }: AppointmentDay) =>
+  db.all<{ taskID: number; dayID: number; date: number }>(
+    `SELECT * FROM (SELECT taskID, dayID, startTime AS date FROM appointmentDays
+       WHERE taskID = ?1 AND startTime < ?2 ORDER BY startTime DESC LIMIT ${before})
+     UNION ALL SELECT * FROM (SELECT taskID, dayID, startTime AS date FROM appointmentDays
+       WHERE taskID = ?1 AND startTime >= ?2 ORDER BY startTime LIMIT ${after})
+     ORDER BY date`,
+    taskID,
+    startTime,
+  )
+
+/** How far the hotel's clocks are ahead of UTC, in minutes. */
+function offsetAt(time: number, timezone: string): number {
+  const { day, seconds } = localTime(time, timezone)
+  return Math.round((day * secondsOfDay + seconds - time) / minute)
+}
+
+function rolesOf(db: Database, day: AppointmentDay): CalendarEvent['roles'] {
+  const roles: Record<string, TaskRole[]> = {}
+  const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
+  add(day.createrID, 'CREATER')
+  for (const userID of participantsOf(db, day)) add(userID, 'RECIPIENT')
+  for (const userID of observersOf(db, day)) add(userID, 'SUBSCRIBER')
+  for (const { userID, isIgnorer } of marksOf(db, day)) if (isIgnorer) add(userID, 'IGNORER')
+  return roles
+}
+
+/** All that the detail screen and the form show of an appointment. */
+export function calendarEvent(db: Database, userID: number, day: AppointmentDay): CalendarEvent {
+  const options = optionsOf(day)
+  const { comment, edit, close, manage } = rightsOn(db, day, userID)
+  const invitations = invitationsOf(db, day)
+  const { recipients } = options
+  const hasChosen = recipients.all || recipients.user?.length || recipients.group?.length
+  const own = invitations.find(one => one.userID === userID)
+  const place = placeOfDay(day)
+  const files = poolsOf(db, filesOfVersion(day.versionID)).get('') ?? noFiles
+  return {
+    ...appointmentRow({ ...day, ownState: own?.state }),
+    text: day.text,
+    timezoneInfo: {
+      offset_start: offsetAt(day.startTime, day.timezone),
+      offset_end: offsetAt(day.endTime, day.timezone),
+    },
+    repeat: repeatOf(day),
+    ...(day.repeatType !== 'noRepeat' && !day.isTemplate && { repeats: repeatsOf(db, day) }),
+    isPublic: day.isPublic,
+    ...(day.isTemplate && { isTemplate: true, isDraft: !!day.isDraft }),
+    ...(options.templateID && { templateID: options.templateID }),
+    tags: options.tags,
+    recipients: hasChosen ? recipients : [],
+    realRecipients: recipients,
+    roles: rolesOf(db, day),
+    userStates: invitations.map(({ userID, state, since }) => ({ recipientID: userID, stateString: state, since })),
+    actions: offeredActions(invitations, { userID, manage }, day.endTime < unixNow()),
+    reminder: options.reminder,
+    options: {
+      finishType: options.finishType,
+      notificationType: options.notificationType,
+      hasParticipation: options.hasParticipation,
+      recipientEdit: options.recipientEdit,
+    },
+    notificationConfig: options.notificationConfig,
+    createrID: day.createrID,
+    createTime: day.createTime,
+    attachements: files.attachements,
+    attachementPoolID: files.attachementPoolID,
+    commentPool: commentPool(db, place, userID),
+    rights: { edit, delete: manage, ignore: true, close, comment },
+  }
+}
+
+export const updatesOf = (db: Database, taskID: number): TaskUpdate[] =>
+  db.all<TaskUpdate>('SELECT userID, createTime FROM appointmentEdits WHERE taskID = ? ORDER BY createTime', taskID)

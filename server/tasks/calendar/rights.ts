@@ -1,0 +1,120 @@
+import { areas } from '../../../api/entryTypes.ts'
+import type { Database } from '../../core/database.ts'
+import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable } from '../../core/rights.ts'
+import { productsOf } from '../../core/tools.ts'
+import type { EntryRights } from '../../entries/entry.ts'
+import { mayEditContent, mayUseContent } from '../../entries/templates/rights.ts'
+import { names, participantsOf } from './people.ts'
+import { optionsOf, type AppointmentDay } from './rows.ts'
+
+const lock = `'${areas.calendar.lock}'`
+
+const isMember = (condition = '') => `EXISTS (
+  SELECT 1 FROM calendarMembers AS member
+  WHERE calendarID = calendars.ID ${condition} AND ${names('member', '?1', 'true')})`
+
+/** SQL that tells whether person ?1 sees a row of `calendars`, and the appointments that stand in it for all. */
+export const isSeen = `(${isLetIn('calendars.quorlID', lock)} AND CASE WHEN calendars.userID IS NULL
+  THEN ${adminOf('calendars.quorlID')} OR ${isOfHouse('calendars.quorlID')} AND ${isMember()}
+  ELSE calendars.userID = ?1 END)`
+
+/** SQL that tells whether she looks after all appointments of a calendar that she sees. */
+export const isEditor = `CASE WHEN calendars.userID IS NULL
+  THEN ${adminOf('calendars.quorlID')} OR ${isMember('AND isEditor')} ELSE true END`
+
+const isNamed = (condition: string) => `EXISTS (SELECT 1 FROM appointmentPeople AS person
+  WHERE versionID = appointmentVersions.ID ${condition}
+    AND ${names('person', '?1', isOfHouse('appointmentDays.quorlID'))})`
+
+/** SQL that tells whether person ?1 is asked to come. */
+export const isInvited = isNamed('AND isObserver = 0')
+
+/** SQL that tells whether person ?1 wrote an appointment, is invited to it, or follows it. */
+export const hasPart = `(appointmentVersions.createrID = ?1
+  OR ${isNamed('')}
+  OR EXISTS (SELECT 1 FROM entryReaders WHERE kind = 'calendar' AND entryID = appointmentDays.taskID
+    AND entryReaders.dayID = appointmentDays.dayID AND userID = ?1 AND isObserver = 1))`
+
+/** SQL for what she finds in her calendars without a part in it. What isn't for all is for those who look after them. */
+const isOpen = `EXISTS (SELECT 1 FROM calendars
+  WHERE calendars.ID = appointmentVersions.calendarID AND ${isSeen} AND (appointmentVersions.isPublic OR ${isEditor}))`
+
+export const mayRead = (db: Database, { eventID }: Pick<AppointmentDay, 'eventID'>, userID: number): boolean =>
+  !!db.get(
+    `SELECT 1 FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = versionID
+     WHERE eventID = ?2 AND ${isLetIn('appointmentDays.quorlID', lock)}
+       AND CASE WHEN isTemplate
+         THEN createrID = ?1 OR ${mayUseContent("'calendar'", 'appointmentDays.taskID')}
+         ELSE ${hasPart} OR ${isOpen} END`,
+    userID,
+    eventID,
+  )
+
+/** What somebody is to an appointment that she may read. */
+export interface Standing {
+  isAdmin: boolean
+  isCreater: boolean
+  isParticipant: boolean
+  /** Looks after the calendar that it stands in. */
+  editsCalendar: boolean
+  /** Looks after the template that it holds. */
+  editsTemplate: boolean
+}
+
+export interface AppointmentRights extends EntryRights {
+  /** Answer for it: delete it, remind people, hand it over to another creator. */
+  manage: boolean
+}
+
+export function appointmentRights(day: Pick<AppointmentDay, 'isTemplate' | 'options'>, is: Standing) {
+  const manage = is.isCreater || is.isAdmin || (!day.isTemplate && is.editsCalendar)
+  const mayChange = day.isTemplate ? is.editsTemplate : is.isParticipant && optionsOf(day).recipientEdit
+  return { comment: true, edit: manage || mayChange, close: manage, manage } satisfies AppointmentRights
+}
+
+export function rightsOn(db: Database, day: AppointmentDay, userID: number): AppointmentRights {
+  const calendar = day.calendarID ? calendarFor(db, userID, day.calendarID) : undefined
+  return appointmentRights(day, {
+    // Administrators look after the house, not after what people keep for themselves.
+    isAdmin: isAdmin(db, userID, day.quorlID) && (!!day.isTemplate || !day.calendarID || !!calendar),
+    isCreater: day.createrID === userID,
+    isParticipant: participantsOf(db, day).includes(userID),
+    editsCalendar: !!calendar?.isEditor,
+    editsTemplate: !!day.isTemplate && mayEditContent(db, userID, 'calendar', day.taskID),
+  })
+}
+
+export interface SeenCalendar {
+  ID: number
+  quorlID: number
+  userID: number | null
+  name: string
+  color: string
+  isActive: 0 | 1
+  isOpen: 0 | 1
+  isEditor: 0 | 1
+}
+
+export const seenCalendars = `SELECT calendars.*, ${isEditor} AS isEditor FROM calendars WHERE ${isSeen}`
+
+export const calendarFor = (db: Database, userID: number, calendarID: number): SeenCalendar | undefined =>
+  db.get<SeenCalendar>(`${seenCalendars} AND calendars.ID = ?2`, userID, calendarID)
+
+/** Those of the quorls that let somebody write appointments at all. */
+export function writableQuorls(db: Database, userID: number, quorlIDs: number[]): Set<number> {
+  const granted = rightsTable(db, userID, quorlIDs)
+  const mayWrite = (quorlID: number) =>
+    granted[quorlID]?.calendar?.createSelf || granted[quorlID]?.calendar?.createOther
+  return new Set(
+    quorlIDs.filter(quorlID => mayWrite(quorlID) && productsOf(db, quorlID).includes(areas.calendar.module)),
+  )
+}
+
+export const mayCreate = (db: Database, userID: number, quorlID: number): boolean =>
+  writableQuorls(db, userID, [quorlID]).has(quorlID)
+
+/** What somebody may add to a calendar that she sees: anything, or what she looks after herself. */
+export function calendarRights({ isActive, isOpen, isEditor }: SeenCalendar, mayCreate: boolean) {
+  const isWritten = !!isActive && mayCreate
+  return { edit: isWritten && !!isEditor, editSelf: isWritten && (!!isOpen || !!isEditor) }
+}

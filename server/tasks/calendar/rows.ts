@@ -1,0 +1,123 @@
+import type { ParticipationState } from '../../../api/calendar.ts'
+import type { RecipientsJson, RepeatRule } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import type { EntryPlace } from '../../entries/entry.ts'
+
+/** What a version says beside its texts. */
+export interface AppointmentOptions {
+  recipients: RecipientsJson
+  observers: RecipientsJson
+  tags: string[]
+  finishType?: string
+  notificationType?: string
+  notificationConfig: Record<string, boolean>
+  /** "no" or minutes before it begins. */
+  reminder: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', string>>
+  hasParticipation: boolean
+  /** Those who are invited may change it. */
+  recipientEdit: boolean
+  templateID?: number
+  /** The hash of the form that made the appointment. */
+  form?: string
+}
+
+/** One day of an appointment with all that it says. */
+export interface AppointmentDay {
+  eventID: number
+  taskID: number
+  dayID: number
+  versionID: number
+  quorlID: number
+  planned: number
+  date: number
+  startTime: number
+  endTime: number
+  begins: number
+  calendarID: number | null
+  createrID: number
+  createTime: number
+  title: string
+  text: string
+  locationID: number | null
+  locExtra: string
+  isPublic: 0 | 1
+  isAllDay: 0 | 1
+  options: string
+  isTemplate: 0 | 1
+  isDraft: 0 | 1
+  repeatType: RepeatRule['type']
+  rate: number
+  dayOfWeek: string
+  firstDay: number
+  lastDay: number | null
+  dayInMonth: number | null
+  timezone: string
+}
+
+export interface AnswerRow {
+  userID: number
+  state: ParticipationState
+  since: number
+}
+
+const selectDays = `
+  SELECT appointmentDays.*, calendarID, createrID, appointmentVersions.createTime, title, text, locationID, locExtra,
+    isPublic, isAllDay, appointmentVersions.options, isDraft, repeatType, rate, dayOfWeek, firstDay, lastDay,
+    dayInMonth, timezone
+  FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = appointmentDays.versionID
+    JOIN appointments ON appointments.ID = appointmentDays.taskID JOIN quorls ON quorls.ID = appointmentDays.quorlID`
+
+export const isAppointment = (db: Database, taskID: number): boolean =>
+  !!db.get('SELECT 1 FROM appointments WHERE ID = ?', taskID)
+
+/** In the order of the ids. */
+export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
+  const rows = db.all<AppointmentDay>(
+    `${selectDays} WHERE eventID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(eventIDs),
+  )
+  const byID = new Map(rows.map(row => [row.eventID, row]))
+  return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
+}
+
+/** The day that is meant, and no other. */
+export const findDay = (db: Database, taskID: number, dayID: number): AppointmentDay | undefined =>
+  db.get<AppointmentDay>(
+    `${selectDays} WHERE appointmentDays.taskID = ?1 AND (dayID = ?2 OR repeatType = 'noRepeat')
+     ORDER BY dayID = ?2 DESC LIMIT 1`,
+    taskID,
+    dayID,
+  )
+
+/** For readers: a link without a day leads to the one that comes next, else to the last. */
+export const findAnyDay = (db: Database, taskID: number, dayID: number): AppointmentDay | undefined =>
+  findDay(db, taskID, dayID) ?? (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID))
+
+/** The day of a version that is up, else its last. */
+export const dayOfVersion = (db: Database, versionID: number): AppointmentDay | undefined =>
+  nextOf(db, 'appointmentDays.versionID', versionID)
+
+const nextOf = (db: Database, column: string, ID: number) =>
+  db.get<AppointmentDay>(
+    `${selectDays} WHERE ${column} = ?
+     ORDER BY endTime < unixepoch(), iif(endTime < unixepoch(), -startTime, startTime) LIMIT 1`,
+    ID,
+  )
+
+export const placeOfDay = ({ taskID, dayID }: Pick<AppointmentDay, 'taskID' | 'dayID'>): EntryPlace => ({
+  kind: 'calendar',
+  ID: taskID,
+  dayID,
+})
+
+/** Where the files of a version are kept: the days of a series share them. */
+export const filesOfVersion = (versionID: number): EntryPlace => ({ kind: 'calendarVersion', ID: versionID, dayID: 0 })
+
+export const optionsOf = ({ options }: Pick<AppointmentDay, 'options'>): AppointmentOptions => JSON.parse(options)
+
+export const answersOf = (db: Database, { eventID }: Pick<AppointmentDay, 'eventID'>): Map<number, AnswerRow> =>
+  new Map(
+    db
+      .all<AnswerRow>('SELECT userID, state, since FROM appointmentAnswers WHERE eventID = ?', eventID)
+      .map(row => [row.userID, row]),
+  )

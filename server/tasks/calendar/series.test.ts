@@ -1,0 +1,139 @@
+import type { AppointmentEditRequest } from '../../../api/calendar.ts'
+import { expect, test, vi } from 'vitest'
+import { dateOf, dayOf, localTime, momentOf, weekdayOf, type Day } from '../../core/localTime.ts'
+import { ann, at, ben, openCalendarHotel, timezone, today, type Changes, type Place } from './fixture.ts'
+import { growAllSeries } from './series.ts'
+
+const hour = 3600
+const nextMonday = today + 8 - weekdayOf(today)
+const text = (day: Day) => {
+  const { year, month, dayOfMonth } = dateOf(day)
+  return [dayOfMonth, month, year].map(part => String(part).padStart(2, '0')).join('.')
+}
+/** On this day from one hour to another, as the hotel's clocks show it. */
+const from = (day: Day, start: number, end: number) => ({
+  start: `@${momentOf({ day, seconds: start * hour }, timezone)}`,
+  end: `@${momentOf({ day, seconds: end * hour }, timezone)}`,
+})
+const clock = (time: number) => {
+  const { day, seconds } = localTime(time, timezone)
+  return `${text(day)} ${seconds / hour}`
+}
+
+async function openSeries() {
+  const hotel = await openCalendarHotel()
+  const { app, call, edit } = hotel
+  return {
+    ...hotel,
+    /** When its days begin, by the hotel's clocks. */
+    starts: ({ taskID }: Place) =>
+      app.db
+        .all<{ startTime: number }>('SELECT startTime FROM appointmentDays WHERE taskID = ? ORDER BY 1', Number(taskID))
+        .map(({ startTime }) => clock(startTime)),
+    change: (place: Place, title: string, editMode: 'onlyMe' | 'future', timeOptions: object, more: Changes = {}) =>
+      edit(ann, title, { ...more, editOptions: { ...place, editMode }, timeOptions } as Changes),
+    remove: (place: Place, editMode: 'onlyMe' | 'future') =>
+      call(ann, 'calendar2/delete', { editOptions: { ...place, editMode } }),
+  }
+}
+
+const weekly = { repeatType: 'weekly', rate: 1 } as const
+const until = (day: Day) => ({ ...weekly, repeatEndDate: text(day) })
+
+test('a weekly meeting is there as far ahead as people page, at the same hour in summer and winter', async () => {
+  const { create, rows, starts } = await openSeries()
+  const event = await create('Briefing', { timeOptions: { ...from(nextMonday, 9, 9.5), ...weekly } })
+  const days = starts(event)
+  expect(days.length).toBeGreaterThan(100)
+  expect(new Set(days.map(day => day.split(' ')[1]))).toEqual(new Set(['9']))
+  expect(new Set(event.repeats!.map(({ date }) => date % (24 * hour))).size).toBe(2)
+  const nextYear = await rows(ben, 330, 360)
+  expect(nextYear.length).toBeGreaterThan(3)
+  expect(nextYear[0]).toMatchObject({ title: 'Briefing', ownState: 'pending' })
+})
+
+test('whole days are dates, whatever the clocks do', async () => {
+  const { create } = await openSeries()
+  // The last Sunday of March has 23 hours in London.
+  const { year } = dateOf(today)
+  const lastOfMarch = dayOf({ year: year + 1, month: 3, dayOfMonth: 31 })
+  const sunday = lastOfMarch - (weekdayOf(lastOfMarch) % 7)
+  const allDay = { allDay: 'on', ignoreHours: 'on', start: undefined, end: undefined } as const
+  const event = await create('Season opens', {
+    timeOptions: {
+      ...allDay,
+      startDate: text(sunday),
+      endDate: text(sunday + 1),
+    } as AppointmentEditRequest['timeOptions'],
+  })
+  expect([event.isAllDay, event.startTime, event.endTime]).toEqual([
+    true,
+    sunday * 24 * hour,
+    (sunday + 2) * 24 * hour - 1,
+  ])
+  const night = await create('Stocktaking', {
+    timeOptions: {
+      start: `@${momentOf({ day: sunday - 1, seconds: 23 * hour }, timezone)}`,
+      end: `@${momentOf({ day: sunday, seconds: 4 * hour }, timezone)}`,
+    },
+  })
+  expect(night.endTime - night.startTime).toBe(4 * hour)
+})
+
+test('a day of a series changes alone, or with all that follow', async () => {
+  const { app, call, change, create, detail, remove, starts } = await openSeries()
+  const end = nextMonday + 28
+  const series = await create('Tasting', { timeOptions: { ...from(nextMonday, 9, 10), ...until(end) } })
+  const place = (at: number): Place => ({ taskID: series.taskID, dayID: series.repeats![at]!.dayID })
+  const on = (...days: [at: number, hour: number][]) => days.map(([at, hour]) => `${text(nextMonday + at)} ${hour}`)
+  expect(starts(series)).toEqual(on([0, 9], [7, 9], [14, 9], [21, 9], [28, 9]))
+
+  const collision = await change(place(1), 'Moved', 'onlyMe', from(nextMonday + 14, 9, 10))
+  expect(collision).toMatchObject({
+    errors: ['DAYID_COLLISION'],
+    errorInfo: {
+      appointment1: { name: 'Moved', start: momentOf({ day: nextMonday + 14, seconds: 9 * hour }, timezone) },
+      appointment2: { name: 'Tasting', start: momentOf({ day: nextMonday + 14, seconds: 9 * hour }, timezone) },
+    },
+  })
+  expect((await change(place(1), 'Moved', 'onlyMe', from(nextMonday + 9, 15, 16))).event.title).toBe('Moved')
+  expect((await remove(place(3), 'onlyMe')).success).toBe(true)
+  expect(starts(series)).toEqual(on([0, 9], [9, 15], [14, 9], [28, 9]))
+  await call(ben, 'calendar2/doAction', { ...place(4), userID: ben, action: 'accept' })
+  await call(ben, 'calendar/comments/create', { ...place(4), text: 'Which wine?', contentType: 'text/plain' })
+
+  // From the third on it is on Tuesdays. What was taken out stays out, and what people said comes along.
+  const moved = { ...from(nextMonday + 15, 11, 12), ...until(end + 8), dayOfWeek: [2] }
+  expect((await change(place(2), 'Wine tasting', 'future', moved)).success).toBe(true)
+  expect(starts(series)).toEqual(on([0, 9], [9, 15], [15, 11], [29, 11], [36, 11]))
+  const last = await detail(ann, place(4))
+  expect([last.title, last.ownState, last.userStates[0]?.stateString]).toEqual(['Wine tasting', undefined, 'accepted'])
+  expect(last.commentPool?.threads[0]?.commentCount).toBe(1)
+  expect((await detail(ann, place(0))).title).toBe('Tasting')
+
+  expect((await remove(place(2), 'future')).success).toBe(true)
+  expect(starts(series)).toEqual(on([0, 9], [9, 15]))
+  for (const at of [0, 1]) expect((await remove(place(at), 'onlyMe')).success).toBe(true)
+  for (const table of ['appointments', 'appointmentDays', 'appointmentVersions', 'comments', 'entryReaders']) {
+    expect([table, app.db.all(`SELECT * FROM ${table}`)]).toEqual([table, []])
+  }
+})
+
+test('a single appointment becomes a series, and a series grows with time', async () => {
+  const { app, change, create, detail, starts } = await openSeries()
+  const single = await create('Pool water', { timeOptions: from(nextMonday, 7, 8) })
+  const { event } = await change(single, 'Pool water', 'future', { ...from(nextMonday, 7, 8), ...weekly, rate: 2 })
+  expect(event.repeat).toMatchObject({ type: 'weekly', rate: 2 })
+  const before = starts(single)
+  vi.useFakeTimers({ toFake: ['Date'], now: at(60, 12) * 1000 })
+  growAllSeries(app.db)
+  vi.useRealTimers()
+  const after = starts(single)
+  expect(after.length - before.length).toBeGreaterThan(2)
+  expect(new Set(after).size).toBe(after.length)
+
+  // Of a series that ends with this day, the others stay as they are.
+  const [, second] = (await detail(ann, single)).repeats!
+  await change(second!, 'Last one', 'future', from(nextMonday + 14, 7, 8))
+  expect(starts(single)).toEqual(before.slice(0, 2))
+})

@@ -1,0 +1,46 @@
+import type { AttachmentRecord } from '../../../api/attachments.ts'
+import type { Content } from 'pdfmake/interfaces.js'
+import { basename, join } from 'node:path'
+import { openPicture } from '../../core/pictures.ts'
+import { filesDir } from '../../entries/files/storedFile.ts'
+
+/** Pictures in rows; of other files the names. */
+export async function printedFiles(
+  dataDir: string,
+  attachements: AttachmentRecord[],
+  picturesPerRow = 2,
+): Promise<Content[]> {
+  const files = attachements.filter(({ role }) => ['image', 'attachement', 'video'].includes(role))
+  const pictures = await Promise.all(
+    files
+      .filter(({ role }) => role === 'image')
+      .map(file => printable(join(filesDir(dataDir), basename(file.fileName)))),
+  )
+  const perRow = Math.min(6, Math.max(1, Math.round(picturesPerRow)))
+  const shown = pictures.filter(picture => picture !== undefined)
+  const rows = Array.from({ length: Math.ceil(shown.length / perRow) }, (_, at) =>
+    shown.slice(at * perRow, (at + 1) * perRow),
+  )
+  const names = files.flatMap(({ role, title }) => (role === 'image' ? [] : [title]))
+  return [
+    ...rows.map((row): Content => ({
+      columns: Array.from({ length: perRow }, (_, at) => (row[at] ? { image: row[at], fit: [510 / perRow, 300] } : '')),
+      columnGap: 8,
+      margin: [0, 10, 0, 0],
+    })),
+    ...(names.length ? [{ ul: names, margin: [0, 10, 0, 0] } satisfies Content] : []),
+  ]
+}
+
+/** One that is damaged or gone is left out. */
+const printable = (path: string) =>
+  openPicture(path)
+    .autoOrient()
+    .resize({ width: 1000, height: 1000, fit: 'inside', withoutEnlargement: true })
+    .flatten({ background: '#fff' })
+    .jpeg({ quality: 80 })
+    .toBuffer()
+    .then(
+      picture => `data:image/jpeg;base64,${picture.toString('base64')}`,
+      () => undefined,
+    )
