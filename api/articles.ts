@@ -1,0 +1,211 @@
+import type { AttachmentRecord, UploadTicket } from './attachments.ts'
+import type { Answer, Flag, Id } from './common.ts'
+import type { EntryRole } from './posts.ts'
+import type { RecipientsJson } from './tasks.ts'
+import type { CategoryTreeNode } from './trees.ts'
+
+/** "approved" for the one in force and those before it. */
+export type ApprovalState = 'approved' | 'pending' | 'declined'
+
+/** What an article said at one time. */
+export interface ArticleVersion {
+  /** Of the version itself: by it, versions are deleted and brought back. */
+  ID: Id
+  /** From 1. */
+  version: number
+  /** A small change within a version, told by who made it; 0 for the version itself. */
+  subversion?: number
+  title: string
+  /** Markup; missing where only the list of versions was asked for. */
+  text?: string
+  /** Separated by commas. */
+  tags: string
+  approval: ApprovalState
+  approvals: { reviewerID: Id }[]
+  createrID: Id
+  createTime: number
+  comments?: string | null
+  attachementPoolID: Id
+  attachements: AttachmentRecord[]
+  /** When it will be gone, where its deletion is planned: until then it can be taken back. */
+  deletionTime?: number
+}
+
+/** Who reads or edits: 5 for all whom the category lets, 3 for those named here besides, 2 for nobody else than them. */
+export type ArticleBase = 5 | 3 | 2
+
+export type ArticleRights = Record<'read' | 'edit', RecipientsJson & { base: ArticleBase }>
+
+export type ArticleNotify = 'creater' | 'editors' | 'everyone' | 'individualSelection'
+
+export interface ArticleRecord {
+  ID: Id
+  itemType: 'article'
+  quorlID: Id
+  categoryID: Id
+  /** From the root down to its own category. */
+  parents: { ID: Id; name: string }[]
+  /** The approved one in force; the first one while an article has none yet. Missed an "r" once, and keeps it. */
+  curentVersion: ArticleVersion
+  /** Waits for approval, or was declined. Only for those who may approve it, and its author. */
+  pendingVersion: ArticleVersion | null
+  /** By `ID` of the version. Equal when declining would leave no article. */
+  currentVersionID: Id
+  approvalVersion: Id | null
+  /** Shared by all languages of one article; 0 for none. */
+  langGroup: Id
+  lang: string
+  roles: EntryRole[]
+  trash: boolean
+  /** Who asked for its deletion, which waits for approval. */
+  trashUserID: Id | null
+  hideEditAction?: 'Y' | 'N'
+  type?: 'TEMPLATE'
+  isTemplate?: boolean
+  templateID?: Id
+  /** In days. */
+  reviewInterval: number | null
+  /** When it has to be looked at again. */
+  reviewTime?: number | null
+  versionDeletionDays: number | null
+  comments: string | null
+  notify: ArticleNotify[]
+  recipients: Id[]
+  groupRecipients: Id[]
+  /** Only for those who may change them. */
+  rights?: ArticleRights
+  createrID: Id
+  createTime: number
+  lastChange: number
+  /** The reader hasn't seen the version in force. */
+  new?: Flag
+}
+
+export type ArticleRight = 'approve' | 'delete' | 'edit' | 'administrate' | 'ignore' | 'extract' | 'read'
+
+/** GET article.json/{ID} */
+export interface ArticleAnswer extends Answer {
+  article: ArticleRecord
+  currentUserRights: Record<ArticleRight, boolean>
+  attachements: AttachmentRecord[]
+  approvalPermission: RecipientsJson | 0 | null
+  /** How many approvals a version needs. */
+  approvalCount: number
+  /** What was said when the pending version was declined. */
+  feedback?: { createrID: Id; createTime: number; text: string } | null
+  meta?: Record<string, unknown>
+  /** 1 while somebody else edits. */
+  isLocked?: Flag
+}
+
+/** What a category says itself; `null` leaves it to those above it. */
+export interface HandbookCategory extends CategoryTreeNode {
+  defaultTemplateID?: Id | null
+  readPermission?: RecipientsJson | null
+  editPermission?: RecipientsJson | null
+  /** 0 when nothing is approved here. */
+  approvalPermission?: RecipientsJson | 0 | null
+  approveCount?: number | null
+}
+
+/** POST handbook.json */
+export interface HandbookListRequest {
+  categoryID?: Id
+  quorlID?: Id
+  sort?: 'alphabetically' | 'createTimeDesc' | ''
+  sortFirst?: 'categoriesFirst' | 'articlesFirst' | ''
+  ID?: Id
+  singleItem?: Flag
+  first?: Id
+}
+
+export interface ListedCategory {
+  ID: Id
+  name: string
+  type: 'category'
+  /** The names of those below it. */
+  children?: string[]
+  articleCount?: number
+}
+
+/** Rows of the list and hits of the search: without the texts. */
+export type ListedArticle = Pick<
+  ArticleRecord,
+  'ID' | 'itemType' | 'quorlID' | 'categoryID' | 'langGroup' | 'lang' | 'new' | 'lastChange'
+> & { curentVersion: Pick<ArticleVersion, 'version' | 'title' | 'createTime'>; isPending?: boolean }
+
+export interface HandbookListAnswer extends Answer {
+  results: (ListedCategory | ListedArticle)[]
+  /** The shown category. */
+  current?: { ID: Id; name: string }
+  info?: 'article_access_denied' | 'article_not_found'
+  next?: Id
+  showMore: boolean
+}
+
+/** POST article/create and article/change/{ID} */
+export interface SaveArticleRequest {
+  title: string
+  text: string
+  tags: string
+  /** The root category without one. */
+  category?: Id
+  quorlID: Id
+  lang?: string
+  langGroup?: Id
+  notify: ArticleNotify[]
+  notifyChoice: null
+  recipients?: Id[]
+  groupRecipients?: Id[]
+  base: Record<'read' | 'edit', ArticleBase>
+  userRights: Partial<Record<'read' | 'edit', Id[]>>
+  groupRights: Partial<Record<'read' | 'edit', Id[]>>
+  ticket?: UploadTicket | null
+  reviewInterval: number | null
+  versionDeletionDays: number | null
+  comments: string | null
+  templateID?: Id | null
+  /** Else it is a small change within the version, which nobody is told of. */
+  newVersion?: Flag
+  type?: 'TEMPLATE'
+  isDraft?: Flag
+  createFromArticle?: Flag
+}
+
+export type SaveArticleAnswer = Answer & {
+  article: ArticleRecord
+  /** With the error "validationFailure". */
+  dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
+}
+
+/** POST article/getArticleVersions/{ID} */
+export interface ArticleVersionsRequest {
+  versionNumber: number | null
+  withText: boolean
+  onlyNewVersions: boolean
+}
+export type ArticleVersionsAnswer = Answer & { versions: ArticleVersion[] }
+
+/** POST article/showArticleVersionComparison/{ID}: markup in which "ins" and "del" stand around what differs. */
+export type ArticleComparisonAnswer = Answer & { versionComparison: { title: string; text: string; tags: string } }
+
+/** POST article/getArticleVersionRead/{ID} */
+export type ArticleReadersAnswer = Answer & {
+  recipients: { createrID: Id; /** When she read it; 0 for not yet. */ createTime: number; roles: string }[]
+}
+
+/** POST article.json/{ID}/langGroup */
+export type LanguageGroupAnswer = Answer & {
+  langGroup: (Pick<ArticleRecord, 'ID' | 'lang' | 'categoryID' | 'langGroup'> & {
+    currentUserRights: Record<'read' | 'delete', boolean>
+    curentVersion: { title: string }
+  })[]
+  languagesInUse: string[]
+  languageDuplicates: string[]
+}
+
+/** POST article.json/{ID}/getDeletionApprovals */
+export type DeletionApprovalsAnswer = Answer & {
+  deletionApprovals: { reviewerID: Id; reviewResult: 'approveDeletion' | 'declineDeletion' }[]
+  deletionApprovalCount: number
+}
