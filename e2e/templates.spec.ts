@@ -53,3 +53,37 @@ test('templates are found by word, kind and category, and deleted', async ({ pag
   await dialog.getByRole('radio', { name: 'Task' }).check()
   await expect(titles).toHaveText(['Coach group arrives', 'Open the pool'])
 })
+
+test('a template for a few keeps its settings until it is saved, and nobody else finds it', async ({
+  page,
+  browser,
+  baseURL,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/tasks/create/1')
+  await page.getByLabel('Title').fill('Close the bar')
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Save as template' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Save as a template' })
+  await expect(dialog.getByLabel('Title')).toHaveValue('Close the bar')
+  await dialog.getByRole('radio', { name: 'Only some' }).check({ force: true })
+  await dialog.getByRole('button', { name: 'People and groups who use it' }).click()
+  const people = page.getByRole('dialog', { name: 'Find recipients' })
+  await people.getByLabel('Search').fill('maya')
+  await people.getByRole('option', { name: /^Maya/ }).click()
+  await people.getByRole('button', { name: 'Select' }).click()
+
+  await page.route('**/templates/editTemplate_task', route => route.abort(), { times: 1 })
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('dialog', { name: 'Action Failure' }).getByRole('button', { name: 'OK' }).click()
+  await expect(dialog.getByRole('button', { name: 'Remove Maya Lindholm' })).toBeVisible()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('group', { name: 'Template' })).toContainText('Close the bar')
+
+  const other = await (await browser.newContext({ baseURL })).newPage()
+  await signIn('technician', other)
+  await other.goto('/#!/tasks/create/1')
+  await other.getByRole('button', { name: 'All', exact: true }).click()
+  await expect(other.locator('strong')).toHaveText(['Coach group arrives', 'Open the pool', 'Prepare a wedding'])
+})

@@ -11,6 +11,10 @@ export interface CreateTemplateOptions {
   /** The one that is to be changed. */
   template?: TemplateRecord | null
   categoryID?: Id
+  /** What stands in the form is called so already. */
+  title?: string
+  /** The dialog stays open until this has worked. */
+  save(settings: TemplateSettings): Promise<TemplateRecord>
 }
 
 export type TemplateSettings = Required<
@@ -23,7 +27,7 @@ const CreateTemplateModal = defineAsyncComponent(async () => {
   return import('./CreateTemplateModal.vue')
 })
 
-/** What a template is called, where it stands, and who may use it. The form itself saves it. */
+/** Asks what a template is called, where it stands and who may use it, and gives it once it is saved. */
 export const createTemplateModal = {
-  open: (options: CreateTemplateOptions) => openDialog<TemplateSettings>(CreateTemplateModal, { options }),
+  open: (options: CreateTemplateOptions) => openDialog<TemplateRecord>(CreateTemplateModal, { options }),
 }

@@ -68,6 +68,7 @@ export function useTaskForm() {
   const content = useTaskContent(state, draft, useEditLock(leave))
 
   const titleOf = (at: 0 | 1) => {
+    if (isOfTemplate) return [lang.t('New template', 'templates'), lang.t('Edit template', 'templates')][at]!
     const { tool } = kind.value
     const own = tool && [tool.titleCreate, tool.titleEdit][at]
     return own || (titles[type.value] ?? taskTitles)()[at]
@@ -97,14 +98,22 @@ export function useTaskForm() {
   async function saveAsTemplate(): Promise<TemplateRecord | undefined> {
     const type = templateKind.value!
     const former = opened.editTemplateID ? template.value : undefined
-    const options = { type, quorlID: state.quorlID.value, template: former, categoryID: opened.templateCategoryID }
-    const settings = await createTemplateModal.open(options).result.catch(() => undefined)
-    if (!settings) return undefined
-    const content = await saving.storeTemplate(former?.itemID)
-    const request = { ...content, ...settings, ...(former && { templateID: former.ID }) }
-    const answer = await templates.editTemplate(type, request)
-    if (!isOfTemplate) template.value = answer.template
-    return answer.template
+    const saved = await createTemplateModal
+      .open({
+        type,
+        quorlID: state.quorlID.value,
+        template: former,
+        categoryID: opened.templateCategoryID,
+        title: form.values.headline,
+        async save(settings) {
+          const content = await saving.storeTemplate(former?.itemID)
+          const request = { ...content, ...settings, ...(former && { templateID: former.ID }) }
+          return (await templates.editTemplate(type, request)).template
+        },
+      })
+      .result.catch(() => undefined)
+    if (saved && !isOfTemplate) template.value = saved
+    return saved
   }
 
   async function deleteDraft() {
@@ -141,7 +150,7 @@ export function useTaskForm() {
   const { submit, busy } = useFormLife<SavedTask | TemplateRecord>({
     title: () => titleOf(isNew ? 0 : 1),
     place: () => state.quorlName.value,
-    buttonText: () => (isNew ? '' : lang.t('Save', 'tasks')),
+    buttonText: () => (isNew && !isOfTemplate ? '' : lang.t('Save', 'tasks')),
     isReady: () => content.isReady.value,
     isChanged,
     draft,
