@@ -52,9 +52,11 @@ export interface TicketAnswer extends Answer {
   ticket?: UploadTicket
   /** In bytes. An upload that is refused with status 413 says it, too. */
   maxFileSize?: number
+  /** The numbers of the files that the form begins with. */
+  files?: number[]
 }
 
-/** POST {uploadPath}/add, addRef, addExternalLink, uploadBase64 */
+/** POST {uploadPath}/add, addRef, addCopies, addExternalLink, uploadBase64 */
 export interface UploadAnswer extends Answer {
   files?: AttachmentRecord[]
   /** Why `success` is false, in the words to show. */
@@ -77,6 +79,12 @@ export interface AddReferenceRequest {
   role: string
   directlyAddTo: Record<string, unknown> | null
   replaceIndex?: number
+}
+
+/** POST {uploadPath}/addCopies: of the files that another entry shows */
+export interface AddCopiesRequest {
+  ticket: UploadTicket
+  poolId: Id
 }
 
 /** POST {uploadPath}/remove: one or several */

@@ -1,3 +1,4 @@
+import type { AttachmentRecord } from './attachments.ts'
 import type { Answer, Id } from './common.ts'
 import { areas, type Area } from './entryTypes.ts'
 import type { CategoryTreeNode, TemplateKind } from './trees.ts'
@@ -102,6 +103,7 @@ export interface DraftContent {
   title?: string
   /** When the entry that the draft changes was changed last. */
   originalLastChange?: number
+  attachements?: AttachmentRecord[]
   [field: string]: unknown
 }
 

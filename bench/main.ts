@@ -10,9 +10,22 @@ import { signInPage } from './signInPage.ts'
 import { start } from './start.ts'
 import { taps } from './taps.ts'
 import { taskScreens } from './taskScreens.ts'
+import { writing } from './writing.ts'
 
 /** One file for each thing that must be fast; they are measured one after the other. */
-const topics = [signInPage, start, answers, taskScreens, taps, search, peopleSearch, longText, atWork, longWork]
+const topics = [
+  signInPage,
+  start,
+  answers,
+  taskScreens,
+  taps,
+  writing,
+  search,
+  peopleSearch,
+  longText,
+  atWork,
+  longWork,
+]
 
 const isBusy = loadavg()[0]! > availableParallelism() / 2
 const hotel = await openHotel()

@@ -16,7 +16,7 @@ async function walk(page: Page) {
     await page.waitForTimeout(400)
     await what.first().click()
   }
-  const button = (name: string | RegExp) => tap(page.getByRole('button', { name }))
+  const button = (name: string | RegExp) => tap(page.getByRole('button', { name, exact: true }))
   const row = () => tap(page.locator('.entry-row a'))
   async function escape() {
     await page.waitForTimeout(400)

@@ -98,6 +98,142 @@ test('a template fills in what nobody has typed, and becomes an entry with its c
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
 })
 
+test('what somebody writes on a phone outlives it, without a network as well, and arrives once', async ({
+  page,
+  context,
+  browser,
+  baseURL,
+  signIn,
+}) => {
+  const phone = { width: 390, height: 780 }
+  const stands = (text: string) => expect(page.getByRole('banner').getByText(text)).toBeVisible()
+  await page.clock.install()
+  await page.setViewportSize(phone)
+  await signIn('manager')
+  await page.goto('/#!/tasks/create/1')
+  await page.getByLabel('Title').click()
+  await expect(page.getByRole('banner')).not.toContainText('Draft')
+  await page.keyboard.type('Close the bar')
+  await page.getByRole('textbox', { name: 'Anything else to know?' }).click()
+  await page.keyboard.type('Lock the back door')
+  await stands('Draft not saved')
+
+  // The draft is there, but nobody tells the phone so.
+  await page.route(
+    '**/templates/editTemplate_task',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  const lost = page.waitForEvent('requestfailed', request => request.url().includes('editTemplate'))
+  await page.clock.runFor(60_000)
+  await lost
+  await page.clock.runFor(60_000)
+  await stands('Draft saved')
+
+  await context.setOffline(true)
+  await page.keyboard.type(' and the cellar')
+  await page.clock.runFor(60_000)
+  await stands('Draft not saved')
+  await context.setOffline(false)
+  await stands('Draft saved')
+  await page.close()
+
+  const other = await (await browser.newContext({ baseURL, viewport: phone })).newPage()
+  await signIn('manager', other)
+  await other.goto('/#!/drafts')
+  await other.getByRole('link', { name: /Close the bar/ }).click()
+  await other.getByText('What and where').click()
+  await expect(other.getByText('Lock the back door and the cellar')).toBeVisible()
+  await other.getByRole('radio', { name: 'Everybody here' }).check({ force: true })
+  await other.getByRole('checkbox', { name: 'Everybody in the hotel' }).check({ force: true })
+  await other.getByRole('radio', { name: 'One of them' }).check({ force: true })
+  await other.route(
+    '**/tasks2/edit',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await other.getByRole('button', { name: 'Send' }).click()
+  await other.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await other.getByRole('button', { name: 'Send' }).click()
+  await expect(other.getByRole('heading', { name: 'Close the bar' })).toBeVisible()
+  await other.goto('/#!/drafts')
+  await expect(other.getByRole('main')).toContainText('Summer party')
+  await expect(other.getByRole('main')).not.toContainText('Close the bar')
+  await other.goto('/#!/tasks')
+  await expect(other.getByRole('link', { name: /Close the bar/ })).toHaveCount(1)
+})
+
+test('the files of a template come to those of the form, and what a draft has lost the entry loses, too', async ({
+  page,
+  signIn,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('manager')
+  const files = page.getByRole('list', { name: 'Attachments' }).getByRole('listitem')
+  const add = async (name: string) => {
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: 'Add file' }).click()
+    await (await chooser).setFiles({ name, mimeType: 'image/png', buffer: picture })
+    await expect(files.filter({ hasText: name })).toBeVisible()
+  }
+  await page.goto('/#!/tasks/create/1')
+  await page.getByLabel('Title').fill('Set the tables')
+  await page.getByRole('button', { name: 'Checklist' }).click()
+  await page.getByRole('textbox', { name: 'What is to be done?' }).first().fill('Candles')
+  await add('tables.png')
+  await page.getByRole('button', { name: 'Save as template' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Title').fill('Set the tables')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Discard' }).click()
+
+  await page.goto('/#!/tasks/create/1')
+  await add('own.png')
+  await page.getByRole('button', { name: 'All', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Set the tables' }).click()
+  await expect(files).toHaveCount(2)
+  await page.getByRole('radio', { name: 'Everybody here' }).check({ force: true })
+  await page.getByRole('checkbox', { name: 'Everybody in the hotel' }).check({ force: true })
+  await page.getByRole('radio', { name: 'One of them' }).check({ force: true })
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page.getByRole('heading', { name: 'Set the tables' })).toBeVisible()
+  const entry = page.getByRole('main')
+  for (const text of ['own.png', 'tables.png', 'Candles']) await expect(entry.getByText(text)).toBeVisible()
+
+  await page.getByRole('region', { name: 'Set the tables' }).getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Edit', { exact: true }).click()
+  await page.getByLabel('Title').fill('Set all tables')
+  const keepDraft = async () => {
+    await page.getByRole('button', { name: 'Back' }).click()
+    await page.getByRole('button', { name: 'Save draft' }).click()
+    await expect(page.getByLabel('Title')).toBeHidden()
+    await page.goto('/#!/drafts')
+    await page
+      .getByRole('main')
+      .getByRole('link', { name: /Set all tables/ })
+      .click()
+  }
+  await keepDraft()
+  await files.filter({ hasText: 'own.png' }).getByRole('button', { name: 'Remove own.png' }).click()
+  await page.getByRole('button', { name: 'Settings of the checklist' }).click()
+  await page.getByRole('menuitem', { name: 'Remove checklist' }).click()
+  await dialog.getByRole('button', { name: 'Remove checklist' }).click()
+  await keepDraft()
+  await expect(files).toHaveCount(1)
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Set all tables' })).toBeVisible()
+  await expect(entry.getByText('tables.png')).toBeVisible()
+  for (const text of ['own.png', 'Candles']) await expect(entry.getByText(text)).toBeHidden()
+})
+
 test('whoever changes what a colleague is changing is warned', async ({ page, browser, baseURL, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/repair')

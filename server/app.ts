@@ -32,7 +32,7 @@ import { postDescriptions, posts } from './posts/index.ts'
 import { momentKind } from './posts/moments/momentKind.ts'
 import { postKind } from './posts/postKind.ts'
 import { steps } from './schema.ts'
-import { followChanges } from './search/searchIndex.ts'
+import { followInPieces } from './search/followInPieces.ts'
 import { sphinxSearch } from './search/sphinxSearch.ts'
 import type { Settings } from './settings.ts'
 import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind.ts'
@@ -82,7 +82,6 @@ export async function createApp(
   { wait = setTimeout, logStream }: { wait?: Wait; logStream?: Writable } = {},
 ): Promise<FastifyInstance> {
   const db = openDatabase(openDataFolder(settings.dataDir), steps)
-  db.beforeCommit = () => followChanges(db)
 
   const app = fastify({
     logger: logging(settings.logLevel, logStream),
@@ -105,6 +104,7 @@ export async function createApp(
     async () => void setTimeout(patience, undefined, { ref: false }).then(() => app.server.closeAllConnections()),
   )
   app.addHook('onClose', async () => db.close())
+  followInPieces(app)
 
   logRequests(app)
   setHeaders(app)

@@ -54,9 +54,10 @@ test('has a large chain to measure with, and tells what happened in the order of
     expect(late, table).toBeUndefined()
   }
   app.db.transaction(() => fillManyTasks(app.db, 500))
-  const { lost } = app.db.get<{ lost: number }>(
-    "SELECT count(*) AS lost FROM tasks WHERE list != 'template' AND ID NOT IN (SELECT entryID FROM searchPlaces WHERE kind = 'task')",
-  )!
-  expect(lost).toBe(0)
+  const lost = () =>
+    app.db.get(
+      "SELECT ID FROM tasks WHERE list != 'template' AND ID NOT IN (SELECT entryID FROM searchPlaces WHERE kind = 'task')",
+    )
+  await expect.poll(lost).toBeUndefined()
   await app.close()
 })

@@ -1,6 +1,7 @@
 import type { Database } from '../core/database.ts'
 import { drawPassword } from '../core/drawPassword.ts'
 import { hashPassword, passwordMatches, setPassword } from '../core/passwords.ts'
+import { followChanges } from '../search/searchIndex.ts'
 import type { Settings } from '../settings.ts'
 import { inOrderOfTime } from './bulk.ts'
 import { drawFiles, drawPortraits } from './files.ts'
@@ -43,6 +44,8 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
         fillManyTasks(db)
         fillManyAppointments(db)
       }
+      // All at once takes far less time, and nobody is here yet.
+      while (followChanges(db, 20_000));
     })
   } else if (password) {
     await changePassword(db, password)

@@ -189,3 +189,17 @@ test('knows of every change at once', async () => {
   })
   expect((await found(ben, 'cash')).toSorted()).toEqual(['Count the cash', 'Count the cash', 'Count the cash twice'])
 })
+
+test('what changes by the hundred is found a moment later', async () => {
+  const { app, found } = await openSearchHotel()
+  const many = 'WITH RECURSIVE many (ID) AS (SELECT 101 UNION ALL SELECT ID + 1 FROM many WHERE ID < 300)'
+  app.db.transaction(() => {
+    app.db.run(`INSERT INTO users (ID, login, name, givenName, surName, signsOn, homequorlID, lastChange)
+      ${many} SELECT ID, 'temp' || ID, 'Temp No' || ID, 'Temp', 'No' || ID, 0, 1, 1 FROM many`)
+    app.db.run(`INSERT INTO memberships (quorlID, userID) ${many} SELECT 1, ID FROM many`)
+  })
+  const isWaiting = () => app.db.get('SELECT 1 FROM searchChanges LIMIT 1') !== undefined
+  expect(isWaiting()).toBe(true)
+  await expect.poll(isWaiting).toBe(false)
+  expect(await found(ben, 'temp no300')).toEqual(['Temp No300'])
+})

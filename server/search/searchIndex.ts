@@ -33,21 +33,25 @@ function commentsOf(db: Database, kind: string, IDs: number[]): Map<string, stri
   return new Map([...Map.groupBy(rows, row => row.place)].map(([place, group]) => [place, group.map(read)]))
 }
 
-/** More at once would fill the memory when a whole database is new to the index. */
-const atOnce = 20_000
+/** So many are read and written anew in a few milliseconds. */
+const fewAtOnce = 25
 
-/** Lets the index know what has changed. Belongs to the end of every transaction. */
-export function followChanges(db: Database) {
-  if (!db.get('SELECT 1 FROM searchChanges LIMIT 1')) return
+/**
+ * Lets the index know what has changed. Belongs to the end of every transaction. Tells whether there is more than `most`
+ * to learn.
+ */
+export function followChanges(db: Database, most = fewAtOnce): boolean {
+  const changed = db.all<{ kind: string; entryID: number }>('SELECT kind, entryID FROM searchChanges LIMIT ?', most)
+  if (!changed.length) return false
   db.transaction(() => {
-    for (const { kind } of db.all<{ kind: string }>('SELECT DISTINCT kind FROM searchChanges')) {
-      const changed = db
-        .all<{ entryID: number }>('SELECT entryID FROM searchChanges WHERE kind = ?', kind)
-        .map(({ entryID }) => entryID)
-      for (let at = 0; at < changed.length; at += atOnce) write(db, kind, changed.slice(at, at + atOnce))
+    for (const [kind, group] of Map.groupBy(changed, one => one.kind)) {
+      const IDs = group.map(({ entryID }) => entryID)
+      write(db, kind, IDs)
+      const list = JSON.stringify(IDs)
+      db.run('DELETE FROM searchChanges WHERE kind = ? AND entryID IN (SELECT value FROM json_each(?))', kind, list)
     }
-    db.run('DELETE FROM searchChanges')
   })
+  return changed.length === most
 }
 
 function write(db: Database, kind: string, IDs: number[]) {

@@ -195,10 +195,14 @@ export function tasks2(app: FastifyInstance) {
     { schema: { body: record({ taskID: id, dayIDs: { type: 'array', items: id, maxItems: 10_000 } }) } },
     async (request): Promise<Answer> => {
       const { taskID, dayIDs } = request.body
-      const day = openTaskFor('manage', request, { taskID }, findAnyDay)
-      for await (const piece of inPieces(dayIDs, 20)) {
-        db.transaction(() => deleteDays(db, day.taskID, piece.map(Number)))
+      const { taskID: ID } = openTask(request, { taskID }, findAnyDay)
+      const wanted = dayIDs.map(Number)
+      // Each day may have another creator. Those that are gone are as they should be.
+      for await (const piece of inPieces(wanted, 20)) {
+        const there = piece.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
+        for (const dayID of there) openTaskFor('manage', request, { taskID, dayID })
       }
+      for await (const piece of inPieces(wanted, 20)) db.transaction(() => deleteDays(db, ID, piece))
       return { success: true }
     },
   )

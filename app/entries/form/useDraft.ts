@@ -6,6 +6,9 @@ import { templates } from '../templates/templates.ts'
 
 const interval = 60_000
 
+/** The hidden entry that holds what was written so far. */
+export type KeptContent = Pick<DraftRecord, 'itemID' | 'draft'>
+
 export interface DraftSource {
   type: () => TemplateWord
   /** Whether there is anything to be kept yet. */
@@ -13,7 +16,7 @@ export interface DraftSource {
   /** What stands in the form: the same text as before means that nothing has changed. */
   snapshot: () => string
   /** Keeps it as a hidden entry, in place of that of the former draft. */
-  store: (former: DraftRecord | undefined) => Promise<{ record: EditTemplateRequest; content: DraftContent }>
+  store: (former: KeptContent | undefined) => Promise<{ record: EditTemplateRequest; content: DraftContent }>
 }
 
 /**
@@ -26,6 +29,8 @@ export function useDraft(source: DraftSource) {
   const savedAt = ref<number>()
   const hasFailed = ref(false)
   let kept: string | undefined
+  /** It may be there before its record is: when an answer gets lost, the next save goes on with it. */
+  let content: KeptContent | undefined
   /** The form has ended, or its draft is given up. */
   let isOver = false
   let last: Promise<unknown> = Promise.resolve()
@@ -34,11 +39,11 @@ export function useDraft(source: DraftSource) {
     const text = source.snapshot()
     if (isOver || (text === kept && !hasFailed.value)) return
     try {
-      const former = record.value
-      const { record: request, content } = await source.store(former)
+      const { record: request, content: draft } = await source.store(content)
+      content = { itemID: request.itemID, draft }
       const answer = await templates.editTemplate(source.type(), {
         ...request,
-        ...(former && { templateID: former.ID }),
+        ...(record.value && { templateID: record.value.ID }),
         title: '',
         description: '',
         userRights: null,
@@ -47,7 +52,7 @@ export function useDraft(source: DraftSource) {
         isDraft: true,
         options: { ...request.options, ...(isPeriodicSave && { isPeriodicSave }) },
       })
-      record.value = { ...answer.template, draft: content }
+      record.value = { ...answer.template, draft }
       kept = text
       savedAt.value = Date.now()
       hasFailed.value = false
@@ -58,21 +63,26 @@ export function useDraft(source: DraftSource) {
     }
   }
 
-  /** One after another, or two first saves would leave two drafts. */
-  function save(isPeriodicSave = false): Promise<void> {
-    const saved = last.then(() => keep(isPeriodicSave))
-    last = saved.catch(() => undefined)
-    return saved
+  /** One after another: two saves at once would take each other's files, and two first ones leave two drafts. */
+  function inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const done = last.then(work)
+    last = done.catch(() => undefined)
+    return done
   }
+  const save = (isPeriodicSave = false) => inTurn(() => keep(isPeriodicSave))
   function saveByItself() {
     if (!isOver && source.isWorthIt() && source.snapshot() !== kept) void save(true).catch(() => undefined)
   }
 
   const timer = setInterval(saveByItself, interval)
+  // What lies in the background is the first to go when a phone is short of memory.
+  const keepInBackground = () => document.hidden && saveByItself()
+  document.addEventListener('visibilitychange', keepInBackground)
   whenOnlineAgain(() => hasFailed.value && saveByItself())
   onScopeDispose(() => {
     isOver = true
     clearInterval(timer)
+    document.removeEventListener('visibilitychange', keepInBackground)
   })
 
   return {
@@ -80,10 +90,12 @@ export function useDraft(source: DraftSource) {
     savedAt,
     hasFailed,
     save,
+    /** For whatever else saves what stands in the form: it waits for a draft that is being kept, and the next one for it. */
+    inTurn,
     /** Somebody goes on with a draft: what stands in the form by now is what it holds. */
-    goOn(draft: DraftRecord) {
-      record.value = draft
-      savedAt.value = draft.createTime * 1000
+    goOn(draft: DraftRecord, savedTime = draft.createTime) {
+      record.value = content = draft
+      savedAt.value = savedTime * 1000
       kept = source.snapshot()
     },
     /** After the last save, or it would come back. */
@@ -92,7 +104,7 @@ export function useDraft(source: DraftSource) {
       await last
       try {
         if (record.value) await templates.deleteDraft(record.value)
-        record.value = undefined
+        record.value = content = undefined
       } catch (failure) {
         // She stays, so it is kept again.
         isOver = false

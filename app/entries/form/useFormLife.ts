@@ -48,7 +48,7 @@ export function useFormLife<Saved>(steps: FormSteps<Saved>) {
     if (busy.value || isDone.value || !steps.isReady()) return
     busy.value = true
     try {
-      const saved = await steps.save()
+      const saved = await (draft ? draft.inTurn(steps.save) : steps.save())
       if (saved === undefined) return
       isDone.value = true
       // What is left of it can be deleted in the list of drafts.
@@ -64,8 +64,10 @@ export function useFormLife<Saved>(steps: FormSteps<Saved>) {
   const draftText = computed(() => {
     if (!draft || !keepsDraft()) return ''
     const { savedAt, hasFailed } = draft
-    if (hasFailed.value || !savedAt.value) return lang.t('Draft not saved', 'templates')
-    return lang.t('Draft saved %time', 'templates', { '%time': getTimeText(savedAt.value / 1000) })
+    if (savedAt.value && !hasFailed.value) {
+      return lang.t('Draft saved %time', 'templates', { '%time': getTimeText(savedAt.value / 1000) })
+    }
+    return hasFailed.value || steps.isChanged() ? lang.t('Draft not saved', 'templates') : ''
   })
   watchEffect(() => {
     pageHeader.setHeader(steps.title(), [draftText.value, steps.place()].filter(Boolean).join(' · '), true)

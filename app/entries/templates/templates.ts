@@ -37,7 +37,7 @@ export const templates = {
   getTemplateByID: (ID: Id) => accepted(ajax(`templates/get.json?templateID=${ID}`).get<TemplateAnswer>()),
   /** Makes a template or draft of a hidden entry, or writes over one. */
   editTemplate: (type: TemplateWord, record: EditTemplateRequest) =>
-    accepted(ajax(`templates/editTemplate_${type}`).post<TemplateAnswer>(record)),
+    accepted(ajax(`templates/editTemplate_${type}`).post<TemplateAnswer>(record, !record.isDraft)),
 
   async deleteDraft({ ID }: Pick<DraftRecord, 'ID'>) {
     await accepted(ajax('templates/deleteDraft').post<Answer>({ templateID: ID }))

@@ -119,15 +119,23 @@ it('takes off the file that was meant, by the number that the server gave it', a
   expect(titles(api.uploaded)).toEqual(['z'])
 })
 
-it('asks once for a new ticket when the server has forgotten the old one', async () => {
-  const api = uploads.getApi('news/attachement', {}, { ticket: 'old', maxFiles: 1 })
+it('asks once for a new ticket when the server has forgotten the old one, and says what went with that', async () => {
+  const uploaded = [record(1, 'of the entry'), record(2, 'added'), record(3, 'taken off')]
+  const api = uploads.getApi('news/attachement', {}, { ticket: 'old', uploaded })
+  void api.remove(uploaded[2]!)
+  await settle()
+  await server[0]!.answer({ success: true })
   const adding = api.addReference({ ID: 5 }, 'template', { hidden: true })
   await settle()
   await server[0]!.answer({ error: 'invalidTicket' }, 400)
-  await server[0]!.answer({ success: true, ticket: 'new' })
+  await server[0]!.answer({ success: true, ticket: 'new', files: [1, 3] })
+  expect(server[0]).toMatchObject({ action: 'remove', body: { ticket: 'new', indexes: [3] } })
+  await server[0]!.answer({ success: true })
   expect(server[0]!.body).toMatchObject({ ticket: 'new', hidden: true, role: 'template', directlyAddTo: null })
-  await server[0]!.answer(arrives(1, 'template'))
+  await server[0]!.answer(arrives(4, 'template'))
   expect((await adding)?.title).toBe('template')
+  expect(titles(api.uploaded)).toEqual(['of the entry', 'template'])
+  expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/no longer there: added"/)
 })
 
 it('numbers pasted pictures, which have no names', async () => {

@@ -1,5 +1,5 @@
 import { ajax, FailedReply } from '@/core/ajax.ts'
-import { sameId } from '@/core/text.ts'
+import { hasValue, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type {
@@ -30,6 +30,12 @@ export interface UploadOptions {
 const isInvalidTicket = (failure: unknown) =>
   failure instanceof FailedReply && (failure.data as Answer | undefined)?.error === 'invalidTicket'
 
+/** What others have made of the entry is no part of the form. */
+const isOfForm = ({ role }: AttachmentRecord) => !role.includes('/')
+/** References have no file to tell them apart. */
+const isCopy = (one: AttachmentRecord, other: AttachmentRecord) =>
+  sameId(one.ID, other.ID) || (!!one.fileName && one.fileName === other.fileName && one.title === other.title)
+
 /** In bytes, as the server said with the last ticket. */
 let maxFileSize: number | undefined
 
@@ -49,13 +55,35 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     uploaded: [...(options.uploaded ?? [])],
   })
   let asked: Promise<UploadTicket> | undefined = options.ticket ? Promise.resolve(options.ticket) : undefined
+  /** By the server's own numbers. */
+  const takenOff: number[] = []
   let pastedCount = 0
 
   async function askTicket(): Promise<UploadTicket> {
     const answer = await ajax(`${path}/getTicket`).post<TicketAnswer>(subject, false)
     if (!answer.ticket) throw answer
     maxFileSize = answer.maxFileSize
-    return (state.ticket = answer.ticket)
+    const isReplaced = state.ticket !== null
+    state.ticket = answer.ticket
+    if (isReplaced) await beginAnew(answer.ticket, answer.files ?? [])
+    return answer.ticket
+  }
+  /** With the old ticket the server has forgotten what was added and taken off here. */
+  async function beginAnew(ticket: UploadTicket, files: number[]) {
+    const lost = state.uploaded.filter(file => !files.includes(indexOf(file)))
+    takeOff(lost)
+    const indexes = files.filter(file => takenOff.includes(file))
+    if (indexes.length) await ajax(`${path}/remove`).post<Answer>({ ...subject, ticket, indexes }, false)
+    const names = lost.filter(file => !hasValue(file.hidden)).map(({ title }) => title)
+    if (names.length) {
+      void confirmModal.tell({
+        headline: lang.t('Please add these files once more', 'attachments'),
+        text: lang.t('This form was open for so long that they are no longer there: %names', 'attachments', {
+          '%names': names.join(', '),
+        }),
+        bold: names,
+      })
+    }
   }
   const getTicket = () =>
     (asked ??= askTicket().catch(failure => {
@@ -65,11 +93,12 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
 
   /** A ticket that the server no longer knows is replaced once. */
   async function withTicket<T>(send: (ticket: UploadTicket) => Promise<T>): Promise<T> {
+    const ticket = await getTicket()
     try {
-      return await send(await getTicket())
+      return await send(ticket)
     } catch (failure) {
       if (!isInvalidTicket(failure)) throw failure
-      asked = undefined
+      if (state.ticket === ticket) asked = undefined
       return send(await getTicket())
     }
   }
@@ -88,6 +117,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     if (options.maxFiles) state.uploaded.splice(0, state.uploaded.length - options.maxFiles)
   }
   const takeOff = (gone: AttachmentRecord[]) => {
+    takenOff.push(...gone.map(indexOf))
     state.uploaded = state.uploaded.filter(one => !gone.some(record => sameId(record.ID, one.ID)))
   }
   /** The server's own number; a list that was sorted no longer tells it. */
@@ -172,8 +202,23 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       add(answer.files)
       return answer.files?.[0]
     },
+    /** Copies of another entry's files. What is here, or on its way, stays. */
+    async addCopies(poolId: Id): Promise<AttachmentRecord[]> {
+      const { files = [] } = await change<UploadAnswer>('addCopies', { poolId })
+      add(files)
+      return files
+    },
+    /**
+     * Before a form is saved that began with copies: what it no longer shows of the files that are `there`, where it is
+     * saved to, goes from there, too.
+     */
+    async keepOnlyShown(there: AttachmentRecord[]) {
+      const gone = there.filter(file => isOfForm(file) && !state.uploaded.some(one => isCopy(one, file)))
+      if (gone.length) await change('remove', { indexes: gone.map(({ index }) => index) })
+    },
     async cropImage(record: AttachmentRecord, newPicturePercentages: PicturePercentages) {
       const answer = await change<CropAnswer>('cropImage', { index: indexOf(record), newPicturePercentages })
+      takenOff.push(indexOf(record))
       Object.assign(record, answer.new)
     },
     async addExternalLink(link: string): Promise<AttachmentRecord[]> {

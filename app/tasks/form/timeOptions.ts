@@ -1,45 +1,28 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
+import { counted, escalationTimes, steps } from '../timeSpans.ts'
 import { isTask, type TaskForm } from './taskForm.ts'
-
-const minutes = [5, 15, 30]
-const hours = [1, 2, 3, 6, 8, 10]
-const days = [1, 2, 3, 5, 7, 10, 14, 30, 45, 60, 90, 120]
-
-const of = (count: number) => ({ '%number': count })
 
 /** "no" or minutes, as texts. */
 export const remindOptions = (): Choice[] => [
   { value: 'no', label: lang.t('never', 'tasks') },
   { value: '0', label: lang.t('at deadline', 'tasks') },
-  ...minutes.map(count => ({
+  ...steps.minutes.map(count => ({
     value: String(count),
-    label: lang.tn('1 minute before deadline', '%number minutes before deadline', count, 'tasks', of(count)),
+    label: lang.tn('1 minute before deadline', '%number minutes before deadline', count, 'tasks', counted(count)),
   })),
-  ...hours.map(count => ({
+  ...steps.hours.map(count => ({
     value: String(count * 60),
-    label: lang.tn('1 hour before deadline', '%number hours before deadline', count, 'tasks', of(count)),
+    label: lang.tn('1 hour before deadline', '%number hours before deadline', count, 'tasks', counted(count)),
   })),
-  ...days.map(count => ({
+  ...steps.days.map(count => ({
     value: String(count * 1440),
-    label: lang.tn('1 day before deadline', '%number days before deadline', count, 'tasks', of(count)),
+    label: lang.tn('1 day before deadline', '%number days before deadline', count, 'tasks', counted(count)),
   })),
 ]
 
-export const escalationOptions = (): Choice[] => [
-  ...minutes.map(count => ({
-    value: String(count),
-    label: lang.tn('1 minute', '%number minutes', count, 'tasks', of(count)),
-  })),
-  ...hours.map(count => ({
-    value: String(count * 60),
-    label: lang.tn('1 hour', '%number hours', count, 'tasks', of(count)),
-  })),
-  ...[...days, 180].map(count => ({
-    value: String(count * 1440),
-    label: lang.tn('1 day', '%number days', count, 'tasks', of(count)),
-  })),
-]
+export const escalationOptions = (): Choice[] =>
+  escalationTimes().map(({ minutes, label }) => ({ value: String(minutes), label }))
 
 type Base = TaskForm['escalationType']
 

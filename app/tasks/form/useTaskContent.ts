@@ -38,6 +38,8 @@ export function useTaskContent(state: TaskFormState, draft: Draft, lock: ReturnT
   const reopened = ref<number>()
   /** The latest wish counts. */
   let wish = 0
+  /** The files that came with the template. */
+  let given: Id[] = []
 
   async function readHidden(taskID: Id) {
     const answer = await accepted(ajax(`tasks2/detail?taskID=${taskID}&dayID=0`).get<TaskDetailAnswer>(false))
@@ -73,7 +75,7 @@ export function useTaskContent(state: TaskFormState, draft: Draft, lock: ReturnT
 
   async function openDraft() {
     const known = await findDraft()
-    const { event } = await readHidden(known.itemID)
+    const { event, updateHistory } = await readHidden(known.itemID)
     if (opened.changed) await openEntry()
     quorlID.value = event.quorlID
     // What she wrote goes over what the entry says.
@@ -81,7 +83,7 @@ export function useTaskContent(state: TaskFormState, draft: Draft, lock: ReturnT
     list.begin(continuedList(checklistIn(event), entry.value && checklistIn(entry.value)), false)
     state.beginFiles(event, true)
     hasConflict.value = Boolean(opened.changed) && Number(known.draft.originalLastChange ?? 0) > known.createTime
-    draft.goOn(known)
+    draft.goOn(known, updateHistory?.at(-1)?.createTime)
     reopened.value = known.createTime
   }
 
@@ -103,9 +105,21 @@ export function useTaskContent(state: TaskFormState, draft: Draft, lock: ReturnT
       const empty = options.createEmptyChecklist ? newChecklist(type.value) : undefined
       list.begin(checklistIn(event) ?? empty, false)
     }
-    // Nor does it push out a picture that is on its way.
-    const { ticket, uploadIsReady } = state.uploadApi.value
-    if (!ticket && uploadIsReady()) state.beginFiles(event, true)
+    await takeFiles(event)
+  }
+
+  /** They take the place of those of a former template. What she has added herself stays. */
+  async function takeFiles(event: TaskEvent) {
+    const { uploaded, ticket, uploadIsReady, removeMultiple, addCopies } = state.uploadApi.value
+    const hasOwn = ticket !== null || !uploadIsReady() || uploaded.some(({ ID }) => !given.includes(ID))
+    if (!hasOwn) {
+      state.beginFiles(event, true)
+      given = event.attachements.map(({ ID }) => ID)
+      return
+    }
+    await removeMultiple(given)
+    const copies = event.attachements.length ? await addCopies(event.attachementPoolID ?? 0) : []
+    given = copies.map(({ ID }) => ID)
   }
 
   async function applyTemplate(record: TemplateRecord) {

@@ -170,7 +170,7 @@ export function useTaskForm() {
     template,
     draft,
     same,
-    saveAsTemplate,
+    saveAsTemplate: () => draft.inTurn(saveAsTemplate),
     deleteDraft,
     submit,
     busy,

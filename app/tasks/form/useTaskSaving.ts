@@ -3,7 +3,9 @@ import type { AnyValues } from '@/ui/inputs/formFields.ts'
 import { sentFields } from '@/ui/inputs/genericFields.ts'
 import { tmCollideModal } from '@/entries/repeats/collideModal.ts'
 import { templateTiming } from '@/entries/repeats/firstDate.ts'
+import type { KeptContent } from '@/entries/form/useDraft.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
+import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Id } from '@api/common.ts'
 import { checklistModes, isFilled } from '@api/quests.ts'
 import type { TaskEditAnswer, TaskEvent } from '@api/tasks.ts'
@@ -45,12 +47,14 @@ export function useTaskSaving(state: TaskFormState) {
     await addReference(named, `${itemType ?? type}/origin`, { hidden: true })
   }
 
-  async function store(target: Target): Promise<TaskEvent> {
+  /** `there` are the files of what is written over, where the form began with others. */
+  async function store(target: Target, there: AttachmentRecord[] = []): Promise<TaskEvent> {
     const { changed, isDraft = false, isTemplate = false } = target
     const api = uploadApi.value
     const subject = { ...changed, quorlID: quorlID.value, type: type.value }
     await list.save(api, subject, checklistModes[form.values.taskType ?? 'one'], isDraft)
     await linkOrigin(api)
+    await api.keepOnlyShown(there)
     const isCopy = isTemplate || !changed || state.hasOthersFiles.value
     const request = toRequest(form.values, {
       ...target,
@@ -83,9 +87,10 @@ export function useTaskSaving(state: TaskFormState) {
       if (state.hasListErrors.value) return void form.check()
       let refused: unknown
       const templateID = template.value?.ID ?? entry.value?.templateID
+      const there = changed && state.hasOthersFiles.value ? entry.value?.attachements : undefined
       const answer = await form.submit(async () => {
         try {
-          return { success: true, event: await store({ changed, templateID }) }
+          return { success: true, event: await store({ changed, templateID }, there) }
         } catch (failure) {
           refused = failure
           throw failure
@@ -98,9 +103,9 @@ export function useTaskSaving(state: TaskFormState) {
       return answer
     },
 
-    async storeDraft(former: DraftRecord | undefined) {
+    async storeDraft(former: KeptContent | undefined) {
       const hidden = former && { taskID: former.itemID, dayID: 0, editMode: 'onlyMe' as const }
-      const event = await store({ changed: hidden, isTemplate: true, isDraft: true })
+      const event = await store({ changed: hidden, isTemplate: true, isDraft: true }, former?.draft.attachements)
       const options: TemplateOptions = {
         isDraft: true,
         tmFields: openChoices(),

@@ -9,6 +9,7 @@ import { inherited, inheritedRecord, saysItself } from '@api/inheritance.ts'
 import type { NotificationFlag, RecipientsJson } from '@api/tasks.ts'
 import type { DataType, EscalationTimes, TypeSaveRequest } from '@api/taskTypes.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
+import { escalationTimes } from '../timeSpans.ts'
 import { fieldText } from './fieldText.ts'
 import type { TypeTree } from './typeTrees.ts'
 
@@ -161,22 +162,8 @@ function notificationGroup(): TypeGroup {
   }
 }
 
-const minutesOf = (counts: number[], unit: number, text: (count: number) => string): Choice[] =>
-  counts.map(count => ({ value: count * unit, label: text(count) }))
-
-/** After how many minutes somebody is told that nothing has happened. */
-const escalationOptions = (): Choice[] => [
-  ...minutesOf([5, 15, 30], 1, count => lang.tn('1 minute', '%number minutes', count, 'tasks', { '%number': count })),
-  ...minutesOf([1, 2, 3, 6, 8, 10], 60, count =>
-    lang.tn('1 hour', '%number hours', count, 'tasks', { '%number': count }),
-  ),
-  ...minutesOf([1, 2, 3, 5, 7, 10, 14, 30, 45, 60, 90, 120], 1440, count =>
-    lang.tn('1 day', '%number days', count, 'tasks', { '%number': count }),
-  ),
-]
-
 function escalationGroup({ info }: Place): TypeGroup {
-  const options = escalationOptions()
+  const options = escalationTimes().map(({ minutes, label }): Choice => ({ value: minutes, label }))
   const afterCreation = lang.t('after creation', 'tasks')
   return {
     name: 'escalation',

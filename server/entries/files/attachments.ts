@@ -110,13 +110,13 @@ interface UploadSession {
   poolID: number | null
 }
 
-/** Whoever leaves a form open for longer has to add her files again. */
-const longestSession = 7 * day
+/** Whoever doesn't touch an open form for longer has to add her files again. */
+const longestPause = 30 * day
 
 export function openUploads(db: Database, userID: number, poolID: number | null): string {
   const ticket = randomSecret()
   db.transaction(() => {
-    db.run('DELETE FROM uploadSessions WHERE createTime < ?', unixNow() - longestSession)
+    db.run('DELETE FROM uploadSessions WHERE createTime < ?', unixNow() - longestPause)
     db.run('DELETE FROM attachments WHERE poolID IS NULL AND ticket IS NULL')
     db.run(
       'INSERT INTO uploadSessions (ticket, userID, poolID, createTime) VALUES (?, ?, ?, ?)',
@@ -133,6 +133,9 @@ export function uploadSession(db: Database, ticket: string, userID: number): Upl
   const session = db.get<UploadSession>('SELECT * FROM uploadSessions WHERE ticket = ?', hashOf(ticket))
   // The app asks for a new ticket at these words, and sends once more.
   if (session?.userID !== userID) throw new Refusal(400, 'invalidTicket')
+  // Once a day is enough to know that somebody is still at it.
+  const now = unixNow()
+  db.run('UPDATE uploadSessions SET createTime = ? WHERE ticket = ? AND createTime < ?', now, session.ticket, now - day)
   return session
 }
 
@@ -155,8 +158,11 @@ export const sessionFiles = (db: Database, { ticket, poolID }: UploadSession) =>
     poolID,
   )
 
-/** Takes files out of the form: new ones at once, those that were there before with its save. */
-export function takeOut(db: Database, { ticket, poolID }: UploadSession, IDs: number[]) {
+/**
+ * Takes files out of the form: new ones at once, those that were there before with its save. These may also be files of
+ * the entry that it is saved to, when the form began with copies of them.
+ */
+export function takeOut(db: Database, { ticket }: UploadSession, IDs: number[]) {
   const list = JSON.stringify(IDs)
   db.run(
     'DELETE FROM attachments WHERE ticket = ? AND poolID IS NULL AND ID IN (SELECT value FROM json_each(?))',
@@ -165,11 +171,30 @@ export function takeOut(db: Database, { ticket, poolID }: UploadSession, IDs: nu
   )
   db.run(
     `INSERT OR IGNORE INTO uploadRemovals (ticket, attachmentID)
-     SELECT ?1, ID FROM attachments WHERE (ticket = ?1 OR poolID = ?2) AND ID IN (SELECT value FROM json_each(?3))`,
+     SELECT ?1, ID FROM attachments WHERE ID IN (SELECT value FROM json_each(?2))`,
     ticket,
-    poolID,
     list,
   )
+}
+
+/**
+ * Gives a form copies of another entry's files. Asked for twice, they are there once. A checklist has to be copied
+ * itself, and links between entries belong to those alone.
+ */
+export function copyIntoForm(db: Database, session: UploadSession, poolID: number): AttachmentRow[] {
+  const known = sessionFiles(db, session)
+  const same = ['title', 'file', 'link', 'item'] as const
+  return db
+    .all<AttachmentRow>(
+      "SELECT * FROM attachments WHERE poolID = ? AND role != 'checklist' AND role NOT LIKE '%/%' ORDER BY ID",
+      poolID,
+    )
+    .map(
+      file =>
+        known.find(one => same.every(column => one[column] === file[column])) ??
+        // Until the form is saved, they are hers.
+        addFile(db, { ...file, poolID: null, ticket: session.ticket, createrID: session.userID }),
+    )
 }
 
 /**
@@ -195,16 +220,17 @@ function take(db: Database, session: UploadSession, place: EntryPlace, part: Par
   const target = files.length ? poolFor(db, place, part) : findPool(db, place, part)?.ID
   if (!target) return
 
-  for (const file of files) {
-    if (file.poolID === null) db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
-    else if (file.poolID !== target) copyFile(db, target, file)
-  }
+  // First, so that what goes is not taken for the copy of what comes.
   db.run(
     `DELETE FROM attachments
      WHERE poolID = ? AND ID IN (SELECT attachmentID FROM uploadRemovals WHERE ticket = ?)`,
     target,
     session.ticket,
   )
+  for (const file of files) {
+    if (file.poolID === null) db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
+    else if (file.poolID !== target) copyFile(db, target, file)
+  }
 }
 
 /** The entry's pool, or that of a part of it, made when there is none yet. */

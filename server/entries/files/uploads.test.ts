@@ -186,6 +186,39 @@ test('a form keeps its files in order, once each, and lets go of them', async ()
   expect(filesOn(hotel)).toEqual([])
 })
 
+test('a form gets copies of another entry, and takes off where it is saved what it no longer shows', async () => {
+  const hotel = await openHotel()
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const titles = async (ID: number) =>
+    (await hotel.get(`/news.json/${ID}`, ann)).json().attachements.map((file: AttachmentRecord) => file.title)
+  const first = await openForm(hotel, ann)
+  await first.add('a', 'a.txt')
+  await first.add('b', 'b.txt')
+  const { ID, attachementPoolID: poolId } = await first.save()
+
+  // Ben sees the copies in his form. Asked for twice, they are there once.
+  const bens = await openForm(hotel, ben)
+  const { files } = await bens.ask('addCopies', { poolId })
+  expect((await bens.ask('addCopies', { poolId })).files).toEqual(files)
+  expect((await hotel.get(bens.address(files[0]))).statusCode).toBe(200)
+
+  const second = await openForm(hotel, ann)
+  await second.add('own', 'own.txt')
+  const [copy] = (await second.ask('addCopies', { poolId })).files
+  await second.ask('remove', { index: copy.index })
+  expect(await titles((await second.save()).ID)).toEqual(['own.txt', 'b.txt'])
+  expect(await titles(ID)).toEqual(['a.txt', 'b.txt'])
+
+  // A form that began elsewhere names what has to go.
+  const third = await openForm(hotel, ann)
+  await third.add('c', 'c.txt')
+  const { attachements } = (await hotel.get(`/news.json/${ID}`, ann)).json()
+  await third.ask('remove', { index: attachements[0].index })
+  expect(await titles(ID)).toEqual(['a.txt', 'b.txt'])
+  await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: third.ticket }, ann)
+  expect(await titles(ID)).toEqual(['b.txt', 'c.txt'])
+})
+
 test('crops, takes pasted pictures and links', async () => {
   const hotel = await openHotel()
   const { add, ask } = await openForm(hotel, hotel.enter(1))

@@ -1,5 +1,6 @@
 import type {
   AddExternalLinkRequest,
+  AddCopiesRequest,
   AddReferenceRequest,
   AttachmentMeta,
   CropAnswer,
@@ -17,12 +18,13 @@ import { Readable } from 'node:stream'
 import { sessionOf } from '../../core/access.ts'
 import { openPicture } from '../../core/pictures.ts'
 import { Refusal } from '../../core/refusal.ts'
-import { idOrNothing, idOrNull, record, text, textOrNull } from '../../core/schemas.ts'
+import { id, idOrNothing, idOrNull, record, text, textOrNull } from '../../core/schemas.ts'
 import { randomHex } from '../../core/secrets.ts'
 import { unixNow } from '../../core/time.ts'
 import {
   addFile,
   attachmentRecord,
+  copyIntoForm,
   openUploads,
   poolFor,
   sessionFiles,
@@ -131,7 +133,8 @@ export function uploadRoutes(
       await sweepFiles(app)
       const poolID = firstPool(request, request.body)
       const ticket = openUploads(db, sessionOf(request).userID, poolID || null)
-      return { success: true, ticket, maxFileSize: settings.uploadLimit }
+      const files = sessionFiles(db, own(request, ticket)).map(({ ID }) => ID)
+      return { success: true, ticket, maxFileSize: settings.uploadLimit, files }
     },
   )
 
@@ -203,6 +206,16 @@ export function uploadRoutes(
         return keep(request, ticket, { poolID, role, item: JSON.stringify(item ?? null), hidden: hidden ? 1 : 0 })
       })
       return { success: true, files: [attachmentRecord(file)] }
+    },
+  )
+
+  app.post<{ Body: AddCopiesRequest }>(
+    `/${base}/addCopies`,
+    { schema: { body: record({ ticket, poolId: id }) } },
+    (request): UploadAnswer => {
+      const poolID = readablePool(request, request.body)
+      const session = own(request, request.body.ticket)
+      return { success: true, files: db.transaction(() => copyIntoForm(db, session, poolID)).map(attachmentRecord) }
     },
   )
 

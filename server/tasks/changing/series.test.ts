@@ -192,3 +192,24 @@ test('a series that began long ago catches up, and goes on as planned', async ()
   const task = await begin('2025-12-31', { ...weekly, rate: 2, dayOfWeek: [3, 5] })
   expect((await dates(task)).join(' ')).toBe('12-31 12-02 12-04 12-16 12-18 12-30 01-01 01-13 01-15 01-27 01-29')
 })
+
+test('whoever answers for one day of a series deletes no other', async () => {
+  const { app, begin, call, dates, dayOn } = await openOn('2026-03-02')
+  const round = await begin('2026-03-02 09:00', { ...weekly, repeatEndDate: `@${1774000000}` })
+  const [own, other] = [await dayOn(round, '2026-03-09'), await dayOn(round, '2026-03-16')]
+  app.db.run(
+    `UPDATE taskDays SET createrID = ? WHERE taskID = ? AND dayID = ?`,
+    ben,
+    Number(round.taskID),
+    Number(own.dayID),
+  )
+  const remove = (...days: { dayID?: unknown }[]) =>
+    call(ben, 'tasks2/deleteRepeats', { taskID: round.taskID, dayIDs: days.map(({ dayID }) => dayID) })
+  const before = await dates(round)
+  expect((await remove(own, other)).success).toBe(false)
+  expect(await dates(round)).toEqual(before)
+  expect((await remove(own)).success).toBe(true)
+  // A second tap finds nothing to do.
+  expect((await remove(own)).success).toBe(true)
+  expect(await dates(round)).toEqual(before.filter(date => date !== '03-09'))
+})
