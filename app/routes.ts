@@ -134,8 +134,8 @@ const routes: RouteRecordRaw[] = [
   screen('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue'), true),
   screen('/user', () => import('@/account/members/UsersCtrl.vue'), true),
 
-  screen('/calendar', later, true),
-  screen('/calendar/detail/:taskID/:dayID', later),
+  screen('/calendar', () => import('@/tasks/calendar/CalendarCtrl.vue'), true),
+  screen('/calendar/detail/:taskID/:dayID', () => import('@/tasks/calendar/EventDetailCtrl.vue')),
   screen('/calendar/createApp/:quorlID', later),
   screen('/calendar/edit/:taskID/:dayID/:editMode?', later),
 

@@ -1,6 +1,7 @@
 import { availableParallelism, loadavg } from 'node:os'
 import { answers } from './answers.ts'
 import { atWork } from './atWork.ts'
+import { calendarMonth } from './calendarMonth.ts'
 import { openHotel, type Row } from './harness.ts'
 import { longText } from './longText.ts'
 import { longWork } from './longWork.ts'
@@ -18,6 +19,7 @@ const topics = [
   start,
   answers,
   taskScreens,
+  calendarMonth,
   taps,
   writing,
   search,

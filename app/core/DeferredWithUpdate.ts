@@ -20,6 +20,8 @@ export interface UpdatePromise<T> extends Promise<T> {
   ): Promise<A | B> & Pick<UpdatePromise<T>, 'update' | 'mistake'>
   /** Set by services once their first answer is there. */
   isResolved?: boolean
+  /** What the device knew of it already, for those who can't wait a moment. */
+  stored?: T
 }
 
 export interface Deferred<T> {

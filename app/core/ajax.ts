@@ -187,7 +187,10 @@ export class AjaxRequest {
     const store = replies
     const text = store.getText(key)
     const stored = readJson<T>(text)
-    if (stored) answer.resolve(stored)
+    if (stored) {
+      answer.promise.stored = stored
+      answer.resolve(stored)
+    }
     this.deliver(answer, { method, path: this.path, body, config: this.config }, showSync, reply => {
       // The same object again tells the receiver that nothing changed.
       if (stored && reply.text === text) return stored

@@ -29,7 +29,10 @@ export function useReading<T>(ask: () => UpdatePromise<T>, follows?: WatchSource
       busy.value = false
     }
     busy.value = data.value === undefined
-    await ask().update(take, false).mistake(fail, false).then(take, fail)
+    const asked = ask()
+    // Nothing is drawn in between.
+    if (asked.stored) take(asked.stored)
+    await asked.update(take, false).mistake(fail, false).then(take, fail)
   }
 
   if (follows) {

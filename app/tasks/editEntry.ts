@@ -5,14 +5,14 @@ import type { EditMode, TaskEvent } from '@api/tasks.ts'
 import { editUrl } from './formUrls.ts'
 import { repeats } from './repeatText.ts'
 
-const askWhichDays = () =>
-  choose<EditMode>(lang.t('Which tasks do you want to edit?', 'tasks'), [
+export const askWhichDays = (question: string) =>
+  choose<EditMode>(question, [
     { value: 'onlyMe', text: lang.t('Only this day', 'tasks') },
     { value: 'future', text: lang.t('This and all later ones', 'tasks') },
   ])
 
 /** Leads to the form of an entry. Of a repeated one it is asked first whether only this day is meant. */
 export async function editEntry(entry: TaskEvent): Promise<void> {
-  const editMode = repeats(entry) ? await askWhichDays() : undefined
+  const editMode = repeats(entry) ? await askWhichDays(lang.t('Which tasks do you want to edit?', 'tasks')) : undefined
   if (editMode || !repeats(entry)) void router.push(editUrl(entry, editMode))
 }

@@ -1,7 +1,8 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 
 const leastWay = 100
-const edge = 40
+/** From here inwards, a swipe opens it. */
+export const menuEdge = 40
 
 interface Start {
   x: number
@@ -25,7 +26,7 @@ export function menuSwipe({ x, y, isOnPage }: Start, end: { x: number; y: number
   const way = end.x - x
   if (Math.abs(way) < leastWay || Math.abs(way) <= 3 * Math.abs(end.y - y)) return undefined
   if (way < 0) return 'close'
-  return isOnPage && x <= edge ? 'open' : undefined
+  return isOnPage && x <= menuEdge ? 'open' : undefined
 }
 
 /** Follows the finger for as long as the component lives. */

@@ -1,18 +1,14 @@
-import { ajax } from '@/core/ajax.ts'
-import { events } from '@/core/events.ts'
-import { user } from '@/core/user.ts'
 import { announceItems } from '@/entries/announcements/announcements.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
-import { changeAtOnce } from '@/ui/changeAtOnce.ts'
 import { openDialog } from '@/ui/dialogs.ts'
-import type { Answer } from '@api/common.ts'
 import { memorizedWord, noticeWord } from '@api/entryTypes.ts'
-import type { TaskEvent, TaskRole } from '@api/tasks.ts'
+import type { TaskEvent } from '@api/tasks.ts'
 import { mdiBellOffOutline, mdiBellOutline, mdiCarBrakeParking, mdiEyePlusOutline, mdiTrashCanOutline } from '@mdi/js'
 import { computed, defineAsyncComponent, type ShallowRef } from 'vue'
 import { openParkingStates } from '../parkingStates.ts'
+import { useOwnRoles } from '../useOwnRoles.ts'
 import { deleteTask } from './deleteTask.ts'
 import { reportItems } from './reportItems.ts'
 import { formItems } from './formItems.ts'
@@ -31,27 +27,7 @@ interface Place {
 
 /** What can be done with an entry beside the actions that move it on. */
 export function useTaskMenu({ entry, show, reload, leave, askForAnalytics }: Place) {
-  const me = user.get()?.ID ?? ''
-  const rolesOf = (one: TaskEvent) => one.roles[me] ?? []
-  const has = (role: TaskRole) => Boolean(entry.value && rolesOf(entry.value).includes(role))
-
-  function roleChange(role: TaskRole, path: (isOn: boolean) => 'ignore' | 'unignore' | 'observe') {
-    const isOwn = computed({
-      get: () => has(role),
-      set(isOn) {
-        const one = entry.value!
-        const others = rolesOf(one).filter(other => other !== role)
-        show({ ...one, roles: { ...one.roles, [me]: isOn ? [...others, role] : others } })
-      },
-    })
-    const send = (isOn: boolean) => {
-      const { taskID, dayID } = entry.value!
-      return ajax(`tasks2/${path(isOn)}`).post<Answer>({ taskID, dayID })
-    }
-    return changeAtOnce(isOwn, send, () => events.emit('itemUpdated', { item: entry.value! }))
-  }
-  const changeIgnoring = roleChange('IGNORER', isOn => (isOn ? 'ignore' : 'unignore'))
-  const changeObserving = roleChange('SUBSCRIBER', () => 'observe')
+  const { has, ignore, observe } = useOwnRoles(entry, show, 'tasks2')
 
   async function remove() {
     const deletion = entry.value && (await deleteTask(entry.value))
@@ -76,7 +52,7 @@ export function useTaskMenu({ entry, show, reload, leave, askForAnalytics }: Pla
       {
         text: isIgnored ? lang.t('Stop ignoring', 'tasks') : lang.t('Ignore', 'tasks'),
         icon: isIgnored ? mdiBellOutline : mdiBellOffOutline,
-        run: () => changeIgnoring(!isIgnored),
+        run: () => ignore(!isIgnored),
       },
       ...(isInvolved
         ? []
@@ -84,7 +60,7 @@ export function useTaskMenu({ entry, show, reload, leave, askForAnalytics }: Pla
             {
               text: lang.t('Observe', 'tasks'),
               icon: mdiEyePlusOutline,
-              run: () => changeObserving(true),
+              run: observe,
             },
           ]),
       ...(one.rights.park && openParkingStates(one.quorlID).length

@@ -1,0 +1,20 @@
+import { getDateText } from '@/core/dateTexts.ts'
+import { getTypeName } from '@/core/entryTypes.ts'
+import { user } from '@/core/user.ts'
+import type { CreateOffer } from '@/ui/create/createOffers.ts'
+import { calendars } from './calendars.ts'
+
+/** A new appointment, where somebody may write one; it begins on a chosen day. */
+export function appointmentOffers(date?: Date): CreateOffer[] {
+  const quorlIDs = user.getSortedQuorls().flatMap(({ ID }) => (calendars.getWritable(ID).length ? [ID] : []))
+  if (!quorlIDs.length) return []
+  const query = date ? `?date=${getDateText(date, '', true)}` : ''
+  return [
+    {
+      text: getTypeName('CALENDAR'),
+      icon: 'calendar',
+      quorlIDs,
+      url: quorlID => `/calendar/createApp/${quorlID}${query}`,
+    },
+  ]
+}

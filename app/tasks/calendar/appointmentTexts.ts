@@ -1,0 +1,43 @@
+import { getDateText, getTimeText } from '@/core/dateTexts.ts'
+import { onDay } from '@/core/dates.ts'
+import { getLocalTimezone, inDifferentTimezone } from '@/core/timeZones.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Mark, Tone } from '@/ui/marks.ts'
+import type { AppointmentRow, ParticipationState } from '@api/calendar.ts'
+import type { Day } from '@api/days.ts'
+import { daysHere } from './appointmentDays.ts'
+
+type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
+
+/** "Tuesday, 22. December" */
+export const dayText = (date: Date) => `${lang.day(date.getDay())}, ${date.getDate()}. ${lang.month(date.getMonth())}`
+export const monthText = (date: Date) => `${lang.month(date.getMonth())} ${date.getFullYear()}`
+
+const shortDate = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
+
+/** When it is, in one line. */
+export function whenText(one: Timed): string {
+  const { first, last } = daysHere(one)
+  const [start, end] = [shortDate(onDay(first)), shortDate(onDay(last))]
+  if (one.isAllDay) return `${first === last ? start : `${start} - ${end}`}, ${lang.t('all-day', 'calendar')}`
+  const zone = inDifferentTimezone() ? ` ${getLocalTimezone(new Date(one.startTime * 1000))}` : ''
+  const endDate = first === last ? '' : `${shortDate(new Date(one.endTime * 1000))} `
+  return `${start} ${getTimeText(one.startTime)} - ${endDate}${getTimeText(one.endTime)}${zone}`
+}
+
+/** What one of its days says of its hours: when it begins or goes on, and until when. */
+export function hoursOn(one: Timed, day: Day): [string, string?] {
+  const { first, last } = daysHere(one)
+  const until = (text: string) => lang.t('until %time', 'calendar', { '%time': text })
+  const lastDay = last > day ? until(lang.dayShort(onDay(last).getDay()) ?? '') : undefined
+  if (one.isAllDay || (day > first && day < last)) return [lang.t('All day', 'calendar'), lastDay]
+  if (day > first) return [until(getTimeText(one.endTime))]
+  return [getTimeText(one.startTime), lastDay ?? getTimeText(one.endTime)]
+}
+
+const tones: Record<ParticipationState, Tone> = { accepted: 'done', denied: 'late', maybe: 'soon', pending: 'open' }
+
+export const stateMark = (state: ParticipationState): Mark => ({
+  text: lang.t(`${state}CalendarState`, 'calendar'),
+  tone: tones[state],
+})

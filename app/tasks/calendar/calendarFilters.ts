@@ -1,0 +1,50 @@
+import type { FilterField } from '@/ui/list/filterFields.ts'
+import { searchWords } from '@/ui/list/filterFields.ts'
+import type { ListFilters } from '@/ui/list/filters.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
+import { computed } from 'vue'
+import CalendarChoice from './CalendarChoice.vue'
+import { calendars } from './calendars.ts'
+import type { CalendarView, useCalendarPlace } from './useCalendarPlace.ts'
+
+/** What a saved view of the calendar holds. */
+interface SavedView {
+  view?: CalendarView
+  selectedCalendars?: Id[]
+}
+
+const shownIDs = () => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [ID] : []))
+
+function summary(): string {
+  const [shown, all] = [shownIDs().length, calendars.getLoaded().length]
+  if (shown === all) return lang.t('All calendars', 'calendar')
+  return lang.t('%shown of %all calendars', 'calendar', { '%shown': shown, '%all': all })
+}
+
+/** The calendars are hidden for good on this device, whatever the address says. */
+const whichCalendars = (): FilterField => ({
+  params: {},
+  input: () => ({
+    field: { name: 'calendars', type: 'own', label: lang.t('By calendar', 'news'), component: CalendarChoice },
+    value: undefined,
+    write: () => ({}),
+  }),
+  summary,
+})
+
+/** Narrows the calendar as lists are narrowed: by words, by calendar, and to a saved view. */
+export function calendarFilters({ view, search, go }: ReturnType<typeof useCalendarPlace>): ListFilters {
+  return {
+    fields: computed(() => [searchWords(), whichCalendars()]),
+    texts: computed(() => ({ search: search.value })),
+    chosen: computed(() => ({})),
+    set: ({ search: words }) => words !== undefined && go({ search: words.trim() }),
+    reset(saved: SavedView = {}) {
+      calendars.showOnly(saved.selectedCalendars)
+      if (saved.view && saved.view !== view.value) go({ view: saved.view })
+    },
+    toSave: () => ({ view: view.value, selectedCalendars: shownIDs() }) satisfies SavedView,
+    isTouched: () => true,
+  }
+}

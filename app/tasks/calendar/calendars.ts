@@ -1,0 +1,67 @@
+import { cachedResource } from '@/core/cachedResource.ts'
+import { safeColor } from '@/core/colors.ts'
+import { localStorageCache } from '@/core/localStorageCache.ts'
+import { sameId } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import { userSettings } from '@/core/userSettings.ts'
+import type { CalendarListAnswer, CalendarRecord } from '@api/calendar.ts'
+import type { Id } from '@api/common.ts'
+import { computed, shallowRef } from 'vue'
+
+/** Names may travel as markup writes them. */
+const readable = (name: string) => name.replaceAll('&quot;', '"').replaceAll('&amp;', '&')
+
+const list = cachedResource('calendar/calendarList.json', 'calendar', ({ calendar = [] }: CalendarListAnswer) =>
+  calendar.map((one): CalendarRecord => ({ ...one, name: readable(one.name) })),
+)
+const byID = computed(() => new Map(list.value?.map(one => [String(one.ID), one])))
+
+const hiddenKey = 'hiddenCalendars'
+const deviceStore = () => localStorageCache(String(user.get()?.ID ?? ''))
+/** What was hidden since the app was opened. */
+const lastHidden = shallowRef<Id[]>()
+
+const allBut = (shown: Id[]) =>
+  calendars.getLoaded().flatMap(({ ID }) => (shown.some(id => sameId(id, ID)) ? [] : [ID]))
+
+/** Until somebody hides or shows one on this device, her default view decides. */
+function hiddenByDefault(): Id[] {
+  const usual = userSettings.get('calendar').find(view => view.default === 1)?.settings
+  return usual?.selectedCalendars ? allBut(usual.selectedCalendars as Id[]) : []
+}
+const hiddenIDs = computed(() => lastHidden.value ?? deviceStore().getItem<Id[]>(hiddenKey) ?? hiddenByDefault())
+const hidden = computed(() => new Set(hiddenIDs.value.map(String)))
+
+function hide(IDs: Id[]) {
+  lastHidden.value = IDs
+  deviceStore().setItem(hiddenKey, IDs, true)
+}
+
+const mayWriteIn = ({ isActive, currentUserRights: { edit, editSelf } }: CalendarRecord) =>
+  isActive && (edit || editSelf)
+
+/** The calendars that the person sees. Whoever asks while drawing is drawn again when more is known. */
+export const calendars = {
+  getLoaded: (): CalendarRecord[] => list.value ?? [],
+  getCalendar: (ID: Id | undefined) => byID.value.get(String(ID)),
+  getCalendarsForQuorl: (quorlID: Id) => calendars.getLoaded().filter(one => sameId(one.quorlID, quorlID)),
+  /** Those of one quorl in which she may write appointments. */
+  getWritable: (quorlID: Id) => calendars.getCalendarsForQuorl(quorlID).filter(mayWriteIn),
+  getCalendarName: (ID: Id) => calendars.getCalendar(ID)?.name ?? '',
+  getCalendarColor: (ID: Id) => safeColor(calendars.getCalendar(ID)?.color) ?? '#ffffff',
+
+  /** Whether she wants to see its appointments on this device. */
+  isVisible: (ID: Id) => !hidden.value.has(String(ID)),
+  toggleCalendar(ID: Id) {
+    const others = hiddenIDs.value.filter(one => !sameId(one, ID))
+    hide(calendars.isVisible(ID) ? [...others, ID] : others)
+  },
+  /** Hides all others; without a list it shows every one. */
+  showOnly: (shown?: Id[]) => hide(shown ? allBut(shown) : []),
+
+  ready: list.ready,
+  refresh: list.refresh,
+  get failed() {
+    return list.failed
+  },
+}

@@ -1,0 +1,52 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import { events } from '@/core/events.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal, type DialogButton } from '@/ui/confirmModal.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import type { CalendarEvent } from '@api/calendar.ts'
+import type { Answer } from '@api/common.ts'
+import type { EditMode, TaskDeleteRequest } from '@api/tasks.ts'
+import { repeats } from '../repeatText.ts'
+
+type DayRef = Pick<CalendarEvent, 'taskID' | 'dayID'>
+
+/** The months on the device still hold them until they are read again. */
+const deleted = new Set<string>()
+const keyOf = ({ taskID, dayID }: DayRef) => `${taskID},${dayID}`
+
+export const isDeleted = (day: DayRef) => deleted.has(keyOf(day))
+
+/** Asks first, for a repeated appointment whether all later days go, too. Tells whether it is gone. */
+export async function deleteAppointment(event: CalendarEvent): Promise<boolean> {
+  const { taskID, dayID, title, startTime, repeats: days = [] } = event
+  const ofSeries: DialogButton<EditMode>[] = [
+    { id: 'future', text: lang.t('Delete this and all later ones', 'calendar'), kind: 'danger' },
+    { id: 'onlyMe', text: lang.t('Delete only this one', 'calendar'), kind: 'danger' },
+  ]
+  const editMode = await confirmModal.ask<EditMode | 'cancel'>({
+    headline: lang.t('Delete', 'calendar'),
+    description: [{ content: title, bold: true }],
+    text: lang.t('Delete this appointment for ALL users?', 'calendar'),
+    buttons: [
+      { id: 'cancel', text: lang.t('Cancel', 'calendar') },
+      ...(repeats(event)
+        ? ofSeries
+        : [{ id: 'onlyMe' as const, text: lang.t('Delete', 'calendar'), kind: 'danger' as const }]),
+    ],
+  })
+  if (!editMode || editMode === 'cancel') return false
+  const request: TaskDeleteRequest = { editOptions: { editMode, taskID, dayID } }
+  try {
+    await accepted(ajax('calendar2/delete').post<Answer>(request))
+  } catch (failure) {
+    void errorHandler.errorMessage(failure)
+    return false
+  }
+  const later = editMode === 'future' ? days.filter(({ date }) => date > startTime) : []
+  for (const day of [event, ...later]) {
+    deleted.add(keyOf(day))
+    events.emit('itemRemoved', { item: { type: event.type, taskID: day.taskID, dayID: day.dayID } })
+  }
+  return true
+}

@@ -1,0 +1,52 @@
+import { ajax } from '@/core/ajax.ts'
+import { localDay, onDay } from '@/core/dates.ts'
+import { getAreaURL } from '@/core/entryTypes.ts'
+import { events } from '@/core/events.ts'
+import { monthWeeks } from '@/core/periods.ts'
+import { toSeconds } from '@/core/dateTexts.ts'
+import { useReading } from '@/core/useReading.ts'
+import { whenNoticed } from '@/core/whenNoticed.ts'
+import type { AppointmentsAnswer, AppointmentsRequest } from '@api/calendar.ts'
+import type { Day } from '@api/days.ts'
+import { computed } from 'vue'
+import { placeAppointments } from './appointmentDays.ts'
+import { calendars } from './calendars.ts'
+import { isDeleted } from './deleteAppointment.ts'
+
+/** The month of a day in whole weeks, with what is on in the calendars that aren't hidden. */
+export function useMonth(day: () => Day) {
+  const month = computed(() => {
+    const date = onDay(day())
+    return 12 * date.getFullYear() + date.getMonth()
+  })
+  const weeks = computed(() => {
+    const [year, index] = [Math.floor(month.value / 12), month.value % 12]
+    return monthWeeks(year, index).filter(week => week.some(date => date.getMonth() === index))
+  })
+  const first = computed(() => weeks.value[0]![0]!)
+  const last = computed(() => weeks.value.at(-1)!.at(-1)!)
+
+  const { data, busy, failed, reload } = useReading(() => {
+    const request: AppointmentsRequest = { start: toSeconds(first.value), end: toSeconds(last.value) }
+    return ajax('calendar2.json').postc<AppointmentsAnswer>(request)
+  }, month)
+  events.on('resumeApp', () => void reload())
+  whenNoticed(({ itemType, type }) => getAreaURL(itemType ?? type ?? '') === '/calendar', reload)
+
+  const hidden = computed(() => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [] : String(ID))))
+  const placed = computed(() => {
+    const without = new Set(hidden.value)
+    const shown = data.value?.events?.filter(one => !without.has(String(one.calendarID)) && !isDeleted(one))
+    return placeAppointments(shown ?? [], localDay(first.value), localDay(last.value))
+  })
+  return {
+    data,
+    busy,
+    failed,
+    reload,
+    /** Counted in months, so that one more is the next. */
+    month,
+    weeks,
+    appointmentsOn: (wanted: Day) => placed.value.get(wanted) ?? [],
+  }
+}

@@ -1,0 +1,44 @@
+import { ajax } from '@/core/ajax.ts'
+import { events } from '@/core/events.ts'
+import { user } from '@/core/user.ts'
+import { changeAtOnce } from '@/ui/changeAtOnce.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type { TaskRole } from '@api/tasks.ts'
+import { computed, type ShallowRef } from 'vue'
+
+interface WithRoles {
+  taskID: Id
+  dayID?: Id
+  roles: Record<string, TaskRole[]>
+}
+
+/** What somebody is to an entry, and what she can make herself: one who has muted it, or observes it. */
+export function useOwnRoles<Entry extends WithRoles>(
+  entry: Readonly<ShallowRef<Entry | undefined>>,
+  show: (entry: Entry) => void,
+  /** The first word of the paths for muting. */
+  area: 'tasks2' | 'calendar2',
+) {
+  const me = user.get()?.ID ?? ''
+  const has = (role: TaskRole) => Boolean(entry.value?.roles[me]?.includes(role))
+
+  function roleChange(role: TaskRole, path: (isOn: boolean) => string) {
+    const isOwn = computed({
+      get: () => has(role),
+      set(isOn) {
+        const one = entry.value!
+        const others = (one.roles[me] ?? []).filter(other => other !== role)
+        show({ ...one, roles: { ...one.roles, [me]: isOn ? [...others, role] : others } })
+      },
+    })
+    const send = (isOn: boolean) => {
+      const { taskID, dayID } = entry.value!
+      return ajax(path(isOn)).post<Answer>({ taskID, dayID })
+    }
+    return changeAtOnce(isOwn, send, () => events.emit('itemUpdated', { item: entry.value! }))
+  }
+  const ignore = roleChange('IGNORER', isOn => `${area}/${isOn ? 'ignore' : 'unignore'}`)
+  const changeObserving = roleChange('SUBSCRIBER', () => 'tasks2/observe')
+
+  return { has, ignore, observe: () => changeObserving(true) }
+}
