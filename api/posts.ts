@@ -3,6 +3,7 @@ import type { CommentPool } from './comments.ts'
 import type { Answer, Flag, Id } from './common.ts'
 import type { Area } from './entryTypes.ts'
 import type { PollRecord } from './polls.ts'
+import type { RecipientsJson } from './tasks.ts'
 
 /** The words by which one kind of post goes over the wire. */
 interface PostWords {
@@ -27,6 +28,22 @@ export type PostKind = keyof typeof postWords
 export type PostPath = (typeof postWords)[PostKind]['path']
 /** For whoever looks one up: not each has all of it. */
 export const wordsOfPost = (kind: PostKind): PostWords & { path: PostPath } => postWords[kind]
+
+/** What one kind of post asks of its author; form and server both see to it. */
+interface PostRules {
+  /** It is addressed to somebody, also when everybody may read it. */
+  needsPeople?: true
+  /** Files alone don't say enough. */
+  needsText?: true
+  /** Whom somebody writes to who may not write to some people alone. */
+  usualAudience: 1 | 2
+}
+
+export const postRules: Record<PostKind, PostRules> = {
+  news: { usualAudience: 1 },
+  handover: { usualAudience: 1, needsPeople: true, needsText: true },
+  idea: { usualAudience: 2 },
+}
 
 /**
  * One participant of an entry. The kinds name the same things in their own words: who she is, what she is to it
@@ -81,6 +98,7 @@ export interface PostRecord {
   deactivateTime?: number
   /** Of an idea: how far it has come. */
   currentStatus?: IdeaColor
+  categoryID?: Id
   commentCount: number
   likeCount?: number
   fileCount?: number
@@ -129,9 +147,12 @@ export type PostAnswer = Answer & {
   isLocked?: Flag
 } & { [Kind in PostKind]?: PostRecord }
 
-/** POST {path}/create and {path}/change/{ID} */
+/** -1 while nobody has chosen; 0 and 1 the recipients, 2 everybody in the quorl. */
+export type PostAudience = -1 | 0 | 1 | 2
+
+/** POST {path}/create and {path}/change/{ID}, or {path}/save with `ideaID` */
 export interface SavePostRequest {
-  public: -1 | 0 | 1 | 2
+  public: PostAudience
   title: string
   text: string
   quorlID: Id
@@ -154,9 +175,24 @@ export interface SavePostRequest {
   deactivateDate?: string
   deactivateActivity?: number | string
   deactivateTime?: number
+  /** Of an idea: its category by name. */
+  chosenCategoryName?: string | null
+  /** Null for a new one. */
+  ideaID?: Id | null
+  /** The draft or template is a copy of a post that is there. */
+  createFromNews?: boolean
+  createFromHandover?: boolean
+  createFromIdea?: boolean
 }
 
 export type SavePostAnswer = Answer & { [Kind in PostKind]?: PostRecord } & {
+  attachements?: AttachmentRecord[]
   /** With the error "validationFailure". */
   dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
 }
+
+/** POST {path}/alwaysAllowedToRead */
+export type PostReadersAnswer = Answer & { notPublicRead?: RecipientsJson }
+
+/** POST handover/lastContacted */
+export type LastContactedAnswer = Answer & { recentRecipients?: RecipientsJson }

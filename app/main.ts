@@ -25,6 +25,8 @@ import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
 import { momentPlaces } from '@/posts/moments/momentPlaces.ts'
+import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
+import { postOffers } from '@/posts/postOffers.ts'
 import { createIntents } from '@/tasks/form/createIntents.ts'
 import { draftIntents } from '@/tasks/form/draftIntents.ts'
 import { taskOffers } from '@/tasks/taskOffers.ts'
@@ -110,9 +112,11 @@ momentsStream.value = {
 }
 
 // Who wants an entry written, from a "+" or from another screen, is led to its form.
-createOffers.push(() => taskOffers())
-stavoraIntent.addListener(createIntents)
-stavoraIntent.addListener(draftIntents)
+createOffers.push(
+  () => taskOffers(),
+  () => postOffers(),
+)
+for (const listener of [createIntents, draftIntents, postIntents, postDraftIntents]) stavoraIntent.addListener(listener)
 
 // The screens. The first route restores the session.
 installRoutes()

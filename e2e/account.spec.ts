@@ -217,6 +217,7 @@ test('an administrator registers an external person, and locks an area for her',
   await page.getByLabel('Works for another company').check()
   await page.getByLabel('News').check()
   await press(page, 'Save')
+  await press(page, 'Send it')
   const told = page.getByRole('dialog', { name: 'Registered' })
   await expect(told.locator('strong')).toHaveCount(2)
   const [login = '', password] = await told.locator('strong').allInnerTexts()
@@ -239,6 +240,8 @@ test('an administrator registers an external person, and locks an area for her',
   const menu = page.getByRole('navigation')
   await expect(menu.getByRole('link', { name: 'Tasks' })).toBeVisible()
   await expect(menu.getByRole('link', { name: 'News' })).toBeHidden()
+  await menu.getByRole('link', { name: 'Handovers' }).click()
+  await expect(page.getByRole('link', { name: /^Welcome, Flora!/ })).toBeVisible()
 })
 
 test('a switch that could not be saved goes back and says so; the others stay as they were put', async ({

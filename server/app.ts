@@ -31,6 +31,7 @@ import { readLongTexts } from './entries/longTexts.ts'
 import { postDescriptions, posts } from './posts/index.ts'
 import { momentKind } from './posts/moments/momentKind.ts'
 import { postKind } from './posts/postKind.ts'
+import { sendWelcome } from './posts/welcome.ts'
 import { steps } from './schema.ts'
 import { followInPieces } from './search/followInPieces.ts'
 import { sphinxSearch } from './search/sphinxSearch.ts'
@@ -39,6 +40,7 @@ import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind
 import { tasks } from './tasks/index.ts'
 import { taskKind } from './tasks/taskKind.ts'
 import { user } from './user/index.ts'
+import { greetWith } from './user/welcome.ts'
 
 /** What an area's entries are to comments, files, notices and the search. Areas without one have no entries yet. */
 const kinds: Record<Area, EntryKind | null> = {
@@ -59,6 +61,7 @@ const kinds: Record<Area, EntryKind | null> = {
 }
 for (const kind of Object.values(kinds)) if (kind) registerKind(kind)
 registerKind(calendarVersionKind)
+greetWith(sendWelcome)
 
 const routes = [client, languageRoutes, entries, sphinxSearch, user, tasks, posts, dashboard]
 

@@ -10,6 +10,7 @@ import type { Mark } from '@/ui/marks.ts'
 import { areas } from '@api/entryTypes.ts'
 import { wordsOfPost, type PostKind, type PostRecord } from '@api/posts.ts'
 import { ideaMark, ideaStates } from './ideaStates.ts'
+import { postOffers } from './postOffers.ts'
 
 /** What the list of one kind of post has of its own. */
 interface PostListing {
@@ -99,6 +100,7 @@ export function postList(kind: PostKind): PostList {
     key: ({ ID }) => String(ID),
     module: areas[kind].module,
     search: { listingObj: true },
+    create: postOffers([kind]),
     filters: [
       whose(hasArchive),
       ...(hasArchive ? [flag({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })] : []),

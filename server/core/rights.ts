@@ -139,6 +139,15 @@ export const adminOf = (quorl: string, group = 'Admin') =>
   `${quorl} IN (SELECT groups.quorlID FROM groupMembers JOIN groups ON groups.ID = groupID
      WHERE groupMembers.userID = ?1 AND groups.name = '${group}' AND groups.isPublic = 0)`
 
+export const adminsOf = (db: Database, quorlID: number): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT userID FROM groupMembers JOIN groups ON groupID = groups.ID
+       WHERE quorlID = ? AND name = 'Admin' AND isPublic = 0 ORDER BY userID`,
+      quorlID,
+    )
+    .map(({ userID }) => userID)
+
 export const isAdmin = (db: Database, userID: number, quorlID: number): boolean =>
   !!db.get(`SELECT 1 WHERE ${adminOf('?2')}`, userID, quorlID)
 

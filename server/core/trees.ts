@@ -9,6 +9,7 @@ export type TreeName =
   | 'repairTypes'
   | 'guestTypes'
   | 'handbookCats'
+  | 'ideaCategories'
   | 'locations'
   | `template ${TemplateKind}`
   | `tmToolType_${string}`

@@ -12,7 +12,45 @@ const lastUsed = ['Open the pool', 'Prepare a wedding']
 /** What people begin new tasks with, and what they have begun. */
 export function fillTemplates(stage: Stage, places: Place[]) {
   for (const template of templates) addTemplate(stage, places[template.content.house]!, template)
+  addWelcome(stage, places[0]!)
   remember(stage.db, stage.who('Tomás').ID, stage.now)
+}
+
+/** What people find who are registered in the first house. */
+function addWelcome({ db, who, when }: Stage, { quorlID, timezone }: Place) {
+  const createrID = who('Tomás').ID
+  const createTime = when(800, timezone)
+  const entryID = db.insert('posts', {
+    kind: 'handover',
+    quorlID,
+    title: 'Welcome, [first_name]!',
+    text: '<p>Good to have you with us. Your uniform waits in the laundry, and lunch is at half past eleven.</p>',
+    readPublic: 0,
+    isTemplate: 1,
+    createrID,
+    createTime,
+    lastAction: createTime,
+  })
+  const record = { title: 'Welcome to the team', description: 'For everybody who is registered' }
+  const templateID = db.insert('templates', {
+    type: 'handover',
+    itemType: 'handover',
+    kind: 'handover',
+    entryID,
+    quorlID,
+    ...record,
+    words: searchedWords(record),
+    isDraft: 0,
+    options: '{}',
+    createrID,
+    createTime,
+  })
+  db.run(
+    `UPDATE quorls SET options = json_set(options, '$.welcomeTemplate', ?),
+       products = json_insert(products, '$[#]', 'welcomeMessage') WHERE ID = ?`,
+    templateID,
+    quorlID,
+  )
 }
 
 function addTemplate(stage: Stage, place: Place, { type, content, options, isDraft, ...template }: DemoTemplate) {

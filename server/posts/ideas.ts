@@ -22,5 +22,8 @@ export const ideas: PostDescription = {
     readTime: firstReadTime,
   }),
   usualAudience: 2,
-  fields: post => ({ currentStatus: optionsOf(post).currentStatus ?? first }),
+  fields: post => {
+    const { currentStatus = first, categoryID } = optionsOf(post)
+    return { currentStatus, categoryID }
+  },
 }

@@ -1,8 +1,10 @@
 import type { FastifyInstance } from 'fastify'
 import type { PostKind } from '../../api/posts.ts'
 import { everyMinute } from '../core/everyMinute.ts'
+import { beforeWriting } from './beforeWriting.ts'
 import { postList } from './list.ts'
 import { handovers } from './handovers.ts'
+import { ideaCategories } from './ideaCategories.ts'
 import { ideas } from './ideas.ts'
 import { moments } from './moments/index.ts'
 import { news } from './news.ts'
@@ -22,8 +24,10 @@ export function posts(app: FastifyInstance) {
     singlePosts(app, description)
     savePosts(app, description)
     polls(app, description)
+    beforeWriting(app, description.kind)
   }
   moments(app)
+  ideaCategories(app)
   partners(app)
   everyMinute(app, 'Looking after the posts', () => {
     tellOfPublished(app.db)

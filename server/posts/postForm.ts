@@ -19,6 +19,7 @@ export const postForm = record(
     ticket: textOrNull(200),
     tags: text(5000),
     templateID: { anyOf: [id, { type: 'null' }] },
+    chosenCategoryName: textOrNull(100),
     type: text(20),
     publishTime: { enum: ['now', 'datetime', 'publication', null] },
     publishDate: textOrNull(50),

@@ -1,6 +1,6 @@
 import { hasValue, type Id } from '../../api/common.ts'
 import { areaInfo } from '../../api/entryTypes.ts'
-import { wordsOfPost, type SavePostAnswer, type SavePostRequest } from '../../api/posts.ts'
+import { postRules, wordsOfPost, type SavePostAnswer, type SavePostRequest } from '../../api/posts.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
@@ -9,11 +9,12 @@ import { readMoment } from '../core/period.ts'
 import { Refusal } from '../core/refusal.ts'
 import { hasRight, requireRight } from '../core/rights.ts'
 import { minute, unixNow } from '../core/time.ts'
-import { findPool, savedSession, sessionFiles, takeUploads } from '../entries/files/attachments.ts'
+import { noFiles, poolsOf, savedSession, sessionFiles, takeUploads } from '../entries/files/attachments.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { readEntry } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { rememberUse } from '../entries/templates/uses.ts'
+import { ideaCategoryNamed } from './ideaCategories.ts'
 import type { PostDescription } from './postDescription.ts'
 import { endOf, longestText, postForm, wrongFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
@@ -67,17 +68,21 @@ const sentBefore = (db: Database, { kind, createrID, title, text, createTime, op
 /** Creates and changes posts of one kind. */
 export function savePosts(app: FastifyInstance, description: PostDescription) {
   const { db } = app
-  const { kind, needsText, needsPeople, usualAudience = 1 } = description
+  const { kind } = description
+  const { needsText, needsPeople, usualAudience } = postRules[kind]
   const { path, savesByID } = wordsOfPost(kind)
   const module = areaInfo(kind).rights[0]!
+
+  const filesOf = (ID: number) => (poolsOf(db, { kind, ID, dayID: 0 }).get('') ?? noFiles).attachements
 
   function save(request: FastifyRequest<Body>, former?: PostRow): SavePostAnswer {
     const { body } = request
     const { userID } = sessionOf(request)
     const quorlID = former?.quorlID ?? Number(body.quorlID)
     const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
-    const files = session ? sessionFiles(db, session) : []
-    const hasFiles = !needsText && (files.length > 0 || (!!former && !!findPool(db, { kind, ID: former.ID, dayID: 0 })))
+    // Without a session they stay as they are.
+    const files = session ? sessionFiles(db, session) : former ? filesOf(former.ID) : []
+    const hasFiles = !needsText && files.some(file => !hasValue(file.hidden))
     const fields = wrongFields(body, hasFiles)
     if (fields.length) return { success: false, error: 'validationFailure', dataValidation: { fields } }
 
@@ -101,10 +106,15 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       templateID: Number(body.templateID) || null,
       createrID: former?.createrID ?? userID,
       createTime,
-      lastAction: Math.max(now, createTime),
+      lastAction: isTemplate ? now : Math.max(now, createTime),
       isTold: tellsLater ? 0 : 1,
       endTime,
-      options: JSON.stringify({ ticket: session?.ticket, ...(former && optionsOf(former)), ...options }),
+      options: JSON.stringify({
+        ticket: session?.ticket,
+        ...(former && optionsOf(former)),
+        ...options,
+        categoryID: categoryOf(body, quorlID),
+      }),
     }
 
     return db.transaction(() => {
@@ -122,8 +132,16 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
         if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
         if (!isTemplate && !tellsLater) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
       }
-      return { success: true, [kind]: postRecord(db, description, postRow(db, ID)!, userID) }
+      const saved = postRecord(db, description, postRow(db, ID)!, userID)
+      return { success: true, [kind]: saved, attachements: filesOf(ID) }
     })
+  }
+
+  /** Ideas have one; a draft may lack it. */
+  function categoryOf({ chosenCategoryName: name, type }: SavePostRequest, quorlID: number): number | undefined {
+    const ID = name ? ideaCategoryNamed(db, quorlID, name) : undefined
+    if (name && !ID && type !== 'TEMPLATE') throw new Refusal(400, 'This category does not exist any more')
+    return ID
   }
 
   /** Only who may prepare posts has them published later. */

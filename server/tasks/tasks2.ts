@@ -17,6 +17,7 @@ import { requireQuorl, sessionOf } from '../core/access.ts'
 import { inPieces } from '../core/aside.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
+import { adminsOf } from '../core/rights.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/schemas.ts'
 import { lockFor } from '../entries/editLocks.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
@@ -95,12 +96,8 @@ export function tasks2(app: FastifyInstance) {
     '/tasks2/alwaysAllowedToRead',
     { schema: { body: record({ quorlID: id }, { type: text(60) }) } },
     (request): Answer & { notPublicRead: RecipientsJson } => {
-      const admins = db.all<{ userID: number }>(
-        `SELECT userID FROM groupMembers JOIN groups ON groupID = groups.ID
-         WHERE quorlID = ? AND name = 'Admin' AND isPublic = 0 ORDER BY userID`,
-        requireQuorl(request, request.body.quorlID),
-      )
-      return { success: true, notPublicRead: { user: admins.map(({ userID }) => userID), group: [] } }
+      const admins = adminsOf(db, requireQuorl(request, request.body.quorlID))
+      return { success: true, notPublicRead: { user: admins, group: [] } }
     },
   )
 

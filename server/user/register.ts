@@ -18,9 +18,13 @@ import { saveOptions } from './changeProfile.ts'
 import { connect, setExternal, setGroups, showImages } from './places.ts'
 import { drawPortrait } from './portrait.ts'
 import { hasFields, profileFaults, profileSchema, saveFields } from './profileFields.ts'
+import { welcomeInApp } from './welcome.ts'
 
 const { givenName, surName, gender, ...possible } = profileSchema
-const registration = record({ givenName, surName, gender, pwd1: text(200), pwd2: text(200) }, possible)
+const registration = record(
+  { givenName, surName, gender, pwd1: text(200), pwd2: text(200) },
+  { ...possible, sendWelcomeMessage: { type: 'boolean' } },
+)
 
 export function register(app: FastifyInstance) {
   const { db } = app
@@ -51,6 +55,7 @@ export function register(app: FastifyInstance) {
         connect(db, person.userID, quorlID, body.connect)
         if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
         savePortrait(person.userID)
+        if (body.sendWelcomeMessage && !twin) welcomeInApp(db, { userID: person.userID, quorlID, adminID })
         personChanged(app, person.userID)
         return person
       })

@@ -10,9 +10,9 @@ export function saveProfile(values: ProfileValues, before: ProfileValues, contex
   return ajax('user/changeUserSettings').post<ChangeUserSettingsAnswer>(changeRequest(values, before, context))
 }
 
-export function registerPerson(values: ProfileValues, context: SaveContext) {
+export function registerPerson(values: ProfileValues, context: SaveContext, sendWelcomeMessage: boolean) {
   const { pwd1, pwd2 } = values
-  const request: RegisterRequest = { ...profileRequest(values, context), pwd1, pwd2, sendWelcomeMessage: false }
+  const request: RegisterRequest = { ...profileRequest(values, context), pwd1, pwd2, sendWelcomeMessage }
   return ajax('user/register').post<RegisterAnswer>(request)
 }
 

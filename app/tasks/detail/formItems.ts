@@ -1,9 +1,13 @@
 import { getTypeName } from '@/core/entryTypes.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/stavoraIntent.ts'
+import { sameId } from '@/core/text.ts'
 import { uploads } from '@/entries/uploads/uploads.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
+import { createOffers } from '@/ui/create/createOffers.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { Id } from '@api/common.ts'
+import type { PostRecord } from '@api/posts.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { TemplateRecord } from '@api/templates.ts'
 import { mdiArrowRightBottom, mdiContentDuplicate, mdiPencilOutline } from '@mdi/js'
@@ -11,8 +15,12 @@ import { editEntry } from '../editEntry.ts'
 import { kindOf } from '../taskKinds.ts'
 import { taskOffers } from '../taskOffers.ts'
 
-interface Saved {
-  event?: TaskEvent
+type Saved = Partial<Record<'event', TaskEvent> & Record<'handover', PostRecord>>
+
+/** How another entry names the one that was written. */
+function nameOf({ event, handover }: Saved) {
+  if (event) return { type: event.type, taskID: event.taskID, dayID: event.dayID, title: event.title }
+  return handover && { type: 'handover', ID: handover.ID, title: handover.title }
 }
 
 const intentType = (type: string) =>
@@ -29,9 +37,8 @@ async function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentIn
   const { taskID, dayID, quorlID, locationID, locExtra, attachementPoolID: poolId } = entry
   const infos = { quorlID, locationID, locExtra, subject: entry, useTemplateID }
   const saved = await ask(type, infos).catch(() => undefined)
-  if (!saved?.event) return
-  const { title, type: kind, taskID: newID, dayID: newDay } = saved.event
-  const named = { type: kind, taskID: newID, dayID: newDay, title }
+  const named = saved && nameOf(saved)
+  if (!named) return
   const place = { type: entry.type, taskID, dayID }
   await uploads
     .getApi('tasks/attachement', { taskID, dayID, poolId })
@@ -40,11 +47,19 @@ async function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentIn
     .catch(failure => console.warn('The follow-up is not named by its origin.', failure))
 }
 
+/** Others of the family, or a handover to whoever goes on with it. */
+const followUps = (quorlID: Id) => [
+  ...taskOffers(undefined, quorlID),
+  ...createOffers
+    .flatMap(offers => offers())
+    .filter(({ intent, quorlIDs }) => intent === 'create_handover' && quorlIDs.some(ID => sameId(ID, quorlID)))
+    .map(offer => ({ ...offer, type: 'HANDOVER' })),
+]
+
 async function chooseFollowUp(entry: TaskEvent) {
-  const offers = taskOffers(undefined, entry.quorlID)
   const type = await choose(
     lang.t('Follow-up', 'tasks'),
-    offers.map(({ type: value, text, icon }) => ({ value, text, icon })),
+    followUps(entry.quorlID).map(({ type: value, text, icon }) => ({ value, text, icon })),
   )
   if (type) void followUp(entry, type)
 }
@@ -76,7 +91,7 @@ export const formItems = (entry: TaskEvent): MoreItem[] => [
   ...(entry.rights.edit
     ? [{ text: lang.t('Edit', 'tasks'), icon: mdiPencilOutline, run: () => editEntry(entry) }]
     : []),
-  ...(taskOffers(undefined, entry.quorlID).length
+  ...(followUps(entry.quorlID).length
     ? [{ text: lang.t('Create a follow-up', 'tasks'), icon: mdiArrowRightBottom, run: () => chooseFollowUp(entry) }]
     : []),
   ...usualNext(entry),

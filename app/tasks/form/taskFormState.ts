@@ -2,7 +2,7 @@ import { entryType } from '@/core/entryTypes.ts'
 import { quorls } from '@/core/quorls.ts'
 import { rights } from '@/core/rights.ts'
 import { user } from '@/core/user.ts'
-import { getApi, type UploadApi } from '@/entries/uploads/uploads.ts'
+import { formFiles } from '@/entries/form/formFiles.ts'
 import { useForm } from '@/ui/inputs/useForm.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
@@ -16,8 +16,6 @@ import { checklistOfForm } from './checklistOfForm.ts'
 import type { Opened } from './openedForm.ts'
 import { taskFields } from './taskFields.ts'
 import { extraName, isTask, newTaskForm, type TaskForm } from './taskForm.ts'
-
-const uploadPath = 'tasks/attachement'
 
 /** By which rights somebody may hide an entry, and give it to others. */
 const hiding: Record<string, [module: string, action: string]> = {
@@ -51,9 +49,7 @@ export function taskFormState(opened: Opened) {
   const extras = computed((): GenericField[] =>
     type.value === 'REPAIR' ? customFields.value : (kind.value.tool?.additionalFields ?? []),
   )
-  /** The files lie with a draft or a template, and have to be copied with the save. */
-  const hasOthersFiles = ref(false)
-  const uploadApi = shallowRef<UploadApi>(getApi(uploadPath, { quorlID: quorlID.value }))
+  const files = formFiles('tasks/attachement', () => ({ quorlID: quorlID.value }))
 
   const may = ([module, action]: [string, string]) => rights.hasAccess(quorlID.value, module, action)
   const toolModule = () => kind.value.tool?.accessedType ?? kind.value.tool?.key ?? ''
@@ -99,8 +95,9 @@ export function taskFormState(opened: Opened) {
     dataTypeID,
     customFields,
     extras,
-    uploadApi,
-    hasOthersFiles,
+    files,
+    uploadApi: files.uploadApi,
+    hasOthersFiles: files.areCopies,
     mayHide,
     mayChooseOthers,
     isDispatched,
@@ -115,12 +112,6 @@ export function taskFormState(opened: Opened) {
     templateKind: computed((): TemplateKind | undefined => templateKinds[type.value]),
     quorlName: computed(() => quorls.getName(quorlID.value)),
     timezone: computed(() => quorls.get()?.[quorlID.value]?.timezone),
-    /** The files of an entry, or of a template, from which the new one gets copies. */
-    beginFiles({ taskID, dayID, attachementPoolID: poolId, attachements }: TaskEvent, isCopied: boolean) {
-      const subject = isCopied ? { quorlID: quorlID.value, poolId } : { taskID, dayID, poolId }
-      hasOthersFiles.value = isCopied
-      uploadApi.value = getApi(uploadPath, subject, { uploaded: attachements })
-    },
   }
 }
 

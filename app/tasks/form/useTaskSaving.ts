@@ -4,12 +4,10 @@ import { sentFields } from '@/ui/inputs/genericFields.ts'
 import { tmCollideModal } from '@/entries/repeats/collideModal.ts'
 import { templateTiming } from '@/entries/repeats/firstDate.ts'
 import type { KeptContent } from '@/entries/form/useDraft.ts'
-import type { UploadApi } from '@/entries/uploads/uploads.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
-import type { Id } from '@api/common.ts'
 import { checklistModes, isFilled } from '@api/quests.ts'
 import type { TaskEditAnswer, TaskEvent } from '@api/tasks.ts'
-import type { DraftRecord, EditTemplateRequest, TemplateOptions } from '@api/templates.ts'
+import type { TemplateOptions, TemplateRecord } from '@api/templates.ts'
 import { validateChecklist } from '../checklists/editing.ts'
 import { formulateCustomFieldsValues } from '../types/dataTypes.ts'
 import { toRequest, type SaveContext } from './formRequest.ts'
@@ -24,7 +22,7 @@ const collisions = ['DAYID_COLLISION', 'two appointments of repeat are on the sa
 
 /** Sends what stands in the form: as the entry itself, as a draft of it, or as what a template holds. */
 export function useTaskSaving(state: TaskFormState) {
-  const { form, list, type, quorlID, kind, entry, extras, uploadApi, template, opened } = state
+  const { form, list, type, quorlID, kind, entry, extras, files, template, opened } = state
 
   /** What a tool or a data type has asked for, each kind in the way in which it travels. */
   function extraValues(): Pick<SaveContext, 'additionalFields' | 'dataTypeID' | 'customFieldsValues'> {
@@ -34,35 +32,19 @@ export function useTaskSaving(state: TaskFormState) {
     return { dataTypeID: state.dataTypeID.value, customFieldsValues: formulateCustomFieldsValues(fields) }
   }
 
-  /** A copy of files needs a session, even when nobody has added any. */
-  const ticketOf = async (api: UploadApi, isCopy: boolean) =>
-    api.ticket ?? (isCopy && api.uploaded.length ? api.getTicket() : null)
-
-  /** The entry that this one follows up shows on it. */
-  async function linkOrigin({ uploaded, addReference }: UploadApi) {
-    const subject = opened.intent?.infos.subject as Partial<Record<string, Id>> | undefined
-    if (!subject || uploaded.some(({ role }) => role.endsWith('/origin'))) return
-    const { itemType, type, ID, taskID, dayID, title } = subject
-    const named = { itemType, type, ID, taskID, dayID, title }
-    await addReference(named, `${itemType ?? type}/origin`, { hidden: true })
-  }
-
   /** `there` are the files of what is written over, where the form began with others. */
   async function store(target: Target, there: AttachmentRecord[] = []): Promise<TaskEvent> {
     const { changed, isDraft = false, isTemplate = false } = target
-    const api = uploadApi.value
     const subject = { ...changed, quorlID: quorlID.value, type: type.value }
-    await list.save(api, subject, checklistModes[form.values.taskType ?? 'one'], isDraft)
-    await linkOrigin(api)
-    await api.keepOnlyShown(there)
-    const isCopy = isTemplate || !changed || state.hasOthersFiles.value
+    await list.save(files.uploadApi.value, subject, checklistModes[form.values.taskType ?? 'one'], isDraft)
+    await files.linkOrigin(opened.intent?.infos.subject)
     const request = toRequest(form.values, {
       ...target,
       ...extraValues(),
       quorlID: quorlID.value,
       type: type.value,
       timezone: state.timezone.value,
-      ticket: await ticketOf(api, isCopy),
+      ticket: await files.ticketFor(Boolean(changed) && !isTemplate, there),
       wasRepeated: (entry.value?.repeat?.type ?? 'noRepeat') !== 'noRepeat',
     })
     const { event } = await storeTask(request, kind.value.tool, !isDraft)
@@ -103,39 +85,23 @@ export function useTaskSaving(state: TaskFormState) {
       return answer
     },
 
-    async storeDraft(former: KeptContent | undefined) {
+    /** As a hidden entry, with what that can't hold. A template doesn't keep its dates, but how the next are found. */
+    async storeContent(role: 'draft' | 'template', former?: KeptContent | Pick<TemplateRecord, 'itemID'>) {
       const hidden = former && { taskID: former.itemID, dayID: 0, editMode: 'onlyMe' as const }
-      const event = await store({ changed: hidden, isTemplate: true, isDraft: true }, former?.draft.attachements)
-      const options: TemplateOptions = {
-        isDraft: true,
-        tmFields: openChoices(),
-        originalTemplateID: template.value?.ID,
-        ...(opened.changed && { isEdit: true, originalPostID: opened.changed }),
-      }
-      const record: EditTemplateRequest = {
-        title: '',
-        description: '',
-        categoryID: 0,
-        itemType: state.templateKind.value!,
-        itemID: event.taskID,
-        quorlID: event.quorlID,
-        options,
-      }
-      return { record, content: { ...event, ID: event.taskID } }
-    },
-
-    /** The content of a template, with what it says about dates: not its old ones, but how the next are found. */
-    async storeTemplate(itemID?: DraftRecord['itemID']) {
-      const hidden = itemID && { taskID: itemID, dayID: 0, editMode: 'onlyMe' as const }
-      const event = await store({ changed: hidden || undefined, isTemplate: true })
+      const isDraft = role === 'draft'
+      const there = former && 'draft' in former ? former.draft.attachements : undefined
+      const event = await store({ changed: hidden, isTemplate: true, isDraft }, there)
       const { deadline, repeat } = form.values
       const checklist = list.checklist.value
       const options: TemplateOptions = {
         tmFields: openChoices(),
-        createEmptyChecklist: Boolean(checklist) && !checklist?.quests.some(isFilled),
-        ...(deadline === null ? { deadlineOption: 'none' } : templateTiming(deadline, repeat, new Date())),
+        ...(isDraft && opened.changed && { isEdit: true, originalPostID: opened.changed }),
+        ...(!isDraft && {
+          createEmptyChecklist: Boolean(checklist) && !checklist?.quests.some(isFilled),
+          ...(deadline === null ? { deadlineOption: 'none' } : templateTiming(deadline, repeat, new Date())),
+        }),
       }
-      return { itemType: state.templateKind.value!, itemID: event.taskID, quorlID: event.quorlID, options }
+      return { itemID: event.taskID, quorlID: event.quorlID, options, content: { ...event, ID: event.taskID } }
     },
   }
 }

@@ -10,6 +10,8 @@ export interface CreateOffer {
   text: string
   /** For getIcon. */
   icon: string
+  /** By which other screens ask for one, such as "create_handover". */
+  intent?: string
   /** Where she may. */
   quorlIDs: Id[]
   /** The address of its empty form. */

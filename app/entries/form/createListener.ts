@@ -1,0 +1,45 @@
+import { rights } from '@/core/rights.ts'
+import { router } from '@/core/router.ts'
+import type { IntentListener, IntentRecord } from '@/core/stavoraIntent.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import { chooseQuorl } from '@/ui/create/createOffers.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import type { Id } from '@api/common.ts'
+
+interface Writing<Kind> {
+  /** The kind of entry that is asked for; nothing where others write it. */
+  wanted(intent: IntentRecord): Kind | undefined
+  /** Where the signed-in person may write it. */
+  writableIn(kind: Kind): Id[]
+  /** The address of its form. */
+  url(kind: Kind, quorlID: Id, query: Record<string, string>): string
+}
+
+/** What is asked for without a place may go to any in which she may write it. */
+async function chooseAmong(places: Id[], wanted?: Id): Promise<Id | undefined> {
+  const fitting = wanted ? places.filter(ID => String(ID) === String(wanted)) : places
+  if (fitting.length) return chooseQuorl(fitting)
+  await confirmModal.tell({
+    headline: lang.t('Action Failure', 'errorHandler'),
+    text: lang.t('You do not have the right to write this here.', 'tasks'),
+  })
+  return undefined
+}
+
+/** Leads whoever asks for an entry to its form. */
+export const createListener = <Kind>({ wanted, writableIn, url }: Writing<Kind>): IntentListener => ({
+  match: intent => wanted(intent) !== undefined,
+  async handle(intent) {
+    const { id, infos } = intent
+    const kind = wanted(intent)!
+    const quorlID = await rights
+      .ready()
+      .then(() => chooseAmong(writableIn(kind), infos.quorlID))
+      .catch(failure => void errorHandler.errorMessage(failure))
+    if (quorlID === undefined) return intent.reject('cancel')
+    const template = infos.useTemplateID ? { useTemplateID: String(infos.useTemplateID) } : undefined
+    const failure = await router.push(url(kind, quorlID, { ...template, intentID: id }))
+    if (failure) intent.reject('cancel')
+  },
+})

@@ -1,0 +1,84 @@
+import type { AttachmentRecord, UploadTicket } from '@api/attachments.ts'
+import type { Id } from '@api/common.ts'
+import { ref, shallowRef, watch } from 'vue'
+import type { Fields } from '../uploads/uploadQueue.ts'
+import { getApi } from '../uploads/uploads.ts'
+
+const patience = 4000
+
+/** The files of an entry, as its own reading tells them. */
+export interface EntryFiles {
+  attachementPoolID: Id
+  attachements: AttachmentRecord[]
+}
+
+/** The files of a form: those of the entry that it changes, or copies of what a draft or a template holds. */
+export function formFiles(path: string, newSubject: () => Fields) {
+  const uploadApi = shallowRef(getApi(path, newSubject()))
+  /** They lie with a draft or a template, and have to be copied with the save. */
+  const areCopies = ref(false)
+  /** Those that came with the template. */
+  let given: Id[] = []
+
+  /** Without the `own` entry they are copied. */
+  function begin({ attachementPoolID: poolId, attachements }: EntryFiles, own?: Fields) {
+    areCopies.value = !own
+    uploadApi.value = getApi(path, { ...(own ?? newSubject()), poolId }, { uploaded: attachements })
+  }
+
+  const uploadsSettle = () =>
+    new Promise<void>(done => {
+      const isSettled = () => uploadApi.value.uploading.every(({ state }) => state === 'failed')
+      watch(isSettled, is => is && done(), { immediate: true })
+      setTimeout(done, patience)
+    })
+
+  return {
+    uploadApi,
+    areCopies,
+    begin,
+
+    /** Those of a template take the place of those of the former one. What somebody has added herself stays. */
+    async beginTemplate(files: EntryFiles) {
+      const { uploaded, ticket, uploadIsReady, removeMultiple, addCopies } = uploadApi.value
+      const hasOwn = ticket !== null || !uploadIsReady() || uploaded.some(({ ID }) => !given.includes(ID))
+      if (!hasOwn) {
+        begin(files)
+        given = files.attachements.map(({ ID }) => ID)
+        return
+      }
+      await removeMultiple(given)
+      given = files.attachements.length ? (await addCopies(files.attachementPoolID)).map(({ ID }) => ID) : []
+    },
+
+    /** The entry from which somebody came to write this one shows on it. */
+    async linkOrigin(subject: unknown) {
+      const { uploaded, addReference } = uploadApi.value
+      if (!subject || uploaded.some(({ role }) => role.endsWith('/origin'))) return
+      const { itemType, type, ID, taskID, dayID, title } = subject as Partial<Record<string, Id>>
+      const named = { itemType, type, ID, taskID, dayID, title }
+      await addReference(named, `${itemType ?? type}/origin`, { hidden: true })
+    },
+
+    /** A picture that is nearly there is worth a moment. After that she says whether it is saved without. */
+    async whenThere<Saved>(save: () => Promise<Saved | undefined>): Promise<Saved | undefined> {
+      await uploadsSettle()
+      if (uploadApi.value.uploadIsReady()) return save()
+      let saved: Saved | undefined
+      await uploadApi.value.notReadyAlert(async () => {
+        saved = await save()
+      })
+      return saved
+    },
+
+    /** What a save sends: to the entry whose files they are, or to another one, which has those that are `there`. */
+    async ticketFor(isOwn: boolean, there: AttachmentRecord[] = []): Promise<UploadTicket | null> {
+      const api = uploadApi.value
+      if (isOwn && !areCopies.value) return api.ticket
+      await api.keepOnlyShown(there)
+      return api.ticket ?? (api.uploaded.length ? api.getTicket() : null)
+    },
+  }
+}
+
+export type FormFiles = ReturnType<typeof formFiles>

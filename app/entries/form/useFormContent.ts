@@ -1,0 +1,118 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import { quorls } from '@/core/quorls.ts'
+import { ucfirst } from '@/core/text.ts'
+import type { Id } from '@api/common.ts'
+import type { DraftRecord, DraftsAnswer, TemplateRecord } from '@api/templates.ts'
+import { ref, type Ref } from 'vue'
+import { templates } from '../templates/templates.ts'
+import type { FormOpening } from './formOpening.ts'
+import type { Draft } from './useDraft.ts'
+
+/** What a hidden entry is to the form: a draft to go on with, what a new entry begins with, or what is changed itself. */
+export type ContentRole = 'draft' | 'template' | 'itself'
+
+interface ContentSteps<Content> {
+  opened: FormOpening
+  /** It changes an entry that is there. */
+  isChange: boolean
+  /** The word for its templates; nothing for kinds without any. */
+  kind: () => string | undefined
+  quorlID: () => Id
+  template: Ref<TemplateRecord | undefined>
+  draft: Draft
+  /** Before anything else fills a new form: what the way here says. */
+  begin?: () => unknown
+  /** Fills the form with the entry that is changed. */
+  openEntry: () => Promise<unknown>
+  /** Reads the hidden entry of a draft or template ... */
+  read: (itemID: Id) => Promise<Content>
+  /** ... and fills the form with it. */
+  fill: (content: Content, role: ContentRole, record: TemplateRecord) => unknown
+  /** When it was saved last, in unix seconds. */
+  savedTime?: (content: Content) => number | undefined
+}
+
+async function findDraft(ID: Id): Promise<DraftRecord> {
+  const { drafts } = await accepted(ajax('templates/drafts.json').get<DraftsAnswer>())
+  const found = Object.values(drafts)
+    .flat()
+    .find(one => String(one.ID) === String(ID)) as DraftRecord | undefined
+  if (!found) throw { success: false, error: 'This draft is no longer there.' }
+  return found
+}
+
+const readTemplate = async (ID: Id) => (await templates.getTemplateByID(ID)).template
+
+/** The template that new entries of a kind begin with in a hotel. */
+export const usualTemplate = (kind: string | undefined, quorlID: Id) =>
+  kind && (quorls.get()?.[quorlID] as Partial<Record<string, Id>> | undefined)?.[`default${ucfirst(kind)}Template`]
+
+/** Fills a form: with the entry that is changed, with a draft, or with what a template and the way here say. */
+export function useFormContent<Content>(steps: ContentSteps<Content>) {
+  const { opened, isChange, template, draft, read, fill } = steps
+  const isReady = ref(!isChange && !opened.draftID && !opened.editTemplateID)
+  const failure = ref<unknown>()
+  /** The entry was changed after the draft was kept, so the draft becomes an entry of its own. */
+  const hasConflict = ref(false)
+  /** When the draft was kept that she goes on with. */
+  const reopened = ref<number>()
+  /** The latest wish counts. */
+  let wish = 0
+
+  async function openDraft(ID: Id) {
+    const record = await findDraft(ID)
+    const content = await read(record.itemID)
+    if (isChange) await steps.openEntry()
+    const { originalTemplateID } = record.options
+    if (originalTemplateID) template.value = await readTemplate(originalTemplateID).catch(() => undefined)
+    // What she wrote goes over what the entry says.
+    await fill(content, 'draft', record)
+    hasConflict.value = isChange && Number(record.draft.originalLastChange ?? 0) > record.createTime
+    draft.goOn(record, steps.savedTime?.(content))
+    reopened.value = record.createTime
+  }
+
+  async function fillFrom(record: TemplateRecord) {
+    const own = ++wish
+    const content = await read(record.itemID)
+    if (own === wish) await fill(content, 'template', record)
+  }
+
+  async function applyTemplate(record: TemplateRecord) {
+    template.value = record
+    await fillFrom(record)
+  }
+
+  async function openTemplate(ID: Id) {
+    const record = await readTemplate(ID)
+    const content = await read(record.itemID)
+    template.value = record
+    await fill(content, 'itself', record)
+  }
+
+  async function openNew() {
+    await steps.begin?.()
+    if (opened.createTemplate) return
+    if (opened.useTemplateID) return applyTemplate(await readTemplate(opened.useTemplateID))
+    // The hotel's own stands for nothing special.
+    const usual = usualTemplate(steps.kind(), steps.quorlID())
+    if (usual) await fillFrom(await readTemplate(usual))
+  }
+
+  async function open() {
+    failure.value = undefined
+    try {
+      if (opened.draftID) await openDraft(opened.draftID)
+      else if (isChange) await steps.openEntry()
+      else if (opened.editTemplateID) await openTemplate(opened.editTemplateID)
+      else await openNew()
+      isReady.value = true
+    } catch (reason) {
+      // A new entry can be written without its template.
+      if (!isReady.value) failure.value = reason
+    }
+  }
+  void open()
+  return { isReady, failure, hasConflict, reopened, open, applyTemplate }
+}

@@ -1,0 +1,26 @@
+import { ajax } from '@/core/ajax.ts'
+import { jsonToRecipients } from '@/core/recipients.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Answer } from '@api/common.ts'
+import type { RecipientsJson } from '@api/tasks.ts'
+import { watch, type Ref } from 'vue'
+
+type ReadersAnswer = Answer & { notPublicRead?: RecipientsJson }
+
+/** Says who reads an entry that is not for everybody, besides those involved. `request` is nothing while it is for all. */
+export function useReadersHint(path: string, hint: Ref<string>, request: () => object | false) {
+  watch(
+    () => JSON.stringify(request()),
+    async wanted => {
+      if (wanted === 'false') return
+      const answer = await ajax(`${path}/alwaysAllowedToRead`)
+        .postc<ReadersAnswer>(JSON.parse(wanted))
+        .catch(() => undefined)
+      const names = jsonToRecipients(answer?.notPublicRead)
+        .map(({ name }) => name)
+        .join(', ')
+      hint.value = names && lang.t('%names can always read it.', 'tasks', { '%names': names })
+    },
+    { immediate: true },
+  )
+}

@@ -1,0 +1,28 @@
+import type { QuorlRecord } from '@/core/quorls.ts'
+import { hasValue } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import { areas } from '@api/entryTypes.ts'
+import type { ProfileValues } from './profileValues.ts'
+
+/** Whether somebody new finds a first handover when she signs in; nothing when the registration can wait. */
+export async function askForWelcome(
+  { products, welcomeTemplate }: QuorlRecord,
+  { givenName, surName, isExternal, locks }: ProfileValues,
+): Promise<boolean | undefined> {
+  const { module, lock } = areas.handover
+  const mayRead = !isExternal || !locks.includes(lock)
+  const isOffered = hasValue(welcomeTemplate) && [module, 'welcomeMessage'].every(name => products.includes(name))
+  if (!mayRead || !isOffered) return false
+  const answer = await confirmModal.ask({
+    headline: lang.t('Send a welcome?', 'welcomeMessage'),
+    text: lang.t('%name finds it after signing in for the first time.', 'welcomeMessage', {
+      '%name': `${givenName} ${surName}`,
+    }),
+    buttons: [
+      { id: 'without', text: lang.t('Register without', 'welcomeMessage') },
+      { id: 'send', text: lang.t('Send it', 'welcomeMessage'), kind: 'primary' },
+    ],
+  })
+  return answer && answer === 'send'
+}

@@ -1,0 +1,177 @@
+import { lang } from '@/i18n/lang.ts'
+import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import type { Id } from '@api/common.ts'
+import type { Lock } from '@api/entryTypes.ts'
+import { postRules, wordsOfPost, type PostAudience, type PostKind } from '@api/posts.ts'
+import { isForSome, type PostForm } from './postForm.ts'
+
+export interface FieldContext {
+  kind: PostKind
+  quorlID: Id
+  /** The state of people who are kept out of this list. */
+  lock: Lock | undefined
+  /** She may write to some people alone. */
+  mayHide: boolean
+  /** She may have posts published later. */
+  mayPrepare: boolean
+  /** Nobody has been told of it yet. */
+  isNew: boolean
+  hasFiles: boolean
+  /** Who reads it even when it is only for some. */
+  readersHint: string
+  /** Of ideas, by name. */
+  categories: string[]
+}
+
+const audienceTexts: Record<PostKind, () => [label: string, some: string]> = {
+  news: () => [lang.t('Who is it for?', 'news'), lang.t('Some groups', 'news')],
+  idea: () => [lang.t('Who is it for?', 'news'), lang.t('Some people', 'news')],
+  handover: () => [lang.t('Who may read it?', 'news'), lang.t('Only those it is for', 'news')],
+}
+
+function audience({ public: chosen }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
+  const [label, some] = audienceTexts[kind]()
+  return {
+    name: 'public',
+    type: 'radio',
+    label,
+    hint: isForSome(chosen) ? readersHint : undefined,
+    check: value => Number(value) < 0 && lang.t('This field is required!', 'tasks'),
+    options: [
+      { value: 2, label: lang.t('Everybody here', 'tasks') },
+      // Both say the same; a post keeps the one that it has.
+      { value: (chosen === 1 ? 1 : 0) satisfies PostAudience, label: some },
+    ],
+  }
+}
+
+const inFuture = (time: unknown) => Number(time) * 1000 < Date.now() && lang.t('This time is over already.', 'news')
+
+function publishing({ publishTime }: PostForm, { mayPrepare, isNew }: FieldContext): (FormField<PostForm> | false)[] {
+  if (publishTime === 'publication' || (!mayPrepare && publishTime === 'now')) return []
+  return [
+    {
+      name: 'publishTime',
+      type: 'radio',
+      label: lang.t('When does it come out?', 'news'),
+      options: [
+        { value: 'now', label: lang.t('At once', 'news') },
+        { value: 'datetime', label: lang.t('Later', 'news') },
+      ],
+    },
+    publishTime === 'datetime' && {
+      name: 'createTime',
+      type: 'datetime',
+      label: lang.t('Comes out on', 'news'),
+      required: true,
+      // It may have come out while somebody was changing it.
+      check: isNew ? inFuture : undefined,
+    },
+  ]
+}
+
+const endings = (): Choice[] => [
+  { value: '', label: lang.t('Each reader puts it away', 'news') },
+  { value: 'datetime', label: lang.t('On a day', 'news') },
+  { value: 'time', label: lang.t('After some time', 'news') },
+  { value: 'activity', label: lang.t('After some comments', 'news') },
+]
+
+function ending({ deactivate, deactivateDays }: PostForm): (FormField<PostForm> | false)[] {
+  return [
+    { name: 'deactivate', type: 'choice', label: lang.t('Goes into the archive', 'news'), options: endings() },
+    deactivate === 'datetime' && {
+      name: 'deactivateOn',
+      type: 'datetime',
+      label: lang.t('Archived on', 'news'),
+      required: true,
+      check: inFuture,
+    },
+    deactivate === 'time' && {
+      name: 'deactivateDays',
+      type: 'number',
+      label: lang.t('Days', 'news'),
+      required: true,
+      min: 0,
+      max: 31,
+    },
+    deactivate === 'time' && {
+      name: 'deactivateHours',
+      type: 'number',
+      label: lang.t('Hours', 'news'),
+      required: true,
+      min: 0,
+      max: 23,
+      check: hours => !hours && !deactivateDays && lang.t('Please enter how long it stays.', 'news'),
+    },
+    deactivate === 'activity' && {
+      name: 'deactivateActivity',
+      type: 'number',
+      label: lang.t('Comments', 'news'),
+      required: true,
+      min: 1,
+      max: 1000,
+    },
+  ]
+}
+
+const peopleTexts: Record<PostKind, () => string> = {
+  news: () => lang.t('Which groups?', 'news'),
+  idea: () => lang.t('Which people?', 'news'),
+  handover: () => lang.t('Who is it for?', 'news'),
+}
+
+/** A handover is always for somebody; of the others one says first whether they are for everybody. */
+function readers(values: PostForm, at: FieldContext): (FormField<PostForm> | false)[] {
+  const { kind, quorlID, lock, mayHide } = at
+  const { needsPeople, usualAudience } = postRules[kind]
+  const people = { type: 'people', quorlID, exclusionStates: lock ? [lock] : [] } as const
+  const isOpen = (mayHide || usualAudience !== 2) && audience(values, at)
+  const recipients = (needsPeople || isForSome(values.public)) && {
+    ...people,
+    name: 'recipientList' as const,
+    users: kind !== 'news',
+    label: peopleTexts[kind](),
+    required: true,
+  }
+  if (kind !== 'handover') return [isOpen, recipients]
+  return [
+    recipients,
+    isOpen,
+    isForSome(values.public) && {
+      ...people,
+      name: 'additionalReaders',
+      users: false,
+      label: lang.t('Which groups may read it, too?', 'news'),
+    },
+  ]
+}
+
+/** All that the form of a post may ask for, with what is wrong with it, in the order of the page. */
+export function postFields(values: PostForm, at: FieldContext): FormEntry<PostForm>[] {
+  const { kind, categories } = at
+  return [
+    kind === 'idea' &&
+      categories.length > 0 && {
+        name: 'categoryName',
+        type: 'choice',
+        label: lang.t('Category', 'ideas'),
+        required: true,
+        options: categories.map(value => ({ value, label: value })),
+      },
+    { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
+    { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: postRules[kind].needsText || !at.hasFiles },
+    ...readers(values, at),
+    ...(wordsOfPost(kind).hasArchive ? [...publishing(values, at), ...ending(values)] : []),
+    { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
+    at.isNew && {
+      name: 'notifies',
+      type: 'flag',
+      label:
+        values.publishTime === 'datetime'
+          ? lang.t('Tell people when it comes out', 'news')
+          : lang.t('Tell people about it now', 'tasks'),
+    },
+    { name: 'recipientEdit', type: 'flag', label: lang.t('Those it is for may change it', 'news') },
+  ]
+}

@@ -1,0 +1,141 @@
+import { buildDirectory, quorls } from '@/core/quorls.ts'
+import { jsonToRecipients } from '@/core/recipients.ts'
+import type { PostRecord } from '@api/posts.ts'
+import { expect, test } from 'vitest'
+import { newPostForm, type PostForm } from './postForm.ts'
+import { endFromTemplate, fromPost, savePath, templateEnd, toRequest, type SaveContext } from './postRequest.ts'
+
+const group = (ID: number, isPublic: 1 | 2) => ({ ID, name: `Group ${ID}`, quorlID: 1, isPublic, meta: '' })
+quorls.set(
+  buildDirectory({
+    quorls: [{ ID: 1, name: 'Bay', products: [] }] as never,
+    users: { 5: { ID: 5, name: 'Ann' } as never },
+    groups: { 7: group(7, 1) as never, 8: group(8, 2) as never },
+    quorl2user: { 1: [{ userID: 5, isActivated: '1', states: '', managedBy: '' }] as never },
+    group2user: { 7: [5] },
+  }),
+)
+
+const timezone = 'Europe/Berlin'
+const now = new Date(2026, 11, 23, 14, 30)
+const past = now.getTime() / 1000 - 3600
+/** Thursday at nine, where the hotel is. */
+const later = Date.UTC(2026, 11, 24, 8) / 1000
+const people = [
+  { recipientType: 'group', recipientID: 7 },
+  { recipientType: 'user', recipientID: 5 },
+] as PostRecord['recipients']
+
+const post = (more: Partial<PostRecord>) =>
+  ({
+    ID: 3,
+    quorlID: 1,
+    itemType: 'handover',
+    title: 'Pool',
+    text: '<p>Closed</p>',
+    readPublic: 0,
+    recipientEdit: 1,
+    tags: 'early,daily',
+    createTime: past,
+    recipients: people,
+    additionalReaders: [{ recipientType: 'group', recipientID: 7 }],
+    deactivate: '',
+    ...more,
+  }) as PostRecord
+
+const common = { public: 0, title: 'Pool', text: '<p>Closed</p>', quorlID: 1, recipientEdit: true, tags: 'early,daily' }
+
+test.each<[what: string, post: Partial<PostRecord>, request: object]>([
+  [
+    'a handover that is out',
+    {},
+    {
+      recipients: [5],
+      groupRecipients: [7],
+      groupsAllowed: [7],
+      publishTime: 'publication',
+      deactivate: '',
+      silent: false,
+    },
+  ],
+  [
+    'a handover for everybody is addressed to somebody all the same',
+    { readPublic: 2 },
+    { public: 2, recipients: [5], groupRecipients: [7] },
+  ],
+  [
+    'a handover that comes out later, and is archived on a day',
+    { createTime: later, deactivate: 'datetime', deactivateOn: later + 60 },
+    { publishTime: 'datetime', publishDate: `@${later}`, deactivate: 'datetime', deactivateDate: `@${later + 60}` },
+  ],
+  [
+    'news say when on the clocks of the hotel',
+    { itemType: 'news', createTime: later, deactivate: 'datetime', deactivateOn: later + 60 },
+    {
+      recipients: [],
+      groupRecipients: [7],
+      publishTime: 'datetime',
+      publishDate: '24.12.2026 09:00',
+      deactivateDate: '24.12.2026 09:01',
+    },
+  ],
+  ['news for everybody name nobody', { itemType: 'news', readPublic: 2 }, { public: 2, groupRecipients: [] }],
+  [
+    'news whose groups are gone stay for nobody else',
+    { itemType: 'news', recipients: [{ recipientType: 'group', recipientID: 9 }] },
+    { public: 0, groupRecipients: [] },
+  ],
+  ['after days and hours', { deactivate: 'time', deactivateTime: 2.25 }, { deactivate: 'time', deactivateTime: 2.25 }],
+  [
+    'after comments',
+    { deactivate: 'activity', deactivateActivity: 4 },
+    { deactivate: 'activity', deactivateActivity: 4 },
+  ],
+  ['an idea', { itemType: 'idea' }, { ideaID: 3, chosenCategoryName: 'Rooms', recipients: [5], groupRecipients: [7] }],
+])('what was read and is saved untouched comes out the same: %s', (_, more, request) => {
+  const one = post(more)
+  const context: SaveContext = { kind: one.itemType, quorlID: 1, changedID: 3, timezone }
+  const sent = toRequest(fromPost(one, 'Rooms', now), context)
+  expect(sent).toMatchObject({ ...common, ...request })
+  expect('publishTime' in sent).toBe(one.itemType === 'handover' || 'publishTime' in request)
+})
+
+test.each<[what: string, form: Partial<PostForm>, context: Partial<SaveContext>, request: object]>([
+  ['new news', { public: 2 }, {}, { public: 2, publishTime: 'now', ticket: null, templateID: null, silent: false }],
+  ['without a word to anybody', { notifies: false }, {}, { silent: true }],
+  ['a new idea has no number', {}, { kind: 'idea' }, { ideaID: null, chosenCategoryName: null }],
+  [
+    'a draft keeps its time',
+    { publishTime: 'datetime', createTime: later },
+    { role: 'draft', isCopy: true },
+    { type: 'TEMPLATE', isDraft: true, createFromNews: true, publishDate: '24.12.2026 09:00' },
+  ],
+  [
+    'a template has none',
+    { publishTime: 'datetime', createTime: later },
+    { role: 'template' },
+    { type: 'TEMPLATE', isDraft: false, publishTime: 'now' },
+  ],
+])('%s', (_, form, context, request) => {
+  const all: SaveContext = { kind: 'news', quorlID: 1, timezone, ...context }
+  expect(toRequest({ ...newPostForm(now), ...form }, all)).toMatchObject(request)
+})
+
+test('hidden groups and people who have left are not among the recipients', () => {
+  const rows = [8, 9].map(recipientID => ({ recipientType: 'group' as const, recipientID }))
+  const { recipientList } = fromPost(post({ recipients: [...rows, ...people] }), null, now)
+  expect(recipientList).toEqual(jsonToRecipients({ user: [5], group: [7] }))
+})
+
+test('a template finds the day anew, and each kind its path', () => {
+  const end = new Date(2026, 11, 26, 18).getTime() / 1000
+  const options = templateEnd({ ...newPostForm(now), deactivate: 'datetime', deactivateOn: end }, now)
+  const nextYear = new Date(2027, 5, 1, 7)
+  const deactivateOn = new Date(2027, 5, 4, 18).getTime() / 1000
+  expect(endFromTemplate(options, nextYear)).toEqual({ deactivate: 'datetime', deactivateOn })
+  expect([savePath({ kind: 'news' }), savePath({ kind: 'handover', changedID: 3 })]).toEqual([
+    'news/create',
+    'handover/change/3',
+  ])
+  expect(savePath({ kind: 'idea', changedID: 3 })).toBe('ideas/save')
+})

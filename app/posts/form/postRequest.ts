@@ -1,0 +1,155 @@
+import { getDateTimeText, toDate } from '@/core/dateTexts.ts'
+import { freeTag, jsonToRecipients, recipientsToJson } from '@/core/recipients.ts'
+import { hasValue, ucfirst } from '@/core/text.ts'
+import type { UploadTicket } from '@api/attachments.ts'
+import type { Id } from '@api/common.ts'
+import { dateOf } from '@api/days.ts'
+import { localTime } from '@api/localTime.ts'
+import { wordsOfPost, type PostKind, type PostRecord, type SavePostRequest } from '@api/posts.ts'
+import type { TemplateOptions } from '@api/templates.ts'
+import { daysFrom, newPostForm, type PostForm } from './postForm.ts'
+
+/** What a save says besides what stands in the form. */
+export interface SaveContext {
+  kind: PostKind
+  quorlID: Id
+  ticket?: UploadTicket | null
+  templateID?: Id
+  /** The post that is changed. */
+  changedID?: Id
+  /** It only holds the content of a draft or a template. */
+  role?: 'draft' | 'template'
+  /** That content begins as a copy of a post. */
+  isCopy?: boolean
+  /** Of the writer's own hotel: by its clocks the server reads the times that come as texts. */
+  timezone: string
+}
+
+function clockText(time: number, timezone: string): string {
+  const { day, seconds } = localTime(time, timezone)
+  const { year, month, dayOfMonth } = dateOf(day)
+  return getDateTimeText(new Date(year, month - 1, dayOfMonth, 0, seconds / 60))
+}
+
+type Moment = (time: number) => string
+/** Handovers say when in another way than news. */
+const momentsOf = ({ kind, timezone }: SaveContext): Moment =>
+  kind === 'handover' ? time => `@${time}` : time => clockText(time, timezone)
+
+function publishing({ publishTime, createTime }: PostForm, { kind, role }: SaveContext, moment: Moment) {
+  // What is made from a template comes out when it is sent.
+  if (role === 'template' || publishTime === 'now') return { publishTime: 'now' as const }
+  if (publishTime === 'datetime') return createTime ? { publishTime, publishDate: moment(createTime) } : {}
+  return kind === 'handover' ? { publishTime } : {}
+}
+
+function ending(form: PostForm, moment: Moment): Partial<SavePostRequest> {
+  const { deactivate, deactivateOn, deactivateActivity, deactivateDays, deactivateHours } = form
+  if (deactivate === 'datetime') return { deactivate, deactivateDate: moment(deactivateOn ?? 0) }
+  if (deactivate === 'activity') return { deactivate, deactivateActivity: deactivateActivity ?? 0 }
+  if (deactivate === 'time') {
+    return { deactivate, deactivateTime: (deactivateDays ?? 0) + (deactivateHours ?? 0) / 24 }
+  }
+  return { deactivate }
+}
+
+/** What is for everybody names nobody, unless it is addressed to somebody all the same. */
+function people({ public: audience, recipientList, additionalReaders }: PostForm, kind: PostKind) {
+  const { user, group } = recipientsToJson(recipientList)
+  if (kind === 'handover') {
+    return { recipients: user, groupRecipients: group, groupsAllowed: recipientsToJson(additionalReaders).group }
+  }
+  if (audience === 2) return { recipients: [], groupRecipients: [] }
+  return { recipients: kind === 'news' ? [] : user, groupRecipients: group }
+}
+
+/** The form as it travels. */
+export function toRequest(form: PostForm, context: SaveContext): SavePostRequest {
+  const { kind, quorlID, ticket, templateID, changedID, role, isCopy } = context
+  const { hasArchive, savesByID } = wordsOfPost(kind)
+  const moment = momentsOf(context)
+  return {
+    public: form.public,
+    title: form.title,
+    text: form.text,
+    quorlID,
+    ...people(form, kind),
+    recipientEdit: form.recipientEdit,
+    ...(hasArchive && { ...publishing(form, context, moment), ...ending(form, moment) }),
+    ticket: ticket ?? null,
+    tags: form.tags
+      .map(({ name }) => name)
+      .filter(Boolean)
+      .join(','),
+    templateID: templateID ?? null,
+    ...(kind === 'idea' && { chosenCategoryName: form.categoryName }),
+    ...(savesByID && { [`${kind}ID`]: changedID ?? null }),
+    ...(role
+      ? { type: 'TEMPLATE', isDraft: role === 'draft', ...(isCopy && { [`createFrom${ucfirst(kind)}`]: true }) }
+      : { silent: !form.notifies }),
+  }
+}
+
+/** Where it is saved. */
+export function savePath({ kind, changedID }: Pick<SaveContext, 'kind' | 'changedID'>): string {
+  const { path, savesByID } = wordsOfPost(kind)
+  if (savesByID) return `${path}/save`
+  return changedID ? `${path}/change/${changedID}` : `${path}/create`
+}
+
+const idsOf = (rows: PostRecord['recipients'] = [], type: 'user' | 'group') =>
+  rows.filter(({ recipientType }) => recipientType === type).map(({ recipientID }) => recipientID)
+
+function endOf(post: PostRecord): Partial<PostForm> {
+  const { deactivate = '', deactivateOn, deactivateActivity, deactivateTime = 0 } = post
+  const hours = Math.round(Number(deactivateTime) * 24)
+  return {
+    deactivate,
+    ...(deactivate === 'datetime' && { deactivateOn: deactivateOn ?? null }),
+    ...(deactivate === 'activity' && { deactivateActivity: Number(deactivateActivity) }),
+    ...(deactivate === 'time' && { deactivateDays: Math.floor(hours / 24), deactivateHours: hours % 24 }),
+  }
+}
+
+/** A post, or what a draft or template holds, as the form shows it. Whoever has left is no longer among the people. */
+export function fromPost(post: PostRecord, categoryName: string | null = null, now = new Date()): PostForm {
+  const { quorlID, createTime, recipients } = post
+  const usual = newPostForm(now)
+  const isOut = createTime * 1000 <= now.getTime()
+  const named = { user: post.itemType === 'news' ? [] : idsOf(recipients, 'user'), group: idsOf(recipients, 'group') }
+  return {
+    ...usual,
+    title: post.title,
+    text: post.text,
+    public: post.readPublic,
+    recipientList: jsonToRecipients(named, { quorlID }),
+    additionalReaders: jsonToRecipients({ group: idsOf(post.additionalReaders, 'group') }, { quorlID }),
+    categoryName,
+    tags: post.tags.split(',').filter(Boolean).map(freeTag),
+    recipientEdit: hasValue(post.recipientEdit),
+    publishTime: isOut ? (post.type === 'TEMPLATE' ? 'now' : 'publication') : 'datetime',
+    createTime: isOut ? usual.createTime : createTime,
+    ...endOf(post),
+  }
+}
+
+/** What its hidden post can't say of a template: not its old day, but how the next one is found. */
+export function templateEnd({ deactivate, deactivateOn }: PostForm, now = new Date()): TemplateOptions {
+  const day = deactivate === 'datetime' && toDate(deactivateOn)
+  if (!day) return {}
+  const midnight = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
+  return {
+    deactivateType: 'datetime',
+    deactivateDays: (midnight(day) - midnight(now)) / 86_400_000,
+    deactivateDayTime: day.getHours() * 60 + day.getMinutes(),
+  }
+}
+
+export function endFromTemplate(options: TemplateOptions, now = new Date()): Partial<PostForm> {
+  const { deactivateType, deactivateDays, deactivateDayTime } = options
+  if (deactivateType !== 'datetime') return {}
+  return {
+    deactivate: 'datetime',
+    deactivateOn: daysFrom(now, Number(deactivateDays ?? 0), Number(deactivateDayTime ?? 0)),
+  }
+}

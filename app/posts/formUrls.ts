@@ -1,0 +1,16 @@
+import { getAreaURL } from '@/core/entryTypes.ts'
+import type { Id } from '@api/common.ts'
+import type { PostKind } from '@api/posts.ts'
+
+const withQuery = (path: string, query: Record<string, string>) => {
+  const text = new URLSearchParams(query).toString()
+  return text ? `${path}?${text}` : path
+}
+
+/** The address of the form for a new post. What it begins with may stand in the query. */
+export const createUrl = (kind: PostKind, quorlID: Id, query: Record<string, string> = {}): string =>
+  withQuery(`${getAreaURL(kind)}/create/${quorlID}`, query)
+
+/** The address of the form that changes a post. */
+export const editUrl = (kind: PostKind, ID: Id, query: Record<string, string> = {}): string =>
+  withQuery(`${getAreaURL(kind)}/edit/${ID}`, query)

@@ -1,0 +1,19 @@
+import { cachedResource } from '@/core/cachedResource.ts'
+import { sameId } from '@/core/text.ts'
+import type { Id } from '@api/common.ts'
+import type { IdeaCategoriesAnswer } from '@api/ideas.ts'
+
+const known = cachedResource(
+  'ideas/categories.json',
+  'ideaCategories',
+  (answer: IdeaCategoriesAnswer) => answer.categories,
+)
+
+/** What ideas are about, in the words of each quorl. */
+export const ideaCategories = {
+  ready: known.ready,
+  refresh: known.refresh,
+  getAll: () => known.value ?? [],
+  of: (quorlID: Id) => ideaCategories.getAll().filter(category => sameId(category.quorlID, quorlID)),
+  nameOf: (ID?: Id) => ideaCategories.getAll().find(category => sameId(category.ID, ID))?.name,
+}

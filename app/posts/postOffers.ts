@@ -1,0 +1,28 @@
+import { getTypeName } from '@/core/entryTypes.ts'
+import { rights } from '@/core/rights.ts'
+import { user } from '@/core/user.ts'
+import type { CreateOffer } from '@/ui/create/createOffers.ts'
+import type { Id } from '@api/common.ts'
+import { areaInfo } from '@api/entryTypes.ts'
+import { postWords, type PostKind } from '@api/posts.ts'
+import { createUrl } from './formUrls.ts'
+
+/** Where the signed-in person may write posts of a kind, the app's own quorl first. */
+export function writableIn(kind: PostKind): Id[] {
+  const { module, rights: modules } = areaInfo(kind)
+  return user
+    .getSortedQuorls()
+    .filter(({ ID, products }) => products.includes(module!) && rights.hasAccess(ID, modules[0]!, 'write'))
+    .map(({ ID }) => ID)
+}
+
+const kinds = Object.keys(postWords) as PostKind[]
+
+/** What she may write of these kinds, or of all. */
+export const postOffers = (wanted = kinds): CreateOffer[] =>
+  wanted.flatMap(kind => {
+    const quorlIDs = writableIn(kind)
+    if (!quorlIDs.length) return []
+    const url = (quorlID: Id) => createUrl(kind, quorlID)
+    return { text: getTypeName(kind), icon: kind, intent: `create_${kind}`, quorlIDs, url }
+  })

@@ -1,0 +1,40 @@
+import type { Id } from '../../api/common.ts'
+import { wordsOfPost, type LastContactedAnswer, type PostKind, type PostReadersAnswer } from '../../api/posts.ts'
+import type { FastifyInstance } from 'fastify'
+import { requireQuorl, sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { adminsOf } from '../core/rights.ts'
+import { id, record } from '../core/schemas.ts'
+import type { RecipientRow } from './rows.ts'
+
+type InQuorl = { Body: { quorlID: Id } }
+const inQuorl = { schema: { body: record({ quorlID: id }) } }
+
+const mostContacted = 6
+
+const lastContacted = (db: Database, userID: number, quorlID: number) =>
+  db.all<RecipientRow>(
+    `SELECT userID, groupID FROM postRecipients JOIN posts ON posts.ID = postID
+     WHERE kind = 'handover' AND createrID = ? AND quorlID = ? AND isTemplate = 0 AND isReader = 0
+     GROUP BY userID, groupID ORDER BY max(postID) DESC LIMIT ${mostContacted}`,
+    userID,
+    quorlID,
+  )
+
+/** What the form of a post of this kind wants to know before somebody writes. */
+export function beforeWriting(app: FastifyInstance, kind: PostKind) {
+  const { db } = app
+  const { path } = wordsOfPost(kind)
+
+  app.post<InQuorl>(`/${path}/alwaysAllowedToRead`, inQuorl, (request): PostReadersAnswer => {
+    const quorlID = requireQuorl(request, request.body.quorlID)
+    return { success: true, notPublicRead: { user: adminsOf(db, quorlID), group: [] } }
+  })
+  if (kind !== 'handover') return
+
+  app.post<InQuorl>(`/${path}/lastContacted`, inQuorl, (request): LastContactedAnswer => {
+    const rows = lastContacted(db, sessionOf(request).userID, requireQuorl(request, request.body.quorlID))
+    const user = rows.flatMap(({ userID }) => userID ?? [])
+    return { success: true, recentRecipients: { user, group: rows.flatMap(({ groupID }) => groupID ?? []) } }
+  })
+}

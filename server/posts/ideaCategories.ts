@@ -1,0 +1,123 @@
+import type { Id } from '../../api/common.ts'
+import { areas } from '../../api/entryTypes.ts'
+import type {
+  IdeaCategoriesAnswer,
+  IdeaCategory,
+  IdeaCountsAnswer,
+  SaveIdeaCategoriesRequest,
+} from '../../api/ideas.ts'
+import type { Answer } from '../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { visibleQuorls } from '../core/directory.ts'
+import { Refusal } from '../core/refusal.ts'
+import { letInto, requireRight } from '../core/rights.ts'
+import { id, record, text } from '../core/schemas.ts'
+import { unixNow } from '../core/time.ts'
+import { addNode, treeChanged } from '../core/trees.ts'
+
+const tree = 'ideaCategories'
+const longestName = 100
+
+/** In which of a quorl's categories an idea stands, by the name that its author has chosen. */
+export const ideaCategoryNamed = (db: Database, quorlID: number, name: string): number | undefined =>
+  db.get<{ ID: number }>(
+    'SELECT ID FROM treeNodes WHERE tree = ? AND quorlID = ? AND name = ? ORDER BY ID',
+    tree,
+    quorlID,
+    name,
+  )?.ID
+
+export const categoriesOf = (db: Database, quorlIDs: number[]) =>
+  db.all<Omit<IdeaCategory, 'children'> & { ID: number; quorlID: number }>(
+    'SELECT ID, quorlID, name FROM treeNodes WHERE tree = ? AND quorlID IN (SELECT value FROM json_each(?)) ORDER BY ID',
+    tree,
+    JSON.stringify(quorlIDs),
+  )
+
+/** Of each category that has any. */
+const ideaCounts = (db: Database, quorlIDs: number[]): Record<string, number> =>
+  Object.fromEntries(
+    db
+      .all<{ categoryID: number; count: number }>(
+        `SELECT options ->> 'categoryID' AS categoryID, count(*) AS count FROM posts
+         WHERE kind = 'idea' AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each(?))
+           AND options ->> 'categoryID' IS NOT NULL GROUP BY 1`,
+        JSON.stringify(quorlIDs),
+      )
+      .map(({ categoryID, count }) => [categoryID, count]),
+  )
+
+const listOf = (fields: Record<string, object>) => ({ type: 'array', items: record(fields), maxItems: 500 })
+const name = text(longestName)
+const changes = record({
+  editedCategories: listOf({ ID: id, newName: name }),
+  deletedCategories: listOf({ ID: id }),
+  newCategories: listOf({ quorlID: id, name }),
+})
+
+export function ideaCategories(app: FastifyInstance) {
+  const { db } = app
+  const openTo = (request: FastifyRequest) => {
+    const session = sessionOf(request)
+    return letInto(db, session.userID, visibleQuorls(db, session).open, areas.idea.lock)
+  }
+
+  app.get('/ideas/categories.json', (request): IdeaCategoriesAnswer => ({
+    success: true,
+    categories: categoriesOf(db, openTo(request)).map(category => ({ ...category, children: [] })),
+  }))
+
+  app.get('/ideas/getIdeaCountsOfCategories', (request): IdeaCountsAnswer => ({
+    success: true,
+    ideaCounts: ideaCounts(db, openTo(request)),
+  }))
+
+  app.post<{ Body: SaveIdeaCategoriesRequest }>(
+    '/ideas/saveCategories',
+    { schema: { body: changes } },
+    (request): Answer => {
+      const { editedCategories, deletedCategories, newCategories } = request.body
+      const known = new Map(categoriesOf(db, openTo(request)).map(category => [category.ID, category]))
+      const placeOf = ({ ID }: { ID: Id }) => {
+        const category = known.get(Number(ID))
+        if (!category) throw new Refusal(404, 'This category does not exist any more')
+        return category.quorlID
+      }
+      const places = [
+        ...[...editedCategories, ...deletedCategories].map(placeOf),
+        ...newCategories.map(({ quorlID }) => Number(quorlID)),
+      ]
+      const quorlIDs = [...new Set(places)]
+      for (const quorlID of quorlIDs) requireRight(request, quorlID, 'ideaCategory', 'write')
+      const counts = ideaCounts(db, quorlIDs)
+      if (deletedCategories.some(({ ID }) => counts[String(ID)])) {
+        throw new Refusal(400, 'There are ideas in this category')
+      }
+
+      db.transaction(() => {
+        for (const { ID } of deletedCategories) db.run('DELETE FROM treeNodes WHERE ID = ?', Number(ID))
+        for (const { ID, newName } of editedCategories) db.update('treeNodes', Number(ID), { name: nameIn(newName) })
+        for (const { quorlID, name } of newCategories) {
+          addNode(db, { tree, quorlID: Number(quorlID), parentID: null, name: nameIn(name), createTime: unixNow() })
+        }
+        refuseTwins(quorlIDs)
+      })
+      treeChanged(app, tree, quorlIDs)
+      return { success: true }
+    },
+  )
+
+  function nameIn(text: string): string {
+    const name = text.trim()
+    if (!name) throw new Refusal(400, 'A category needs a name')
+    return name
+  }
+
+  /** Ideas name their category by its name. */
+  function refuseTwins(quorlIDs: number[]) {
+    const names = categoriesOf(db, quorlIDs).map(({ quorlID, name }) => `${quorlID} ${name}`)
+    if (new Set(names).size < names.length) throw new Refusal(400, 'Two categories have the same name')
+  }
+}

@@ -1,0 +1,71 @@
+import type { Id } from '../../api/common.ts'
+import { areas } from '../../api/entryTypes.ts'
+import type { Database } from '../core/database.ts'
+import { escapeHtml } from '../core/pages.ts'
+import { quorlOptions } from '../core/people.ts'
+import { letInto } from '../core/rights.ts'
+import { textsFor } from '../core/texts.ts'
+import { day, unixNow } from '../core/time.ts'
+import { copyFiles } from '../entries/files/attachments.ts'
+import { readEntry } from '../entries/readers.ts'
+import type { Newcomer } from '../user/welcome.ts'
+import { postEntry } from './postKind.ts'
+import { optionsOf, postRow, type PostRow } from './rows.ts'
+import { tellOfPost } from './tell.ts'
+
+/** The hidden handover of the template that a quorl has chosen for this. */
+function welcomeOf(db: Database, quorlID: number): (PostRow & { templateID: number }) | undefined {
+  const chosen = Number(quorlOptions(db, quorlID).welcomeTemplate as Id | undefined) || 0
+  const template = db.get<{ ID: number; entryID: number }>(
+    "SELECT ID, entryID FROM templates WHERE ID = ? AND quorlID = ? AND type = 'handover' AND isDraft = 0",
+    chosen,
+    quorlID,
+  )
+  const content = template && postRow(db, template.entryID)
+  return content && { ...content, templateID: template.ID }
+}
+
+/** What stands for the newcomer in the text of the template. */
+function wordsFor(db: Database, userID: number): Record<string, string> {
+  const { givenName, surName, gender } = db.get<Record<'givenName' | 'surName' | 'gender', string>>(
+    'SELECT givenName, surName, gender FROM users WHERE ID = ?',
+    userID,
+  )!
+  const { t } = textsFor(db, userID)
+  const addresses = new Map([
+    ['female', t('Mrs.', 'user')],
+    ['male', t('Mr.', 'user')],
+  ])
+  return { '[Mr./Mrs.]': addresses.get(gender) ?? '', '[first_name]': givenName, '[last_name]': surName }
+}
+
+const filled = (text: string, words: Record<string, string>) =>
+  Object.entries(words).reduce((text, [code, word]) => text.replaceAll(code, () => word), text)
+
+/** A first handover, from whoever has registered her. To be called in a transaction. */
+export function sendWelcome(db: Database, { userID, quorlID, adminID }: Newcomer) {
+  const content = welcomeOf(db, quorlID)
+  if (!content || !letInto(db, userID, [quorlID], areas.handover.lock).length) return
+  const { ID: contentID, title, text, ...others } = content
+  const { deactivate, deactivateTime = 0 } = optionsOf(content)
+  const words = wordsFor(db, userID)
+  const markup = Object.fromEntries(Object.entries(words).map(([code, word]) => [code, escapeHtml(word)]))
+  const now = unixNow()
+  const ID = db.insert('posts', {
+    ...others,
+    title: filled(title, words),
+    text: filled(text, markup),
+    isTemplate: 0,
+    createrID: adminID,
+    createTime: now,
+    lastAction: now,
+    isTold: 1,
+    endTime: deactivate === 'time' ? now + Math.round(deactivateTime * day) : null,
+  })
+  db.run('INSERT INTO postRecipients (postID, userID) VALUES (?, ?)', ID, userID)
+  const post = postRow(db, ID)!
+  const entry = postEntry(db, post)
+  copyFiles(db, { kind: 'handover', ID: contentID, dayID: 0 }, '', entry, '')
+  readEntry(db, entry, adminID)
+  tellOfPost(db, post, adminID, 'create')
+}

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { openHotel } from '../testing/fixture.ts'
+
+const post = { public: 2, title: 'Pool', text: '<p>Closed</p>', quorlID: 1 }
+
+test('an idea stands in the category that its author has named', async () => {
+  const hotel = await openHotel()
+  const ann = hotel.enter(1)
+  const save = async (fields: object) => (await hotel.post('/ideas/save', { ...post, ...fields }, ann)).json()
+  await hotel.post(
+    '/ideas/saveCategories',
+    { editedCategories: [], deletedCategories: [], newCategories: [{ quorlID: 1, name: 'Guests' }] },
+    ann,
+  )
+  const { categories } = (await hotel.get('/ideas/categories.json', ann)).json()
+  const [{ ID }] = categories
+  const { idea } = await save({ ideaID: null, chosenCategoryName: 'Guests' })
+  expect(idea.categoryID).toBe(ID)
+  expect((await save({ ideaID: idea.ID, chosenCategoryName: 'Gone' })).error).toMatch('category')
+  // What is begun may be without one.
+  expect((await save({ type: 'TEMPLATE', isDraft: true, chosenCategoryName: null })).success).toBe(true)
+})
+
+test('a handover names those whom its author wrote to last, and who reads it anyway', async () => {
+  const hotel = await openHotel()
+  const [ann, stranger] = [hotel.enter(1), hotel.enter(4)]
+  const recents = async (who = ann) => (await hotel.post('/handover/lastContacted', { quorlID: 1 }, who)).json()
+  expect((await recents()).recentRecipients).toEqual({ user: [], group: [] })
+  await hotel.post('/handover/create', { ...post, recipients: [2], groupRecipients: [3], groupsAllowed: [1] }, ann)
+  await hotel.post('/handover/create', { ...post, type: 'TEMPLATE', recipients: [3] }, ann)
+  expect((await recents()).recentRecipients).toEqual({ user: [2], group: [3] })
+  expect((await recents(stranger)).recentRecipients?.user ?? []).toEqual([])
+  for (const path of ['news', 'handover', 'ideas']) {
+    const { notPublicRead } = (await hotel.post(`/${path}/alwaysAllowedToRead`, { quorlID: 1 }, ann)).json()
+    expect(notPublicRead.user).toContain(1)
+  }
+})
+
+test('somebody who was just registered is welcomed by name, with what the template brings', async () => {
+  const hotel = await openHotel()
+  const { db } = hotel.app
+  const ann = hotel.enter(1)
+  const call = async (path: string, body: object) => (await hotel.post(path, body, ann)).json()
+  const text = '<p>Dear [Mr./Mrs.] [last_name], your locker is open.</p>'
+  const content = { ...post, type: 'TEMPLATE', title: 'Welcome, [first_name]!', text, recipients: [2] }
+  const { handover } = await call('/handover/create', content)
+  const record = { title: 'Welcome', description: '', itemType: 'handover', itemID: handover.ID, quorlID: 1 }
+  const { template } = await call('/templates/editTemplate_handover', record)
+  db.run("UPDATE quorls SET options = json_set(options, '$.welcomeTemplate', ?) WHERE ID = 1", template.ID)
+
+  const person = { givenName: 'Zoe', surName: '<b>Hill</b>', gender: 'female', pwd1: 'first password' }
+  const request = { ...person, pwd2: person.pwd1, sendWelcomeMessage: true }
+  const { userID } = await call('/user/register', request)
+  await call('/user/register', request)
+  const { handovers } = await call('/handover.json', { filter: '/mine/byMe' })
+  expect(handovers).toMatchObject([
+    { title: 'Welcome, Zoe!', recipients: [{ recipientType: 'user', recipientID: userID }], recipientCount: 1 },
+  ])
+  const { handover: whole } = (await hotel.get(`/handover.json/${handovers[0].ID}`, ann)).json()
+  expect(whole.text).toBe('<p>Dear Mrs. &lt;b&gt;Hill&lt;/b&gt;, your locker is open.</p>')
+})
