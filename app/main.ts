@@ -27,6 +27,8 @@ import { hitMarks } from '@/entries/search/hitMarks.ts'
 import { momentPlaces } from '@/posts/moments/momentPlaces.ts'
 import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
 import { postOffers } from '@/posts/postOffers.ts'
+import { appointmentOffers } from '@/tasks/calendar/appointmentOffers.ts'
+import { appointmentDrafts } from '@/tasks/calendar/form/appointmentDrafts.ts'
 import { createIntents } from '@/tasks/form/createIntents.ts'
 import { draftIntents } from '@/tasks/form/draftIntents.ts'
 import { taskOffers } from '@/tasks/taskOffers.ts'
@@ -114,9 +116,11 @@ momentsStream.value = {
 // Who wants an entry written, from a "+" or from another screen, is led to its form.
 createOffers.push(
   () => taskOffers(),
+  () => appointmentOffers(),
   () => postOffers(),
 )
-for (const listener of [createIntents, draftIntents, postIntents, postDraftIntents]) stavoraIntent.addListener(listener)
+const formListeners = [createIntents, draftIntents, appointmentDrafts, postIntents, postDraftIntents]
+formListeners.forEach(listener => stavoraIntent.addListener(listener))
 
 // The screens. The first route restores the session.
 installRoutes()

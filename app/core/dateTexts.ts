@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
-import { dateOf, readDay } from '@api/days.ts'
+import { readDay } from '@api/days.ts'
 import type { DateFormatSetting } from '@api/directory.ts'
-import { formatDate } from './dates.ts'
+import { formatDate, onDay } from './dates.ts'
 import { user } from './user.ts'
 
 /** Unix seconds, as the server sends them, or a date. */
@@ -36,9 +36,7 @@ export const getDateTimeText = (time: Time, emptyText = '', format?: Format) =>
 export function getDateFromText(text: string): Date | false {
   if (text.startsWith('@')) return new Date(Number(text.slice(1)) * 1000)
   const day = readDay(text)
-  if (day === undefined) return false
-  const { year, month, dayOfMonth } = dateOf(day)
-  return new Date(year, month - 1, dayOfMonth)
+  return day !== undefined && onDay(day)
 }
 
 /** Unix seconds, or the empty text when there is no date. */

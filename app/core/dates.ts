@@ -1,4 +1,4 @@
-import { dayOf, type Day } from '@api/days.ts'
+import { dateOf, dayOf, type Day } from '@api/days.ts'
 
 // English on purpose: patterns read and write these names whatever the language of the app.
 const shortMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
@@ -202,6 +202,12 @@ export function addMonths(date: Date, months: number): Date {
 /** The day of the calendar that this device shows. */
 export const localDay = (date: Date): Day =>
   dayOf({ year: date.getFullYear(), month: date.getMonth() + 1, dayOfMonth: date.getDate() })
+
+/** A day at a time of this device's clocks, whatever they do in that night. */
+export function onDay(day: Day, minutes = 0): Date {
+  const { year, month, dayOfMonth } = dateOf(day)
+  return new Date(year, month - 1, dayOfMonth, 0, minutes)
+}
 
 /** Calendar days, whatever the time of day; negative when `to` lies before `from`. */
 export const dateDiffInDays = (from: Date, to: Date): number => localDay(to) - localDay(from)

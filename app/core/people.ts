@@ -87,6 +87,12 @@ export const people = {
     return quorls.isUserMissing(userID)
   },
 
+  /** Whether somebody can no longer answer for what she wrote there. */
+  hasLeft(userID: Id, quorlID?: Id): boolean {
+    const member = quorls.getUser(userID, quorlID)
+    return !member || String(member.isActivated) === '0'
+  },
+
   getUserPosition: (userID: Id) => getUserData(userID)?.position,
   getIsBot: (userID: Id) => Boolean(Number(getUserData(userID)?.isBot)),
   /** In one quorl, or in any. */

@@ -1,6 +1,6 @@
-import { localDay } from '@/core/dates.ts'
+import { localDay, onDay } from '@/core/dates.ts'
 import { toDate, toSeconds } from '@/core/dateTexts.ts'
-import { dateOf, dayOf, weekdayOf, type Day } from '@api/days.ts'
+import { dateOf, dayOf, weekdayOf } from '@api/days.ts'
 import { meantDay, nextDay, type Series } from '@api/repeats.ts'
 import { daysFollowDeadline, noonHere, noRepeat, weekdays, type RepeatChoice } from './repeatRule.ts'
 
@@ -43,12 +43,6 @@ export interface FirstDate {
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
 /** What is stored may hold numbers as texts. */
 const numberOf = (value: unknown) => (isSet(value) && Number.isFinite(Number(value)) ? Number(value) : undefined)
-
-/** The clock's time on a day, whatever the clocks do in that night. */
-function onDay(day: Day, minutes: number): Date {
-  const { year, month, dayOfMonth } = dateOf(day)
-  return new Date(year, month - 1, dayOfMonth, 0, minutes)
-}
 
 const repeatTypes: Record<string, RepeatChoice['repeatType']> = {
   daily: 'daily',

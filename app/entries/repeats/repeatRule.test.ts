@@ -73,6 +73,7 @@ it('lets the weekdays follow the deadline', () => {
   expect(days(tuesday, monday)).toEqual([2])
   expect(days(tuesday)).toEqual([1, 2, 4])
   expect(days(null, monday)).toEqual([1, 4])
+  expect(chosen(daysFollowDeadline(both, tuesday, monday, true).repeatdays)).toEqual([2, 4])
 })
 
 it('takes the deadline’s own day as the last one, but none before it', () => {

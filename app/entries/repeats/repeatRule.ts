@@ -1,6 +1,6 @@
-import { localDay } from '@/core/dates.ts'
+import { localDay, onDay } from '@/core/dates.ts'
 import { toDate, toSeconds } from '@/core/dateTexts.ts'
-import { dateOf, type Day } from '@api/days.ts'
+import type { Day } from '@api/days.ts'
 import { localTime, momentOf } from '@api/localTime.ts'
 import { isMeant } from '@api/repeats.ts'
 import type { RepeatRule, TaskEditRequest } from '@api/tasks.ts'
@@ -41,10 +41,7 @@ const daysAhead = (deadline: number, timezone: string) =>
   localTime(deadline, timezone).day - localDay(new Date(deadline * 1000))
 
 /** The middle of a day on this device. */
-export function noonHere(day: Day): number {
-  const { year, month, dayOfMonth } = dateOf(day)
-  return toSeconds(new Date(year, month - 1, dayOfMonth, 12))
-}
+export const noonHere = (day: Day): number => toSeconds(onDay(day, 12 * 60))
 
 /** What a form shows of an entry's rule. `timezone` is the hotel's. */
 export function repeatFromEntry(
@@ -93,20 +90,22 @@ export function repeatToRequest(
 
 /**
  * The weekday on which the entry is due is always among the chosen ones. When the deadline moves to another one, those
- * that were chosen beside the `former` go.
+ * that were chosen beside the `former` go, unless the others stay with what moves.
  */
 export function daysFollowDeadline(
   choice: RepeatChoice,
   deadline: number | null | undefined,
   former?: number | null,
+  othersStay = false,
 ): RepeatChoice {
   const [date, before] = [toDate(deadline), toDate(former)]
   if (!date) return choice
   const keepsWeekday = !before || before.getDay() === date.getDay()
   const keepsDate = !before || localDay(before) === localDay(date)
+  const stays = (day: number) => keepsWeekday || (othersStay && day !== before.getDay())
   return {
     ...choice,
-    repeatdays: weekdays.map(day => day === date.getDay() || (keepsWeekday && Boolean(choice.repeatdays[day]))),
+    repeatdays: weekdays.map(day => day === date.getDay() || (stays(day) && Boolean(choice.repeatdays[day]))),
     dayInMonth: keepsDate ? choice.dayInMonth : undefined,
   }
 }

@@ -1,4 +1,4 @@
-import { recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import { freeTag, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
 import { hasValue } from '@/core/text.ts'
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
 import type { Flag, Id } from '@api/common.ts'
@@ -36,7 +36,10 @@ export interface SaveContext {
 /** Guest requests and the entries of tools have neither a deadline nor days. */
 export const hasDeadline = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION', 'REPAIR'].includes(type)
 
-const unix = (seconds: number) => `@${seconds}`
+export const unix = (seconds: number) => `@${seconds}`
+
+export const flagsToJson = (config: Record<string, boolean>): Record<string, Flag> =>
+  Object.fromEntries(Object.entries(config).map(([flag, isOn]) => [flag, isOn ? 1 : 0]))
 
 function timeOptions({ deadline, repeat }: TaskForm, { type, timezone }: SaveContext): TaskEditRequest['timeOptions'] {
   if (!hasDeadline(type) || deadline === null) return {}
@@ -44,7 +47,7 @@ function timeOptions({ deadline, repeat }: TaskForm, { type, timezone }: SaveCon
 }
 
 /** Nodes by their id, the last one winning; words as they were typed. */
-function placed(items: TagInputItem[]) {
+export function placed(items: TagInputItem[]) {
   const words = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
   return { ID: items.findLast(({ ID }) => ID)?.ID ?? undefined, words: words.join(', ') }
 }
@@ -78,7 +81,6 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
   const location = placed(form.location)
   const time = timeOptions(form, context)
   const repeats = Boolean(time.repeatType && time.repeatType !== 'noRepeat')
-  const flags = Object.entries(form.notificationConfig).map(([flag, isOn]): [string, Flag] => [flag, isOn ? 1 : 0])
   return {
     editOptions: { ...editOptions(form, context, repeats), sendCreateNotification: form.sendCreateNotification },
     stateOptions: {
@@ -103,7 +105,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
       ...(form.includeInAnalytics && { includeInAnalytics: true }),
       priority: form.priority,
       ...(ticket && { ticket }),
-      notificationConfig: Object.fromEntries(flags),
+      notificationConfig: flagsToJson(form.notificationConfig),
       detailMeta: escalationOf(form),
       tags: form.tags.map(({ name }) => name).join(','),
       categoryID: category.ID,
@@ -132,10 +134,8 @@ export interface Names {
   location(id: Id): TagInputItem | undefined
 }
 
-const word = (name: string): TagInputItem => ({ type: 'tag', ID: null, name, shortName: name })
-
-function nodeAndWords(node: TagInputItem | undefined, words: string | undefined): TagInputItem[] {
-  return [...(node ? [node] : []), ...(words ? [word(words)] : [])]
+export function nodeAndWords(node: TagInputItem | undefined, words: string | undefined): TagInputItem[] {
+  return [...(node ? [node] : []), ...(words ? [freeTag(words)] : [])]
 }
 
 /** An entry, template or draft as the form shows it. */
@@ -149,7 +149,7 @@ export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, t
     body: event.text,
     category: nodeAndWords(categoryID ? names.category(categoryID) : undefined, event.catExtra),
     location: nodeAndWords(locationID ? names.location(locationID) : undefined, event.locExtra),
-    tags: (event.tags ?? []).map(word),
+    tags: (event.tags ?? []).map(freeTag),
     recipientList: names.people(realRecipients),
     toAll: Boolean(realRecipients.all),
     observers: names.people(event.observers),

@@ -1,6 +1,5 @@
 import { quorls } from '@/core/quorls.ts'
 import { hasValue } from '@/core/text.ts'
-import { roomLocations } from '@/core/trees.ts'
 import DeadlineFields from '@/entries/repeats/DeadlineFields.vue'
 import RepeatFields from '@/entries/repeats/RepeatFields.vue'
 import { isEndWrong } from '@/entries/repeats/repeatRule.ts'
@@ -12,6 +11,7 @@ import type { TmToolRecord } from '@api/directory.ts'
 import type { Lock } from '@api/entryTypes.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { TaskKind } from '../taskKinds.ts'
+import { locationField, newCreaterField, readersField, recipientsField, titleField } from './commonFields.ts'
 import KindInput from './KindInput.vue'
 import { hasDeadline } from './formRequest.ts'
 import { isForSeveral, isRound, isTask, type TaskForm } from './taskForm.ts'
@@ -69,23 +69,10 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
   const bases = escalationBases(values, type)
   const yesOrNo = (name: FlagName, label: string): FormField<TaskForm> => ({ name, type: 'flag', label })
   return [
-    {
-      name: 'headline',
-      type: 'text',
-      label: isTask(type) ? lang.t('Title', 'tasks') : lang.t('In a few words', 'tasks'),
-      required: true,
-      maxlength: 250,
-      reasons: { HEADLINE_TOO_LONG: lang.t('This title is too long.', 'tasks') },
-    },
+    titleField(isTask(type) ? lang.t('Title', 'tasks') : lang.t('In a few words', 'tasks')),
     { name: 'body', type: 'slot', label: lang.t('Anything else to know?', 'tasks') },
     {
-      name: 'location',
-      type: 'tree',
-      label: lang.t('Where?', 'tasks'),
-      tree: roomLocations,
-      quorlID,
-      max: 0,
-      freetext: true,
+      ...locationField(quorlID),
       required: hasValue(rules.locationRequired) || hasValue(tool?.predefinedLocationRequired),
       check: needsNode(hasValue(rules.locationRequired) || tool?.predefinedLocationRequired),
     },
@@ -101,16 +88,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     },
     { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
     at.mayChooseOthers && {
-      ...people,
-      name: 'recipientList',
-      type: 'people',
-      label: lang.t('Who does it?', 'tasks'),
-      reasons: {
-        NO_VALID_USER_LEFT: lang.t(
-          'All recipient accounts are deactivated. Please select different recipients.',
-          'tasks',
-        ),
-      },
+      ...recipientsField(people, lang.t('Who does it?', 'tasks')),
       required: !values.toAll && !at.isDispatched,
       disable: values.toAll,
     },
@@ -126,17 +104,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
         { value: 'coop', label: lang.t('Together', 'tasks') },
       ],
     },
-    at.mayHide && {
-      name: 'public',
-      type: 'radio',
-      label: lang.t('Who may see it?', 'tasks'),
-      hint: values.public === false ? at.readersHint : undefined,
-      check: value => value === null && lang.t('This field is required!', 'tasks'),
-      options: [
-        { value: true, label: lang.t('Everybody here', 'tasks') },
-        { value: false, label: lang.t('Only those involved', 'tasks') },
-      ],
-    },
+    at.mayHide && readersField(values.public === false ? at.readersHint : undefined),
     hasDeadline(type) && {
       name: 'deadline',
       type: 'own',
@@ -195,15 +163,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     at.countsInAnalytics &&
       values.repeat.useRepeats &&
       yesOrNo('includeInAnalytics', lang.t('Include in analytics', 'tasks')),
-    at.needsCreater && {
-      ...people,
-      name: 'newCreater',
-      type: 'people',
-      groups: false,
-      max: 1,
-      label: lang.t('Who answers for it from now on?', 'tasks'),
-      hint: lang.t('Whoever wrote it has left.', 'tasks'),
-    },
+    at.needsCreater && newCreaterField(people),
     ...at.extras.map(field => formFieldOf(field, quorlID) as FormField<TaskForm> | false),
   ]
 }

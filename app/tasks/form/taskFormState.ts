@@ -1,4 +1,5 @@
 import { entryType } from '@/core/entryTypes.ts'
+import { people } from '@/core/people.ts'
 import { quorls } from '@/core/quorls.ts'
 import { rights } from '@/core/rights.ts'
 import { user } from '@/core/user.ts'
@@ -63,9 +64,7 @@ export function taskFormState(opened: Opened) {
   const isDispatched = ref(false)
   const needsCreater = computed(() => {
     const { createrID, quorlID: place, isTemplate } = entry.value ?? {}
-    if (!createrID || isTemplate) return false
-    const creater = quorls.getUser(createrID, place)
-    return !creater || String(creater.isActivated) === '0'
+    return !isTemplate && Boolean(createrID) && people.hasLeft(createrID!, place)
   })
 
   const readersHint = ref('')

@@ -1,28 +1,23 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
-import { counted, escalationTimes, steps } from '../timeSpans.ts'
+import { counted, escalationTimes, spanChoices, timeSteps } from '../timeSpans.ts'
 import { isTask, type TaskForm } from './taskForm.ts'
 
 /** "no" or minutes, as texts. */
 export const remindOptions = (): Choice[] => [
   { value: 'no', label: lang.t('never', 'tasks') },
   { value: '0', label: lang.t('at deadline', 'tasks') },
-  ...steps.minutes.map(count => ({
-    value: String(count),
-    label: lang.tn('1 minute before deadline', '%number minutes before deadline', count, 'tasks', counted(count)),
-  })),
-  ...steps.hours.map(count => ({
-    value: String(count * 60),
-    label: lang.tn('1 hour before deadline', '%number hours before deadline', count, 'tasks', counted(count)),
-  })),
-  ...steps.days.map(count => ({
-    value: String(count * 1440),
-    label: lang.tn('1 day before deadline', '%number days before deadline', count, 'tasks', counted(count)),
-  })),
+  ...spanChoices(
+    timeSteps(
+      count => lang.tn('1 minute before deadline', '%number minutes before deadline', count, 'tasks', counted(count)),
+      count => lang.tn('1 hour before deadline', '%number hours before deadline', count, 'tasks', counted(count)),
+      count => lang.tn('1 day before deadline', '%number days before deadline', count, 'tasks', counted(count)),
+      120,
+    ),
+  ),
 ]
 
-export const escalationOptions = (): Choice[] =>
-  escalationTimes().map(({ minutes, label }) => ({ value: String(minutes), label }))
+export const escalationOptions = (): Choice[] => spanChoices(escalationTimes())
 
 type Base = TaskForm['escalationType']
 

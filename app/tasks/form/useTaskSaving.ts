@@ -1,12 +1,11 @@
-import { answerOf, reasonsOf } from '@/core/refusal.ts'
 import type { AnyValues } from '@/ui/inputs/formFields.ts'
 import { sentFields } from '@/ui/inputs/genericFields.ts'
-import { tmCollideModal } from '@/entries/repeats/collideModal.ts'
+import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import { templateTiming } from '@/entries/repeats/firstDate.ts'
 import type { KeptContent } from '@/entries/form/useDraft.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import { checklistModes, isFilled } from '@api/quests.ts'
-import type { TaskEditAnswer, TaskEvent } from '@api/tasks.ts'
+import type { TaskEvent } from '@api/tasks.ts'
 import type { TemplateOptions, TemplateRecord } from '@api/templates.ts'
 import { validateChecklist } from '../checklists/editing.ts'
 import { formulateCustomFieldsValues } from '../types/dataTypes.ts'
@@ -17,8 +16,6 @@ import { extraName, isRound } from './taskForm.ts'
 import type { TaskFormState } from './taskFormState.ts'
 
 type Target = Pick<SaveContext, 'changed' | 'isTemplate' | 'isDraft' | 'templateID'>
-
-const collisions = ['DAYID_COLLISION', 'two appointments of repeat are on the same date']
 
 /** Sends what stands in the form: as the entry itself, as a draft of it, or as what a template holds. */
 export function useTaskSaving(state: TaskFormState) {
@@ -67,22 +64,10 @@ export function useTaskSaving(state: TaskFormState) {
       const changed = isOwn ? undefined : opened.changed
       state.hasListErrors.value = isListWrong()
       if (state.hasListErrors.value) return void form.check()
-      let refused: unknown
       const templateID = template.value?.ID ?? entry.value?.templateID
       const there = changed && state.hasOthersFiles.value ? entry.value?.attachements : undefined
-      const answer = await form.submit(async () => {
-        try {
-          return { success: true, event: await store({ changed, templateID }, there) }
-        } catch (failure) {
-          refused = failure
-          throw failure
-        }
-      })
-      const { errorInfo } = answerOf(refused) as Partial<TaskEditAnswer>
-      if (errorInfo && reasonsOf(refused).some(({ key }) => collisions.includes(key))) {
-        tmCollideModal.open(errorInfo, true)
-      }
-      return answer
+      const send = async () => ({ success: true, event: await store({ changed, templateID }, there) })
+      return submitSeries(form, send, true)
     },
 
     /** As a hidden entry, with what that can't hold. A template doesn't keep its dates, but how the next are found. */

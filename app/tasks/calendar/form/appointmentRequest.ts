@@ -1,0 +1,135 @@
+import { localDay, onDay } from '@/core/dates.ts'
+import { getDateText, toDate, toSeconds } from '@/core/dateTexts.ts'
+import { freeTag, recipientsToJson } from '@/core/recipients.ts'
+import { hasValue } from '@/core/text.ts'
+import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
+import { daysOfAppointment, type AppointmentEditRequest, type CalendarEvent } from '@api/calendar.ts'
+import type { Id } from '@api/common.ts'
+import type { EditMode } from '@api/tasks.ts'
+import { flagsToJson, nodeAndWords, placed, unix, type Names } from '../../form/formRequest.ts'
+import { usualNotices, type AppointmentForm } from './appointmentForm.ts'
+import { areDecided } from './appointmentTimes.ts'
+
+/** What a save says besides what stands in the form. */
+export interface SaveContext {
+  quorlID: Id
+  /** The appointment that is changed. */
+  changed?: { taskID: Id; dayID?: Id; editMode: EditMode }
+  /** It repeated already when the form was opened. */
+  wasRepeated?: boolean
+  isTemplate?: boolean
+  isDraft?: boolean
+  templateID?: Id
+  ticket?: string | null
+  /** The hotel's. */
+  timezone?: string
+}
+
+const dayText = (time: number | null) => getDateText(time, '', true)
+
+/** Days are the same everywhere; moments, and the days on which they repeat, go by the hotel's clocks. */
+function timeOptions(form: AppointmentForm, timezone?: string) {
+  const { startTime, endTime, allDay, repeat } = form
+  if (!startTime || !areDecided(form)) return { start: '', end: '', repeatType: 'noRepeat' as const }
+  if (!allDay) {
+    return { start: unix(startTime), end: unix(endTime ?? startTime), ...repeatToRequest(repeat, startTime, timezone) }
+  }
+  return {
+    allDay: 'on' as const,
+    ignoreHours: 'on' as const,
+    startDate: dayText(startTime),
+    endDate: dayText(Math.max(startTime, endTime || 0)),
+    ...repeatToRequest(repeat, startTime),
+    ...(repeat.useRepeats && repeat.repeatEnd && { repeatEndDate: dayText(repeat.repeatEnd) }),
+  }
+}
+
+/** The form as it travels. */
+export function toRequest(form: AppointmentForm, context: SaveContext): AppointmentEditRequest {
+  const { quorlID, changed, wasRepeated, isTemplate, isDraft, templateID, ticket, timezone } = context
+  const time = timeOptions(form, timezone)
+  const location = placed(form.location)
+  // What begins to repeat does so from this day on.
+  const begins = time.repeatType !== 'noRepeat' && !wasRepeated
+  return {
+    editOptions: {
+      ...(changed ? { ...changed, ...(begins && { editMode: 'future' }) } : { taskID: 0 }),
+      ...(isTemplate && { type: 'CALENDAR_TEMPLATE' }),
+      newCreaterID: form.newCreater[0]?.ID ?? undefined,
+      sendCreateNotification: form.sendCreateNotification,
+    },
+    basicData: {
+      head: form.headline,
+      text: form.body,
+      quorlID,
+      calendarID: form.calendarID ?? 0,
+      notifyType: form.sendCreateNotification ? 'RECIPIENTS' : 'NONE',
+      isDraft: Boolean(isDraft),
+      ...(templateID && { templateID }),
+      ...(ticket && { ticket }),
+      notificationConfig: flagsToJson(form.notificationConfig),
+      tags: form.tags.map(({ name }) => name).join(','),
+      locationID: location.ID,
+      location: location.words,
+      isPublic: form.public === null ? -1 : form.public ? 1 : 0,
+    },
+    stateOptions: {
+      finishType: form.finishType,
+      recipientEdit: form.recipientEdit ? 1 : 0,
+      participation: form.participation ? 1 : 0,
+    },
+    timeOptions: time,
+    notificationOptions: {
+      role: { CREATER: form.remindCreater, RECIPIENTS: form.remindRecipients, SUBSCRIBER: form.remindSubscriber },
+    },
+    recipients: recipientsToJson(form.recipientList, form.toAll),
+    ...(isTemplate && { silent: true }),
+  }
+}
+
+const [nine, ten] = [9 * 60, 10 * 60]
+
+/** Whoever makes a timed one of an all-day appointment begins with a usual hour. */
+function timesOf(event: CalendarEvent) {
+  const { isAllDay, startTime, endTime } = event
+  if (!startTime || !isAllDay) return { startTime: startTime || null, endTime: endTime || null }
+  const { first, last } = daysOfAppointment(event, time => localDay(toDate(time)!))
+  return { startTime: toSeconds(onDay(first, nine)), endTime: toSeconds(onDay(last, ten)) }
+}
+
+/** An appointment, template or draft as the form shows it. */
+export function fromEvent(event: CalendarEvent, names: Names, editMode?: EditMode, timezone?: string): AppointmentForm {
+  const { calendarID, isAllDay, options, reminder, locationID, locExtra, recipients } = event
+  const times = timesOf(event)
+  const repeat = repeatFromEntry(event.repeat, times.startTime, isAllDay ? undefined : timezone)
+  const chosen = Array.isArray(recipients) ? {} : recipients
+  const isPublic = Number(event.isPublic)
+  return {
+    headline: event.title,
+    body: event.text,
+    calendarID: Number(calendarID) ? String(calendarID) : null,
+    ...times,
+    allDay: isAllDay,
+    // One day alone doesn't repeat.
+    repeat: editMode === 'onlyMe' ? { ...repeat, useRepeats: false } : repeat,
+    recipientList: names.people(chosen),
+    toAll: Boolean(chosen.all),
+    participation: hasValue(options.hasParticipation),
+    public: isPublic < 0 ? null : isPublic > 0,
+    recipientEdit: hasValue(options.recipientEdit),
+    location: nodeAndWords(locationID ? names.location(locationID) : undefined, locExtra),
+    tags: (event.tags ?? []).map(freeTag),
+    remindRecipients: reminder.RECIPIENTS || 'no',
+    remindCreater: reminder.CREATER || 'no',
+    remindSubscriber: reminder.SUBSCRIBER || 'no',
+    finishType: options.finishType ?? 'all',
+    notificationConfig: {
+      ...usualNotices,
+      ...Object.fromEntries(
+        Object.entries(event.notificationConfig ?? {}).map(([flag, isOn]) => [flag, hasValue(isOn)]),
+      ),
+    },
+    sendCreateNotification: options.notificationType !== 'NONE',
+    newCreater: [],
+  }
+}

@@ -1,0 +1,67 @@
+import { noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
+import { afterAll, expect, test } from 'vitest'
+import { newAppointmentForm } from './appointmentForm.ts'
+import {
+  appointmentTiming,
+  templateTimes,
+  undecidedTimes,
+  wantedTimes,
+  withUndecided,
+  type WantedTime,
+} from './appointmentTimes.ts'
+
+const ownZone = process.env.TZ
+process.env.TZ = 'Europe/Berlin'
+afterAll(() => void (process.env.TZ = ownZone))
+
+const date = (text: string) => new Date(text.replace(' ', 'T'))
+const at = (text: string) => date(text).getTime() / 1000
+const written = (time?: number | null) => time && new Date(time * 1000).toLocaleString('sv').slice(0, 16)
+
+test.each<[now: string, WantedTime, start: string, end: string]>([
+  ['2026-12-23 10:10', {}, '2026-12-23 11:00', '2026-12-23 12:00'],
+  ['2026-12-23 10:30', {}, '2026-12-23 11:30', '2026-12-23 12:30'],
+  ['2026-12-23 10:00', { date: '23.12.2026' }, '2026-12-23 11:00', '2026-12-23 12:00'],
+  ['2026-12-23 23:40', {}, '2026-12-24 00:30', '2026-12-24 01:30'],
+  ['2026-12-23 10:10', { date: '2027-03-28' }, '2027-03-28 09:00', '2027-03-28 10:00'],
+  ['2026-12-23 10:10', { time: String(at('2026-12-28 17:45')) }, '2026-12-28 09:00', '2026-12-28 10:00'],
+  ['2026-12-23 10:10', { start: String(at('2026-12-28 17:45')) }, '2026-12-28 17:45', '2026-12-28 18:45'],
+  ['2026-12-23 10:10', { date: 'tomorrow' }, '2026-12-23 11:00', '2026-12-23 12:00'],
+])('at %s, with %j', (now, wanted, start, end) => {
+  const { startTime, endTime } = wantedTimes(wanted, date(now))
+  expect([startTime, endTime].map(written)).toEqual([start, end])
+})
+
+const thursdays: RepeatChoice = {
+  ...noRepeat(),
+  useRepeats: true,
+  repeatdays: [0, 1, 2, 3, 4, 5, 6].map(day => day === 4),
+}
+
+test.each<[what: string, RepeatChoice, WantedTime, start: string]>([
+  ['of a single day, as many days ahead', noRepeat(), {}, '2027-03-02 14:00'],
+  ['of a single day, for a day', noRepeat(), { date: '28.03.2027' }, '2027-03-28 14:00'],
+  ['of a single day, for an hour', noRepeat(), { start: String(at('2027-04-01 08:00')) }, '2027-04-01 08:00'],
+  ['of a series, the next of its days', thursdays, {}, '2027-03-04 14:00'],
+  ['of a series, for a day', thursdays, { date: '05.04.2027' }, '2027-04-08 14:00'],
+])('a template keeps time of day, length and repeat, but not its date: %s', (_, repeat, wanted, start) => {
+  const form = { ...newAppointmentForm(), repeat, startTime: at('2026-12-24 14:00'), endTime: at('2026-12-24 15:30') }
+  const kept = JSON.parse(JSON.stringify(appointmentTiming(form, date('2026-12-23 10:00'))))
+  const made = templateTimes(kept, wanted, date('2027-03-01 10:00'))
+  expect(written(made.times.startTime)).toBe(start)
+  expect(made.times.endTime! - made.times.startTime!).toBe(90 * 60)
+  expect(made.repeat.useRepeats).toBe(repeat.useRepeats)
+})
+
+test.each<[what: string, changes: object, isKept: boolean]>([
+  ['an hour', {}, false],
+  ['an end before the start', { endTime: at('2026-12-24 13:00') }, true],
+  ['no start', { startTime: null }, true],
+  ['a series that ends before it begins', { repeat: { ...thursdays, repeatEnd: at('2026-12-01 12:00') } }, true],
+])('a draft keeps beside its content what that can’t hold: %s', (_, changes, isKept) => {
+  const usual = { ...newAppointmentForm(), startTime: at('2026-12-24 14:00'), endTime: at('2026-12-24 15:00') }
+  const form = { ...usual, ...changes }
+  const kept = JSON.parse(JSON.stringify(undecidedTimes(form)))
+  expect(Object.keys(kept).length > 0).toBe(isKept)
+  expect(withUndecided(usual, kept)).toEqual(form)
+})
