@@ -1,7 +1,7 @@
 import type { LookUp } from './catalog.ts'
 import type { Answer, Id } from './common.ts'
 import { readDay, type Day } from './days.ts'
-import type { TaskPdfOptions } from './tasks.ts'
+import type { PdfRequest } from './pdf.ts'
 
 /** A day of an entry, or all days of a series. */
 export interface ChecklistDays {
@@ -44,11 +44,8 @@ export interface CompletionStatisticRequest extends Span {
   subject: ChecklistDays
 }
 
-/** POST tmExport/checklistCompletionStatistic/pdf; the answer is the file. */
-export interface CompletionPdfRequest {
-  pdfOption: TaskPdfOptions
-  header?: Record<string, unknown>
-  footer?: Record<string, unknown>
+/** POST tmExport/checklistCompletionStatistic/pdf */
+export interface CompletionPdfRequest extends PdfRequest {
   filters: ChecklistDays &
     Omit<CompletionStatisticRequest, 'subject'> &
     CountedAsDone & { errorSummary?: boolean; itemTitle?: string }

@@ -1,5 +1,24 @@
 import type { Answer } from './common.ts'
 
+/** How something is printed. What has no name here is a part of it, which is printed or not. */
+export interface PdfOptions {
+  format?: 'portrait' | 'landscape'
+  picturesPerRow?: number
+  fontSize?: { name: string; point: number }
+  [part: string]: unknown
+}
+
+/** By their place (left, center, right), or in that order. */
+export type PdfEdge = Record<string, unknown> | unknown[]
+
+/** What every request for a PDF says of the paper; the answer is the file. */
+export interface PdfRequest {
+  pdfOption: PdfOptions
+  /** The texts around each page. */
+  header?: PdfEdge
+  footer?: PdfEdge
+}
+
 /** POST pdf/getDefaultPDFSettings: how a quorl prints by default. */
 export interface PdfSettings extends Answer {
   pdfOption?: {

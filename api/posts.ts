@@ -2,6 +2,7 @@ import type { AttachmentPool, AttachmentRecord, UploadTicket } from './attachmen
 import type { CommentPool } from './comments.ts'
 import type { Answer, Flag, Id } from './common.ts'
 import type { Area } from './entryTypes.ts'
+import type { IdeaStatus } from './ideas.ts'
 import type { PollRecord } from './polls.ts'
 import type { RecipientsJson } from './tasks.ts'
 
@@ -77,7 +78,7 @@ export interface PostRecord {
   templateID?: Id
   attachementPoolID: Id
   attachementPool?: AttachmentPool
-  /** In lists: the first picture of the text. */
+  /** The first picture of the text. */
   attachements?: AttachmentRecord[]
   createrID: Id
   /** When it is published. */
@@ -99,9 +100,11 @@ export interface PostRecord {
   /** Of an idea: how far it has come. */
   currentStatus?: IdeaColor
   categoryID?: Id
+  /** Why it has come there, and its whole way, the newest step first. With the idea itself, not in lists. */
+  status?: { reason: string; createTime: number }
+  statusHistory?: IdeaStatus[]
   commentCount: number
   likeCount?: number
-  fileCount?: number
   /** How many of the recipients have read it; for those who answer for it. */
   read?: number
   recipientCount?: number
@@ -125,6 +128,8 @@ export interface PostListRequest {
   userID?: Id
   otherUserID?: Id
   groupID?: Id
+  /** Whoever wrote it began with a template of this category, or of one below it. */
+  templateCategoryID?: Id
   /** "DD.MM.YYYY", or "@" and unix seconds. */
   periodStart?: string | null
   periodEnd?: string | null
@@ -136,7 +141,7 @@ export interface PostListRequest {
 
 export type PostList = Answer & { next?: Id; showMore: boolean } & Record<string, unknown>
 
-export type PostRight = 'edit' | 'delete' | 'ignore' | 'extract' | 'close' | 'comment' | 'prepare'
+export type PostRight = 'edit' | 'delete' | 'ignore' | 'extract' | 'close' | 'comment' | 'prepare' | 'state'
 
 /** GET {path}.json/{ID} */
 export type PostAnswer = Answer & {

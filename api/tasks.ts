@@ -3,6 +3,7 @@ import type { QuestResponse } from './checklists.ts'
 import type { CommentPool } from './comments.ts'
 import type { Answer, Flag, Id } from './common.ts'
 import type { GenericField } from './fields.ts'
+import type { PdfOptions, PdfRequest } from './pdf.ts'
 import type { SearchRequest } from './search.ts'
 import type { RecipientState } from './taskStates.ts'
 
@@ -476,26 +477,20 @@ export interface CustomFieldValuesAnswer extends Answer {
 }
 
 /** What a PDF dialog sends of its choices. */
-export interface TaskPdfOptions {
+export interface TaskPdfOptions extends PdfOptions {
   type?: string
-  format?: 'portrait' | 'landscape'
-  picturesPerRow?: number
   tableCol?: boolean
   description?: boolean
   checklist?: boolean
   checklistDetails?: boolean
   table?: Partial<Record<'priority' | 'deadline' | 'type' | 'title' | 'location' | 'attachements', boolean>>
-  fontSize?: { name: string; point: number }
-  [option: string]: unknown
 }
 
-/** POST tasks2/showPDFVersion and tasks2/showListPDFVersion; the answer is the file. */
-export interface TaskPdfRequest {
+/** POST tasks2/showPDFVersion and tasks2/showListPDFVersion */
+export interface TaskPdfRequest extends PdfRequest {
   taskID?: Id
   dayID?: Id
   pdfOption: TaskPdfOptions
-  header?: Record<string, unknown>
-  footer?: Record<string, unknown>
   type?: string
   /** The list's request body, or that of its search. */
   filters?: TaskListRequest | (SearchRequest & { q: string })

@@ -57,3 +57,71 @@ test('a post that is gone says so and leads to its list; without a network, what
   await context.setOffline(false)
   await expect(page.getByRole('heading', { name: /Fire drill/ })).toBeVisible()
 })
+
+test('several news are archived at once, and one of them comes back', async ({ page, signIn }) => {
+  await signIn('reception')
+  await page.goto('/#!/news')
+  const rows = page.getByRole('main').getByRole('link')
+  const more = page.getByRole('button', { name: 'More' })
+  const titles = ['The tap in 214 drips again', 'Welcome, Leo!']
+  await more.click()
+  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  await page.getByRole('checkbox', { name: titles[0] }).check()
+  // A tap on the row ticks it, and doesn't open it.
+  await page.getByRole('checkbox', { name: titles[1] }).locator('..').click()
+  await expect(page.getByRole('status').filter({ hasText: '2 selected' })).toBeVisible()
+  await page.getByRole('button', { name: 'Archive' }).click()
+  for (const title of titles) await expect(page.getByText(title)).toBeHidden()
+
+  await page.goto('/#!/news?filter=/myArchive')
+  await rows.filter({ hasText: titles[1] }).click()
+  await expect(page.getByRole('heading', { name: titles[1] })).toBeVisible()
+  await more.click()
+  await page.getByRole('menuitem', { name: 'Unarchive' }).click()
+  await expect(rows.filter({ hasText: titles[0] })).toBeVisible()
+  await expect(rows.filter({ hasText: titles[1] })).toBeHidden()
+  await page.goto('/#!/news')
+  await expect(rows.filter({ hasText: titles[1] })).toBeVisible()
+})
+
+test('an idea goes its way, each step with its reason, for all to read and to print', async ({
+  page,
+  browser,
+  baseURL,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/ideas')
+  await page.getByRole('link', { name: /Quiet hour/ }).click()
+  const progress = page.getByRole('region', { name: 'State' })
+  const dialog = page.getByRole('dialog', { name: 'Change the state' })
+  for (const [state, reason] of [
+    ['Implementation', 'From Monday on'],
+    ['Accomplished', 'Everybody has slept well'],
+  ] as const) {
+    await progress.getByRole('button', { name: 'Change the state' }).click()
+    await dialog.getByRole('radio', { name: state }).check()
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await expect(dialog).toContainText('Please give a reason')
+    await dialog.getByRole('textbox', { name: 'Reason' }).fill(reason)
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await expect(dialog).toBeHidden()
+    await expect(progress).toContainText(reason)
+  }
+
+  const other = await browser.newPage({ baseURL })
+  await signIn('reception', other)
+  await other.goto('/#!/ideas')
+  await other.getByRole('link', { name: /Quiet hour.*Accomplished/ }).click()
+  const shown = other.getByRole('region', { name: 'State' })
+  await expect(shown).toContainText('Everybody has slept well')
+  await expect(shown.getByRole('button', { name: 'Change the state' })).toBeHidden()
+  await shown.getByText('Earlier states').click()
+  await expect(shown.getByText('From Monday on')).toBeVisible()
+
+  await other.getByRole('button', { name: 'More' }).first().click()
+  await other.getByRole('menuitem', { name: 'Create PDF' }).click()
+  const download = other.waitForEvent('download')
+  await other.getByRole('button', { name: 'Download' }).click()
+  expect((await download).suggestedFilename()).toBe('Quiet hour in the staff room after lunch.pdf')
+})

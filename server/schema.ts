@@ -4,7 +4,7 @@ import { coreTables } from './core/coreTables.ts'
 import { knownDevicesTable } from './core/knownDevices.ts'
 import { reportSources } from './core/reports.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
-import { momentsSchema, newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
+import { ideaStepsSchema, momentsSchema, newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema } from './tasks/calendar/schema.ts'
 import { customFieldsSchema, meantDays, mendedTasks, tasksSchema, versionsOfTemplate } from './tasks/schema.ts'
@@ -30,4 +30,5 @@ export const steps = [
   announcementsSchema,
   momentsSchema,
   calendarSchema,
+  ideaStepsSchema,
 ]

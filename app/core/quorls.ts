@@ -25,7 +25,6 @@ export interface QuorlRecord extends Omit<QuorlEntry, 'tmTools'> {
   groups: Record<string, GroupRecord>
   logo40px?: string
   taskCategories?: CategoryTreeNode[]
-  ideaCategories?: CategoryTreeNode[]
 }
 
 export interface TmTool extends TmToolRecord {
@@ -101,14 +100,6 @@ function findIn<T>(pick: (quorl: QuorlRecord) => T | undefined, quorlID?: Id): T
     if (found) return found
   }
   return null
-}
-
-function findNode(nodes: CategoryTreeNode[] | undefined, id: Id): CategoryTreeNode | undefined {
-  for (const node of nodes ?? []) {
-    const found = String(node.ID) === String(id) ? node : findNode(node.children, id)
-    if (found) return found
-  }
-  return undefined
 }
 
 type Tools = Record<string, TmTool>
@@ -189,19 +180,6 @@ export const quorls = {
     if (quorl) quorl.taskCategories = tree
   },
   getTaskCategories: (quorlID: Id) => directory.value?.[quorlID]?.taskCategories,
-  setIdeaCategories(quorlID: Id, tree: CategoryTreeNode[]) {
-    const quorl = directory.value?.[wholeNumber(quorlID)]
-    if (quorl) quorl.ideaCategories = tree
-  },
-  getIdeaCategories: (quorlID: Id) => directory.value?.[wholeNumber(quorlID)]?.ideaCategories,
-  getIdeaCategory(quorlID: Id, categoryID: Id): Partial<CategoryTreeNode> | undefined {
-    const quorl = directory.value?.[wholeNumber(quorlID)]
-    return quorl ? findNode(quorl.ideaCategories, categoryID) : {}
-  },
-  getAllIdeaCategories() {
-    const nodes = inOrder().flatMap(quorl => quorl.ideaCategories ?? [])
-    return nodes.length ? nodes : undefined
-  },
 
   /** By key: those of one quorl, of each quorl ("all"), or of all quorls together. */
   getTmTools,

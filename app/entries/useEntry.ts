@@ -169,7 +169,11 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     previousReadTime,
     reload,
     show,
-    /** Everything new was seen: what told of it is done with. */
-    hideNotifications: () => notifications.get().filter(isOurs).forEach(notifications.hideNotification),
+    /** Everything new was seen: what told of it is done with. Gives whether anything did. */
+    hideNotifications() {
+      const ours = notifications.get().filter(isOurs)
+      ours.forEach(notifications.hideNotification)
+      return ours.length > 0
+    },
   }
 }

@@ -1,15 +1,39 @@
+import type { TagInputItem } from '@/core/recipients.ts'
+import { templateCategories } from '@/core/trees.ts'
+import { manageTemplates, templateQuery } from '@/entries/templates/manageTemplates.ts'
+import { templates } from '@/entries/templates/templates.ts'
 import { currentGlobals } from '@/core/quorlGlobals.ts'
 import { ucfirst } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { activitySection } from '@/ui/activities/activitySection.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
-import { choice, flag, order, period, person, quorl, type FilterField } from '@/ui/list/filterFields.ts'
-import type { ListDescription } from '@/ui/list/listDescription.ts'
+import {
+  choice,
+  flag,
+  node,
+  order,
+  period,
+  person,
+  quorl,
+  type FilterField,
+  type Texts,
+} from '@/ui/list/filterFields.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { ListDescription, SeveralAction, ShownList } from '@/ui/list/listDescription.ts'
 import type { Mark } from '@/ui/marks.ts'
 import { areas } from '@api/entryTypes.ts'
 import { wordsOfPost, type PostKind, type PostRecord } from '@api/posts.ts'
+import {
+  mdiArchiveArrowDownOutline,
+  mdiArchiveArrowUpOutline,
+  mdiEmailMarkAsUnread,
+  mdiFileDocumentEditOutline,
+} from '@mdi/js'
+import { createUrl } from './formUrls.ts'
+import { categoryChoices, ideaMenu } from './ideaList.ts'
 import { ideaMark, ideaStates } from './ideaStates.ts'
+import { markPosts } from './postActions.ts'
 import { postOffers } from './postOffers.ts'
 
 /** What the list of one kind of post has of its own. */
@@ -22,6 +46,8 @@ interface PostListing {
   person?: string
   /** Its days travel as "@" and seconds. */
   inSeconds?: true
+  /** What can be done with the whole list besides. */
+  menu?: (list: ShownList) => MoreItem[]
   /** What a row says of its post besides. */
   marks?: (post: PostRecord) => Mark[]
 }
@@ -49,8 +75,10 @@ const idea = (): PostListing => ({
       label: lang.t('State', 'ideas'),
       options: [{ value: '', label: lang.t('All', 'tasks') }, ...ideaStates()],
     }),
+    choice({ name: 'categoryID', label: lang.t('Category', 'tasks'), options: categoryChoices, folded: true }),
   ],
   person: 'otherUserID',
+  menu: ideaMenu,
   marks: ({ currentStatus }) => [ideaMark(currentStatus)],
 })
 
@@ -62,11 +90,15 @@ const handover = (): PostListing => ({
 
 const listings: Record<PostKind, () => PostListing> = { news, handover, idea }
 
-const whose = (hasArchive?: boolean) =>
+/** Whoever asks for the posts of a colleague sees all that she has a part in. */
+const ofOthers = '/otherUser'
+
+const whose = (personID: string, hasArchive?: boolean) =>
   choice({
     name: 'filter',
     label: lang.t('Whose', 'tasks'),
-    options: [
+    options: ({ filter = '' }) => [
+      ...(filter.startsWith(ofOthers) ? [{ value: filter, label: lang.t('Of a colleague', 'news') }] : []),
       { value: '/mine', label: lang.t('Mine', 'header') },
       { value: '/mine/byMe', label: lang.t('By me', 'tasks') },
       { value: '/mine/forMe', label: lang.t('For me', 'tasks') },
@@ -82,14 +114,60 @@ const whose = (hasArchive?: boolean) =>
     ],
     otherwise: '/mine',
     told: 'always',
+    also: (filter): Texts => (filter.startsWith(ofOthers) ? {} : { [personID]: '', groupID: '' }),
   })
+
+const ofPerson = (item: TagInputItem | undefined, { filter = '' }: Texts): Texts => {
+  if (item?.type === 'user') return { filter: ofOthers }
+  return filter.startsWith(ofOthers) ? { filter: '/mine' } : {}
+}
+
+/** Archived posts come back, others go there; any can be unread again. */
+const several = (kind: PostKind, { filter = '' }: Texts): SeveralAction<PostRecord>[] => [
+  ...(!wordsOfPost(kind).hasArchive
+    ? []
+    : filter.startsWith('/myArchive')
+      ? [
+          {
+            text: lang.t('Unarchive', 'news'),
+            icon: mdiArchiveArrowUpOutline,
+            run: (posts: PostRecord[]) => markPosts(kind, 'unarchive', posts),
+          },
+        ]
+      : [
+          {
+            text: lang.t('Archive', 'news'),
+            icon: mdiArchiveArrowDownOutline,
+            run: (posts: PostRecord[]) => markPosts(kind, 'archive', posts),
+          },
+        ]),
+  {
+    text: lang.t('Mark unread', 'news'),
+    icon: mdiEmailMarkAsUnread,
+    run: posts => markPosts(kind, 'markUnread', posts),
+  },
+]
+
+const templateItems = (kind: PostKind): MoreItem[] =>
+  templates.templatesEnabled(kind)
+    ? [
+        {
+          text: lang.t('Manage templates', 'templates'),
+          icon: mdiFileDocumentEditOutline,
+          run: () =>
+            manageTemplates(kind, currentGlobals.value?.ID ?? '', choice =>
+              createUrl(kind, choice.quorlID ?? '', templateQuery(choice)),
+            ),
+        },
+      ]
+    : []
 
 export interface PostList extends ListDescription<PostRecord> {
   marks?: PostListing['marks']
 }
 
 export function postList(kind: PostKind): PostList {
-  const { title, sorts, filters = [], person: personID = 'userID', inSeconds, marks } = listings[kind]()
+  const { title, sorts, filters = [], person: personID = 'userID', inSeconds, marks, menu } = listings[kind]()
   const { path, list, hasArchive } = wordsOfPost(kind)
   return {
     title,
@@ -100,24 +178,35 @@ export function postList(kind: PostKind): PostList {
     key: ({ ID }) => String(ID),
     module: areas[kind].module,
     search: { listingObj: true },
-    create: postOffers([kind]),
     filters: [
-      whose(hasArchive),
+      whose(personID, hasArchive),
       ...(hasArchive ? [flag({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })] : []),
       ...filters,
+      ...(hasArchive && templates.templatesEnabled(kind)
+        ? [
+            node({
+              name: 'templateCategoryID',
+              label: lang.t('Category of the template', 'news'),
+              tree: templateCategories.of(kind),
+            }),
+          ]
+        : []),
       order({ label: lang.t('Sort', 'news'), options: sorts, otherwise: sorts[0]!.value }),
       quorl({
         label: lang.t('Quorl', 'home'),
         quorls: user.getSortedQuorls().filter(({ products }) => products.includes(areas[kind].module)),
       }),
       period({ inSeconds }),
-      person({ label: lang.t('Person or group', 'tasks'), names: [personID, 'groupID'], type: kind }),
+      person({ label: lang.t('Person or group', 'tasks'), names: [personID, 'groupID'], type: kind, also: ofPerson }),
     ],
     section: ({ createTime, lastChange = 0 }, { sort }) => {
       if (sort === 'createTime') return activitySection({ timestamp: createTime })
       return sort === 'lastAction' ? activitySection({ timestamp: lastChange }) : ''
     },
     empty: lang.t('Nothing has been written here yet.', 'news'),
+    create: postOffers([kind]),
+    several: texts => ({ name: ({ title }) => title, actions: several(kind, texts) }),
+    menu: list => [...(menu?.(list) ?? []), ...templateItems(kind)],
     rowHeight: 96,
   }
 }

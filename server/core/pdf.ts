@@ -1,7 +1,8 @@
+import type { PdfEdge } from '../../api/pdf.ts'
 import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces.js'
-import { Parser } from 'htmlparser2'
 import { fileURLToPath } from 'node:url'
 import pdfmake from 'pdfmake'
+import { richContent } from './richContent.ts'
 
 const font = (name: string) => fileURLToPath(import.meta.resolve(`dejavu-fonts-ttf/ttf/DejaVuSansCondensed${name}.ttf`))
 
@@ -31,11 +32,10 @@ export interface PdfPage {
   /** In points. */
   fontSize?: number
   /**
-   * By their place, left, center or right: texts, in which "%page", "%pages" and "%date" stand for what they say, or a
-   * `PdfPicture`.
+   * Texts, in which "%page", "%pages" and "%date" stand for what they say, or a `PdfPicture`.
    */
-  header?: Record<string, unknown>
-  footer?: Record<string, unknown>
+  header?: PdfEdge
+  footer?: PdfEdge
   /** Today, as the reader writes it. */
   date: string
 }
@@ -58,13 +58,13 @@ export type PdfPart = Content | { html: string }
 const places = ['left', 'center', 'right'] as const
 
 const line =
-  (slots: PdfPage['header'] = {}, date: string) =>
+  (slots: PdfEdge = {}, date: string) =>
   (page: number, pages: number): Content => ({
     margin: [40, 20, 40, 0],
     fontSize: 8,
     color: '#5a6675',
-    columns: places.map((alignment): Content => {
-      const slot = slots[alignment] ?? ''
+    columns: places.map((alignment, at): Content => {
+      const slot = (Array.isArray(slots) ? slots[at] : slots[alignment]) ?? ''
       if (typeof slot === 'object') return { alignment, image: (slot as PdfPicture).image, fit: [90, 24] }
       const text = String(slot)
         .replaceAll('%pages', String(pages))
@@ -101,45 +101,4 @@ export function makeListPdf({ head, widths, ...page }: ListPage, rows: TableCell
     { text: page.title, style: 'title' },
     { table: { headerRows: 1, widths, body }, layout: 'rows' },
   ])
-}
-
-const marks: Record<string, object> = {
-  b: { bold: true },
-  strong: { bold: true },
-  i: { italics: true },
-  em: { italics: true },
-  u: { decoration: 'underline' },
-  s: { decoration: 'lineThrough' },
-  del: { decoration: 'lineThrough' },
-}
-const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre table tr'.split(' '))
-
-/** A text with markup as paragraphs. Pictures and what else has no words are left out. */
-function richContent(html: string): Content[] {
-  const paragraphs: { text: object[]; margin: number[] }[] = []
-  const open: string[] = []
-  const start = (prefix = '') => {
-    const depth = open.filter(name => name === 'ul' || name === 'ol').length
-    paragraphs.push({ text: prefix ? [{ text: prefix }] : [], margin: [depth * 12, 0, 0, 4] })
-  }
-  const parser = new Parser({
-    onopentag(name) {
-      open.push(name)
-      if (name === 'br') paragraphs.at(-1)?.text.push({ text: '\n' })
-      else if (blocks.has(name)) start(name === 'li' ? '• ' : '')
-      else if (name === 'td' || name === 'th') paragraphs.at(-1)?.text.push({ text: '   ' })
-    },
-    ontext(text) {
-      if (!paragraphs.length) start()
-      const words = open.includes('pre') ? text : text.replace(/\s+/g, ' ')
-      paragraphs.at(-1)!.text.push(Object.assign({ text: words }, ...open.map(name => marks[name])))
-    },
-    onclosetag(name) {
-      open.pop()
-      if (blocks.has(name)) start()
-    },
-  })
-  parser.end(html)
-  const hasWords = ({ text }: (typeof paragraphs)[number]) => text.some(run => (run as { text: string }).text.trim())
-  return paragraphs.filter(hasWords) as Content[]
 }

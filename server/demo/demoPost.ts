@@ -1,6 +1,15 @@
-import type { PostKind } from '../../api/posts.ts'
+import type { IdeaColor, PostKind } from '../../api/posts.ts'
 import type { DemoComment } from './comments.ts'
 import type { DemoPoll } from './polls.ts'
+
+/** What became of an idea, and why. */
+interface DemoDecision {
+  status: IdeaColor
+  by: string
+  hoursLater: number
+  /** Markup. */
+  text: string
+}
 
 export interface DemoPost {
   /** News, where it says nothing else. */
@@ -29,5 +38,8 @@ export interface DemoPost {
   poll?: DemoPoll
   /** On the home page, with this background, for so many days. */
   announced?: { imgKey: string; days: number; teaser?: string }
+  /** Of an idea. */
+  category?: string
+  decisions?: DemoDecision[]
   isClosed?: boolean
 }

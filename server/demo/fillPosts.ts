@@ -4,7 +4,10 @@ import { usualReactions } from '../core/usualReactions.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { fileFolder } from '../entries/files/attachments.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
+import { ideaCategoryNamed } from '../posts/ideaCategories.ts'
+import { addStep } from '../posts/ideaSteps.ts'
 import { recipientsOf } from '../posts/records.ts'
+import { postRow } from '../posts/rows.ts'
 import { withoutIndexes } from './bulk.ts'
 import { fillComments } from './comments.ts'
 import type { DemoPost } from './demoPost.ts'
@@ -53,7 +56,10 @@ function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost)
     createrID,
     createTime,
     lastAction: createTime,
-    options: JSON.stringify(post.options ?? {}),
+    options: JSON.stringify({
+      ...post.options,
+      ...(post.category && { categoryID: ideaCategoryNamed(db, quorlID, post.category) }),
+    }),
   })
   db.run(
     `INSERT INTO postRecipients (postID, groupID)
@@ -97,6 +103,10 @@ function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost)
   const closed = post.isClosed ? { closerID: createrID, closeTime: createTime + 2 * day } : undefined
   const lastWord = fillComments(stage, { entry, hoursAgo, timezone, closed }, post.comments)
   if (lastWord) db.update('posts', postID, { lastAction: lastWord })
+  for (const { status, by, hoursLater, text } of post.decisions ?? []) {
+    const time = stage.when(hoursAgo - hoursLater, timezone)
+    addStep(db, postRow(db, postID)!, { status, reason: text, createrID: who(by).ID, createTime: time })
+  }
 }
 
 /** Most colleagues look at a post within some days. Those who sign in here still find the last two weeks to read. */

@@ -92,4 +92,6 @@ function fill(db: Database, name: string, passwordHash: string) {
   grant(db, 1, null, ofEveryMember)
   for (const tree of emptyTrees) addNode(db, { tree, quorlID: 1, parentID: null, name, createTime: now })
   addHouseCalendar(db, { quorlID: 1, name, color: '#0b6b62' })
+  // No idea is without one.
+  addNode(db, { tree: 'ideaCategories', quorlID: 1, parentID: null, name: 'General', createTime: now })
 }

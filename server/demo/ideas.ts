@@ -1,25 +1,25 @@
-import type { IdeaColor } from '../../api/posts.ts'
 import type { DemoPost } from './demoPost.ts'
 
-const idea = (currentStatus: IdeaColor, post: Omit<DemoPost, 'kind' | 'options'>): DemoPost => ({
+const idea = (category: string, post: Omit<DemoPost, 'kind' | 'category'>): DemoPost => ({
   kind: 'idea',
-  options: { currentStatus },
+  category,
   ...post,
 })
 
 export const ideas: DemoPost[] = [
-  idea('blue', {
+  idea('Team', {
     house: 0,
     by: 'Rosa',
     hoursAgo: 24 * 12,
     title: 'A tray for shoes at the staff entrance',
     text: '<p>When it snows we carry half of the car park into the corridor.</p>',
+    decisions: [{ status: 'blue', by: 'Tomás', hoursLater: 26, text: '<p>Karim puts them up on Thursday.</p>' }],
     comments: [
       { by: 'Karim', hoursLater: 4, text: '<p>I have two in the cellar. 👍</p>', reactions: { thanks: 'Rosa' } },
       { by: 'Tomás', hoursLater: 20, text: '<p>Good idea, please put them up.</p>' },
     ],
   }),
-  idea('yellow', {
+  idea('Guests', {
     house: 0,
     by: 'Maya',
     hoursAgo: 50,
@@ -36,13 +36,22 @@ export const ideas: DemoPost[] = [
       },
     ],
   }),
-  idea('green', {
+  idea('Environment', {
     house: 0,
     by: 'Oskar',
     hoursAgo: 24 * 26,
     title: 'Soup of the day for the staff, from what is left',
     text: '<p>We throw away good vegetables each evening. I would cook them for the late shift.</p>',
     likes: 'Marco Samuel Huw Emre Fatou Lan',
+    decisions: [
+      { status: 'blue', by: 'Marco', hoursLater: 4, text: '<p>Two weeks to try it out.</p>' },
+      {
+        status: 'green',
+        by: 'Marco',
+        hoursLater: 24 * 15,
+        text: '<p>Soup every evening from nine. Thank you, Oskar!</p>',
+      },
+    ],
     comments: [
       {
         by: 'Marco',
@@ -58,13 +67,16 @@ export const ideas: DemoPost[] = [
       },
     ],
   }),
-  idea('orange', {
+  idea('Technology', {
     house: 0,
     by: 'Nikos',
     hoursAgo: 24 * 8,
     title: 'One key for all plant rooms',
     text: '<p>I carry 31 keys. Five doors could have the same lock.</p>',
     likes: 'Karim Huw',
+    decisions: [
+      { status: 'orange', by: 'Amara', hoursLater: 23, text: '<p>In spring, together with the painting.</p>' },
+    ],
     comments: [
       {
         by: 'Amara',
@@ -74,7 +86,7 @@ export const ideas: DemoPost[] = [
       },
     ],
   }),
-  idea('yellow', {
+  idea('Team', {
     house: 0,
     by: 'Milica',
     hoursAgo: 33,
@@ -90,7 +102,7 @@ export const ideas: DemoPost[] = [
       },
     ],
   }),
-  idea('yellow', {
+  idea('Environment', {
     house: 2,
     by: 'Ifeoma',
     hoursAgo: 24 * 5,

@@ -6,6 +6,8 @@ export interface Outlines {
   repair: string
   guest: string
   handbook: string
+  /** What ideas are about. */
+  ideas: string[]
   lostAndFound: string
   /** Where things happen besides the rooms. */
   places: string
@@ -117,6 +119,7 @@ export const english: Outlines = {
       Temperature
       Service
     Celebration`,
+  ideas: ['Guests', 'Team', 'Environment', 'Technology'],
   handbook: `
     Our hotel
       House rules
@@ -311,6 +314,7 @@ export const german: Outlines = {
     Beschwerde
       Lärm
       Temperatur`,
+  ideas: ['Gäste', 'Team', 'Umwelt', 'Technik'],
   handbook: `
     Unser Haus
       Hausordnung

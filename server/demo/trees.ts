@@ -38,6 +38,7 @@ export function plantTrees(
 
   plant('taskCategories', words.task, { of: name => (name === words.usualTask ? { isDefault: true } : {}) })
   plant('handbookCats', words.handbook)
+  for (const name of words.ideas) addNode(db, { tree: 'ideaCategories', quorlID, parentID: null, name, createTime })
   for (const [kind, outline] of Object.entries(words.templates)) {
     const tree = `template ${kind as TemplateKind}` as const
     const root = plant(tree, outline)

@@ -11,6 +11,7 @@ const phrases = {
   edit: ({ tn }, people) => tn('changed it', 'changed it', people, 'activity'),
   comment: ({ tn }, people) => tn('wrote a comment', 'wrote a comment', people, 'activity'),
   mention: ({ tn }, people) => tn('mentioned you', 'mentioned you', people, 'activity'),
+  decide: ({ tn }, people) => tn('decided on it', 'decided on it', people, 'activity'),
   remind: ({ tn }, people) => tn('reminded you of it', 'reminded you of it', people, 'activity'),
   add: ({ tn }, people) => tn('created it', 'created it', people, 'activity'),
   assign: ({ tn }, people) => tn('gave you this to do', 'gave you this to do', people, 'activity'),

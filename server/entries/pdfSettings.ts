@@ -4,7 +4,15 @@ import type { FastifyInstance } from 'fastify'
 import { quorlOf, requireQuorl } from '../core/access.ts'
 import { id, record } from '../core/schemas.ts'
 
-const all = { description: 1, checklist: 1, checklistDetails: 1, comments: 1, attachements: 1, format: 'portrait' }
+const all = {
+  description: 1,
+  text: 1,
+  checklist: 1,
+  checklistDetails: 1,
+  comments: 1,
+  attachements: 1,
+  format: 'portrait',
+}
 
 /** How a quorl prints by default. */
 export function pdfSettings(app: FastifyInstance) {
@@ -26,8 +34,8 @@ export function pdfSettings(app: FastifyInstance) {
           handbook: all,
           housekeeping: all,
           calendar: { ...all, time: { startHour: 6, endHour: 22 } },
-          header: { left: name, right: '%date' },
-          footer: { right: '%page / %pages' },
+          header: { left: name, center: '', right: '%date' },
+          footer: { left: '', center: '', right: '%page / %pages' },
         },
       }
     },

@@ -5,12 +5,15 @@ import { beforeWriting } from './beforeWriting.ts'
 import { postList } from './list.ts'
 import { handovers } from './handovers.ts'
 import { ideaCategories } from './ideaCategories.ts'
+import { ideaExport } from './ideaExport.ts'
 import { ideas } from './ideas.ts'
 import { moments } from './moments/index.ts'
+import { ideaSteps } from './ideaSteps.ts'
 import { news } from './news.ts'
 import { partners } from './partners.ts'
 import { polls, remindOfPolls } from './polls.ts'
 import type { PostDescription } from './postDescription.ts'
+import { postPdf } from './postPdf.ts'
 import { savePosts } from './save.ts'
 import { singlePosts } from './single.ts'
 import { tellOfPublished } from './tell.ts'
@@ -25,9 +28,12 @@ export function posts(app: FastifyInstance) {
     savePosts(app, description)
     polls(app, description)
     beforeWriting(app, description.kind)
+    postPdf(app, description)
   }
-  moments(app)
   ideaCategories(app)
+  ideaSteps(app)
+  ideaExport(app)
+  moments(app)
   partners(app)
   everyMinute(app, 'Looking after the posts', () => {
     tellOfPublished(app.db)

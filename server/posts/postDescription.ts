@@ -1,6 +1,19 @@
+import type { Id } from '../../api/common.ts'
+import type { PdfOptions } from '../../api/pdf.ts'
 import type { EntryRole, PostKind } from '../../api/posts.ts'
+import type { Database } from '../core/database.ts'
+import type { Names } from '../core/names.ts'
+import type { PdfPart } from '../core/pdf.ts'
+import type { Texts } from '../core/texts.ts'
 import type { Participant } from '../entries/readers.ts'
 import type { PostRow } from './rows.ts'
+
+/** How a post is printed, with texts and names as its reader knows them. */
+export interface PrintedWords {
+  options: PdfOptions
+  texts: Texts
+  namesFor(people: Id[]): Names
+}
 
 /** What one kind of post has of its own; all else is the same for news, ideas and handovers. */
 export interface PostDescription {
@@ -19,4 +32,8 @@ export interface PostDescription {
   needsText?: true
   /** What its records carry besides. */
   fields?(post: PostRow): object
+  /** What only the record of a single one does. */
+  details?(db: Database, post: PostRow, readerID: number): object
+  /** What stands on paper between its text and its files. */
+  paper?(db: Database, post: PostRow, words: PrintedWords): PdfPart[]
 }

@@ -7,7 +7,7 @@ import { forgetEntry } from '../entries/readers.ts'
 import { plainText } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
 import { listRecords, recipientsOf } from './records.ts'
-import { mayReadPost, partIn, postRights } from './rights.ts'
+import { mayReadPost, rightsOn } from './rights.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
 
 export const mayRead = (db: Database, ID: number, reader: number): boolean =>
@@ -25,7 +25,7 @@ export const postEntry = (db: Database, post: PostRow): Entry => {
     createrID,
     createTime,
     mayRead: userID => mayRead(db, ID, userID),
-    rights: userID => postRights(post, partIn(db, post, userID)),
+    rights: userID => rightsOn(db, post, userID),
     addressees: () => recipientsOf(db, post),
     takesPart: () => [createrID],
   }

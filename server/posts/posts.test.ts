@@ -117,6 +117,7 @@ const nobody: PostPart = {
   isRecipient: false,
   writes: false,
   prepares: false,
+  decides: false,
   editsTemplate: false,
 }
 test.each<[who: string, Partial<PostPart>, recipientEdit: 0 | 1, can: string]>([

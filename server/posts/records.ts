@@ -4,7 +4,7 @@ import type { Database } from '../core/database.ts'
 import { unixNow } from '../core/time.ts'
 import { commentCount } from '../entries/commentPool.ts'
 import { fileFolder, noFiles, poolsOf } from '../entries/files/attachments.ts'
-import { entryRoles, markedRoles, readerRow } from '../entries/readers.ts'
+import { entryRoles, markedRoles, readerRow, type Participant } from '../entries/readers.ts'
 import { beginning } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
 import { reaches } from './rights.ts'
@@ -66,11 +66,13 @@ function common(db: Database, { fields }: PostDescription, post: PostRow, reader
 export function postRecord(db: Database, description: PostDescription, post: PostRow, readerID: number): PostRecord {
   const recipients = recipientsOf(db, post)
   const roles = entryRoles(db, { ...placeOf(post), createrID: post.createrID }, recipients)
-  const { attachementPoolID, attachementPool } = poolsOf(db, placeOf(post)).get('') ?? noFiles
+  const { attachementPoolID, attachementPool, attachements } = poolsOf(db, placeOf(post)).get('') ?? noFiles
   return {
     ...common(db, description, post, readerID),
+    ...description.details?.(db, post, readerID),
     attachementPoolID,
     ...(attachementPool && { attachementPool }),
+    ...shownInRow(post, attachements, roles),
     roles: roles.map(description.role),
     read: roles.filter(({ words, firstReadTime }) => firstReadTime && words.includes('recipient')).length,
     recipientCount: recipients.length,
@@ -79,11 +81,17 @@ export function postRecord(db: Database, description: PostDescription, post: Pos
 
 const longestStart = 200
 
-/** The first picture of the text: all that a row shows of the files besides their number. */
+/** The first picture of the text: all that a row shows of the files. */
 const firstPicture = (text: string, files: AttachmentRecord[]) => {
   const [, name] = new RegExp(`${fileFolder}([\\w.]+)`).exec(text) ?? []
   return files.filter(({ fileName }) => name && fileName === fileFolder + name)
 }
+
+/** A post that was opened goes back into its row. */
+const shownInRow = ({ text }: PostRow, files: AttachmentRecord[], roles: Participant[]) => ({
+  attachements: firstPicture(text, files),
+  likeCount: roles.filter(({ words }) => words.includes('liker')).length,
+})
 
 /** Rows tell how a text begins, and leave out the hundreds of people who only may read it. */
 export const listRecords = (db: Database, description: PostDescription, posts: PostRow[], readerID: number) =>
@@ -97,9 +105,7 @@ export const listRecords = (db: Database, description: PostDescription, posts: P
       ...common(db, description, post, readerID),
       text: beginning(post.text, longestStart),
       attachementPoolID,
-      attachements: firstPicture(post.text, attachements),
-      fileCount: attachements.length,
-      likeCount: roles.filter(({ words }) => words.includes('liker')).length,
+      ...shownInRow(post, attachements, roles),
       roles: roles.map(description.role),
       ...(isOwn && { recipientCount: recipients.length, read: readCount(db, post, recipients) }),
     }

@@ -39,6 +39,8 @@ export interface PostPart {
   writes: boolean
   /** May have posts published later. */
   prepares: boolean
+  /** Says what becomes of ideas. */
+  decides: boolean
   /** Looks after the template that the post holds. */
   editsTemplate: boolean
 }
@@ -49,6 +51,7 @@ export function partIn(db: Database, post: PostRow, userID: number): PostPart {
   return {
     isCreater: createrID === userID,
     isAdmin: isAdmin(db, userID, quorlID),
+    decides: kind === 'idea' && hasRight(db, userID, quorlID, 'ideaCategory', 'write'),
     // Those whom a template names get what is made from it.
     isRecipient:
       !post.isTemplate &&
@@ -72,8 +75,10 @@ export function postRights(
     delete: answersForIt,
     close: edit,
     ignore: true,
-    // There is no paper for posts yet.
-    extract: false,
+    extract: true,
     prepare: part.prepares,
+    state: part.decides,
   }
 }
+
+export const rightsOn = (db: Database, post: PostRow, userID: number) => postRights(post, partIn(db, post, userID))

@@ -123,3 +123,16 @@ export const momentsSchema = `
   CREATE INDEX momentsOfCreater ON moments (createrID);
   CREATE INDEX momentsOfTicket ON moments (ticket) WHERE ticket IS NOT NULL;
 `
+
+/** The way of each idea: why it has come where it is. */
+export const ideaStepsSchema = `
+  CREATE TABLE ideaSteps (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    postID INTEGER NOT NULL REFERENCES posts ON DELETE CASCADE,
+    status TEXT NOT NULL,
+    text TEXT NOT NULL,
+    createrID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX stepsOfIdea ON ideaSteps (postID);
+`

@@ -15,7 +15,7 @@ import { pollOf } from './polls.ts'
 import type { PostDescription } from './postDescription.ts'
 import { removePost } from './postKind.ts'
 import { postRecord } from './records.ts'
-import { partIn, postRights } from './rights.ts'
+import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
 
 type One = { Params: { ID: Id } }
@@ -27,10 +27,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
   const { path, hasLikes, hasArchive } = wordsOfPost(kind)
   const [chosen, liked] = [`${kind}List`, `${kind}ID`]
   const open = (request: FastifyRequest, ID: Id) => openEntry(request, { kind, ID: Number(ID), dayID: 0 })
-  const rightsIn = (request: FastifyRequest, { ID }: Entry) => {
-    const post = postRow(db, ID)!
-    return postRights(post, partIn(db, post, sessionOf(request).userID))
-  }
+  const rightsIn = (request: FastifyRequest, { ID }: Entry) => rightsOn(db, postRow(db, ID)!, sessionOf(request).userID)
 
   app.get<One & { Querystring: { background?: string } }>(`/${path}.json/:ID`, (request): PostAnswer => {
     const { userID } = sessionOf(request)

@@ -1,14 +1,14 @@
 import { announceItems } from '@/entries/announcements/announcements.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
+import { useMuting } from '@/entries/useMuting.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { memorizedWord, noticeWord } from '@api/entryTypes.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import { mdiBellOffOutline, mdiBellOutline, mdiCarBrakeParking, mdiEyePlusOutline, mdiTrashCanOutline } from '@mdi/js'
+import { mdiCarBrakeParking, mdiTrashCanOutline } from '@mdi/js'
 import { computed, defineAsyncComponent, type ShallowRef } from 'vue'
 import { openParkingStates } from '../parkingStates.ts'
-import { useOwnRoles } from '../useOwnRoles.ts'
 import { deleteTask } from './deleteTask.ts'
 import { reportItems } from './reportItems.ts'
 import { formItems } from './formItems.ts'
@@ -17,8 +17,7 @@ const ParkRepairModal = defineAsyncComponent(() => import('./ParkRepairModal.vue
 
 interface Place {
   entry: Readonly<ShallowRef<TaskEvent | undefined>>
-  show(entry: TaskEvent): void
-  reload(): unknown
+  reload(background?: boolean): unknown
   /** Leads away from an entry that is gone. */
   leave(): unknown
   /** Asks whether it counts in the analytics. */
@@ -26,8 +25,16 @@ interface Place {
 }
 
 /** What can be done with an entry beside the actions that move it on. */
-export function useTaskMenu({ entry, show, reload, leave, askForAnalytics }: Place) {
-  const { has, ignore, observe } = useOwnRoles(entry, show, 'tasks2')
+export function useTaskMenu({ entry, reload, leave, askForAnalytics }: Place) {
+  const muting = useMuting(
+    () => {
+      const { taskID, dayID, roles } = entry.value ?? {}
+      return taskID && dayID !== undefined && roles
+        ? { path: 'tasks2', name: { taskID, dayID }, roles, mayIgnore: true }
+        : undefined
+    },
+    () => reload(true),
+  )
 
   async function remove() {
     const deletion = entry.value && (await deleteTask(entry.value))
@@ -43,26 +50,11 @@ export function useTaskMenu({ entry, show, reload, leave, askForAnalytics }: Pla
   const items = computed((): MoreItem[] => {
     const one = entry.value
     if (!one) return []
-    const isIgnored = has('IGNORER')
-    const isInvolved = has('CREATER') || has('RECIPIENT') || has('SUBSCRIBER')
     return [
       ...formItems(one),
       ...memorizeItems(memorizedWord(one), one),
       ...announceItems({ ...one, itemType: noticeWord(one) }),
-      {
-        text: isIgnored ? lang.t('Stop ignoring', 'tasks') : lang.t('Ignore', 'tasks'),
-        icon: isIgnored ? mdiBellOutline : mdiBellOffOutline,
-        run: () => ignore(!isIgnored),
-      },
-      ...(isInvolved
-        ? []
-        : [
-            {
-              text: lang.t('Observe', 'tasks'),
-              icon: mdiEyePlusOutline,
-              run: observe,
-            },
-          ]),
+      ...muting.items.value,
       ...(one.rights.park && openParkingStates(one.quorlID).length
         ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: park }]
         : []),
@@ -73,5 +65,5 @@ export function useTaskMenu({ entry, show, reload, leave, askForAnalytics }: Pla
     ]
   })
 
-  return { items }
+  return { items, ignorers: muting.ignorers }
 }

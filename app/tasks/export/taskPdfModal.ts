@@ -1,24 +1,29 @@
-import { openDialog } from '@/ui/dialogs.ts'
-import type { Id } from '@api/common.ts'
+import { pdfModal } from '@/entries/pdf/pdfModal.ts'
 import type { TaskEvent, TaskListRequest } from '@api/tasks.ts'
-import { defineAsyncComponent } from 'vue'
 
-const TasksPdfCtrl = defineAsyncComponent(() => import('./TasksPdfCtrl.vue'))
-
-/** What is to be printed: one entry, or a list as it is filtered. */
-export interface PdfSubject {
-  quorlID?: Id
+/** A list as it is filtered. */
+interface PrintedList {
   filters: TaskListRequest
-  /** An entry's kind, or that of the list. */
   type: string
-  isDetailView?: boolean
-  hasChecklist?: boolean
-  /** The sections of a list that are not folded away. */
-  sections?: string[]
+  /** The sections that are not folded away. */
+  sections: string[]
 }
 
 export const taskPdfModal = {
-  openForEntry: ({ taskID, dayID, quorlID, type, clMeta }: TaskEvent) =>
-    taskPdfModal.open({ quorlID, type, filters: { taskID, dayID }, isDetailView: true, hasChecklist: Boolean(clMeta) }),
-  open: (subject: PdfSubject) => openDialog<void>(TasksPdfCtrl, { subject }),
+  openForEntry({ taskID, dayID, quorlID, type, clMeta }: TaskEvent) {
+    const hasChecklist = Boolean(clMeta)
+    return pdfModal.open({
+      kind: 'task',
+      quorlID,
+      path: 'tasks2/showPDFVersion',
+      body: { taskID, dayID, type, filters: { taskID, dayID }, hasChecklist },
+      lacks: hasChecklist ? [] : ['checklist', 'checklistDetails'],
+    })
+  },
+  openForList: ({ filters, type, sections }: PrintedList) =>
+    pdfModal.open({
+      kind: 'task',
+      path: 'tasks2/showListPDFVersion',
+      body: { type, filters, hasChecklist: false, sections: Object.fromEntries(sections.map(name => [name, name])) },
+    }),
 }

@@ -11,7 +11,7 @@ import type { TaskListRequest } from '@api/tasks.ts'
 import { mdiFileDocumentEditOutline, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
 import { taskExportModal } from '../export/taskExportModal.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
-import { manageTemplates } from './manageTemplates.ts'
+import { manageTaskTemplates } from './manageTemplates.ts'
 import { placeOfCode } from './placeOfCode.ts'
 
 interface Offered {
@@ -41,7 +41,7 @@ export const listMenu =
     // The app's own quorl stands first.
     const canExport = quorls.size() && user.getSortedQuorls()[0]?.products.includes(exportProduct)
     const print = () =>
-      taskPdfModal.open({
+      taskPdfModal.openForList({
         filters: list.query() as TaskListRequest,
         type,
         sections: sections.filter(name => !list.hidden.has(name)),
@@ -62,7 +62,7 @@ export const listMenu =
         templates.templatesEnabled('tm') && {
           text: lang.t('Manage templates', 'templates'),
           icon: mdiFileDocumentEditOutline,
-          run: () => manageTemplates(currentGlobals.value?.ID),
+          run: () => manageTaskTemplates(currentGlobals.value?.ID ?? ''),
         },
       ...(manages?.() ?? []),
     ].filter(item => Boolean(item)) as MoreItem[]

@@ -1,3 +1,4 @@
+import { pdfModal } from '@/entries/pdf/pdfModal.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { ChecklistDays, CompletionPdfRequest } from '@api/checklistStatistic.ts'
 import type { Id } from '@api/common.ts'
@@ -5,7 +6,6 @@ import type { RepeatRule, TaskEvent } from '@api/tasks.ts'
 import { defineAsyncComponent } from 'vue'
 
 const StatisticModal = defineAsyncComponent(() => import('./ChecklistCompletionStatisticModalCtrl.vue'))
-const StatisticPdf = defineAsyncComponent(() => import('./ChecklistCompletionStatisticPdfCtrl.vue'))
 
 /** Whose checklists are looked at: those of an entry's days, or of a group. */
 export interface StatisticSubject {
@@ -22,5 +22,6 @@ export const checklistStatisticModal = {
   openForEntry: ({ taskID, dayID, title, taskGroupID, repeat, type }: TaskEvent) =>
     checklistStatisticModal.open({ subject: { taskID, dayID }, title, taskGroupID, repeatType: repeat?.type, type }),
   open: (statistic: StatisticSubject) => openDialog<void>(StatisticModal, { statistic }),
-  openPdf: (filters: CompletionPdfRequest['filters']) => openDialog<void>(StatisticPdf, { filters }),
+  openPdf: (filters: CompletionPdfRequest['filters']) =>
+    pdfModal.open({ kind: 'checklistStatistic', path: 'tmExport/checklistCompletionStatistic/pdf', body: { filters } }),
 }

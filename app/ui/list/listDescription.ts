@@ -11,6 +11,13 @@ export interface ShownList extends Pick<ListFilters, 'texts' | 'set'> {
   hidden: Set<string>
 }
 
+/** An action on several items. It is over when its promise is; a failure is told. */
+export interface SeveralAction<Item> {
+  text: string
+  icon: string
+  run: (items: Item[]) => Promise<unknown>
+}
+
 /**
  * A list screen. To add one, write a function that gives this description and a component for a row, and hand both to
  * ListScreen in the screen that the route names:
@@ -53,6 +60,8 @@ export interface ListDescription<Item> {
   create?: CreateOffer[]
   /** What can be done with the whole list, behind three dots. */
   menu?: (shown: ShownList) => MoreItem[]
+  /** What can be done with several items at once, and by what name each is ticked. */
+  several?: (texts: Texts) => { name: (item: Item) => string; actions: SeveralAction<Item>[] }
   /** It was reached from another screen, and leads back there. */
   hasBack?: boolean
   /** The usual height of a row. */

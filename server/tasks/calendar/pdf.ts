@@ -9,13 +9,13 @@ import { makeAside } from '../../core/aside.ts'
 import type { PdfPart, PdfPicture } from '../../core/pdf.ts'
 import { timezoneOf } from '../../core/people.ts'
 import { openPicture } from '../../core/pictures.ts'
-import { id, idOrNothing, record, textOrNull } from '../../core/schemas.ts'
+import { id, idOrNothing, record } from '../../core/schemas.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
+import { printedFiles } from '../../entries/files/printedFiles.ts'
+import { edges, pageOf, pdfOption, sendPdf } from '../../entries/pdfPage.ts'
 import { allPathNames } from '../categories.ts'
-import { namesOf } from '../paper/names.ts'
+import { taskNames } from '../paper/names.ts'
 import { factTable, joined, type Words } from '../paper/pdfContent.ts'
-import { printedFiles } from '../paper/pdfFiles.ts'
-import { edges, pageOf, pdfOption, sendPdf } from '../paper/pdfPage.ts'
 import { openAppointment } from './calendar2.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor } from './rights.ts'
@@ -30,8 +30,6 @@ interface PdfRequest {
   header?: Edge
   footer?: Edge
 }
-
-const edge = { anyOf: [edges.header, { type: 'array', items: textOrNull(1000), maxItems: 3 }] }
 
 /** "Thu, 24 Dec 2026, 14:00 – 15:30", and only the dates of what lasts all day. */
 export function periodText(
@@ -104,7 +102,7 @@ export function appointmentPdf(app: FastifyInstance) {
     return { left, center, right }
   }
 
-  const keys = record({ taskID: id, pdfOption }, { dayID: idOrNothing, header: edge, footer: edge })
+  const keys = record({ taskID: id, pdfOption }, { dayID: idOrNothing, ...edges })
   app.post<{ Body: PdfRequest }>(
     '/calendar2/showCalendarEventPDFVersion',
     { schema: { body: keys } },
@@ -121,7 +119,7 @@ export function appointmentPdf(app: FastifyInstance) {
       ]
       const texts = textsFor(db, userID)
       const timezone = timezoneOf(db, userID)
-      const names = namesOf(db, { people, groups: realRecipients.group }, texts, timezone)
+      const names = taskNames(db, { people, groups: realRecipients.group }, texts, timezone)
       const { t } = texts
       const place = allPathNames(db, [Number(event.locationID ?? 0)]).get(Number(event.locationID ?? 0)) ?? []
       const withState = (wanted: string) =>

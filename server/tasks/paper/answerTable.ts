@@ -1,9 +1,9 @@
 import type { StoredChecklist, StoredQuest } from '../../checklists/checklists.ts'
 import type { ResponseRow } from '../../checklists/responses.ts'
+import type { Names } from '../../core/names.ts'
 import type { Cell } from '../../core/spreadsheet.ts'
 import type { Texts } from '../../core/texts.ts'
 import { optionsOf, type DayRow } from '../reading/rows.ts'
-import type { Names } from './names.ts'
 import { questTitle, responseValue } from './quests.ts'
 
 interface Row {

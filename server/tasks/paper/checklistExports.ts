@@ -11,11 +11,13 @@ import { problemsIn, responsesOfAll } from '../../checklists/responses.ts'
 import { sessionOf } from '../../core/access.ts'
 import { inPieces, makeAside } from '../../core/aside.ts'
 import { localTime } from '../../core/localTime.ts'
+import { namesOf } from '../../core/names.ts'
 import { timezoneOf } from '../../core/people.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { record, text } from '../../core/schemas.ts'
 import type { Cell } from '../../core/spreadsheet.ts'
 import { textsFor } from '../../core/texts.ts'
+import { edges, pageOf, pdfOption, sendPdf } from '../../entries/pdfPage.ts'
 import { loadProgress } from '../reading/loadAll.ts'
 import { checklistMeta } from '../reading/record.ts'
 import { placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
@@ -23,8 +25,6 @@ import { answerHeads, answerTable } from './answerTable.ts'
 import { askedDays, askedDaysInOne, findChecklistDays } from './checklistDays.ts'
 import { completionRows, groupingOf, type AnsweredDay } from './completion.ts'
 import { completionPdf } from './completionPdf.ts'
-import { namesOf } from './names.ts'
-import { edges, pageOf, pdfOption, sendPdf } from './pdfPage.ts'
 import { questTitle } from './quests.ts'
 
 const boolean = { type: 'boolean' }
@@ -174,7 +174,7 @@ export function checklistExports(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const texts = textsFor(db, userID)
       const title = filters.itemTitle || day.title
-      const page = pageOf(request.body, title, namesOf(db, { people: [] }, texts, timezoneOf(db, userID)))
+      const page = pageOf(request.body, title, namesOf(db, {}, texts, timezoneOf(db, userID)))
       return sendPdf(
         reply,
         title,

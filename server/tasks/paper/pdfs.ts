@@ -14,6 +14,8 @@ import { id, idOrNothing, record, text } from '../../core/schemas.ts'
 import type { Session } from '../../core/sessions.ts'
 import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time.ts'
+import { printedFiles } from '../../entries/files/printedFiles.ts'
+import { edges, pageOf, pdfOption, sendPdf } from '../../entries/pdfPage.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
 import { taskDetail } from '../reading/detail.ts'
 import { listOfType, tasksList, type TaskList } from '../kinds.ts'
@@ -21,8 +23,6 @@ import { listRequest, readerOf } from '../lists/listRoutes.ts'
 import { findTasks } from '../lists/findTasks.ts'
 import { namesFor } from './names.ts'
 import { checklistOf, factsOf, historyOf, listHead, listRows, sectionRow, titleOf, type Words } from './pdfContent.ts'
-import { printedFiles } from './pdfFiles.ts'
-import { edges, pageOf, pdfOption, sendPdf } from './pdfPage.ts'
 import { taskEvents } from '../reading/record.ts'
 import { placeOfDay, readDays } from '../reading/rows.ts'
 import { sectionsOf } from '../lists/sections.ts'
@@ -65,12 +65,12 @@ export function taskPdfs(app: FastifyInstance) {
     },
   )
 
-  /** Those of the entry, its results and its checklist's answers. */
-  function filesOf(event: TaskEvent, { table, picturesPerRow }: TaskPdfOptions): Promise<Content[]> {
-    const owners = table?.attachements === false ? [] : [event, ...event.history, ...(event.clResponses ?? [])]
+  const filesOf = (event: TaskEvent, { table, picturesPerRow }: TaskPdfOptions): Promise<Content[]> | Content[] => {
+    if (table?.attachements === false) return []
+    const files = [event, ...event.history, ...(event.clResponses ?? [])]
     return printedFiles(
       settings.dataDir,
-      owners.flatMap(({ attachements = [] }) => attachements),
+      files.flatMap(({ attachements = [] }) => attachements),
       picturesPerRow,
     )
   }

@@ -2,15 +2,24 @@ import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { Content } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
 import { openPicture } from '../../core/pictures.ts'
-import { filesDir } from '../../entries/files/storedFile.ts'
+import { filesDir } from './storedFile.ts'
 
-/** Pictures in rows; of other files the names. */
-export async function printedFiles(
-  dataDir: string,
-  attachements: AttachmentRecord[],
-  picturesPerRow = 2,
-): Promise<Content[]> {
-  const files = attachements.filter(({ role }) => ['image', 'attachement', 'video'].includes(role))
+/** One that is damaged or gone is left out. */
+const printable = (path: string) =>
+  openPicture(path)
+    .autoOrient()
+    .resize({ width: 1000, height: 1000, fit: 'inside', withoutEnlargement: true })
+    .flatten({ background: '#fff' })
+    .jpeg({ quality: 80 })
+    .toBuffer()
+    .then(
+      picture => `data:image/jpeg;base64,${picture.toString('base64')}`,
+      () => undefined,
+    )
+
+/** The pictures in rows, and of other files the names. */
+export async function printedFiles(dataDir: string, all: AttachmentRecord[], picturesPerRow = 2): Promise<Content[]> {
+  const files = all.filter(({ role }) => ['image', 'attachement', 'video'].includes(role))
   const pictures = await Promise.all(
     files
       .filter(({ role }) => role === 'image')
@@ -31,16 +40,3 @@ export async function printedFiles(
     ...(names.length ? [{ ul: names, margin: [0, 10, 0, 0] } satisfies Content] : []),
   ]
 }
-
-/** One that is damaged or gone is left out. */
-const printable = (path: string) =>
-  openPicture(path)
-    .autoOrient()
-    .resize({ width: 1000, height: 1000, fit: 'inside', withoutEnlargement: true })
-    .flatten({ background: '#fff' })
-    .jpeg({ quality: 80 })
-    .toBuffer()
-    .then(
-      picture => `data:image/jpeg;base64,${picture.toString('base64')}`,
-      () => undefined,
-    )

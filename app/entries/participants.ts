@@ -1,0 +1,32 @@
+import type { Reader } from '@/entries/reactions/reminderModal.ts'
+import type { Id } from '@api/common.ts'
+import type { EntryRole } from '@api/posts.ts'
+import type { TaskRole } from '@api/tasks.ts'
+
+/** Those whom an entry concerns: as rows, or by user id what each is to it. */
+export type Roles = EntryRole[] | Record<string, TaskRole[]>
+
+type Word = 'recipient' | 'creater' | 'liker' | 'observer' | 'commenter' | 'ignorer'
+
+interface Participant {
+  ID: Id
+  words: string[]
+  /** Nothing where it isn't told, 0 for not yet. */
+  readTime?: number
+}
+
+/** The kinds of entries name the same things in words of their own. */
+export const participants = (roles: Roles): Participant[] =>
+  Array.isArray(roles)
+    ? roles.map(({ objID, recipientID, roles, recipientRoles, firstReadTime, readTime }) => ({
+        ID: objID ?? recipientID ?? 0,
+        words: (roles ?? recipientRoles ?? '').split(/\W+/).filter(Boolean),
+        readTime: firstReadTime ?? readTime,
+      }))
+    : Object.entries(roles).map(([ID, words]) => ({ ID, words: words.map(word => word.toLowerCase()) }))
+
+export const peopleWith = (roles: Roles, word: Word): Id[] =>
+  participants(roles).flatMap(({ ID, words }) => (words.includes(word) ? [ID] : []))
+
+export const readersOf = (roles: Roles): Reader[] =>
+  participants(roles).flatMap(({ ID, words, readTime }) => (words.includes('recipient') ? [{ ID, readTime }] : []))

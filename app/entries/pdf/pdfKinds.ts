@@ -1,0 +1,66 @@
+import { lang } from '@/i18n/lang.ts'
+import type { PdfModule, PdfOptions } from '@api/pdf.ts'
+
+/** What can be left out on paper, as the settings and the requests name it. */
+const partTexts = {
+  description: () => lang.t('Description', 'pdf'),
+  text: () => lang.t('Description', 'pdf'),
+  checklist: () => lang.t('Checklist', 'pdf'),
+  checklistDetails: () => lang.t('Checklist details', 'pdf'),
+  attachements: () => lang.t('Attachments', 'attachments'),
+  comments: () => lang.t('Comments', 'comments'),
+}
+
+export type PrintedPart = keyof typeof partTexts
+
+/** How one kind of thing is printed. */
+interface PdfKind {
+  /** The hotel's settings for it. */
+  module: PdfModule
+  /** In so many points more than the hotel's base size. */
+  larger: number
+  parts: PrintedPart[]
+  /** What holds until the settings say otherwise. */
+  options?: PdfOptions
+  /** It sends the texts around a page in their order, without their places. */
+  listsEdges?: true
+}
+
+const kinds = {
+  news: { module: 'news', larger: 2, parts: ['attachements', 'comments'] },
+  handover: { module: 'handover', larger: 2, parts: ['attachements', 'comments'] },
+  idea: { module: 'ideas', larger: 0, parts: ['attachements', 'comments'] },
+  article: {
+    module: 'handbook',
+    larger: 4,
+    parts: ['description', 'attachements'],
+    options: { description: true, version: true },
+  },
+  appointment: {
+    module: 'calendar',
+    larger: 2,
+    parts: ['text', 'comments'],
+    options: { text: true, comments: true },
+    listsEdges: true,
+  },
+  task: {
+    module: 'tasks',
+    larger: 2,
+    parts: ['description', 'checklist', 'checklistDetails'],
+    options: {
+      type: 'list',
+      tableCol: true,
+      description: true,
+      checklist: true,
+      checklistDetails: true,
+      table: { priority: true, deadline: true, type: true, title: true, location: true, attachements: true },
+    },
+  },
+  checklistStatistic: { module: 'housekeeping', larger: 4, parts: [], options: { version: true } },
+} satisfies Record<string, PdfKind>
+
+export type PrintedKind = keyof typeof kinds
+
+export const pdfKind = (kind: PrintedKind): PdfKind => kinds[kind]
+
+export const partChoices = (parts: PrintedPart[]) => parts.map(key => ({ key, label: partTexts[key]() }))

@@ -1,0 +1,56 @@
+import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { quorls } from '@/core/quorls.ts'
+import { rights } from '@/core/rights.ts'
+import { sameId } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { openDialog } from '@/ui/dialogs.ts'
+import type { Texts } from '@/ui/list/filterFields.ts'
+import type { ShownList } from '@/ui/list/listDescription.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import { mdiFolderEditOutline, mdiTableArrowDown } from '@mdi/js'
+import { defineAsyncComponent } from 'vue'
+import { ideaCategories } from './ideaCategories.ts'
+
+const IdeaCategoryCtrl = defineAsyncComponent(() => import('./IdeaCategoryCtrl.vue'))
+const IdeasDataExportCtrl = defineAsyncComponent(() => import('./IdeasDataExportCtrl.vue'))
+
+/** Those of the chosen quorl, or of all, each with the name of its quorl then. */
+export function categoryChoices({ quorlID }: Texts) {
+  const shown = ideaCategories.getAll().filter(category => !quorlID || sameId(category.quorlID, quorlID))
+  const isMixed = shown.some(category => !sameId(category.quorlID, shown[0]!.quorlID))
+  return [
+    { value: '', label: lang.t('All', 'tasks') },
+    ...shown.map(({ ID, quorlID, name }) => ({
+      value: String(ID),
+      label: isMixed ? `${name} · ${quorls.getName(quorlID)}` : name,
+    })),
+  ]
+}
+
+/** Where somebody says what ideas can be about. */
+export const managedQuorls = () =>
+  user
+    .getSortedQuorls()
+    .filter(({ ID, products }) => products.includes('ideas') && rights.hasAccess(ID, 'ideaCategory', 'write'))
+
+export const ideaMenu = (list: ShownList): MoreItem[] => [
+  ...(managedQuorls().length
+    ? [
+        {
+          text: lang.t('Categories', 'ideas'),
+          icon: mdiFolderEditOutline,
+          run: () => openDialog(IdeaCategoryCtrl, { first: list.texts.value.quorlID }),
+        },
+      ]
+    : []),
+  ...(rights.hasAccess(currentGlobals.value?.ID ?? '', 'idea', 'export')
+    ? [
+        {
+          text: lang.t('Export', 'tasks'),
+          icon: mdiTableArrowDown,
+          run: () => openDialog(IdeasDataExportCtrl, { filters: list.query() }),
+        },
+      ]
+    : []),
+]

@@ -1,0 +1,31 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import { readListsAgain } from '@/ui/list/listMemory.ts'
+import type { Answer, Id } from '@api/common.ts'
+import { wordsOfPost, type PostKind, type PostRecord } from '@api/posts.ts'
+
+/** What somebody makes of posts for herself. */
+export type PostMark = 'markUnread' | 'archive' | 'unarchive'
+
+const markPath = (kind: PostKind, mark: PostMark, { ID }: PostRecord) => `${wordsOfPost(kind).path}/${mark}/${ID}`
+
+/** It now stands in another list. */
+async function moved(request: PromiseLike<Answer>) {
+  await accepted(request)
+  readListsAgain()
+}
+
+export const markPost = (kind: PostKind, mark: PostMark, post: PostRecord) =>
+  moved(ajax(markPath(kind, mark, post)).get<Answer>())
+
+export const markPosts = (kind: PostKind, mark: PostMark, posts: PostRecord[]) =>
+  moved(ajax(markPath(kind, mark, posts[0]!)).post<Answer>({ [`${kind}List`]: posts.map(({ ID }) => ID) }))
+
+export const deletePost = (kind: PostKind, { ID }: PostRecord) =>
+  accepted(ajax(`${wordsOfPost(kind).path}/delete/${ID}`).get<Answer>())
+
+export const toggleLike = (kind: PostKind, { ID }: PostRecord) =>
+  accepted(ajax(`${wordsOfPost(kind).path}/like`, { params: { [`${kind}ID`]: ID } }).get<Answer>())
+
+export const remindReaders = (kind: PostKind, { ID }: PostRecord, unreadID: Id[]) =>
+  accepted(ajax(`${wordsOfPost(kind).path}/remind/${ID}/`).post<Answer>({ unreadID }))

@@ -1,0 +1,153 @@
+import { events } from '@/core/events.ts'
+import { getAreaURL } from '@/core/entryTypes.ts'
+import { router } from '@/core/router.ts'
+import { hasValue } from '@/core/text.ts'
+import { announceItems } from '@/entries/announcements/announcements.ts'
+import { threadOf } from '@/entries/comments/commentRows.ts'
+import { commentsApi } from '@/entries/comments/commentsApi.ts'
+import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
+import { pdfModal } from '@/entries/pdf/pdfModal.ts'
+import { useMuting } from '@/entries/useMuting.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import { useBusy } from '@/ui/useBusy.ts'
+import { wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts.ts'
+import {
+  mdiArchiveArrowDownOutline,
+  mdiArchiveArrowUpOutline,
+  mdiCommentOffOutline,
+  mdiCommentTextOutline,
+  mdiEmailMarkAsUnread,
+  mdiFilePdfBox,
+  mdiPencilOutline,
+  mdiPoll,
+  mdiTrashCanOutline,
+} from '@mdi/js'
+import { computed, type ComputedRef, type Ref } from 'vue'
+import { pollModal } from './polls/pollModal.ts'
+import { deletePost, markPost } from './postActions.ts'
+
+interface Place {
+  kind: PostKind
+  post: Readonly<Ref<PostRecord | undefined>>
+  rights: ComputedRef<PostAnswer['currentUserRights']>
+  reload(background?: boolean): unknown
+  /** Leads back to the list. */
+  leave(): unknown
+}
+
+const deleteQuestions: Record<PostKind, () => string> = {
+  news: () => lang.t('Really delete this news for EVERYONE?', 'news'),
+  idea: () => lang.t('Really delete this idea for EVERYONE?', 'ideas'),
+  handover: () => lang.t('Really delete this handover for EVERYONE?', 'handover'),
+}
+
+/** What can be done with a post, behind its three dots. */
+export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
+  const { path, hasArchive } = wordsOfPost(kind)
+  const { run } = useBusy()
+
+  const muting = useMuting(
+    () => {
+      const { ID, roles } = post.value ?? {}
+      return ID && roles ? { path, name: { id: ID }, roles, mayIgnore: Boolean(rights.value?.ignore) } : undefined
+    },
+    () => reload(true),
+  )
+
+  /** For herself: unread it stands in the list again, in the archive it doesn't. */
+  const putAway = (one: PostRecord): MoreItem[] => [
+    {
+      text: lang.t('Mark unread', 'news'),
+      icon: mdiEmailMarkAsUnread,
+      run: () =>
+        run(async () => {
+          await markPost(kind, 'markUnread', one)
+          events.emit('itemUpdated', { item: { ...one, new: '1' } })
+          leave()
+        }),
+    },
+    ...(hasArchive
+      ? [
+          {
+            text: one.hasArchived ? lang.t('Unarchive', 'news') : lang.t('Archive', 'news'),
+            icon: one.hasArchived ? mdiArchiveArrowUpOutline : mdiArchiveArrowDownOutline,
+            run: () =>
+              run(async () => {
+                await markPost(kind, one.hasArchived ? 'unarchive' : 'archive', one)
+                events.emit('itemRemoved', { item: one })
+                leave()
+              }),
+          },
+        ]
+      : []),
+  ]
+
+  function comments({ ID, quorlID, commentPool }: PostRecord): MoreItem[] {
+    if (!rights.value?.close) return []
+    const isOpen = hasValue(threadOf(commentPool, 'STANDARD')?.open ?? true)
+    const api = commentsApi.getApi(path, { subjectID: ID, quorlID })
+    return [
+      {
+        text: isOpen ? lang.t('Close comments', 'news') : lang.t('Open comments', 'news'),
+        icon: isOpen ? mdiCommentOffOutline : mdiCommentTextOutline,
+        run: () =>
+          run(async () => {
+            await (isOpen ? api.closeComments() : api.openComments())
+            await reload(true)
+          }),
+      },
+    ]
+  }
+
+  const ask = ({ ID, quorlID }: PostRecord) =>
+    pollModal.open({ kind, ID, quorlID }).result.then(
+      () => reload(true),
+      () => undefined,
+    )
+  const print = ({ ID, quorlID }: PostRecord) => pdfModal.open({ kind, quorlID, path: `${path}/pdf/${ID}` })
+
+  async function remove(one: PostRecord) {
+    const agreed = await confirmModal.ask({
+      headline: lang.t('Delete "%title"?', 'news', { '%title': one.title }),
+      text: deleteQuestions[kind](),
+      yes: lang.t('Delete', 'tasks'),
+      danger: true,
+    })
+    if (!agreed) return
+    await run(async () => {
+      await deletePost(kind, one)
+      events.emit('itemRemoved', { item: one })
+      leave()
+    })
+  }
+
+  const items = computed((): MoreItem[] => {
+    const one = post.value
+    const { edit, extract, delete: mayDelete } = rights.value ?? {}
+    if (!one) return []
+    return [
+      edit && {
+        text: lang.t('Edit', 'tasks'),
+        icon: mdiPencilOutline,
+        run: () => router.push(`${getAreaURL(kind)}/edit/${one.ID}`),
+      },
+      ...putAway(one),
+      ...memorizeItems(kind, one),
+      ...announceItems(one),
+      edit && !one.poll && { text: lang.t('Add a poll', 'poll'), icon: mdiPoll, run: () => ask(one) },
+      ...muting.items.value,
+      extract && { text: lang.t('Create PDF / Print', 'news'), icon: mdiFilePdfBox, run: () => print(one) },
+      ...comments(one),
+      mayDelete && {
+        text: lang.t('Delete', 'tasks'),
+        icon: mdiTrashCanOutline,
+        danger: true,
+        run: () => remove(one),
+      },
+    ].filter(item => Boolean(item)) as MoreItem[]
+  })
+
+  return { items, ignorers: muting.ignorers }
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { richContent } from './richContent.ts'
+
+type Printed = string | Printed[] | { text: Printed } | { table: { body: { text: Printed }[][] } }
+
+/** Only the words, and how they stand. */
+function read(value: Printed): unknown {
+  if (typeof value === 'string') return value
+  if (Array.isArray(value)) return value.map(read).join('')
+  return 'table' in value ? value.table.body.map(row => row.map(read)) : read(value.text)
+}
+
+test.for<[what: string, html: string, printed: unknown[]]>([
+  ['paragraphs', '<p>One <b>two</b><br>three</p><img src="a"><p> </p>four', ['One two\nthree', 'four']],
+  ['steps', '<ol><li>Read</li><li><p>Act</p></li></ol><ul><li>Rest</li></ul>', ['1. Read', '2. Act', '• Rest']],
+  [
+    'a table',
+    '<table><tr><th>A</th><th>B</th></tr><tr><td><p>x</p><p>y</p></td></tr></table><p>End</p>',
+    [
+      [
+        ['A', 'B'],
+        ['x\ny', ''],
+      ],
+      'End',
+    ],
+  ],
+  ['cells without a table', '<td>a</td>', ['a']],
+])('markup on paper: %s', ([, html, printed]) =>
+  expect(richContent(html).map(one => read(one as Printed))).toEqual(printed),
+)

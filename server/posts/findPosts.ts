@@ -1,0 +1,117 @@
+import { hasValue } from '../../api/common.ts'
+import type { PostListRequest } from '../../api/posts.ts'
+import type { Database } from '../core/database.ts'
+import { visibleQuorls } from '../core/directory.ts'
+import { timezoneOf } from '../core/people.ts'
+import { periodOf } from '../core/period.ts'
+import { id, record, single, text, textOrNull } from '../core/schemas.ts'
+import type { Session } from '../core/sessions.ts'
+import { nodesBelow } from '../core/trees.ts'
+import type { PostDescription } from './postDescription.ts'
+import { mayReadPost, reaches } from './rights.ts'
+
+const reader = (column: string, person = '$reader') =>
+  `coalesce((SELECT ${column} FROM entryReaders
+     WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = ${person}), 0)`
+
+/** By the second word of the filter: what $person has to do with a post. */
+const parts = new Map([
+  ['byMe', 'createrID = $person'],
+  ['withMe', `${reader('isObserver', '$person')} = 1`],
+  ['forMe', `createrID != $person AND ${reaches('$person')}`],
+  [
+    'commented',
+    `EXISTS (SELECT 1 FROM commentThreads JOIN comments ON threadID = commentThreads.ID
+       WHERE commentThreads.kind = posts.kind AND entryID = posts.ID AND comments.createrID = $person)`,
+  ],
+])
+const anyPart = `(createrID = $person OR ${reaches('$person')})`
+
+const isArchived = `(${reader('hasArchived')} = 1 OR coalesce(endTime <= unixepoch(), 0))`
+
+/** "/mine/byMe", "/all", "/myArchive", "/unpublished", "/otherUser/forMe" ... */
+function conditionsOf(filter = '/mine'): string[] {
+  const [, place = '', part = ''] = filter.split('/')
+  if (place === 'unpublished') return ['createTime > unixepoch()']
+  return [
+    // Nearly all are out already: with the plus, the list is read in its order and ends with the first page.
+    '+createTime <= unixepoch()',
+    place === 'myArchive' ? isArchived : `NOT ${isArchived}`,
+    ...(place === 'all' ? [] : [parts.get(part) ?? anyPart]),
+  ]
+}
+
+/** By what the posts of a kind are listed. */
+export const listRequest = ({ sorts, filters = {} }: PostDescription) =>
+  record(
+    {},
+    {
+      filter: text(50),
+      sort: { enum: [...Object.keys(sorts), ''] },
+      quorlID: id,
+      userID: id,
+      otherUserID: id,
+      groupID: id,
+      templateCategoryID: id,
+      ID: id,
+      first: id,
+      singleItem: single,
+      unreadOnly: single,
+      periodStart: textOrNull(30),
+      periodEnd: textOrNull(30),
+      ...Object.fromEntries(Object.keys(filters).map(name => [name, { anyOf: [textOrNull(50), id] }])),
+    },
+  )
+
+export type ListRequest = PostListRequest & Record<string, unknown>
+
+/**
+ * The posts that somebody may read and has asked for, in the order that she wants. Only their numbers: to put the texts of
+ * thousands in order would take longer than all else.
+ */
+export function findPosts(
+  db: Database,
+  { kind, sorts, filters = {} }: PostDescription,
+  session: Session,
+  request: ListRequest,
+  limit: number,
+): number[] {
+  const { open } = visibleQuorls(db, session)
+  const { start, end } = periodOf(timezoneOf(db, session.userID), request)
+  const { quorlID, groupID, templateCategoryID } = request
+  const chosen = Object.keys(filters).filter(name => request[name])
+  const conditions = hasValue(request.singleItem)
+    ? ['ID = $ID']
+    : [
+        ...conditionsOf(request.filter),
+        ...(groupID ? ['ID IN (SELECT postID FROM postRecipients WHERE groupID = $group)'] : []),
+        ...(templateCategoryID
+          ? [`templateID IN (SELECT ID FROM templates WHERE categoryID IN (SELECT value FROM json_each($categories)))`]
+          : []),
+        ...(hasValue(request.unreadOnly) ? [`${reader('readTime')} = 0`] : []),
+        ...(start === undefined ? [] : ['createTime >= $start']),
+        ...(end === undefined ? [] : ['createTime < $end']),
+        ...chosen.map(name => filters[name]!),
+      ]
+  const found = db.find<{ ID: number }>(
+    `SELECT ID FROM posts
+     WHERE kind = $kind AND isTemplate = 0 AND +quorlID IN (SELECT value FROM json_each($quorls))
+       AND ${conditions.join(' AND ')} AND ${mayReadPost}
+     ORDER BY ${sorts[request.sort || Object.keys(sorts)[0]!]}, ID DESC LIMIT $limit OFFSET $offset`,
+    {
+      kind,
+      quorls: JSON.stringify(quorlID ? open.filter(ID => ID === Number(quorlID)) : open),
+      reader: session.userID,
+      person: Number(request.userID ?? request.otherUserID ?? session.userID),
+      group: Number(groupID ?? 0),
+      categories: JSON.stringify(templateCategoryID ? nodesBelow(db, Number(templateCategoryID)) : []),
+      ID: Number(request.ID ?? 0),
+      start: start ?? 0,
+      end: end ?? 0,
+      limit,
+      offset: Number(request.first ?? 0),
+      ...Object.fromEntries(chosen.map(name => [name, String(request[name])])),
+    },
+  )
+  return found.map(({ ID }) => ID)
+}

@@ -1,0 +1,62 @@
+import type { Answer } from '../../api/common.ts'
+import type { IdeaStatus, NewIdeaStatusRequest } from '../../api/ideas.ts'
+import { ideaColors } from '../../api/posts.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text } from '../core/schemas.ts'
+import { unixNow } from '../core/time.ts'
+import { activity, notify } from '../entries/happenings.ts'
+import { openEntry } from '../entries/openEntry.ts'
+import { followersOf } from '../entries/readers.ts'
+import { beginning, cleanHtml, hasContent } from '../entries/richText.ts'
+import { rightsOn } from './rights.ts'
+import { optionsOf, postRow, type PostRow } from './rows.ts'
+
+const longestReason = 100_000
+
+/** The way of an idea, its newest step first. */
+export const stepsOf = (db: Database, { ID }: Pick<PostRow, 'ID'>) =>
+  db.all<IdeaStatus & { createrID: number }>(
+    'SELECT status, text AS reason, createrID, createTime FROM ideaSteps WHERE postID = ? ORDER BY ID DESC',
+    ID,
+  )
+
+/** To be called in a transaction. */
+export function addStep(db: Database, post: PostRow, { status, reason, createrID, createTime }: IdeaStatus) {
+  db.insert('ideaSteps', { postID: post.ID, status, text: reason, createrID, createTime })
+  const options = JSON.stringify({ ...optionsOf(post), currentStatus: status })
+  db.update('posts', post.ID, { options, lastAction: createTime })
+}
+
+export function ideaSteps(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: NewIdeaStatusRequest }>(
+    '/ideas/submitNewStatus',
+    {
+      schema: { body: record({ ideaID: id, newStatus: { enum: ideaColors }, reason: text(longestReason) }) },
+    },
+    (request): Answer => {
+      const { ideaID, newStatus, reason } = request.body
+      const { userID } = sessionOf(request)
+      const entry = openEntry(request, { kind: 'idea', ID: Number(ideaID), dayID: 0 })
+      const post = postRow(db, entry.ID)!
+      if (!rightsOn(db, post, userID).state) throw new Refusal(403, 'You may not change the state of this idea')
+      if (!hasContent(reason)) throw new Refusal(400, 'Please give a reason')
+      const step = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
+      db.transaction(() => {
+        addStep(db, post, step)
+        const happening = { entry, userID, action: 'decide' as const, text: beginning(step.reason) }
+        activity(db, happening)
+        notify(
+          db,
+          happening,
+          followersOf(db, entry).filter(ID => entry.mayRead(ID)),
+        )
+      })
+      return { success: true }
+    },
+  )
+}
