@@ -48,6 +48,22 @@ export interface DeliveryStatus {
   error?: unknown
 }
 
+/** The chat with a guest, as the handover carries it. */
+export interface MessengerInformation {
+  /** Of the business's own page in the messenger. */
+  hotelPic?: string
+  hotelName?: string
+  userPicture?: string
+  userName?: string
+  commentStatus?: Record<string, DeliveryStatus>
+  /** Nothing can be sent now. */
+  deactivateCommentBox?: boolean
+  deactivationReason?: string
+  /** Under these people's ids the messages of the guest, and those written on the business's page, are kept. */
+  botUserID?: Id
+  facebookHotelUser?: Id
+}
+
 /** The keys by which every comment request names its entry. */
 export interface CommentSubject {
   /** Tasks and appointments. */

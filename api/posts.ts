@@ -1,10 +1,12 @@
 import type { AttachmentPool, AttachmentRecord, UploadTicket } from './attachments.ts'
-import type { CommentPool } from './comments.ts'
+import type { Checklist, QuestResponse } from './checklists.ts'
+import type { CommentPool, MessengerInformation } from './comments.ts'
 import type { Answer, Flag, Id } from './common.ts'
 import type { Area } from './entryTypes.ts'
 import type { IdeaStatus } from './ideas.ts'
 import type { PollRecord } from './polls.ts'
 import type { RecipientsJson } from './tasks.ts'
+import type { ApiAction, ApiActionResult } from './handovers.ts'
 
 /** The words by which one kind of post goes over the wire. */
 interface PostWords {
@@ -73,8 +75,8 @@ export interface PostRecord {
   recipientEdit: Flag
   /** Separated by commas. */
   tags: string
-  /** "TEMPLATE" when it only holds the content of a template or a draft. */
-  type?: 'TEMPLATE'
+  /** "TEMPLATE" when it only holds the content of a template or a draft. Handovers come from guests and partners, too. */
+  type?: 'TEMPLATE' | 'BOT' | 'API'
   templateID?: Id
   attachementPoolID: Id
   attachementPool?: AttachmentPool
@@ -111,6 +113,14 @@ export interface PostRecord {
   /** With the post itself, not in lists. */
   commentPool?: CommentPool
   poll?: PollRecord
+  /** Of a handover: the partner that it came from. */
+  apiType?: string
+  /** These as well with the handover itself. */
+  checklist?: Checklist & { responses: QuestResponse[] }
+  messengerInformation?: MessengerInformation
+  actions?: ApiAction[]
+  /** The newest last. */
+  actionResults?: ApiActionResult[]
 }
 
 /** The states of an idea, in their order. */

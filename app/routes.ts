@@ -73,7 +73,7 @@ const routes: RouteRecordRaw[] = [
   screen('/mobileTag/:tagtype/code/:tagcode/edit', later),
 
   screen('/handover/detail/:ID', () => import('@/posts/HandoverDetailCtrl.vue')),
-  screen('/handover/detail/:ID/chat', later),
+  screen('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatCtrl.vue')),
   screen('/handovers', () => import('@/posts/HandoversCtrl.vue'), true),
   screen('/handovers/create/:quorlID', later),
   screen('/handovers/edit/:id', later),

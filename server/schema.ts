@@ -4,6 +4,7 @@ import { coreTables } from './core/coreTables.ts'
 import { knownDevicesTable } from './core/knownDevices.ts'
 import { reportSources } from './core/reports.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
+import { outsideSchema } from './posts/handover/schema.ts'
 import { ideaStepsSchema, momentsSchema, newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema } from './tasks/calendar/schema.ts'
@@ -31,4 +32,5 @@ export const steps = [
   momentsSchema,
   calendarSchema,
   ideaStepsSchema,
+  outsideSchema,
 ]

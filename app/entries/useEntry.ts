@@ -62,6 +62,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   const entry = shallowRef(stored && row ? joined(stored, row) : (stored ?? row))
   const trouble = ref<Trouble>()
   const previousReadTime = ref<number | false>(false)
+  const isFresh = ref(false)
 
   // Readings and changes are numbered in their order, since answers come in any.
   let count = 0
@@ -127,6 +128,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     if (own < changed) return void (own === asked && reload(true))
     answered = own
     trouble.value = undefined
+    isFresh.value = true
     take(whole)
     events.emit('itemUpdated', { item: fresh })
   }
@@ -162,6 +164,8 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     entry,
     /** All of it is known, not only what a row tells. */
     isWhole,
+    /** The server has told of it since the screen opened. */
+    isFresh,
     /** More of it is still to come. */
     busy: computed(() => !isWhole.value && !trouble.value),
     trouble,

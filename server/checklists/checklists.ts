@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Checklist, ChecklistMode, ChecklistSaveRequest, Quest, QuestMeta } from '../../api/checklists.ts'
 import { isFilled, metaOf } from '../../api/quests.ts'
 import type { Database } from '../core/database.ts'
+import type { EntryPlace } from '../entries/entry.ts'
 
 interface ChecklistRow {
   ID: number
@@ -66,6 +67,18 @@ export function readChecklist(db: Database, ID: number): StoredChecklist | undef
     quests: quests.map(storedQuest),
   }
 }
+
+/** The checklist among the files of an entry: one that was made by whoever hung it there. */
+export const hungChecklist = (db: Database, { kind, ID, dayID }: EntryPlace): number | null =>
+  db.get<{ checklistID: number }>(
+    `SELECT checklists.ID AS checklistID FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
+       JOIN checklists ON checklists.ID = CAST(item ->> 'ID' AS INTEGER) AND checklists.createrID IS attachments.createrID
+     WHERE kind = ? AND entryID = ? AND dayID = ? AND part = '' AND role = 'checklist'
+     ORDER BY attachments.ID DESC LIMIT 1`,
+    kind,
+    ID,
+    dayID,
+  )?.checklistID ?? null
 
 /**
  * Keeps a checklist as it comes from an editor. It becomes a new one, for the old one may serve other entries;

@@ -7,7 +7,7 @@ const quest = (quest: string, more: Partial<Quest> = {}): Quest => ({
   ...more,
 })
 const headline = (text: string) => quest(text, { questType: 'headline' })
-const check = (text: string, createEntry?: 'repair' | 'task') =>
+const check = (text: string, createEntry?: 'repair' | 'task' | 'handover') =>
   quest(text, {
     questType: 'status',
     meta: { statusOption: 'o/n/a', createEntry, typeOption: 'none', locationOption: 'task' },
@@ -88,6 +88,13 @@ export const checklists = {
     quest('Welcome letter in the rooms'),
     quest('Coach has a place to park'),
     quest('Dinner time agreed with the guide', { response: 'required' }),
+  ],
+  lateArrival: [
+    quest('Baby cot in 305'),
+    quest('Key cards and registration form'),
+    quest('Supper and milk in the fridge'),
+    check('Is the air conditioning quiet?', 'repair'),
+    check('Is there a taxi as soon as they have landed?', 'handover'),
   ],
   rundgang: [
     stop('Empfang'),

@@ -1,4 +1,6 @@
 import type { IdeaColor, PostKind } from '../../api/posts.ts'
+import type { HandoverOptions } from '../posts/handover/outside.ts'
+import type { checklists } from './checklists.ts'
 import type { DemoComment } from './comments.ts'
 import type { DemoPoll } from './polls.ts'
 
@@ -42,4 +44,21 @@ export interface DemoPost {
   category?: string
   decisions?: DemoDecision[]
   isClosed?: boolean
+  /** What only handovers have. */
+  checklist?: keyof typeof checklists
+  /** Titles of tasks and their like that it came from, and that came from it. */
+  origins?: string[]
+  followUps?: string[]
+  guest?: DemoGuest
+  partner?: DemoPartner
+}
+
+interface DemoGuest extends NonNullable<HandoverOptions['guest']> {
+  /** Hers, where nobody of the hotel wrote them. */
+  messages: { by?: string; hoursLater: number; text: string }[]
+}
+
+interface DemoPartner extends NonNullable<HandoverOptions['partner']> {
+  /** What was done already. */
+  done?: { by: string; hoursLater: number; action: string; result: string }[]
 }

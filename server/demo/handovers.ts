@@ -14,6 +14,76 @@ export const handovers: DemoPost[] = [
       { by: 'Rosa', hoursLater: 1, text: '<p>The cot is in the room.</p>', reactions: { thanks: 'Maya' } },
       { by: 'Samuel', hoursLater: 2, text: '<p>The supper stands in the small fridge, with their name on it.</p>' },
     ],
+    checklist: 'lateArrival',
+    origins: ['Air conditioning is loud'],
+    followUps: ['Two more pillows'],
+    guest: {
+      name: 'Ingrid Berglund',
+      address: 'berglund',
+      messages: [
+        { hoursLater: 0.1, text: 'Hello, our flight is late. We will be with you at about 23:40. Is that all right?' },
+        {
+          by: 'Maya',
+          hoursLater: 0.2,
+          text: 'Good evening, Mrs Berglund. Of course: somebody is at the front desk all night. Room 305 waits for you.',
+        },
+        { hoursLater: 6.7, text: 'Thank you! Could we still get something small to eat when we arrive?' },
+      ],
+    },
+  }),
+  handover({
+    house: 0,
+    by: 'Camille',
+    hoursAgo: 6,
+    title: 'Review: “Lovely people, moody lift”',
+    text: `<p><img src="/images/api/reviewPartner/stars-3.svg" width="120" height="24" alt="3 of 5"></p>
+      <p>Everybody was so kind to us, and the breakfast is the best on this coast. But the lift stood still twice, once with us inside.</p>
+      <p>H. Whitmore, stayed for two nights</p>`,
+    groups: ['Reception', 'Management', 'Technical service'],
+    followUps: ['Lift stops between floors'],
+    partner: {
+      apiType: 'reviewPartner',
+      reference: 'review-20417',
+      actions: [
+        {
+          action: 'answer',
+          label: 'Answer',
+          actionType: 'primary',
+          fields: [
+            { field: 'answer', type: 'text', label: 'Answer, for everybody to read' },
+            { name: 'language', type: 'hidden', value: 'en' },
+          ],
+        },
+        { action: 'thank', label: 'Say thank you', actionType: 'default' },
+        {
+          action: 'report',
+          label: 'Report it',
+          actionType: 'error',
+          fields: [
+            {
+              name: 'reason',
+              type: 'select',
+              label: 'What is wrong with it?',
+              meta: {
+                options: [
+                  { value: 'notOurs', label: 'It is about another hotel' },
+                  { value: 'offensive', label: 'It offends somebody' },
+                ],
+              },
+            },
+            { name: 'note', type: 'string', label: 'Note', optional: true },
+          ],
+        },
+      ],
+      done: [
+        {
+          by: 'Camille',
+          hoursLater: 1,
+          action: 'thank',
+          result: '<p>H. Whitmore has been thanked in the name of the hotel.</p>',
+        },
+      ],
+    },
   }),
   handover({
     house: 0,

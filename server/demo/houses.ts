@@ -69,6 +69,7 @@ const seaview: House = {
     'announcements',
     'moments',
     'lostAndFound',
+    'facebookBot',
     'glitchExport',
     'analytics',
   ],

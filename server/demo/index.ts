@@ -9,6 +9,8 @@ import { fillDemo } from './fill.ts'
 import { fillCalendar } from './fillCalendar.ts'
 import { fillHistory, fillPosts } from './fillPosts.ts'
 import { fillManyAppointments } from './fillManyAppointments.ts'
+import { connectDemo } from './outside.ts'
+import { fillHandovers } from './fillHandovers.ts'
 import { fillManyTasks } from './fillManyTasks.ts'
 import { fillTasks } from './fillTasks.ts'
 import { fillTemplates } from './fillTemplates.ts'
@@ -39,6 +41,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
         const places = fillTasks(stage)
         fillTemplates(stage, places)
         fillCalendar(stage, places)
+        fillHandovers(stage)
       })
       if (demo === 'large') {
         fillManyTasks(db)
@@ -53,6 +56,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
 
   const logins = db.all<{ login: string }>('SELECT login FROM users WHERE isDemo = 1 ORDER BY ID')
   if (!logins.length) return ''
+  connectDemo(db)
   return [
     `Sign in as  ${logins.map(({ login }) => login).join(', ')}`,
     `Password    ${password ?? 'as shown at the first start; DEMO_PASSWORD sets a new one'}`,

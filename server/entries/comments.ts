@@ -97,7 +97,9 @@ export function comments(app: FastifyInstance) {
     if (!comment || !threadsOf(db, entry).some(({ ID }) => ID === comment.threadID)) {
       throw new Refusal(404, 'This comment is no longer there')
     }
-    openThread(db, entry, comment.threadID)
+    if (openThread(db, entry, comment.threadID).type === 'BOT') {
+      throw new Refusal(403, 'What a guest has been told stays as it is')
+    }
     return comment
   }
 
@@ -124,6 +126,7 @@ export function comments(app: FastifyInstance) {
 
         db.transaction(() => {
           const thread = openThread(db, entry, body.threadID)
+          if (thread.type === 'BOT' && !entry.mayChat?.()) throw new Refusal(403, 'The guest cannot be reached now')
           const isReplyTo = parentOf(thread.ID, body.reply)
           // The answer to the first attempt got lost: the person has not seen her comment, and sent it once more.
           const twins = db.all<{ ID: number }>(
@@ -155,7 +158,7 @@ export function comments(app: FastifyInstance) {
           takeFiles(entry, comment, userID, body.ticket)
           tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
           activity(db, { entry, action: 'comment', userID, text: startOf(comment), commentID: comment.ID })
-          kind.commented?.(db, entry)
+          kind.commented?.(db, entry, comment)
         })
         return answer()
       },

@@ -16,6 +16,13 @@ export interface EntryRights {
   close: boolean
 }
 
+/** Somebody outside who writes in the chat of an entry, under the number of a person who stands for all of them. */
+export interface Guest {
+  userID: number
+  name: string
+  image?: string
+}
+
 /** What comments, files, notifications, activities and the watch list know of an entry, whatever its kind. */
 export interface Entry extends EntryPlace {
   quorlID: number
@@ -36,6 +43,10 @@ export interface Entry extends EntryPlace {
   rights(userID: number): EntryRights
   /** Whom it is for, as they are today. */
   addressees?(): number[]
+  /** With whom it has a chat. */
+  guest?(): Guest | undefined
+  /** Whether the guest can be reached now. */
+  mayChat?(): boolean
   /** Who hears of what happens here, besides those who commented on it or follow it. */
   takesPart(): number[]
 }

@@ -1,5 +1,6 @@
 import type { DraftContent } from '../../api/templates.ts'
 import type { Database } from '../core/database.ts'
+import type { CommentRow } from './commentPool.ts'
 import type { Searchable } from './searchable.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 
@@ -35,7 +36,7 @@ export interface EntryKind {
   /** Lets its hidden entries hold what templates and drafts begin with. */
   content?: ContentKind
   /** Told of each new comment, in the transaction that writes it. */
-  commented?(db: Database, place: EntryPlace): unknown
+  commented?(db: Database, place: EntryPlace, comment: CommentRow): unknown
   /** What answers about its comments carry besides `success`. */
   commentAnswer?(db: Database, entry: Entry, userID: number): object
 }

@@ -51,7 +51,10 @@ function recordsOf(
   return [...Map.groupBy(readable, ({ entry }) => entry)].map(([entry, group]) => {
     const rows = group.map(({ row }) => row)
     const newest = rows[0]!
-    const names = [...new Set(rows.map(row => people.get(row.createrID)?.name ?? ''))]
+    const guest = entry.guest?.()
+    const isGuest = ({ createrID }: NotificationRow) => createrID === guest?.userID
+    const byWhom = (row: NotificationRow) => (isGuest(row) ? guest : people.get(row.createrID))
+    const names = [...new Set(rows.map(row => byWhom(row)?.name ?? ''))]
     const words = [...new Set(rows.map(row => row.action))]
     return {
       ...itemOf(entry),
@@ -60,15 +63,28 @@ function recordsOf(
       notificationIDs: rows.map(row => row.ID),
       timestamp: newest.timestamp,
       userID: newest.createrID,
-      userPic: people.get(newest.createrID)?.image ?? undefined,
+      userPic: byWhom(newest)?.image ?? undefined,
       headline: names.length > 3 ? `${names.slice(0, 3).join(', ')} …` : names.join(', '),
       texts: words.map(action => phrase(action, texts, names.length)),
       actionTypes: words,
-      actions: rows.filter(row => row.text).map(row => ({ userID: row.createrID, text: escapeHtml(row.text) })),
-      info: infoOf(entry, newest),
+      actions: rows
+        .filter(row => row.text)
+        .map(row => ({
+          userID: row.createrID,
+          text: escapeHtml(row.text),
+          ...(isGuest(row) && { rep: { guestName: guest!.name, guestPic: guest!.image } }),
+        })),
+      info: guest && isInChat(db, newest) ? { guestComm: 1 } : infoOf(entry, newest),
     }
   })
 }
+
+/** The app opens the chat then, at its end. */
+const isInChat = (db: Database, { commentID }: NotificationRow) =>
+  !!db.get(
+    "SELECT 1 FROM comments JOIN commentThreads ON commentThreads.ID = threadID WHERE comments.ID = ? AND type = 'BOT'",
+    commentID,
+  )
 
 const infoOf = (entry: Entry, { action, commentID }: NotificationRow) => ({
   ...entry.info,

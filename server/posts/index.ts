@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import type { PostKind } from '../../api/posts.ts'
 import { everyMinute } from '../core/everyMinute.ts'
 import { beforeWriting } from './beforeWriting.ts'
+import { handoverParts } from './handover/index.ts'
 import { postList } from './list.ts'
 import { handovers } from './handovers.ts'
 import { ideaCategories } from './ideaCategories.ts'
@@ -10,7 +11,6 @@ import { ideas } from './ideas.ts'
 import { moments } from './moments/index.ts'
 import { ideaSteps } from './ideaSteps.ts'
 import { news } from './news.ts'
-import { partners } from './partners.ts'
 import { polls, remindOfPolls } from './polls.ts'
 import type { PostDescription } from './postDescription.ts'
 import { postPdf } from './postPdf.ts'
@@ -34,7 +34,7 @@ export function posts(app: FastifyInstance) {
   ideaSteps(app)
   ideaExport(app)
   moments(app)
-  partners(app)
+  handoverParts(app)
   everyMinute(app, 'Looking after the posts', () => {
     tellOfPublished(app.db)
     remindOfPolls(app.db)

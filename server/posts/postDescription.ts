@@ -5,6 +5,8 @@ import type { Database } from '../core/database.ts'
 import type { Names } from '../core/names.ts'
 import type { PdfPart } from '../core/pdf.ts'
 import type { Texts } from '../core/texts.ts'
+import type { CommentRow } from '../entries/commentPool.ts'
+import type { Guest } from '../entries/entry.ts'
 import type { Participant } from '../entries/readers.ts'
 import type { PostRow } from './rows.ts'
 
@@ -36,4 +38,11 @@ export interface PostDescription {
   details?(db: Database, post: PostRow, readerID: number): object
   /** What stands on paper between its text and its files. */
   paper?(db: Database, post: PostRow, words: PrintedWords): PdfPart[]
+  /** With somebody outside, besides the comments. */
+  chat?: {
+    guest(db: Database, post: PostRow): Guest | undefined
+    mayWrite(db: Database, post: PostRow): boolean
+    /** Told of each new comment, in the transaction that writes it. */
+    written(db: Database, post: PostRow, comment: CommentRow): void
+  }
 }

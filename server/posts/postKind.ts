@@ -13,7 +13,7 @@ import { optionsOf, postRow, type PostRow } from './rows.ts'
 export const mayRead = (db: Database, ID: number, reader: number): boolean =>
   db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${mayReadPost}`, { ID, reader }).length > 0
 
-export const postEntry = (db: Database, post: PostRow): Entry => {
+export const postEntry = (db: Database, post: PostRow, chat?: PostDescription['chat']): Entry => {
   const { kind, ID, quorlID, title, createrID, createTime } = post
   return {
     kind,
@@ -28,12 +28,14 @@ export const postEntry = (db: Database, post: PostRow): Entry => {
     rights: userID => rightsOn(db, post, userID),
     addressees: () => recipientsOf(db, post),
     takesPart: () => [createrID],
+    ...(chat && { guest: () => chat.guest(db, post), mayChat: () => chat.mayWrite(db, post) }),
   }
 }
 
 /** To be called in a transaction. */
 export function removePost(db: Database, { kind, ID }: Pick<Entry, 'kind' | 'ID'>) {
   forgetEntry(db, { kind, ID })
+  db.run('DELETE FROM questResponses WHERE kind = ? AND entryID = ?', kind, ID)
   db.run('DELETE FROM posts WHERE ID = ?', ID)
 }
 
@@ -94,9 +96,13 @@ export function postKind(description: PostDescription): EntryKind {
 
     find(db, ID) {
       const post = postRow(db, ID)
-      return post?.kind === kind ? postEntry(db, post) : undefined
+      return post?.kind === kind ? postEntry(db, post, description.chat) : undefined
     },
-    commented: (db, { ID }) => countActivity(db, postRow(db, ID)!),
+    commented(db, { ID }, comment) {
+      const post = postRow(db, ID)!
+      countActivity(db, post)
+      description.chat?.written(db, post, comment)
+    },
   }
 }
 

@@ -12,6 +12,7 @@ import { notify } from '../entries/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { markUnread, readEntry, readerRow, setReader } from '../entries/readers.ts'
 import { pollOf } from './polls.ts'
+import { linkedFile } from '../tasks/reading/linked.ts'
 import type { PostDescription } from './postDescription.ts'
 import { removePost } from './postKind.ts'
 import { postRecord } from './records.ts'
@@ -35,7 +36,8 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     const previousReadTime = request.query.background
       ? readerRow(db, entry, userID)?.readTime || false
       : readEntry(db, entry, userID)
-    const post = postRecord(db, description, postRow(db, entry.ID)!, userID)
+    const row = postRow(db, entry.ID)!
+    const post = postRecord(db, description, row, userID)
     return {
       success: true,
       [kind]: {
@@ -44,7 +46,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
         commentPool: commentPool(db, entry, userID),
         poll: pollOf(db, entry.ID, userID),
       },
-      attachements: poolsOf(db, entry).get('')?.attachements ?? [],
+      attachements: (poolsOf(db, entry).get('')?.attachements ?? []).flatMap(file => linkedFile(db, userID, file)),
       currentUserRights: rightsIn(request, entry),
       ...lockFor(db, entry, userID),
       updateHistory: db.all<{ userID: number; timestamp: number }>(

@@ -2,24 +2,9 @@ import { serverAddress } from '@/core/ajax.ts'
 import { people } from '@/core/people.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { CommentRecord, DeliveryStatus } from '@api/comments.ts'
-import type { Id } from '@api/common.ts'
+import type { CommentRecord, MessengerInformation } from '@api/comments.ts'
 
-/** The chat with a guest, as the handover carries it. */
-export interface MessengerInformation {
-  /** Of the business's own page in the messenger. */
-  hotelPic?: string
-  hotelName?: string
-  userPicture?: string
-  userName?: string
-  commentStatus?: Record<string, DeliveryStatus>
-  /** Nothing can be sent now. */
-  deactivateCommentBox?: boolean
-  deactivationReason?: string
-  /** Under these people's ids the messages of the guest, and those written on the business's page, are kept. */
-  botUserID?: Id
-  facebookHotelUser?: Id
-}
+export type { MessengerInformation }
 
 export interface Author {
   name: string
@@ -27,12 +12,15 @@ export interface Author {
   isGuest?: boolean
 }
 
+/** Pictures lie on the messenger's servers, or on this one. */
+const pictureAddress = (path?: string) => (path?.startsWith('/') ? serverAddress(path) : path)
+
 /** Who speaks in a chat: the guest, the business's page, or somebody for it. */
 export function chatAuthor({ createrID }: CommentRecord, info: MessengerInformation): Author {
-  const { hotelName = '', hotelPic, userPicture, botUserID, facebookHotelUser } = info
+  const { hotelName = '', userPicture, botUserID, facebookHotelUser } = info
+  const hotelPic = pictureAddress(info.hotelPic)
   if (sameId(createrID || null, botUserID)) {
-    const picture = userPicture?.startsWith('/uploads/') ? serverAddress(userPicture) : userPicture
-    return { name: info.userName ?? '', picture, isGuest: true }
+    return { name: info.userName ?? '', picture: pictureAddress(userPicture), isGuest: true }
   }
   if (sameId(createrID || null, facebookHotelUser)) {
     return { name: `${hotelName} ${lang.t('via facebook messenger', 'comments')}`, picture: hotelPic }

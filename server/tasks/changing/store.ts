@@ -1,3 +1,4 @@
+import { hungChecklist } from '../../checklists/checklists.ts'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/database.ts'
 import { unixNow } from '../../core/time.ts'
@@ -61,19 +62,11 @@ export function createTask(
   return readDays(db, [day.eventID])[0]!
 }
 
-/** The form's files become the day's, and with them its checklist: one that was made by whoever hung it there. */
+/** The form's files become the day's, and with them its checklist. */
 function takeFiles(db: Database, day: DayRow, { userID, ticket }: Author) {
   if (!ticket) return
   takeUploads(db, { ticket, userID }, placeOfDay(day))
-  const reference = db.get<{ checklistID: number }>(
-    `SELECT checklists.ID AS checklistID FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
-       JOIN checklists ON checklists.ID = CAST(item ->> 'ID' AS INTEGER) AND checklists.createrID IS attachments.createrID
-     WHERE kind = 'task' AND entryID = ? AND dayID = ? AND part = '' AND role = 'checklist'
-     ORDER BY attachments.ID DESC LIMIT 1`,
-    day.taskID,
-    day.dayID,
-  )
-  const checklistID = reference?.checklistID ?? null
+  const checklistID = hungChecklist(db, placeOfDay(day))
   if (checklistID === day.checklistID) return
   db.run('UPDATE taskVersions SET checklistID = ? WHERE ID = ?', checklistID, day.versionID)
   moveResponses(db, placeOfDay(day), checklistID)

@@ -1,0 +1,113 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+const open = async (page: Page, title: RegExp) => {
+  await page.goto('/#!/handovers')
+  await page.getByRole('heading', { name: 'Handovers' }).waitFor()
+  await page.getByRole('link', { name: title }).click()
+}
+
+test('a guest who waits is answered in the chat, and answers there', async ({ page, signIn }) => {
+  await signIn('reception')
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  await page.getByRole('link', { name: /Ingrid Berglund/ }).click()
+  const guest = page.getByRole('heading', { name: 'Ingrid Berglund' })
+  await expect(guest).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByText(/Waits for an answer/)).toBeVisible()
+  await page.getByRole('button', { name: 'Chat' }).click()
+  await expect(guest).toBeVisible()
+  const messages = page.getByRole('main').getByRole('listitem')
+  await expect(messages).toHaveCount(3)
+  await page.getByLabel('Message...').fill('Of course: soup, bread and cheese.')
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(messages).toHaveCount(5)
+  await expect(messages.nth(3).getByRole('img', { name: /^Read/ })).toBeVisible()
+  await expect(messages.nth(4)).toContainText('Ingrid Berglund')
+  await expectAccessible(page, 'main')
+
+  await page.reload()
+  await expect(messages.nth(3)).toContainText('soup, bread and cheese')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByText(/Waits for an answer/)).toBeVisible()
+})
+
+test('a partner does a thing once, through double taps, lost answers and reloads, and again when it is wanted', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('reception')
+  await open(page, /Review/)
+  const results = page.getByRole('region', { name: 'Actions' })
+  const thanks = results.getByRole('heading', { name: 'Say thank you' })
+  const thank = page.getByRole('button', { name: 'Say thank you' })
+  await expect(thanks).toHaveCount(1)
+
+  // The server hears of it, and the phone doesn't hear of the server.
+  await page.route('**/doAction', async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await thank.dblclick()
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await page.unroute('**/doAction')
+  await thank.click()
+  await expect(results.getByText('In progress')).toBeVisible()
+  await page.reload()
+  await expect(results.getByText('Done')).toBeVisible()
+  await expect(results).toContainText('The guest has been thanked')
+  await results.getByRole('button', { name: 'Show history' }).click()
+  await expect(thanks).toHaveCount(2)
+
+  await thank.click()
+  await expect(thanks).toHaveCount(3)
+  await expect(results.getByText('Done')).toHaveCount(3)
+  await expectAccessible(page, 'main')
+})
+
+test('what a partner refuses is told; a form keeps what was typed until the partner has it', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  await open(page, /Review/)
+  const results = page.getByRole('region', { name: 'Actions' })
+  await page.getByRole('button', { name: 'Report it' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Report it' })
+  await dialog.getByRole('button', { name: 'Send' }).click()
+  await expect(dialog).toContainText('This field is required!')
+  await dialog.getByLabel('What is wrong with it?').selectOption('It offends somebody')
+  await page.route('**/doAction', route => route.abort())
+  await dialog.getByRole('button', { name: 'Send' }).click()
+  await page.getByRole('dialog', { name: 'Action Failure' }).getByRole('button', { name: 'OK' }).click()
+  await page.unroute('**/doAction')
+  await dialog.getByRole('button', { name: 'Send' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(results.getByText('Failed')).toBeVisible()
+  await expect(results).toContainText('so it stays')
+})
+
+test('the checklist of a handover is answered together, and leads to what it came from', async ({
+  page,
+  browser,
+  baseURL,
+  signIn,
+}) => {
+  await signIn('housekeeping')
+  await open(page, /Family Berglund/)
+  const checklist = page.getByRole('region', { name: 'Checklist' })
+  const isTaken = page.waitForResponse(/handover\/checklists\/respond$/)
+  await checklist.getByRole('checkbox', { name: /Baby cot/ }).click()
+  await isTaken
+  const other = await (await browser.newContext({ baseURL, viewport: { width: 1280, height: 800 } })).newPage()
+  await signIn('reception', other)
+  await open(other, /Family Berglund/)
+  await expect(other.getByRole('checkbox', { name: /Baby cot/ })).toBeChecked()
+  await expect(other.getByRole('region', { name: 'Follow-ups' })).toContainText('Two more pillows')
+  await other
+    .getByRole('region', { name: 'Origin' })
+    .getByRole('link', { name: /Air conditioning.*Not accepted/ })
+    .click()
+  await expect(other).toHaveURL(/\/repair\/detail\/\d+/)
+})

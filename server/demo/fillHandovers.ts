@@ -1,0 +1,112 @@
+import { hour } from '../core/time.ts'
+import { saveChecklist } from '../checklists/checklists.ts'
+import { findEntry } from '../entries/entryKinds.ts'
+import type { Entry } from '../entries/entry.ts'
+import { addFile, poolFor } from '../entries/files/attachments.ts'
+import { notify } from '../entries/happenings.ts'
+import { recipientsOf } from '../posts/records.ts'
+import { optionsOf, postRow } from '../posts/rows.ts'
+import { checklists } from './checklists.ts'
+import type { DemoPost } from './demoPost.ts'
+import { handovers } from './handovers.ts'
+import type { Stage } from './stage.ts'
+
+/** What handovers have besides their text: some of it leads to tasks, so those must be there. */
+export function fillHandovers(stage: Stage) {
+  for (const post of handovers) {
+    const { ID } = stage.db.get<{ ID: number }>(
+      "SELECT ID FROM posts WHERE kind = 'handover' AND title = ?",
+      post.title,
+    )!
+    const entry = findEntry(stage.db, { kind: 'handover', ID, dayID: 0 })!
+    addReferences(stage, entry, post)
+    if (post.guest) addChat(stage, entry, post.guest)
+    if (post.partner) addPartner(stage, entry, post.partner)
+  }
+}
+
+/** They stand among its files, as forms put them there. */
+function addReferences({ db }: Stage, entry: Entry, { checklist, origins = [], followUps = [] }: DemoPost) {
+  const { createrID, createTime } = entry
+  const add = (role: string, item: object) =>
+    addFile(db, {
+      poolID: poolFor(db, entry),
+      ticket: null,
+      role,
+      mimeType: '',
+      title: '',
+      file: null,
+      hash: '',
+      content: null,
+      link: null,
+      item: JSON.stringify(item),
+      hidden: 1,
+      meta: '{}',
+      createrID,
+      createTime,
+    })
+  if (checklist) add('checklist', { ID: saveChecklist(db, createrID, null, { quests: checklists[checklist] }).ID })
+  for (const [word, titles] of Object.entries({ origin: origins, followUp: followUps })) {
+    for (const title of titles) {
+      const task = db.get<{ type: string; taskID: number; dayID: number }>(
+        `SELECT taskDays.type, taskID, dayID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
+         WHERE title = ? AND list != 'template'`,
+        title,
+      )
+      if (!task) throw new Error(`Nothing in the demo is called ${title}`)
+      add(`${task.type}/${word}`, task)
+    }
+  }
+}
+
+function setOptions({ db }: Stage, { ID }: Entry, options: object) {
+  db.update('posts', ID, { options: JSON.stringify({ ...optionsOf(postRow(db, ID)!), ...options }) })
+}
+
+/** Guests are nobody's colleagues: one person without a membership stands for all of them. */
+function guestUser({ db, now }: Stage, quorlID: number): number {
+  const known = db.get<{ ID: number | null }>(
+    "SELECT options ->> 'facebookUser' AS ID FROM quorls WHERE ID = ?",
+    quorlID,
+  )
+  if (known?.ID) return known.ID
+  const ID = db.insert('users', { name: 'Guest', homequorlID: quorlID, lastChange: now })
+  db.run("UPDATE quorls SET options = json_set(options, '$.facebookUser', ?) WHERE ID = ?", ID, quorlID)
+  return ID
+}
+
+function addChat(stage: Stage, entry: Entry, { messages, ...guest }: NonNullable<DemoPost['guest']>) {
+  const { db, who, now } = stage
+  const guestID = guestUser(stage, entry.quorlID)
+  setOptions(stage, entry, { guest })
+  const place = { kind: entry.kind, entryID: entry.ID, dayID: 0 }
+  const threadID = db.insert('commentThreads', { ...place, type: 'BOT' })
+  for (const { by, hoursLater, text } of messages) {
+    const createTime = Math.min(now, Math.round(entry.createTime + hoursLater * hour))
+    const createrID = by ? who(by).ID : guestID
+    const commentID = db.insert('comments', { threadID, createrID, text, contentType: 'text/plain', createTime })
+    if (by) db.insert('guestMessages', { commentID, sent: createTime, delivered: createTime, read: createTime + 60 })
+    else
+      notify(
+        db,
+        { entry, action: 'comment', userID: guestID, text, commentID, time: createTime },
+        recipientsOf(db, entry),
+      )
+  }
+}
+
+function addPartner(stage: Stage, entry: Entry, { done = [], ...partner }: NonNullable<DemoPost['partner']>) {
+  setOptions(stage, entry, { partner })
+  for (const { by, hoursLater, action, result } of done) {
+    stage.db.insert('partnerJobs', {
+      postID: entry.ID,
+      action,
+      label: partner.actions.find(one => one.action === action)!.label,
+      fields: '{}',
+      createrID: stage.who(by).ID,
+      createTime: Math.round(entry.createTime + hoursLater * hour),
+      status: 'done',
+      results: JSON.stringify([result]),
+    })
+  }
+}

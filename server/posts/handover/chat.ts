@@ -1,0 +1,148 @@
+import type { DeliveryStatus, MessengerInformation } from '../../../api/comments.ts'
+import type { FastifyInstance } from 'fastify'
+import { known, type Database } from '../../core/database.ts'
+import { everyMinute } from '../../core/everyMinute.ts'
+import { quorlOptions } from '../../core/people.ts'
+import { day, unixNow } from '../../core/time.ts'
+import { productsOf } from '../../core/tools.ts'
+import type { CommentRow } from '../../entries/commentPool.ts'
+import type { Guest } from '../../entries/entry.ts'
+import { findEntry } from '../../entries/entryKinds.ts'
+import { findPool } from '../../entries/files/attachments.ts'
+import { notify } from '../../entries/happenings.ts'
+import { followersOf } from '../../entries/readers.ts'
+import { excerpt, plainText } from '../../entries/richText.ts'
+import { recipientsOf } from '../records.ts'
+import { optionsOf, postRow, type PostRow } from '../rows.ts'
+import { outside, type HandoverOptions } from './outside.ts'
+
+const guestOptions = (post: PostRow) => (optionsOf(post) as HandoverOptions).guest
+
+/** All guests of a quorl write under the number of one person, who is no member. */
+export function guestOf(db: Database, post: PostRow): Guest | undefined {
+  const { name, picture } = guestOptions(post) ?? {}
+  const { facebookUser } = quorlOptions(db, post.quorlID)
+  return name && facebookUser ? { userID: Number(facebookUser), name, image: picture } : undefined
+}
+
+export const mayChat = (db: Database, post: PostRow): boolean =>
+  Boolean(outside.messenger && guestOptions(post)) && productsOf(db, post.quorlID).includes('facebookBot')
+
+const threadID = (db: Database, postID: number) =>
+  db.get<{ ID: number }>(
+    "SELECT ID FROM commentThreads WHERE kind = 'handover' AND entryID = ? AND type = 'BOT'",
+    postID,
+  )?.ID
+
+/** What the chat shows besides its messages. */
+export function messengerInformation(db: Database, post: PostRow): MessengerInformation {
+  const { name, logo } = db.get<{ name: string; logo: string | null }>(
+    'SELECT name, logo FROM quorls WHERE ID = ?',
+    post.quorlID,
+  )!
+  const guest = guestOptions(post)
+  const messages = db.all<DeliveryStatus & { commentID: number }>(
+    'SELECT guestMessages.* FROM guestMessages JOIN comments ON comments.ID = commentID WHERE threadID = ?',
+    threadID(db, post.ID) ?? 0,
+  )
+  return {
+    hotelName: name,
+    ...(logo && { hotelPic: `/${logo}` }),
+    userName: guest?.name,
+    ...(guest?.picture && { userPicture: guest.picture }),
+    commentStatus: Object.fromEntries(messages.map(({ commentID, ...status }) => [commentID, known(status)])),
+    ...(!mayChat(db, post) && { deactivateCommentBox: true, deactivationReason: 'disconnected' }),
+  }
+}
+
+/** By their database: what sends the messages that wait. */
+const senders = new WeakMap<Database, () => void>()
+
+/** A message to the guest goes out as soon as it is safe. To be called in the transaction that writes it. */
+export function sendToGuest(db: Database, post: PostRow, comment: CommentRow) {
+  if (comment.threadID !== threadID(db, post.ID)) return
+  db.run('INSERT INTO guestMessages (commentID) VALUES (?)', comment.ID)
+  setImmediate(() => senders.get(db)?.())
+}
+
+interface Waiting {
+  ID: number
+  postID: number
+  text: string
+  createTime: number
+}
+
+/** Takes the staff's messages to the guests, each one in its turn. */
+export function guestChats(app: FastifyInstance) {
+  const { db } = app
+  let isSending = false
+
+  async function sendAll() {
+    if (isSending || !outside.messenger) return
+    isSending = true
+    try {
+      const waiting = db.all<Waiting>(
+        `SELECT comments.ID, entryID AS postID, text, createTime
+         FROM guestMessages JOIN comments ON comments.ID = commentID JOIN commentThreads ON commentThreads.ID = threadID
+         WHERE sent IS NULL AND error IS NULL ORDER BY comments.ID`,
+      )
+      const held = new Set<number>()
+      for (const message of waiting) {
+        // What was written later must not arrive first.
+        if (!held.has(message.postID) && !(await send(message))) held.add(message.postID)
+      }
+    } finally {
+      isSending = false
+    }
+  }
+
+  async function send({ ID, postID, text, createTime }: Waiting): Promise<boolean> {
+    const post = postRow(db, postID)!
+    const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
+    const files = db.all<{ file: string }>(
+      'SELECT file FROM attachments WHERE poolID = ? AND file IS NOT NULL',
+      pool?.ID ?? 0,
+    )
+    try {
+      await outside.messenger!.send({
+        ID,
+        to: guestOptions(post)!.address,
+        text: plainText(text),
+        files: files.map(({ file }) => file),
+      })
+      db.run('UPDATE guestMessages SET sent = ? WHERE commentID = ?', unixNow(), ID)
+      return true
+    } catch {
+      // Tomorrow nobody waits for it any more.
+      if (createTime < unixNow() - day) db.run('UPDATE guestMessages SET error = ? WHERE commentID = ?', unixNow(), ID)
+      return false
+    }
+  }
+
+  const look = () => void sendAll().catch(err => app.log.error({ err }, 'Messages to guests could not be sent'))
+  senders.set(db, look)
+  everyMinute(app, 'Messages to guests', look)
+}
+
+/** The messenger tells that a message has arrived, or was read. */
+export const messageReached = (db: Database, commentID: number, step: 'delivered' | 'read') =>
+  db.run(`UPDATE guestMessages SET ${step} = ? WHERE commentID = ?`, unixNow(), commentID)
+
+/** The messenger brings what a guest has written. */
+export function hearGuest(db: Database, postID: number, text: string) {
+  const post = postRow(db, postID)!
+  const guest = guestOf(db, post)!
+  db.transaction(() => {
+    const commentID = db.insert('comments', {
+      threadID: threadID(db, postID)!,
+      createrID: guest.userID,
+      text,
+      contentType: 'text/plain',
+      createTime: unixNow(),
+    })
+    db.run('UPDATE posts SET lastAction = ? WHERE ID = ?', unixNow(), postID)
+    const entry = findEntry(db, { kind: 'handover', ID: postID, dayID: 0 })!
+    const told = [...recipientsOf(db, post), ...followersOf(db, entry)]
+    notify(db, { entry, action: 'comment', userID: guest.userID, text: excerpt(text), commentID }, told)
+  })
+}

@@ -1,0 +1,56 @@
+import type { Checklist, QuestResponse } from '../../../api/checklists.ts'
+import { hungChecklist, readChecklist } from '../../checklists/checklists.ts'
+import type { ChecklistHost } from '../../checklists/host.ts'
+import { responsesOf, sentResponses } from '../../checklists/responses.ts'
+import { sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import type { EntryPlace } from '../../entries/entry.ts'
+import { openEntry } from '../../entries/openEntry.ts'
+import { followUpsFor } from '../../tasks/reading/linked.ts'
+import { recipientsOf } from '../records.ts'
+
+/** Its recipients work through it together. */
+const mode = 'cooperative'
+
+/** The checklists of handovers. They come along with the handover, and stay as they are. */
+export const handoverChecklists: ChecklistHost = {
+  base: 'handover/checklists',
+
+  use(request, { handoverID }) {
+    const { db } = request.server
+    const { userID } = sessionOf(request)
+    const entry = openEntry(request, { kind: 'handover', ID: Number(handoverID ?? 0), dayID: 0 })
+    const { kind, ID, dayID, quorlID } = entry
+    return {
+      kind,
+      ID,
+      dayID,
+      quorlID,
+      mode,
+      checklistID: hungChecklist(db, entry),
+      recipients: recipientsOf(db, entry),
+      isManager: entry.rights(userID).edit,
+      showFollowUp: followUpsFor(db, userID),
+    }
+  },
+
+  mayEdit() {
+    throw new Refusal(403, 'The checklist of a handover stays as it is')
+  },
+  isUsedBesides: () => true,
+  isUsedBy: () => false,
+}
+
+/** The checklist with its answers; nothing where there is none. */
+export function answeredChecklist(
+  db: Database,
+  place: EntryPlace,
+  readerID: number,
+): (Checklist & { responses: QuestResponse[] }) | undefined {
+  const checklistID = hungChecklist(db, place)
+  const checklist = checklistID && readChecklist(db, checklistID)
+  if (!checklist) return undefined
+  const responses = sentResponses(db, place, responsesOf(db, place), followUpsFor(db, readerID))
+  return { ...checklist, mode, responses }
+}

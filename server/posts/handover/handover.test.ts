@@ -1,0 +1,204 @@
+import type { PostRecord } from '../../../api/posts.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { saveChecklist } from '../../checklists/checklists.ts'
+import { addFile, poolFor } from '../../entries/files/attachments.ts'
+import { openHotel, type Hotel } from '../../testing/fixture.ts'
+import { hearGuest } from './chat.ts'
+import { NotDone, outside, type GuestMessage, type HandoverOptions, type PartnerJob } from './outside.ts'
+
+const handoverTo = (recipients: number[]) => ({
+  public: 1,
+  recipients,
+  title: 'Late arrival',
+  text: '<p>At 23:40</p>',
+  quorlID: 1,
+})
+
+/** Ann has written it to Ben, and Dora has nothing to do with it. */
+async function openHandover(options: HandoverOptions = {}) {
+  const hotel = await openHotel()
+  onTestFinished(() => {
+    outside.partners.clear()
+    outside.messenger = undefined
+  })
+  const [ann, ben, dora] = [hotel.enter(1), hotel.enter(2), hotel.enter(4)]
+  const { ID } = (await hotel.post('/handover/create', handoverTo([2]), ann)).json().handover
+  hotel.app.db.run('UPDATE posts SET options = json_patch(options, ?) WHERE ID = ?', JSON.stringify(options), ID)
+  const call = async (path: string, body: object, who = ben) => (await hotel.post(path, body, who)).json()
+  const read = async (who = ben): Promise<PostRecord> => (await hotel.get(`/handover.json/${ID}`, who)).json().handover
+  return { hotel, ID, ann, ben, dora, call, read }
+}
+
+const partner = {
+  apiType: 'reviews',
+  reference: 'r1',
+  actions: [
+    { action: 'thank', label: 'Say thank you', actionType: 'success' as const },
+    {
+      action: 'answer',
+      label: 'Answer',
+      actionType: 'primary' as const,
+      fields: [
+        { field: 'text', type: 'text' as const },
+        { name: 'channel', type: 'hidden' as const, value: 'k1' },
+      ],
+    },
+  ],
+}
+
+function connect(work: (job: PartnerJob) => string[] | Promise<string[]> = () => ['<p>Done</p>']) {
+  const run = vi.fn(async (job: PartnerJob) => work(job))
+  outside.partners.set('reviews', { run })
+  return run
+}
+
+test('a partner starts one job, however often it is asked for, and another one once that has ended', async () => {
+  let finish!: (results: string[]) => void
+  const run = connect(() => new Promise(done => (finish = done)))
+  const { call, read, ID, ann } = await openHandover({ partner })
+  const wish = { itemType: 'handover', itemID: ID, actionType: 'thank', fields: [] }
+
+  const [first, again, colleague] = [
+    await call('/api/doAction', wish),
+    await call('/api/doAction', wish),
+    await call('/api/doAction', wish, ann),
+  ]
+  expect([again, colleague]).toEqual([first, first])
+  const { jobID } = first
+  const answers = [call('/api/runJob', { jobID }), call('/api/runJob', { jobID }), call('/api/runJob', { jobID }, ann)]
+  await vi.waitFor(() => expect(run).toHaveBeenCalled())
+  expect((await read()).actionResults).toMatchObject([{ label: 'Say thank you', job: { status: 'pending' } }])
+  finish(['<p>Thanked</p><script></script>'])
+  expect((await Promise.all(answers)).map(({ status }) => status)).toEqual(['done', 'done', 'done'])
+  expect(await call('/api/runJob', { jobID })).toMatchObject({ status: 'done' })
+  expect(run).toHaveBeenCalledTimes(1)
+  expect((await read()).actionResults).toMatchObject([
+    { actionType: 'success', createrID: 2, fields: ['<p>Thanked</p>'] },
+  ])
+
+  expect((await call('/api/doAction', wish)).jobID).not.toBe(jobID)
+})
+
+test('a partner gets what it asked for, and its own fields go nowhere else', async () => {
+  const run = connect(() => {
+    throw new NotDone('<p>Too long</p>')
+  })
+  const { hotel, call, read, dora, ID } = await openHandover({ partner })
+  const order = (fields: object, who?: ReturnType<Hotel['enter']>) =>
+    call('/api/doAction', { itemType: 'handover', itemID: ID, actionType: 'answer', fields }, who)
+  expect((await read()).actions).toEqual([
+    partner.actions[0],
+    { ...partner.actions[1], fields: [{ field: 'text', type: 'text' }] },
+  ])
+  expect(JSON.stringify(await read())).not.toMatch(/k1|"r1"/)
+  expect((await order({ text: '<p><br></p>' })).success).toBe(false)
+  const { jobID } = await order({ text: '<p>Sorry</p>', channel: 'mine', more: 1 })
+  // What somebody else has written meanwhile must not get lost without a word.
+  expect((await order({ text: '<p>Thanks</p>' })).success).toBe(false)
+  expect((await hotel.post('/api/runJob', { jobID }, dora)).statusCode).toBe(403)
+  expect((await order({ text: '<p>Sorry</p>' }, dora)).success).toBe(false)
+  expect(run).not.toHaveBeenCalled()
+
+  expect((await call('/api/runJob', { jobID })).status).toBe('failed')
+  expect(run.mock.calls).toEqual([
+    [
+      {
+        ID: jobID,
+        reference: 'r1',
+        action: 'answer',
+        fields: { text: '<p>Sorry</p>', channel: { name: 'channel', value: 'k1' } },
+      },
+    ],
+  ])
+  expect((await read()).actionResults).toMatchObject([{ job: { status: 'failed' }, fields: ['<p>Too long</p>'] }])
+})
+
+test('a guest is written to in order, again after a fault, and answers in the chat', async () => {
+  const sent: string[] = []
+  let isDown = true
+  const send = vi.fn(async ({ text }: GuestMessage) => {
+    if (isDown) throw new Error('down')
+    sent.push(text)
+  })
+  const { hotel, call, read, dora, ID } = await openHandover({ guest: { name: 'Ida', address: 'g1' } })
+  const { db } = hotel.app
+  db.run("INSERT INTO users (ID, name, homequorlID, lastChange) VALUES (50, 'Guest', 1, 1)")
+  db.run(
+    "UPDATE quorls SET options = json_set(options, '$.facebookUser', 50), products = '[\"facebookBot\"]' WHERE ID = 1",
+  )
+  const threadID = db.insert('commentThreads', { kind: 'handover', entryID: ID, dayID: 0, type: 'BOT' })
+  const write = (text: string, who?: ReturnType<Hotel['enter']>) =>
+    call('/handover/comments/create', { subjectID: ID, threadID, text, contentType: 'text/plain' }, who)
+
+  expect((await write('Hello')).success).toBe(false)
+  outside.messenger = { send }
+  expect((await write('Hello', dora)).success).toBe(false)
+  await write('Hello')
+  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(1))
+  isDown = false
+  await write('Are you there?')
+  await vi.waitFor(() => expect(sent).toEqual(['Hello', 'Are you there?']))
+
+  hearGuest(db, ID, 'Yes <3')
+  const { messengerInformation, commentPool } = await read()
+  const messages = Object.values(commentPool!.threads.find(({ type }) => type === 'BOT')!.comments)
+  expect(messages.map(({ createrID, text }) => [createrID, text])).toEqual([
+    [2, 'Hello'],
+    [2, 'Are you there?'],
+    [50, 'Yes <3'],
+  ])
+  expect(messengerInformation).toMatchObject({
+    userName: 'Ida',
+    commentStatus: { [messages[0]!.ID]: { sent: expect.any(Number) } },
+  })
+  expect((await call('/handover/comments/delete', { subjectID: ID, id: messages[0]!.ID })).success).toBe(false)
+  expect((await call('/notifications.json', {}, hotel.enter(1))).notifications).toMatchObject([
+    { headline: 'Ida, Ben Bo', info: { guestComm: 1 }, actions: [{ rep: { guestName: 'Ida' } }, {}, {}] },
+  ])
+})
+
+test('recipients answer its checklist together, and nobody else does', async () => {
+  const { hotel, call, read, ann, ben, dora, ID } = await openHandover()
+  const { db } = hotel.app
+  const checklist = saveChecklist(db, 1, null, { quests: [{ questType: 'quest', response: 'none', quest: 'Cot' }] })
+  const reference = {
+    role: 'checklist',
+    mimeType: '',
+    title: '',
+    file: null,
+    hash: '',
+    content: null,
+    link: null,
+    meta: '{}',
+  }
+  const poolID = poolFor(db, { kind: 'handover', ID, dayID: 0 })
+  addFile(db, {
+    ...reference,
+    poolID,
+    ticket: null,
+    item: JSON.stringify({ ID: checklist.ID }),
+    hidden: 1,
+    createrID: 1,
+    createTime: 1,
+  })
+
+  const answer = {
+    questID: checklist.quests[0]!.ID,
+    checklistID: checklist.ID,
+    item: { handoverID: ID },
+    state: 'done',
+  }
+  const respond = (fields: object, who?: ReturnType<Hotel['enter']>) =>
+    call('/handover/checklists/respond', { ...answer, latestResponseCreateTime: 'unset', ...fields }, who)
+  expect((await respond({ userID: 4 }, dora)).success).toBe(false)
+  // What came of it is another handover, which only Ann may read.
+  const { handover } = await call('/handover/create', { ...handoverTo([1]), title: 'Taxi' }, ann)
+  const meta = { itemType: 'handover', itemID: handover.ID }
+  expect((await respond({ userID: 2, state: 'problem', comment: 'No taxi', meta })).success).toBe(true)
+  const seenBy = async (who: ReturnType<Hotel['enter']>) => (await read(who)).checklist
+  expect(await seenBy(ann)).toMatchObject({
+    mode: 'cooperative',
+    responses: [{ userID: 2, state: 'problem', item: { type: 'handover', value: { title: 'Taxi' } } }],
+  })
+  expect((await seenBy(ben))!.responses[0]!.item).toBeUndefined()
+})

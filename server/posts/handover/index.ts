@@ -1,0 +1,12 @@
+import type { FastifyInstance } from 'fastify'
+import { checklistRoutes } from '../../checklists/routes.ts'
+import { guestChats } from './chat.ts'
+import { handoverChecklists } from './checklist.ts'
+import { partners } from './partners.ts'
+
+/** What only handovers have. */
+export function handoverParts(app: FastifyInstance) {
+  checklistRoutes(app, handoverChecklists)
+  partners(app)
+  guestChats(app)
+}

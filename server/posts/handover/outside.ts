@@ -1,0 +1,42 @@
+import type { ApiAction } from '../../../api/handovers.ts'
+
+/** What a partner is asked to do. It comes once more with the same `ID` when nobody knows whether it arrived. */
+export interface PartnerJob {
+  ID: number
+  /** How the partner itself calls what the handover is about. */
+  reference: string
+  action: string
+  fields: Record<string, unknown>
+}
+
+/** A system whose handovers it can do something with. */
+export interface Partner {
+  /** Does it, and tells what came of it as markup. Throws `NotDone` for what it refuses; after any other fault it is asked again. */
+  run(job: PartnerJob): Promise<string[]>
+}
+
+/** The partner's no, as markup for whoever asked. */
+export class NotDone extends Error {}
+
+/** What the hotel writes to a guest. Like a job, it may come again with the same `ID`. */
+export interface GuestMessage {
+  ID: number
+  /** The guest, as the messenger calls her. */
+  to: string
+  text: string
+  /** Names of files in the folder of files. */
+  files: string[]
+}
+
+export interface Messenger {
+  send(message: GuestMessage): Promise<void>
+}
+
+/** The systems that this server is connected to. Whoever connects one keeps its secrets to himself. */
+export const outside: { partners: Map<string, Partner>; messenger?: Messenger } = { partners: new Map() }
+
+/** What a handover keeps of the system that it came from. */
+export interface HandoverOptions {
+  guest?: { name: string; picture?: string; address: string }
+  partner?: { apiType: string; reference: string; actions: ApiAction[] }
+}

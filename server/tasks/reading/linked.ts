@@ -1,0 +1,44 @@
+import type { AttachmentRecord } from '../../../api/attachments.ts'
+import type { QuestResponse } from '../../../api/checklists.ts'
+import type { TaskEvent } from '../../../api/tasks.ts'
+import type { ShowFollowUp } from '../../checklists/responses.ts'
+import type { Database } from '../../core/database.ts'
+import { itemOf } from '../../entries/entry.ts'
+import { findByItem } from '../../entries/entryKinds.ts'
+import { mayRead } from '../rights.ts'
+import { taskEvents } from './record.ts'
+import { findDay } from './rows.ts'
+
+/** An entry that another one leads to: as it is today, and only for those who may read it. */
+function linkedEvent(db: Database, userID: number, item: unknown): TaskEvent | undefined {
+  const { taskID, dayID } = (item ?? {}) as { taskID?: unknown; dayID?: unknown }
+  const day = taskID ? findDay(db, Number(taskID), Number(dayID ?? 0)) : undefined
+  return day && mayRead(db, day, userID) ? taskEvents(db, userID, [day])[0] : undefined
+}
+
+/** The same for an entry without days. */
+function linkedPost(db: Database, userID: number, { type, ID }: { type: unknown; ID: unknown }) {
+  const entry = findByItem(db, { type, ID, taskID: 0, dayID: 0 })
+  if (!entry?.mayRead(userID)) return undefined
+  const { title, createrID, createTime } = entry
+  return { ...itemOf(entry), ID: entry.ID, title, createrID, createTime }
+}
+
+export const followUpsFor =
+  (db: Database, userID: number): ShowFollowUp =>
+  ({ itemType, itemID, dayID }): QuestResponse['item'] | undefined => {
+    if (itemType === 'handover') {
+      const value = linkedPost(db, userID, { type: itemType, ID: itemID })
+      return value && { type: 'handover', value }
+    }
+    const value = linkedEvent(db, userID, { taskID: itemID, dayID })
+    return value && { type: 'tmEvent', value }
+  }
+
+/** Links carry what they lead to. One whose entry is gone, or not for this reader, is left out. */
+export function linkedFile(db: Database, userID: number, file: AttachmentRecord): AttachmentRecord[] {
+  if (!/\/(origin|followUp)$/.test(file.role) || !file.item) return [file]
+  const { taskID, itemType, type, ID } = file.item as Record<string, unknown>
+  const item = taskID ? linkedEvent(db, userID, file.item) : linkedPost(db, userID, { type: itemType ?? type, ID })
+  return item ? [{ ...file, item, title: item.title }] : []
+}
