@@ -108,6 +108,20 @@ export interface HandbookCategory extends CategoryTreeNode {
   approveCount?: number | null
 }
 
+/** POST handbook/changeCategory */
+export interface ChangeCategoryRequest {
+  categoryID: Id
+  name: string
+  newParent?: Id | null
+  defaultTemplateID?: Id | null
+  readRights?: RecipientsJson | null
+  editRights?: RecipientsJson | null
+  approvalBy?: RecipientsJson | null
+  approveCount?: number | null
+  /** 0 nothing is approved here, 1 by those named, 2 as above. */
+  approvalSetting?: 0 | 1 | 2
+}
+
 /** POST handbook.json */
 export interface HandbookListRequest {
   categoryID?: Id
@@ -132,7 +146,11 @@ export interface ListedCategory {
 export type ListedArticle = Pick<
   ArticleRecord,
   'ID' | 'itemType' | 'quorlID' | 'categoryID' | 'langGroup' | 'lang' | 'new' | 'lastChange'
-> & { curentVersion: Pick<ArticleVersion, 'version' | 'title' | 'createTime'>; isPending?: boolean }
+> & {
+  curentVersion: Pick<ArticleVersion, 'version' | 'title' | 'createTime'>
+  /** Changes wait that the reader decides about or wrote, or nothing of it is in force yet. */
+  isPending?: boolean
+}
 
 export interface HandbookListAnswer extends Answer {
   results: (ListedCategory | ListedArticle)[]
@@ -208,4 +226,41 @@ export type LanguageGroupAnswer = Answer & {
 export type DeletionApprovalsAnswer = Answer & {
   deletionApprovals: { reviewerID: Id; reviewResult: 'approveDeletion' | 'declineDeletion' }[]
   deletionApprovalCount: number
+}
+
+/** POST article.json/{ID}/deletionApproval */
+export interface DeletionApprovalRequest {
+  approval: 'approveDeletion' | 'declineDeletion' | Flag
+}
+
+/** POST article/approveArticle: who approves has to have read what waits, and is refused when it has changed since. */
+export interface ApproveArticleRequest {
+  articleID: Id
+  approval: Flag
+  /** Why it is declined. Markup. */
+  infoText?: string | null
+}
+
+/** POST article/finallyDeclineArticle */
+export type DiscardChangesAnswer = Answer & { articleDeleted?: boolean }
+
+/** POST article/moveSelection: by ID and type, such as "12article". */
+export interface MoveSelectionRequest {
+  itemsList: Record<string, 'article' | 'category' | number>
+  destinationID: Id
+}
+export type MoveSelectionAnswer = Answer & {
+  criticalError: string | null
+  /** What had to stay where it was. */
+  unsuccessfulEdits: { ID: Id; name?: string; curentVersion?: { title: string } }[]
+}
+
+/** POST article/sendAsEmail */
+export interface SendArticleRequest {
+  articleID: Id
+  title: string
+  text: string
+  emailAddresses: string[]
+  /** Of the version in force. */
+  attachements: Id[]
 }

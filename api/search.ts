@@ -32,6 +32,11 @@ export interface SearchHit extends ItemRef, Partial<Pick<TaskEvent, 'deadline' |
   quorlID?: Id
   /** When it was made; people have none. */
   timestamp?: number
+  /** Of an article. */
+  categoryID?: Id
+  lang?: string
+  langGroup?: Id
+  curentVersion?: { title: string }
 }
 
 export interface SearchAnswer extends Answer {

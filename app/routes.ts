@@ -20,6 +20,9 @@ type Screen = () => Promise<{ default: Component }>
 const later: Screen = () => import('@/ui/LaterCtrl.vue')
 const taskDetail: Screen = () => import('@/tasks/detail/TasksDetailCtrl.vue')
 const taskForm: Screen = () => import('@/tasks/form/TasksCreateCtrl.vue')
+const newsForm: Screen = () => import('@/posts/form/NewsCreateCtrl.vue')
+const handoverForm: Screen = () => import('@/posts/form/HandoversCreateCtrl.vue')
+const ideaForm: Screen = () => import('@/posts/form/IdeasCreateCtrl.vue')
 const appointmentForm: Screen = () => import('@/tasks/calendar/form/EventCreateCtrl.vue')
 const login: Screen = () => import('@/account/LoginCtrl.vue')
 
@@ -75,8 +78,8 @@ const routes: RouteRecordRaw[] = [
   screen('/handover/detail/:ID', () => import('@/posts/HandoverDetailCtrl.vue')),
   screen('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatCtrl.vue')),
   screen('/handovers', () => import('@/posts/HandoversCtrl.vue'), true),
-  screen('/handovers/create/:quorlID', later),
-  screen('/handovers/edit/:id', later),
+  screen('/handovers/create/:quorlID', handoverForm),
+  screen('/handovers/edit/:id', handoverForm),
 
   screen('/assets', later),
   screen('/assets/detail/:ID', later),
@@ -88,12 +91,12 @@ const routes: RouteRecordRaw[] = [
 
   screen('/moments', () => import('@/posts/moments/momentsCtrl.vue'), true),
   screen('/news', () => import('@/posts/NewsCtrl.vue'), true),
-  screen('/news/create/:quorlID', later),
+  screen('/news/create/:quorlID', newsForm),
   screen('/news/detail/:ID', () => import('@/posts/NewsDetailCtrl.vue')),
-  screen('/news/edit/:id', later),
+  screen('/news/edit/:id', newsForm),
   screen('/ideas', () => import('@/posts/IdeasCtrl.vue'), true),
-  screen('/ideas/create/:quorlID', later),
-  screen('/ideas/edit/:id', later),
+  screen('/ideas/create/:quorlID', ideaForm),
+  screen('/ideas/edit/:id', ideaForm),
   screen('/ideas/detail/:id', () => import('@/posts/IdeasDetailCtrl.vue')),
   screen('/memorized', () => import('@/entries/memorized/MemorizedCtrl.vue'), true),
   screen('/drafts', () => import('@/entries/templates/DraftsCtrl.vue')),

@@ -29,6 +29,7 @@ import { registerKind } from './entries/entryKinds.ts'
 import { entries } from './entries/index.ts'
 import { readLongTexts } from './entries/longTexts.ts'
 import { postDescriptions, posts } from './posts/index.ts'
+import { articleKind } from './posts/handbook/articleKind.ts'
 import { momentKind } from './posts/moments/momentKind.ts'
 import { postKind } from './posts/postKind.ts'
 import { sendWelcome } from './posts/welcome.ts'
@@ -44,7 +45,7 @@ import { greetWith } from './user/welcome.ts'
 
 /** What an area's entries are to comments, files, notices and the search. Areas without one have no entries yet. */
 const kinds: Record<Area, EntryKind | null> = {
-  article: null,
+  article: articleKind,
   asset: null,
   calendar: calendarKind,
   guest: taskKind,

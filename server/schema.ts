@@ -4,6 +4,7 @@ import { coreTables } from './core/coreTables.ts'
 import { knownDevicesTable } from './core/knownDevices.ts'
 import { reportSources } from './core/reports.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
+import { articlesInSearch, handbookSchema } from './posts/handbook/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
 import { ideaStepsSchema, momentsSchema, newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
@@ -33,4 +34,5 @@ export const steps = [
   calendarSchema,
   ideaStepsSchema,
   outsideSchema,
+  handbookSchema + articlesInSearch,
 ]

@@ -8,7 +8,7 @@ export const catalogFolder = new URL('../../app/i18n/catalogs/', import.meta.url
 export const defaultLanguage = 'en_US.utf8.stavora'
 
 /** "français" stands at the beginning of a line. */
-function nameOf(code: string): string {
+export function nameOf(code: string): string {
   const name = new Intl.DisplayNames([code], { type: 'language' }).of(code) ?? code
   return name.charAt(0).toLocaleUpperCase(code) + name.slice(1)
 }

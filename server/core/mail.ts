@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { createTransport } from 'nodemailer'
 import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -7,6 +8,9 @@ export interface Mail {
   to: string
   subject: string
   text: string
+  /** The same for programs that show markup. */
+  html?: string
+  attachments?: { filename: string; contentType: string; content: string; encoding: 'base64' }[]
 }
 
 /** Comes back when the mail is safe: it may still be on its way. */
@@ -15,10 +19,24 @@ export type SendMail = (mail: Mail) => Promise<unknown>
 const encoded = (text: string) => Buffer.from(text).toString('base64')
 
 /** Lays a mail down as a file that any mail program opens. Gives its path. */
-export async function fileMail({ settings }: FastifyInstance, { to, subject, text }: Mail): Promise<string> {
+export async function fileMail({ settings }: FastifyInstance, mail: Mail): Promise<string> {
   const id = randomUUID()
-  const lines = [
-    `From: ${settings.mailFrom}`,
+  const isPlain = !mail.html && !mail.attachments?.length
+  const content = isPlain ? plainMail(settings.mailFrom, id, mail) : await composedMail(settings.mailFrom, mail)
+  const path = join(settings.dataDir, 'mail', `${new Date().toISOString().replaceAll(':', '-')} ${id}.eml`)
+  await writeFile(path, content, { flush: true })
+  return path
+}
+
+async function composedMail(from: string, mail: Mail): Promise<Buffer> {
+  const { message } = await createTransport({ streamTransport: true, buffer: true }).sendMail({ from, ...mail })
+  return message as Buffer
+}
+
+/** Whoever opens the file reads it at a glance. */
+function plainMail(from: string, id: string, { to, subject, text }: Mail): string {
+  return [
+    `From: ${from}`,
     `To: ${to.replace(/[\r\n]/g, '')}`,
     `Subject: =?utf-8?B?${encoded(subject)}?=`,
     `Date: ${new Date().toUTCString().replace('GMT', '+0000')}`,
@@ -29,8 +47,5 @@ export async function fileMail({ settings }: FastifyInstance, { to, subject, tex
     '',
     ...text.split('\n'),
     '',
-  ]
-  const path = join(settings.dataDir, 'mail', `${new Date().toISOString().replaceAll(':', '-')} ${id}.eml`)
-  await writeFile(path, lines.join('\r\n'), { flush: true })
-  return path
+  ].join('\r\n')
 }

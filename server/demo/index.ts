@@ -8,6 +8,8 @@ import { drawFiles, drawPortraits } from './files.ts'
 import { fillDemo } from './fill.ts'
 import { fillCalendar } from './fillCalendar.ts'
 import { fillHistory, fillPosts } from './fillPosts.ts'
+import { fillHandbook } from './handbook/fillHandbook.ts'
+import { fillManyArticles } from './handbook/fillManyArticles.ts'
 import { fillManyAppointments } from './fillManyAppointments.ts'
 import { connectDemo } from './outside.ts'
 import { fillHandovers } from './fillHandovers.ts'
@@ -42,10 +44,12 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
         fillTemplates(stage, places)
         fillCalendar(stage, places)
         fillHandovers(stage)
+        fillHandbook(stage)
       })
       if (demo === 'large') {
         fillManyTasks(db)
         fillManyAppointments(db)
+        fillManyArticles(db)
       }
       // All at once takes far less time, and nobody is here yet.
       while (followChanges(db, 20_000));

@@ -31,6 +31,11 @@ const phrases = {
   maybe: ({ tn }, people) => tn('may come', 'may come', people, 'activity'),
   deny: ({ tn }, people) => tn('can’t come', 'can’t come', people, 'activity'),
   start: ({ tn }, people) => tn('expects you soon', 'expect you soon', people, 'activity'),
+  submit: ({ tn }, people) => tn('asks you to approve it', 'ask you to approve it', people, 'activity'),
+  approve: ({ tn }, people) => tn('approved it', 'approved it', people, 'activity'),
+  decline: ({ tn }, people) => tn('declined it', 'declined it', people, 'activity'),
+  review: ({ tn }, people) => tn('needs it reviewed', 'need it reviewed', people, 'activity'),
+  discard: ({ tn }, people) => tn('wants to delete it', 'want to delete it', people, 'activity'),
   reminder: ({ tn }, people) => tn('wanted to be reminded', 'wanted to be reminded', people, 'activity'),
 } satisfies Record<string, Phrase>
 

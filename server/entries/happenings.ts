@@ -33,7 +33,7 @@ export function activity(db: Database, happening: Happening) {
 }
 
 /** Nobody has just done it, so the one in whose name it is said hears it too. */
-const comesWithTime: Action[] = ['reminder', 'deadline', 'escalation', 'start']
+const comesWithTime: Action[] = ['reminder', 'deadline', 'escalation', 'start', 'review']
 
 /**
  * Tells these people, but neither the one who did it nor those who muted the entry.

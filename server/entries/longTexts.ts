@@ -28,6 +28,12 @@ function* markupIn(value: unknown): Generator<string> {
   }
 }
 
+/** What is cleaned and read of these texts afterwards is ready at once. */
+export async function readAhead(texts: string[]) {
+  const readings = await thread.read(texts)
+  readings.forEach((reading, at) => reading && keepReading(texts[at]!, reading))
+}
+
 /**
  * To read a long text, or the many of a checklist, takes a tenth of a second and more. It is done aside before the
  * request is handled, so that nobody else waits.
@@ -39,7 +45,6 @@ export function readLongTexts(app: FastifyInstance) {
     const texts = [...markupIn(body)]
     const letters = texts.reduce((sum, text) => sum + text.length, 0)
     if (letters < many || letters > most) return
-    const readings = await thread.read(texts)
-    readings.forEach((reading, at) => reading && keepReading(texts[at]!, reading))
+    await readAhead(texts)
   })
 }

@@ -1,5 +1,4 @@
 import type {
-  HandbookCategoryTrees,
   LocationTrees,
   TaskCategoryTrees,
   TemplateCategoryTrees,
@@ -33,10 +32,6 @@ const answers = {
     success: true,
     types: readTrees(db, 'guestTypes', quorlIDs),
   }),
-  '/handbook/categories': (db: Database, quorlIDs: number[]): HandbookCategoryTrees => ({
-    success: true,
-    categories: readTrees(db, 'handbookCats', quorlIDs),
-  }),
   '/roomLocation/get': (db: Database, quorlIDs: number[]): LocationTrees => ({
     success: true,
     locations: readTrees(db, 'locations', quorlIDs),
@@ -48,7 +43,6 @@ const locks: Record<keyof typeof answers, Lock | undefined> = {
   '/tasks2/categories': areas.task.lock,
   '/repairTypes/get': areas.repair.lock,
   '/guestRequestTypes/get': areas.guest.lock,
-  '/handbook/categories': areas.article.lock,
   '/roomLocation/get': undefined,
 }
 

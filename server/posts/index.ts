@@ -4,6 +4,7 @@ import { everyMinute } from '../core/everyMinute.ts'
 import { beforeWriting } from './beforeWriting.ts'
 import { handoverParts } from './handover/index.ts'
 import { postList } from './list.ts'
+import { handbook } from './handbook/index.ts'
 import { handovers } from './handovers.ts'
 import { ideaCategories } from './ideaCategories.ts'
 import { ideaExport } from './ideaExport.ts'
@@ -35,6 +36,7 @@ export function posts(app: FastifyInstance) {
   ideaExport(app)
   moments(app)
   handoverParts(app)
+  handbook(app)
   everyMinute(app, 'Looking after the posts', () => {
     tellOfPublished(app.db)
     remindOfPolls(app.db)

@@ -31,7 +31,10 @@ export const postForm = record(
 )
 
 /** What the form marks as wrong. A draft may lack anything. */
-export function wrongFields({ title, text, tags = '', type }: SavePostRequest, hasFiles: boolean) {
+export function wrongFields(
+  { title, text, tags = '', type }: Pick<SavePostRequest, 'title' | 'text' | 'tags' | 'type'>,
+  hasFiles: boolean,
+) {
   const isContent = type === 'TEMPLATE'
   const fields = [
     { name: 'title' as const, valid: (isContent || !!title.trim()) && title.length <= longestTitle },

@@ -68,8 +68,12 @@ export async function* searchList(db: Database, session: Session, request: Searc
   }
 }
 
+/** Looks for articles that say the same in another language. */
+const searchForLanguages = '13'
+
 /** The list that requests name by its number. Tools have numbers of their own. */
 function listOf(db: Database, type: Id): string {
+  if (String(type) === searchForLanguages) return 'article'
   const isMeant = (number: Id | undefined) => String(number) === String(type)
   const [area] = allAreas.find(([, { search }]) => isMeant(search)) ?? []
   if (area) return area === 'task' ? 'tasks' : area

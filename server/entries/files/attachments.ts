@@ -60,9 +60,10 @@ interface PoolRow extends AttachmentPool {
 
 /**
  * '' for the entry's own files, `comment/ID` for those of a comment, `series` for what each new day gets, `announcement`
- * for its picture on the home page.
+ * for its picture on the home page, `version/ID` for what one version of an article has.
  */
-export type Part = '' | 'series' | 'announcement' | `comment/${number}` | `quest/${string}` | `result/${number}`
+export type Part =
+  '' | 'series' | 'announcement' | `comment/${number}` | `quest/${string}` | `result/${number}` | `version/${number}`
 
 export const findPool = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
   db.get<PoolRow>(

@@ -1,0 +1,155 @@
+import type { RecipientsJson } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import { day } from '../../core/time.ts'
+import { notify } from '../../entries/happenings.ts'
+import { readEntry } from '../../entries/readers.ts'
+import { articleEntry } from '../../posts/handbook/articleKind.ts'
+import { sortedBy } from '../../posts/handbook/approving.ts'
+import { spreadRights } from '../../posts/handbook/categoryTree.ts'
+import { approversOf, readersOf } from '../../posts/handbook/rights.ts'
+import { articleRow, partOf, versionRow, type ArticleRow } from '../../posts/handbook/rows.ts'
+import type { Stage } from '../stage.ts'
+import type { DemoArticle, DemoRules } from './demoArticle.ts'
+import { englishArticles, englishRules } from './english.ts'
+import { fillArticleTemplates } from './templates.ts'
+import { germanArticles, germanRules } from './german.ts'
+
+interface Quorl {
+  ID: number
+  timezone: string
+  language: string
+}
+
+/** What the first two houses know, each in its own language. */
+export function fillHandbook(stage: Stage) {
+  const quorls = stage.db.all<Quorl>('SELECT ID, timezone, language FROM quorls ORDER BY ID LIMIT 2')
+  const books = [
+    { rules: englishRules, articles: englishArticles },
+    { rules: germanRules, articles: germanArticles },
+  ]
+  quorls.forEach((quorl, at) => {
+    const { rules, articles } = books[at]!
+    setRules(stage, quorl.ID, rules)
+    for (const article of articles) addArticle(stage, quorl, article)
+  })
+  fillArticleTemplates(stage)
+}
+
+function setRules({ db, who, isPerson }: Stage, quorlID: number, rules: DemoRules) {
+  const groupOf = (name: string) =>
+    db.get<{ ID: number }>('SELECT ID FROM groups WHERE quorlID = ? AND name = ?', quorlID, name)!.ID
+  const named = (names?: string[]): RecipientsJson | null =>
+    names
+      ? {
+          user: names.filter(isPerson).map(name => who(name).ID),
+          group: names.filter(name => !isPerson(name)).map(groupOf),
+        }
+      : null
+  for (const [name, { read, edit, approve, approveCount = 1 }] of Object.entries(rules)) {
+    const fields = {
+      readPermission: named(read),
+      editPermission: named(edit),
+      approvalPermission: named(approve),
+      approveCount: approve ? approveCount : null,
+    }
+    db.update('treeNodes', categoryNamed(db, quorlID, name), { fields: JSON.stringify(fields) })
+  }
+  spreadRights(db, quorlID)
+}
+
+function categoryNamed(db: Database, quorlID: number, name: string): number {
+  const category = db.get<{ ID: number }>(
+    "SELECT ID FROM treeNodes WHERE tree = 'handbookCats' AND quorlID = ? AND name = ? ORDER BY ID",
+    quorlID,
+    name,
+  )
+  if (!category) throw new Error(`The handbook of the demo has no category ${name}`)
+  return category.ID
+}
+
+function addArticle(stage: Stage, { ID: quorlID, timezone, language }: Quorl, article: DemoArticle) {
+  const { db, now, who } = stage
+  const { former = [], next, translates, tags = '', reviewInterval = null } = article
+  const timeOf = ({ daysAgo }: { daysAgo: number }) => stage.when(daysAgo * 24, timezone)
+  const texts = [...former, article]
+  const [createTime, lastChange] = [timeOf(texts[0]!), timeOf(article)]
+  const ID = db.insert('articles', {
+    quorlID,
+    categoryID: categoryNamed(db, quorlID, article.category),
+    title: article.title,
+    words: sortedBy(article.title),
+    isPublished: 1,
+    lang: translates?.lang ?? language,
+    langGroup: translates ? groupOf(db, quorlID, translates.title) : 0,
+    readBase: 5,
+    editBase: 5,
+    notify: JSON.stringify(['creater', 'editors']),
+    reviewInterval,
+    reviewTime: reviewInterval && lastChange + reviewInterval * day,
+    createrID: who(texts[0]!.by).ID,
+    createTime,
+    lastChange,
+  } satisfies Partial<ArticleRow>)
+
+  const entry = articleEntry(db, articleRow(db, ID)!)
+  const addVersion = (text: (typeof texts)[number], version: number, approval: string, feedback?: object): number => {
+    const versionID = db.insert('articleVersions', {
+      articleID: ID,
+      version,
+      subversion: 0,
+      approval,
+      createrID: who(text.by).ID,
+      createTime: timeOf(text),
+      feedback: feedback ? JSON.stringify(feedback) : null,
+      comments: text.comments ?? null,
+      tags,
+      title: text.title ?? article.title,
+      text: text.text,
+    })
+    stage.addFiles(entry, partOf({ ID: versionID }), article.files ?? [], text.by, timeOf(text))
+    return versionID
+  }
+  const versions = texts.map((text, at) => addVersion(text, at + 1, 'approved'))
+  db.update('articles', ID, { currentID: versions.at(-1)! })
+  addReaders(stage, articleRow(db, ID)!, texts.length, lastChange)
+  texts.forEach((text, at) =>
+    stage.tell(entry, { by: text.by, action: at ? 'edit' : 'create', text: text.text, time: timeOf(text), to: [] }),
+  )
+  if (!next) return
+
+  const { declined } = next
+  const feedback = declined && { createrID: who(declined.by).ID, createTime: now - day, text: declined.text }
+  const nextID = addVersion(next, texts.length + 1, declined ? 'declined' : 'pending', feedback)
+  db.update('articles', ID, { pendingID: nextID })
+  if (!declined) tellApprovers(stage, articleRow(db, ID)!, next.by)
+}
+
+/** An article without other languages begins a group by its own number. */
+function groupOf(db: Database, quorlID: number, title: string): number {
+  const { ID } = db.get<{ ID: number }>('SELECT ID FROM articles WHERE quorlID = ? AND title = ?', quorlID, title)!
+  db.update('articles', ID, { langGroup: ID })
+  return ID
+}
+
+function tellApprovers({ db, who }: Stage, article: ArticleRow, by: string) {
+  const { createTime } = versionRow(db, article.pendingID)!
+  const happening = { entry: articleEntry(db, article), action: 'submit', userID: who(by).ID } as const
+  notify(db, { ...happening, time: createTime }, approversOf(db, article).named)
+}
+
+/** Most colleagues have read what is older than some weeks; those who sign in here have the newest still to read. */
+function addReaders({ db, now }: Stage, article: ArticleRow, version: number, lastChange: number) {
+  const age = now - lastChange
+  db.run(
+    `INSERT INTO versionReaders (articleID, version, userID, readTime)
+     SELECT ?1, ?2, ID, CAST(?3 + ?4 * (1 + ID % 7) / 9 AS INTEGER) FROM users
+     WHERE ID IN (SELECT value FROM json_each(?5)) AND iif(isDemo, ?6 AND NOT isNew, (ID * 7 + ?1 * 5) % 10 < 7)`,
+    article.ID,
+    version,
+    lastChange,
+    Math.min(age, 20 * day),
+    JSON.stringify(readersOf(db, article)),
+    age > 21 * day ? 1 : 0,
+  )
+  readEntry(db, { kind: 'article', ID: article.ID, dayID: 0 }, article.createrID)
+}

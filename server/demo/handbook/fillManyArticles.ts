@@ -1,0 +1,67 @@
+import type { Database } from '../../core/database.ts'
+import { day, unixNow } from '../../core/time.ts'
+import { sortedBy } from '../../posts/handbook/approving.ts'
+import { insertAll } from '../bulk.ts'
+import { createRandom } from '../random.ts'
+
+const things = ['Coffee machine', 'Ice machine', 'Sauna', 'Dishwasher', 'Tumble dryer', 'Projector', 'Barrier', 'Safe']
+const words = ['How to clean it', 'How to switch it off', 'What it costs', 'Who repairs it', 'What the lamps mean']
+const sentence = 'Read this once before you begin, and ask somebody when you are not sure. '
+
+/** A first house that has written down everything for years. */
+export function fillManyArticles(db: Database, count = 5000) {
+  const random = createRandom(31)
+  const { ID: quorlID, language } = db.get<{ ID: number; language: string }>(
+    'SELECT ID, language FROM quorls ORDER BY ID LIMIT 1',
+  )!
+  const categories = db.all<{ ID: number }>(
+    "SELECT ID FROM treeNodes WHERE tree = 'handbookCats' AND quorlID = ? AND parentID IS NOT NULL",
+    quorlID,
+  )
+  const writers = db.all<{ userID: number }>('SELECT userID FROM memberships WHERE quorlID = ? LIMIT 40', quorlID)
+  const lastOf = (table: string) => db.get<{ ID: number }>(`SELECT coalesce(max(ID), 0) AS ID FROM ${table}`)!.ID
+  const [lastArticle, lastVersion] = [lastOf('articles'), lastOf('articleVersions')]
+  const now = unixNow()
+
+  const rows = Array.from({ length: count }, (_, at) => {
+    const title = `${random.pick(things)} ${at + 1}: ${random.pick(words)}`
+    const createrID = random.pick(writers).userID
+    const createTime = now - (30 + random.below(2000)) * day
+    const version = { articleID: lastArticle + at + 1, approval: 'approved', createrID, tags: '', title }
+    const article = {
+      ID: lastArticle + at + 1,
+      quorlID,
+      categoryID: random.pick(categories).ID,
+      title,
+      words: sortedBy(title),
+      isPublished: 1,
+      currentID: lastVersion + 2 * at + 2,
+      lang: language,
+      readBase: 5,
+      editBase: 5,
+      notify: '[]',
+      createrID,
+      createTime,
+      lastChange: createTime + 10 * day,
+    }
+    const versions = [1, 2].map(number => ({
+      ...version,
+      ID: lastVersion + 2 * at + number,
+      version: number,
+      subversion: 0,
+      createTime: createTime + (number - 1) * 10 * day,
+      text: `<p>${sentence.repeat(5 * number + random.below(20))}</p>`,
+    }))
+    return { article, versions }
+  })
+  insertAll(
+    db,
+    'articles',
+    rows.map(({ article }) => article),
+  )
+  insertAll(
+    db,
+    'articleVersions',
+    rows.flatMap(({ versions }) => versions),
+  )
+}

@@ -1,0 +1,70 @@
+import type { Database } from '../../core/database.ts'
+import { day, unixNow } from '../../core/time.ts'
+import { approvalRule, categoryPath } from './categoryTree.ts'
+import { approversOf } from './rights.ts'
+import { articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { tellOfVersion } from './tell.ts'
+import { markAuthorsRead } from './versionReaders.ts'
+import { foldWords } from '../../../api/words.ts'
+
+/** By what the list sorts. */
+export const sortedBy = (title: string) => foldWords(title).join(' ')
+
+/** How many approvals a version of this article needs; never more than there are people to give them. */
+export function approvalsNeeded(db: Database, article: Pick<ArticleRow, 'ID' | 'categoryID' | 'isTemplate'>): number {
+  const { count } = approvalRule(categoryPath(db, article.categoryID))
+  return count && !article.isTemplate ? Math.max(1, Math.min(count, approversOf(db, article).all.length)) : 0
+}
+
+const countApprovals = (db: Database, versionID: number) =>
+  db.get<{ count: number }>('SELECT count(*) AS count FROM versionApprovals WHERE versionID = ?', versionID)!.count
+
+export const nextVersion = (db: Database, articleID: number): number =>
+  db.get<{ next: number }>(
+    'SELECT coalesce(max(version), 0) + 1 AS next FROM articleVersions WHERE articleID = ?',
+    articleID,
+  )!.next
+
+/** Writes down that somebody approves a version. With the last one that it needs it is in force. */
+export function approve(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
+  db.run('INSERT OR IGNORE INTO versionApprovals VALUES (?, ?)', version.ID, userID)
+  if (countApprovals(db, version.ID) >= approvalsNeeded(db, article)) putInForce(db, article, version, userID)
+}
+
+/** From now on this is what readers see. */
+export function putInForce(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
+  const former = article.isPublished && article.currentID !== version.ID ? versionRow(db, article.currentID) : undefined
+  const now = unixNow()
+  const isSmall = version.subversion > 0
+  const number = isSmall ? version.version : (former?.version ?? 0) + 1
+  db.update('articleVersions', version.ID, { approval: 'approved', feedback: null, version: number })
+  markAuthorsRead(db, version)
+  // What still waits or was declined stands behind all that was approved.
+  db.all<{ ID: number }>(
+    "SELECT ID FROM articleVersions WHERE articleID = ? AND approval != 'approved' ORDER BY version",
+    article.ID,
+  ).forEach(({ ID }, at) => db.update('articleVersions', ID, { version: number + 1 + at }))
+  db.update('articles', article.ID, {
+    currentID: version.ID,
+    pendingID: article.pendingID === version.ID ? null : article.pendingID,
+    isPublished: 1,
+    title: version.title,
+    words: sortedBy(version.title),
+    lastChange: now,
+    ...(!isSmall && nextReview(article.reviewInterval, now)),
+  })
+  if (former && !isSmall && article.versionDeletionDays) {
+    db.run(
+      'UPDATE articleVersions SET deletionTime = ? WHERE articleID = ? AND version = ? AND deletionTime IS NULL',
+      now + article.versionDeletionDays * day,
+      article.ID,
+      former.version,
+    )
+  }
+  if (!isSmall && !article.isTemplate) tellOfVersion(db, articleRow(db, article.ID)!, version, userID, !former)
+}
+
+export const nextReview = (interval: number | null, from: number) => ({
+  reviewTime: interval ? from + interval * day : null,
+  isReviewTold: 0 as const,
+})

@@ -1,0 +1,96 @@
+import type { Database } from '../../core/database.ts'
+import type { Entry } from '../../entries/entry.ts'
+import type { EntryKind } from '../../entries/entryKind.ts'
+import { forgetEntry } from '../../entries/readers.ts'
+import { plainText } from '../../entries/richText.ts'
+import { listRecords } from './records.ts'
+import { articleRights, mayRead, partIn, readersOf, seesVersion } from './rights.ts'
+import { articlePlace, articleRow, versionRow, type ArticleRow } from './rows.ts'
+
+const rowsOf = (db: Database, IDs: number[]) => IDs.map(ID => articleRow(db, ID)!)
+
+export const articleEntry = (db: Database, article: ArticleRow): Entry => {
+  const { ID, quorlID, title, createrID, createTime } = article
+  const partOfReader = (userID: number) => partIn(db, article, userID)
+  return {
+    ...articlePlace(article),
+    itemType: 'article',
+    quorlID,
+    title,
+    createrID,
+    createTime,
+    mayRead: userID => mayRead(db, ID, userID),
+    mayOpenPart(userID, part) {
+      const [, versionID] = /^version\/(\d+)$/.exec(part) ?? []
+      const version = versionID && versionRow(db, Number(versionID))
+      return !versionID || (!!version && seesVersion(version, partOfReader(userID), userID))
+    },
+    rights(userID) {
+      const { edit } = articleRights(partOfReader(userID))
+      return { comment: false, edit, close: false }
+    },
+    addressees: () => readersOf(db, article),
+    takesPart: () => [createrID],
+  }
+}
+
+/** To be called in a transaction. */
+export function removeArticle(db: Database, ID: number) {
+  forgetEntry(db, { kind: 'article', ID })
+  db.run('DELETE FROM articles WHERE ID = ?', ID)
+}
+
+/** What files, notices, templates and the search know of the handbook's articles. */
+export const articleKind: EntryKind = {
+  name: 'article',
+  attachmentBase: 'article/attachement',
+  search: {
+    findables: (db, IDs) =>
+      db
+        .all<ArticleRow & { text: string; tags: string }>(
+          `SELECT articles.*, text, tags FROM articles JOIN articleVersions ON articleVersions.ID = currentID
+           WHERE isPublished = 1 AND isTemplate = 0 AND articles.ID IN (SELECT value FROM json_each(?))`,
+          JSON.stringify(IDs),
+        )
+        .map(({ ID, quorlID, createTime, title, tags, text }) => ({
+          ID,
+          dayID: 0,
+          quorlIDs: [quorlID],
+          list: 'article',
+          time: createTime,
+          title,
+          codes: [`#${ID}`],
+          names: tags.split(','),
+          texts: [plainText(text)],
+        })),
+    listRecords: (db, userID, entries) =>
+      listRecords(
+        db,
+        rowsOf(
+          db,
+          entries.map(({ ID }) => ID),
+        ),
+        userID,
+      ),
+    hitFields: (db, entries) =>
+      entries.map(({ ID }) => {
+        const { categoryID, lang, langGroup, title } = articleRow(db, ID)!
+        return { categoryID, lang, langGroup, curentVersion: { title } }
+      }),
+  },
+
+  content: {
+    isHidden: (db, ID) => !!articleRow(db, ID)?.isTemplate,
+    records: (db, userID, IDs) => {
+      const rows = rowsOf(db, IDs)
+      return listRecords(db, rows, userID).map((record, at) => ({ ...record, title: rows[at]!.title }))
+    },
+    remove: removeArticle,
+    editTime: (db, ID) => articleRow(db, ID)?.lastChange,
+  },
+
+  find(db, ID) {
+    const article = articleRow(db, ID)
+    return article && articleEntry(db, article)
+  },
+}

@@ -1,0 +1,138 @@
+import type {
+  ApproveArticleRequest,
+  DeletionApprovalRequest,
+  DeletionApprovalsAnswer,
+  DiscardChangesAnswer,
+} from '../../../api/articles.ts'
+import { hasValue, type Answer, type Id } from '../../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { adminsOf, isAdmin } from '../../core/rights.ts'
+import { id, record, textOrNull } from '../../core/schemas.ts'
+import { unixNow } from '../../core/time.ts'
+import { notify } from '../../entries/happenings.ts'
+import { readerRow } from '../../entries/readers.ts'
+import { cleanHtml } from '../../entries/richText.ts'
+import { approvalsNeeded, approve } from './approving.ts'
+import { articleEntry, removeArticle } from './articleKind.ts'
+import { openArticle, openWithRight, type One } from './openArticle.ts'
+import { pendingVersion } from './records.ts'
+import { mayRead, partIn } from './rights.ts'
+import { articlePlace, versionRow, type ArticleRow } from './rows.ts'
+
+const oneArticle = { articleID: id }
+const yesOrNo = [true, false, 1, 0, '1', '0']
+
+/** What waits for somebody's word: new versions, and deletions. */
+export function decisions(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: ApproveArticleRequest }>(
+    '/article/approveArticle',
+    { schema: { body: record({ ...oneArticle, approval: { enum: yesOrNo } }, { infoText: textOrNull(100_000) }) } },
+    (request): Answer => {
+      const { articleID, approval, infoText } = request.body
+      const { userID } = sessionOf(request)
+      const article = openWithRight(request, articleID, 'approve')
+      const version = versionRow(db, article.pendingID)
+      if (version?.approval !== 'pending') throw new Refusal(409, 'This has been decided already')
+      // Its author may have gone on writing while the approver had it on her screen.
+      const readTime = readerRow(db, articlePlace(article), userID)?.readTime ?? 0
+      if (hasValue(approval) && readTime < version.createTime) {
+        throw new Refusal(409, 'This has changed since you read it. Please read it again.')
+      }
+      db.transaction(() => {
+        if (hasValue(approval)) return approve(db, article, version, userID)
+        const feedback = { createrID: userID, createTime: unixNow(), text: cleanHtml(infoText ?? '') }
+        db.run('DELETE FROM versionApprovals WHERE versionID = ?', version.ID)
+        db.update('articleVersions', version.ID, { approval: 'declined', feedback: JSON.stringify(feedback) })
+        notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [version.createrID])
+      })
+      return { success: true }
+    },
+  )
+
+  // Whoever wrote it takes it back; so may those who decide about it.
+  app.post<{ Body: { articleID: Id } }>(
+    '/article/finallyDeclineArticle',
+    { schema: { body: record(oneArticle) } },
+    (request): DiscardChangesAnswer => {
+      const { userID } = sessionOf(request)
+      const article = openArticle(request, request.body.articleID)
+      const version = pendingVersion(db, article, partIn(db, article, userID), userID)
+      if (!version) throw new Refusal(409, 'There are no changes to discard')
+      db.transaction(() => {
+        if (!article.isPublished) return removeArticle(db, article.ID)
+        db.update('articles', article.ID, { pendingID: null })
+        db.run('DELETE FROM articleVersions WHERE ID = ?', version.ID)
+      })
+      return { success: true, ...(!article.isPublished && { articleDeleted: true }) }
+    },
+  )
+
+  /** Where texts wait for approval, deletions do, too: for as many administrators. */
+  function deletionsNeeded(article: ArticleRow): number {
+    if (!article.isPublished) return 0
+    return Math.min(approvalsNeeded(db, article), activeAdmins(article).length)
+  }
+  const activeAdmins = ({ ID, quorlID }: ArticleRow) => adminsOf(db, quorlID).filter(userID => mayRead(db, ID, userID))
+
+  const approvalsOf = ({ ID }: ArticleRow) =>
+    db.all<{ reviewerID: number }>('SELECT reviewerID FROM deletionApprovals WHERE articleID = ?', ID)
+
+  /** Deletes it when nobody else has to agree. */
+  function agree(article: ArticleRow, userID: number) {
+    if (isAdmin(db, userID, article.quorlID)) {
+      db.run('INSERT OR IGNORE INTO deletionApprovals VALUES (?, ?)', article.ID, userID)
+    }
+    if (approvalsOf(article).length >= deletionsNeeded(article)) removeArticle(db, article.ID)
+    else if (!article.trashUserID) {
+      db.update('articles', article.ID, { trashUserID: userID })
+      notify(db, { entry: articleEntry(db, article), action: 'discard', userID }, activeAdmins(article))
+    }
+  }
+
+  function remove(request: FastifyRequest<One>): Answer {
+    const article = openWithRight(request, request.params.ID, 'delete')
+    db.transaction(() => agree(article, sessionOf(request).userID))
+    return { success: true }
+  }
+  app.get<One>('/article/delete/:ID', { config: { changes: true } }, remove)
+  app.post<One>('/article/delete/:ID', remove)
+
+  function openDeletion(request: FastifyRequest<One>): ArticleRow {
+    const article = openArticle(request, request.params.ID)
+    if (!isAdmin(db, sessionOf(request).userID, article.quorlID))
+      throw new Refusal(403, 'Only administrators decide this')
+    return article
+  }
+
+  app.post<One>('/article.json/:ID/getDeletionApprovals', (request): DeletionApprovalsAnswer => {
+    const article = openDeletion(request)
+    return {
+      success: true,
+      deletionApprovals: approvalsOf(article).map(one => ({ ...one, reviewResult: 'approveDeletion' })),
+      deletionApprovalCount: deletionsNeeded(article),
+    }
+  })
+
+  app.post<One & { Body: DeletionApprovalRequest }>(
+    '/article.json/:ID/deletionApproval',
+    { schema: { body: record({ approval: { enum: [...yesOrNo, 'approveDeletion', 'declineDeletion'] } }) } },
+    (request): Answer => {
+      const article = openDeletion(request)
+      const { trashUserID } = article
+      const { approval } = request.body
+      const { userID } = sessionOf(request)
+      if (!trashUserID) throw new Refusal(409, 'This has been decided already')
+      db.transaction(() => {
+        if (hasValue(approval) && approval !== 'declineDeletion') return agree(article, userID)
+        db.run('DELETE FROM deletionApprovals WHERE articleID = ?', article.ID)
+        db.update('articles', article.ID, { trashUserID: null })
+        notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [trashUserID])
+      })
+      return { success: true }
+    },
+  )
+}

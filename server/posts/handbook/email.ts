@@ -1,0 +1,90 @@
+import type { SendArticleRequest } from '../../../api/articles.ts'
+import type { Answer } from '../../../api/common.ts'
+import { isEmailAddress } from '../../../api/emailAddress.ts'
+import type { FastifyInstance } from 'fastify'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { sessionOf } from '../../core/access.ts'
+import type { Mail } from '../../core/mail.ts'
+import { escapeHtml } from '../../core/pages.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record, text } from '../../core/schemas.ts'
+import { findPool, type AttachmentRow } from '../../entries/files/attachments.ts'
+import { filesDir } from '../../entries/files/storedFile.ts'
+import { plainText } from '../../entries/richText.ts'
+import { openWithRight } from './openArticle.ts'
+import { articlePlace, partOf, textOf, versionRow } from './rows.ts'
+
+/** Of all files together. Many mail servers take no more, once they are packed for the way. */
+const mostBytes = 10_000_000
+
+/** Pictures of the text lie behind a sign-in. */
+const withoutPictures = (html: string) => html.replace(/<img[^>]*uploads\/[^>]*>/g, '')
+
+/** Sends the version in force to people outside of the app. */
+export function emailArticles(app: FastifyInstance) {
+  const { db, settings } = app
+  const form = record({
+    articleID: id,
+    title: text(250, 1),
+    text: text(20_000),
+    emailAddresses: { type: 'array', items: text(250, 1), minItems: 1, maxItems: 20 },
+    attachements: { type: 'array', items: id, maxItems: 50 },
+  })
+
+  async function packed({ title, mimeType, file, link }: AttachmentRow) {
+    if (!file) throw new Refusal(400, `“${title}” is a link${link ? ` to ${link}` : ''}, and can’t be sent as a file`)
+    const content = await readFile(join(filesDir(settings.dataDir), file), 'base64')
+    return {
+      filename: title,
+      contentType: mimeType || 'application/octet-stream',
+      content,
+      encoding: 'base64' as const,
+    }
+  }
+
+  app.post<{ Body: SendArticleRequest }>(
+    '/article/sendAsEmail',
+    { schema: { body: form } },
+    async (request): Promise<Answer> => {
+      const { body } = request
+      const article = openWithRight(request, body.articleID, 'extract')
+      if (!article.isPublished) throw new Refusal(400, 'This article waits for approval')
+      const wrong = body.emailAddresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
+      if (wrong !== undefined) throw new Refusal(400, `“${wrong}” is no e-mail address`)
+
+      const version = versionRow(db, article.currentID)!
+      const pool = findPool(db, articlePlace(article), partOf(version))
+      const files = db.all<AttachmentRow>(
+        'SELECT * FROM attachments WHERE poolID = ? AND ID IN (SELECT value FROM json_each(?))',
+        pool?.ID ?? 0,
+        JSON.stringify(body.attachements.map(Number)),
+      )
+      if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'There is no such file')
+      const attachments: NonNullable<Mail['attachments']> = []
+      for (const file of files) {
+        attachments.push(await packed(file))
+        const size = attachments.reduce((sum, { content }) => sum + content.length * 0.75, 0)
+        if (size > mostBytes) throw new Refusal(413, 'These files are too large for an e-mail')
+      }
+
+      const sender = db.get<{ name: string; place: string }>(
+        'SELECT users.name, quorls.name AS place FROM users, quorls WHERE users.ID = ? AND quorls.ID = ?',
+        sessionOf(request).userID,
+        article.quorlID,
+      )!
+      const from = `${sender.name}, ${sender.place}`
+      const said = body.text.trim()
+      const content = textOf(db, version)
+      const mail = {
+        subject: body.title,
+        text: [said, from, version.title, plainText(content)].filter(Boolean).join('\n\n'),
+        html: `<p style="white-space: pre-line">${escapeHtml(said)}</p><p>${escapeHtml(from)}</p><hr>
+          <h1>${escapeHtml(version.title)}</h1>${withoutPictures(content)}`,
+        attachments,
+      }
+      for (const to of new Set(body.emailAddresses.map(address => address.trim()))) await app.sendMail({ to, ...mail })
+      return { success: true }
+    },
+  )
+}

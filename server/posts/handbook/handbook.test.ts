@@ -1,0 +1,172 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { unixNow } from '../../core/time.ts'
+import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
+
+test('several languages of one article', async () => {
+  const { categories, call, write, read } = await openHandbook()
+  const english = await write(dora, 'Towels')
+  const german = await write(dora, 'Handtücher', { lang: 'de_DE.utf8.stavora', langGroup: english })
+  const secret = await write(ann, 'Ręczniki', {
+    lang: 'pl_PL.utf8',
+    category: categories.staff,
+    base: { read: 2, edit: 2 },
+  })
+  const group = async (who: number, ID: number) => {
+    const { langGroup, languageDuplicates } = await call(who, `article.json/${ID}/langGroup`)
+    return [langGroup.map((one: { curentVersion: { title: string } }) => one.curentVersion.title), languageDuplicates]
+  }
+  expect(await group(fay, german)).toEqual([['Towels', 'Handtücher'], []])
+  const add = (who: number, ID: number) => call(who, `article.json/${ID}/langGroup/add`, { langGroup: english })
+  expect([(await add(fay, secret)).success, (await add(ann, secret)).success]).toEqual([false, true])
+  await call(dora, `article.json/${german}/setLang`, { lang: 'en_US.utf8.stavora' })
+  expect(await group(fay, english)).toEqual([['Towels', 'Handtücher', ''], ['en_US.utf8.stavora']])
+
+  // Whoever began the group leaves it to the others, and begins another one.
+  await call(dora, `article.json/${english}/remove`)
+  const sheets = await write(dora, 'Towels again', { langGroup: (await read(dora, english)).article.langGroup })
+  expect([await group(fay, german), await group(fay, sheets)]).toEqual([
+    [['Handtücher', ''], []],
+    [['Towels', 'Towels again'], ['en_US.utf8.stavora']],
+  ])
+})
+
+test('moves what may be moved, and tells of the rest', async () => {
+  const { categories, call, write } = await openHandbook()
+  const [own, foreign] = [await write(dora, 'Mine'), await write(ann, 'Not mine', { base: { read: 5, edit: 2 } })]
+  const { fire, kitchen, root } = categories
+  const move = (who: number, keys: string[], destinationID: number) => {
+    const items = keys.map(key => [key, key.replace(/\d+/, '')])
+    return call(who, 'article/moveSelection', {
+      itemsList: { ...Object.fromEntries(items), length: keys.length },
+      destinationID,
+    })
+  }
+  const { unsuccessfulEdits } = await move(dora, [`${own}article`, `${foreign}article`, `${fire}category`], kitchen)
+  expect(unsuccessfulEdits).toMatchObject([{ curentVersion: { title: 'Not mine' } }, { name: 'Fire' }])
+  expect((await move(ann, [`${kitchen}category`], kitchen)).unsuccessfulEdits).toHaveLength(1)
+  expect((await move(ann, [`${fire}category`], kitchen)).unsuccessfulEdits).toEqual([])
+  const names = async (categoryID: number) =>
+    (await call(fay, 'handbook.json', { categoryID })).results.map(
+      (one: { name?: string; curentVersion?: { title: string } }) => one.name ?? one.curentVersion?.title,
+    )
+  expect([await names(kitchen), await names(root)]).toEqual([
+    ['Fire', 'Mine'],
+    ['Kitchen', 'Not mine'],
+  ])
+})
+
+test('sends an article by e-mail, with the files that belong to it', async () => {
+  const { dataDir, call, write, read } = await openHandbook()
+  const { ticket } = await call(dora, 'article/attachement/getTicket', {})
+  const baseMedia = [{ type: 'text', format: 'txt', baseData: Buffer.from('Plan').toString('base64'), hash: 1 }]
+  await call(dora, 'article/attachement/uploadBase64', { ticket, baseMedia })
+  const ID = await write(dora, 'Fire plan', { ticket, text: '<p>Stairs <img src="/uploads/f/a.png"></p>' })
+  const other = await write(ann, 'Secret', { base: { read: 2, edit: 2 } })
+  const file = (await read(dora, ID)).attachements[0]!.ID
+  const send = (who: number, fields: object) => {
+    const mail = {
+      articleID: ID,
+      title: 'Für Sie',
+      text: 'As promised',
+      emailAddresses: ['guest@mail.example'],
+      attachements: [file],
+    }
+    return call(who, 'article/sendAsEmail', { ...mail, ...fields })
+  }
+  const refused = [
+    await send(dora, { emailAddresses: ['guest@mail.example, all@mail.example'] }),
+    await send(dora, { articleID: other }),
+    await send(ann, { articleID: other }),
+    await send(cem, {}),
+  ]
+  expect(refused.map(({ success }) => success)).toEqual([false, false, false, false])
+  expect((await send(dora, {})).success).toBe(true)
+  const folder = join(dataDir, 'mail')
+  const [mail, ...others] = readdirSync(folder).map(name => readFileSync(join(folder, name), 'utf8'))
+  expect(others).toEqual([])
+  expect(mail).toContain('To: guest@mail.example')
+  expect(mail).toContain('UGxhbg==')
+  expect(mail).not.toContain('uploads/')
+})
+
+test('drafts and templates hold articles that nobody works with', async () => {
+  const { call, get, read, form, change, write } = await openHandbook()
+  // Fay writes nothing on her own, but an article names her as its editor.
+  const original = await write(dora, 'Sauna', { base: { read: 5, edit: 3 }, userRights: { edit: [fay] } })
+  const { article } = await call(
+    fay,
+    'article/create',
+    form('Sauna, half written', { type: 'TEMPLATE', isDraft: true }),
+  )
+  const record = { title: '', description: '', itemType: 'article', itemID: article.ID, quorlID: 1, isDraft: true }
+  await call(fay, 'templates/editTemplate_article', { ...record, options: { isEdit: true, originalPostID: original } })
+  await change(fay, article.ID, 'Sauna, nearly done')
+  const drafts = async () => (await get(fay, 'templates/drafts.json')).drafts.article
+  expect(await drafts()).toMatchObject([
+    { draft: { title: 'Sauna, nearly done', originalLastChange: expect.any(Number) } },
+  ])
+  expect([(await read(ben, article.ID)).success, (await call(fay, 'article/create', form('Open'))).success]).toEqual([
+    false,
+    false,
+  ])
+  expect(
+    (await call(fay, 'handbook.json', {})).results.filter((one: { itemType?: string }) => one.itemType),
+  ).toHaveLength(1)
+  await change(fay, original, 'Sauna, done')
+  expect((await read(ben, original)).article.curentVersion.title).toBe('Sauna, done')
+  await call(fay, 'templates/deleteDraft', { templateID: (await drafts())[0].ID })
+  expect(await drafts()).toBeUndefined()
+})
+
+test('a deletion waits where texts do', async () => {
+  const { categories, call, write, read } = await openHandbook()
+  const ID = await write(ben, 'Exits', { category: categories.fire })
+  await read(eli, ID)
+  await call(eli, 'article/approveArticle', { articleID: ID, approval: true })
+  await call(ben, `article/delete/${ID}`)
+  expect((await read(ben, ID)).article.trashUserID).toBe(ben)
+  expect((await call(ben, `article.json/${ID}/deletionApproval`, { approval: true })).success).toBe(false)
+  await call(ann, `article.json/${ID}/deletionApproval`, { approval: 'declineDeletion' })
+  expect((await read(ben, ID)).article.trashUserID).toBeNull()
+  await call(ben, `article/delete/${ID}`)
+  expect((await call(ann, `article.json/${ID}/getDeletionApprovals`)).deletionApprovalCount).toBe(1)
+  await call(ann, `article.json/${ID}/deletionApproval`, { approval: 'approveDeletion' })
+  expect((await read(ben, ID)).success).toBe(false)
+})
+
+test('people follow, mute and review articles, and are reminded of them', async () => {
+  const { app, categories, call, get, write, change } = await openHandbook()
+  const ID = await write(dora, 'Ice machine', { category: categories.kitchen, notify: ['everyone'], reviewInterval: 7 })
+  const toldOf = () =>
+    Object.fromEntries(
+      [ann, ben, eli, fay].map(userID => [
+        userID,
+        app.db
+          .all<{ action: string }>('SELECT action FROM notifications WHERE userID = ? ORDER BY ID', userID)
+          .map(({ action }) => action)
+          .join(' '),
+      ]),
+    )
+  await call(eli, 'article/ignore', { id: ID })
+  await call(fay, 'article/observe', { id: ID })
+  // From now on only Ben is chosen, and Fay hears of it because she follows.
+  await change(dora, ID, 'Ice machines', { notify: ['individualSelection'], recipients: [ben, cem], reviewInterval: 7 })
+  await call(dora, `article/remind/${ID}/`, { unreadID: [ann, eli, cem] })
+  expect(toldOf()).toEqual({ [ann]: 'create remind', [ben]: 'create edit', [eli]: 'create', [fay]: 'create edit' })
+  expect((await call(fay, `article/remind/${ID}/`, { unreadID: [ann] })).success).toBe(false)
+  await call(eli, 'article/unignore', { id: ID })
+
+  app.db.run('UPDATE articles SET reviewTime = 1')
+  expect((await call(fay, 'article/updateReview', { articleID: ID })).success).toBe(false)
+  await call(dora, 'article/updateReview', { articleID: ID })
+  expect((await get(fay, `article.json/${ID}`)).article.reviewTime).toBeGreaterThan(unixNow())
+
+  expect((await get(fay, `article.json/${ID}/rights`)).itemRights).toMatchObject({ read: true, edit: false })
+  expect((await call(fay, 'handbook/alwaysAllowedToRead', { quorlID: 1 })).minimumRead.user).toEqual([ann])
+  expect((await call(fay, 'article/getAvailableLanguages')).languages.length).toBeGreaterThan(2)
+  await call(ann, 'handbook/createCategory', { name: 'Bar', parentID: categories.kitchen })
+  const { results } = await get(fay, `handbook.json?categoryID=${categories.kitchen}&sortFirst=articlesFirst`)
+  expect(results).toMatchObject([{ curentVersion: { title: 'Ice machines' } }, { name: 'Bar', articleCount: 0 }])
+})

@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest'
+import { openPicture } from '../../core/pictures.ts'
+import { cem, dora, fay, openHandbook } from './fixture.ts'
+
+const address = 'https://wiki.example/files/plan.png?a=1&b=2'
+
+vi.mock(import('../../core/outside.ts'), () => ({
+  fetchOutside: async (wanted: string) => {
+    if (wanted !== address) throw new Error('Not outside')
+    const plain = { width: 2, height: 2, channels: 3 as const, background: '#fff' }
+    return openPicture(Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"/>'))
+      .flatten(plain)
+      .png()
+      .toBuffer()
+  },
+}))
+
+test('makes an article of a page, once, with the pictures that can be had', async () => {
+  const { categories, call, read } = await openHandbook()
+  const page = `<!doctype html><html><head><title>Pool &amp; sauna</title><style>p {}</style></head><body>
+    <p onclick="x()">See <a href="../rules.html?a=1&amp;b=2">the rules</a></p>
+    <img src="plan.png?a=1&amp;b=2"><img src="http://10.0.0.1/secret.png"></body></html>`
+  const { ticket } = await call(dora, 'article/attachement/getTicket', {})
+  const baseMedia = [{ type: 'text', format: 'html', baseData: Buffer.from(page).toString('base64'), hash: 1 }]
+  await call(dora, 'article/attachement/uploadBase64', { ticket, baseMedia })
+  const wish = { url: 'https://wiki.example/pool/', fileUrl: 'https://wiki.example/files/', quorlID: 1, ticket }
+  const start = (who: number, fields = {}) =>
+    call(who, 'handbook/import/articles', { ...wish, categoryID: categories.kitchen, ...fields })
+  expect([
+    (await start(fay)).success,
+    (await start(cem)).success,
+    (await start(dora, { url: 'file:///etc' })).success,
+  ]).toEqual([false, false, false])
+  expect([await start(dora), await start(dora)]).toEqual([{ success: true }, { success: true }])
+
+  const { results } = await call(fay, 'handbook.json', { categoryID: categories.kitchen })
+  expect(results).toHaveLength(1)
+  const { curentVersion } = (await read(fay, results[0].ID)).article
+  expect(curentVersion).toMatchObject({ title: 'Pool & sauna', attachements: [{ role: 'image', title: 'plan.png' }] })
+  expect(curentVersion.text).toContain('<p>See <a href="https://wiki.example/rules.html?a=1&amp;b=2">')
+  expect(curentVersion.text).toContain(`<img src="/${curentVersion.attachements[0]!.fileName}"`)
+  expect(curentVersion.text).toContain('<a href="http://10.0.0.1/secret.png">secret.png</a>')
+})

@@ -1,0 +1,65 @@
+import { Parser } from 'htmlparser2'
+
+export interface ImportedPage {
+  title: string
+  /** Markup that is still to be cleaned. */
+  text: string
+}
+
+const beforeBody = /^[\s\S]*?<body[^>]*>|<head[\s>][\s\S]*?<\/head>/i
+
+/** A page by its own title, or by its first headline or the name of its file. */
+export function readPage(html: string, fileName: string): ImportedPage {
+  const words: Record<string, string> = {}
+  let open = ''
+  const parser = new Parser({
+    onopentag(name) {
+      if ((name === 'title' || name === 'h1') && !(name in words)) words[(open = name)] = ''
+    },
+    ontext(text) {
+      if (open) words[open] += text
+    },
+    onclosetag(name) {
+      if (name === open) open = ''
+    },
+  })
+  parser.end(html)
+  const named = [words.title, words.h1, fileName.replace(/\.\w+$/, '')].map(text => text?.replace(/\s+/g, ' ').trim())
+  return {
+    title: (named.find(Boolean) ?? '').slice(0, 250),
+    text: html.replace(beforeBody, '').replace(/<\/body>[\s\S]*$/i, ''),
+  }
+}
+
+const decoded = (attribute: string) => attribute.replaceAll('&amp;', '&')
+const encoded = (address: string) => address.replaceAll('&', '&amp;').replaceAll('"', '%22')
+
+/** Links of clean markup lead to where the page came from. */
+export const withWholeLinks = (html: string, base: string): string =>
+  html.replace(/(<a[^>]*? href=")([^"]*)"/g, (all, before: string, link: string) =>
+    link.startsWith('#') || !URL.canParse(decoded(link), base)
+      ? all
+      : `${before}${encoded(new URL(decoded(link), base).href)}"`,
+  )
+
+const picture = /<img[^>]*? src="([^"]*)"[^>]*>/g
+
+/** The addresses of the pictures in clean markup, but not of those that it holds itself. */
+export const picturesOf = (html: string, base: string): string[] => [
+  ...new Set(
+    [...html.matchAll(picture)]
+      .map(([, source = '']) => decoded(source))
+      .filter(source => source && !source.startsWith('data:') && URL.canParse(source, base))
+      .map(source => new URL(source, base).href),
+  ),
+]
+
+/** Puts the stored pictures into their places. Where there is none, a link tells what is missing. */
+export const withPictures = (html: string, base: string, stored: Map<string, string>): string =>
+  html.replace(picture, (all, source: string) => {
+    if (source.startsWith('data:') || !URL.canParse(decoded(source), base)) return all
+    const { href, pathname } = new URL(decoded(source), base)
+    const path = stored.get(href)
+    if (path) return all.replace(`src="${source}"`, `src="${path}"`)
+    return `<a href="${encoded(href)}">${encoded(pathname.split('/').at(-1) || href).replaceAll('<', '&lt;')}</a>`
+  })

@@ -1,0 +1,51 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { RecipientsJson } from '../../../api/tasks.ts'
+import type { FastifyInstance } from 'fastify'
+import { everyMinute } from '../../core/everyMinute.ts'
+import { adminsOf } from '../../core/rights.ts'
+import { id, record } from '../../core/schemas.ts'
+import { articlePdf } from './articlePdf.ts'
+import { categories } from './categories.ts'
+import { requireHandbook } from './categoryTree.ts'
+import { decisions } from './decisions.ts'
+import { emailArticles } from './email.ts'
+import { importArticles } from './import.ts'
+import { languageGroups } from './languageGroups.ts'
+import { articleList } from './list.ts'
+import { moveSelection } from './move.ts'
+import { saveArticles } from './save.ts'
+import { singleArticles } from './single.ts'
+import { lookAfterArticles } from './upkeep.ts'
+import { versions } from './versions.ts'
+
+const routes = [
+  articleList,
+  articlePdf,
+  categories,
+  decisions,
+  emailArticles,
+  importArticles,
+  languageGroups,
+  moveSelection,
+  saveArticles,
+  singleArticles,
+  versions,
+]
+
+/** What the house knows: articles with versions, in categories that say who reads, writes and approves them. */
+export function handbook(app: FastifyInstance) {
+  const { db } = app
+  for (const route of routes) route(app)
+  everyMinute(app, 'Looking after the handbook', () => lookAfterArticles(db))
+
+  /** Administrators, whatever an article or a category says. */
+  app.post<{ Body: { quorlID: Id } }>(
+    '/handbook/alwaysAllowedToRead',
+    { schema: { body: record({ quorlID: id }) } },
+    (request): Answer & Record<'notPublicRead' | 'notPublicEdit' | 'minimumRead' | 'minimumEdit', RecipientsJson> => {
+      const admins = adminsOf(db, requireHandbook(request, request.body.quorlID))
+      const people = { user: admins, group: [] }
+      return { success: true, notPublicRead: people, notPublicEdit: people, minimumRead: people, minimumEdit: people }
+    },
+  )
+}

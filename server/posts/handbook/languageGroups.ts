@@ -1,0 +1,120 @@
+import type { LanguageGroupAnswer } from '../../../api/articles.ts'
+import type { Answer, Id } from '../../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { languages, nameOf } from '../../core/languages.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record, text } from '../../core/schemas.ts'
+import { openToChange, openArticle, type One } from './openArticle.ts'
+import { articleRights, mayRead, partIn } from './rights.ts'
+import type { ArticleRow } from './rows.ts'
+
+/** What people in hotels read besides the languages that there are texts of the app in. */
+const others =
+  'ar_EG bg_BG cs_CZ es_ES fr_FR hr_HR hu_HU it_IT nl_NL pl_PL pt_PT ro_RO ru_RU sk_SK sr_RS tr_TR uk_UA vi_VN zh_CN'
+
+const available = [
+  ...languages,
+  ...others
+    .split(' ')
+    .filter(code => !languages.some(({ ID }) => ID.startsWith(code)))
+    .map(code => ({ ID: `${code}.utf8`, name: nameOf(code.slice(0, 2)) })),
+]
+
+/** The quorl's own where nothing else was chosen. */
+export const knownLanguage = (db: Database, quorlID: number, wish?: string | null): string =>
+  available.find(({ ID }) => ID === wish)?.ID ??
+  db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language
+
+const membersOf = (db: Database, { quorlID }: ArticleRow, group: number) =>
+  // An article without a group begins one by its own number.
+  db.all<ArticleRow>(
+    `SELECT * FROM articles
+     WHERE (langGroup = ?1 AND langGroup > 0 OR ID = ?1 AND langGroup = 0) AND quorlID = ?2 AND isTemplate = 0 ORDER BY ID`,
+    group,
+    quorlID,
+  )
+
+/** Makes an article one more language of others. To be called in a transaction. */
+export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID: Id) {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const group = Number(groupID)
+  if (article.langGroup === group) return
+  const members = membersOf(db, article, group)
+  const mayAdd = members.some(one => mayRead(db, one.ID, userID) && articleRights(partIn(db, one, userID)).edit)
+  if (!mayAdd) throw new Refusal(403, 'You may not add a language to this article')
+  for (const { ID } of [...members, article]) db.update('articles', ID, { langGroup: group })
+}
+
+/** The same article in several languages. */
+export function languageGroups(app: FastifyInstance) {
+  const { db } = app
+
+  app.post('/article/getAvailableLanguages', (): Answer & { languages: typeof available } => ({
+    success: true,
+    languages: available,
+  }))
+
+  app.post<One>('/article.json/:ID/langGroup', (request): LanguageGroupAnswer => {
+    const { userID } = sessionOf(request)
+    const article = openArticle(request, request.params.ID)
+    const members = membersOf(db, article, article.langGroup || article.ID).map(one => ({
+      one,
+      read: mayRead(db, one.ID, userID),
+    }))
+    // Of what nobody has approved yet, others don't learn that it is there.
+    const known = members.filter(({ one, read }) => read || one.isPublished)
+    const inUse = known.map(({ one }) => one.lang)
+    return {
+      success: true,
+      langGroup: known.map(({ one, read }) => ({
+        ID: one.ID,
+        lang: one.lang,
+        categoryID: one.categoryID,
+        langGroup: one.langGroup,
+        currentUserRights: { read, delete: read && articleRights(partIn(db, one, userID)).delete },
+        curentVersion: { title: read ? one.title : '' },
+      })),
+      languagesInUse: [...new Set(inUse)],
+      languageDuplicates: [...new Set(inUse.filter((lang, at) => inUse.indexOf(lang) !== at))],
+    }
+  })
+
+  app.post<One & { Body: { langGroup: Id } }>(
+    '/article.json/:ID/langGroup/add',
+    { schema: { body: record({ langGroup: id }) } },
+    (request): Answer => {
+      const article = openToChange(request, request.params.ID)
+      db.transaction(() => joinGroup(request, article, request.body.langGroup))
+      return { success: true }
+    },
+  )
+
+  app.post<One>('/article.json/:ID/remove', (request): Answer => {
+    const { ID } = openToChange(request, request.params.ID)
+    // Its own number may name the group that it leaves behind.
+    db.run(
+      `UPDATE articles SET langGroup = 1 + (SELECT max(langGroup, ${firstOwnGroup}) FROM articles ORDER BY langGroup DESC LIMIT 1)
+       WHERE ID = ?`,
+      ID,
+    )
+    return { success: true }
+  })
+
+  app.post<One & { Body: { lang: string } }>(
+    '/article.json/:ID/setLang',
+    { schema: { body: record({ lang: text(50, 1) }) } },
+    (request): Answer => {
+      const { ID } = openToChange(request, request.params.ID)
+      const { lang } = request.body
+      if (!available.some(one => one.ID === lang)) throw new Refusal(400, 'There is no such language')
+      db.run('UPDATE articles SET lang = ? WHERE ID = ?', lang, ID)
+      return { success: true }
+    },
+  )
+}
+
+/** Beyond the numbers of all articles. */
+const firstOwnGroup = 1_000_000_000_000

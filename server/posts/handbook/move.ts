@@ -1,0 +1,65 @@
+import type { Id } from '../../../api/common.ts'
+import type { MoveSelectionAnswer, MoveSelectionRequest } from '../../../api/articles.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { hasRight } from '../../core/rights.ts'
+import { id, record } from '../../core/schemas.ts'
+import { nodesBelow, treeChanged } from '../../core/trees.ts'
+import { categoryRow, knownCategories, requireHandbook, spreadRights } from './categoryTree.ts'
+import { articleRights, mayRead, partIn, writesInCategory } from './rights.ts'
+import { articleRow } from './rows.ts'
+
+/** Moves several articles and categories at once, and tells which of them had to stay. */
+export function moveSelection(app: FastifyInstance) {
+  const { db } = app
+  const items = { type: 'object', maxProperties: 2001 }
+
+  app.post<{ Body: MoveSelectionRequest }>(
+    '/article/moveSelection',
+    { schema: { body: record({ itemsList: items, destinationID: id }) } },
+    (request): MoveSelectionAnswer => {
+      const { userID } = sessionOf(request)
+      const target = categoryRow(db, Number(request.body.destinationID))
+      if (!target || !knownCategories(db, userID, [target.quorlID]).has(target.ID)) {
+        throw new Refusal(404, 'There is no such category')
+      }
+      const quorlID = requireHandbook(request, target.quorlID)
+      const writes = writesInCategory(db, target.ID, userID)
+      const divides = hasRight(db, userID, quorlID, 'handbook', 'category')
+
+      /** Gives what has to stay. */
+      function moveArticle(ID: number) {
+        const article = articleRow(db, ID)
+        if (!article || article.isTemplate || !mayRead(db, ID, userID)) return []
+        const isFree = writes && article.quorlID === quorlID && articleRights(partIn(db, article, userID)).edit
+        if (!isFree) return [{ ID, itemType: 'article' as const, curentVersion: { title: article.title } }]
+        db.update('articles', ID, { categoryID: target!.ID })
+        return []
+      }
+      function moveCategory(ID: number) {
+        const category = categoryRow(db, ID)
+        if (category?.quorlID !== quorlID) return []
+        const isFree = divides && category.parentID !== null && !nodesBelow(db, ID).includes(target!.ID)
+        if (!isFree) return [{ ID, type: 'category' as const, name: category.name }]
+        db.update('treeNodes', ID, { parentID: target!.ID })
+        return []
+      }
+
+      return db.transaction(() => {
+        const named = Object.keys(request.body.itemsList).flatMap(key => {
+          const [, ID, type] = /^(\d{1,15})(article|category)$/.exec(key) ?? []
+          return ID ? [{ ID: Number(ID), type }] : []
+        })
+        const unsuccessfulEdits = named.flatMap<{ ID: Id }>(({ ID, type }) =>
+          type === 'article' ? moveArticle(ID) : moveCategory(ID),
+        )
+        if (named.some(({ type }) => type === 'category')) {
+          spreadRights(db, quorlID)
+          treeChanged(app, 'handbookCats', [quorlID])
+        }
+        return { success: true, criticalError: null, unsuccessfulEdits }
+      })
+    },
+  )
+}

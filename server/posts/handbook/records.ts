@@ -1,0 +1,132 @@
+import type { ArticleRecord, ArticleRights, ArticleVersion, ListedArticle } from '../../../api/articles.ts'
+import type { Id } from '../../../api/common.ts'
+import type { RecipientsJson } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachments.ts'
+import { markedRoles } from '../../entries/readers.ts'
+import { categoryPath } from './categoryTree.ts'
+import { articleRights, partIn, seesVersion, type ArticlePart } from './rights.ts'
+import { articlePlace, partOf, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+
+const reviewersOf = (db: Database, versionID: number) =>
+  db.all<{ reviewerID: number }>('SELECT reviewerID FROM versionApprovals WHERE versionID = ?', versionID)
+
+export function versionRecord(
+  db: Database,
+  { articleID: _article, ticket: _ticket, feedback: _feedback, deletionTime, ...version }: VersionRow,
+  pools: Map<string, PoolFields>,
+): ArticleVersion {
+  const { attachementPoolID, attachements } = pools.get(partOf(version)) ?? noFiles
+  return {
+    ...version,
+    ...(deletionTime && { deletionTime }),
+    approvals: reviewersOf(db, version.ID),
+    attachementPoolID,
+    attachements,
+  }
+}
+
+function peopleOf(
+  db: Database,
+  { ID }: ArticleRow,
+  action: 'read' | 'edit' | 'notify',
+): Required<Omit<RecipientsJson, 'all'>> {
+  const rows = db.all<{ userID: number | null; groupID: number | null }>(
+    'SELECT userID, groupID FROM articlePeople WHERE articleID = ? AND action = ?',
+    ID,
+    action,
+  )
+  const named = (IDs: (Id | null)[]) => IDs.filter(ID => ID !== null)
+  return { user: named(rows.map(row => row.userID)), group: named(rows.map(row => row.groupID)) }
+}
+
+const rightsRecord = (db: Database, article: ArticleRow): ArticleRights => ({
+  read: { ...peopleOf(db, article, 'read'), base: article.readBase },
+  edit: { ...peopleOf(db, article, 'edit'), base: article.editBase },
+})
+
+/** The version that waits or was declined, if this person may see it. */
+export function pendingVersion(db: Database, article: ArticleRow, part: ArticlePart, userID: number) {
+  const version = versionRow(db, article.pendingID)
+  return version && seesVersion(version, part, userID) ? version : undefined
+}
+
+/** An article with all that its own screen and its form show to this person. */
+export function articleRecord(db: Database, article: ArticleRow, userID: number): ArticleRecord {
+  const { ID, quorlID, categoryID, isTemplate, pendingID, createrID } = article
+  const part = partIn(db, article, userID)
+  const rights = articleRights(part)
+  const place = articlePlace(article)
+  const pools = poolsOf(db, place)
+  const current = versionRow(db, article.currentID)!
+  const pending = pendingVersion(db, article, part, userID)
+  const { user, group } = rights.edit ? peopleOf(db, article, 'notify') : { user: [], group: [] }
+  // Two people can't have changes waiting at once.
+  const isTaken = !pending && versionRow(db, pendingID)?.approval === 'pending'
+  return {
+    ID,
+    itemType: 'article',
+    quorlID,
+    categoryID,
+    parents: categoryPath(db, categoryID).map(({ ID, name }) => ({ ID, name })),
+    curentVersion: { ...versionRecord(db, current, pools), text: textOf(db, current) },
+    pendingVersion: pending && !isTemplate ? { ...versionRecord(db, pending, pools), text: textOf(db, pending) } : null,
+    currentVersionID: current.ID,
+    approvalVersion: pending?.ID ?? null,
+    langGroup: article.langGroup,
+    lang: article.lang,
+    roles: markedRoles(db, { ...place, createrID }, userID).map(({ userID, words, firstReadTime }) => ({
+      objType: 'projectUser',
+      objID: userID,
+      roles: words.join(' '),
+      firstReadTime,
+    })),
+    trash: false,
+    trashUserID: article.trashUserID,
+    ...(isTaken && { hideEditAction: 'Y' }),
+    ...(isTemplate && { type: 'TEMPLATE', isTemplate: true }),
+    ...(article.templateID && { templateID: article.templateID }),
+    reviewInterval: article.reviewInterval,
+    reviewTime: article.reviewTime,
+    versionDeletionDays: article.versionDeletionDays,
+    comments: (pending ?? current).comments,
+    notify: JSON.parse(article.notify),
+    recipients: user,
+    groupRecipients: group,
+    ...(rights.administrate && { rights: rightsRecord(db, article) }),
+    createrID,
+    createTime: article.createTime,
+    lastChange: article.lastChange,
+    new: hasRead(db, article, current, userID) ? '0' : '1',
+  }
+}
+
+const hasRead = (db: Database, { ID }: ArticleRow, { version }: Pick<VersionRow, 'version'>, userID: number) =>
+  !!db.get('SELECT 1 FROM versionReaders WHERE articleID = ? AND version = ? AND userID = ?', ID, version, userID)
+
+/** Rows leave the texts in the database: they can be long. */
+export const listRecords = (db: Database, articles: ArticleRow[], userID: number) =>
+  articles.map((article): ListedArticle => {
+    const { ID, quorlID, categoryID, langGroup, lang, lastChange, currentID, pendingID, isTemplate } = article
+    const heads = db.all<Pick<VersionRow, 'ID' | 'version' | 'title' | 'approval' | 'createrID' | 'createTime'>>(
+      'SELECT ID, version, title, approval, createrID, createTime FROM articleVersions WHERE ID IN (?, ?)',
+      currentID,
+      pendingID,
+    )
+    const { version, title, createTime } = heads.find(head => head.ID === currentID)!
+    const pending = heads.find(head => head.ID === pendingID && head.approval === 'pending')
+    const isWaiting = !!pending && seesVersion(pending, partIn(db, article, userID), userID)
+    const isPending = !isTemplate && (isWaiting || !article.isPublished)
+    return {
+      ID,
+      itemType: 'article',
+      quorlID,
+      categoryID,
+      langGroup,
+      lang,
+      lastChange,
+      new: hasRead(db, article, { version }, userID) ? '0' : '1',
+      curentVersion: { version, title, createTime },
+      ...(isPending && { isPending }),
+    }
+  })

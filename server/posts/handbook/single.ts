@@ -1,0 +1,92 @@
+import type { ArticleAnswer } from '../../../api/articles.ts'
+import type { Answer, Id } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { rightsTable } from '../../core/rights.ts'
+import { id, record } from '../../core/schemas.ts'
+import { unixNow } from '../../core/time.ts'
+import { lockFor } from '../../entries/editLocks.ts'
+import { notify } from '../../entries/happenings.ts'
+import { readEntry, setReader } from '../../entries/readers.ts'
+import { approvalsNeeded, nextReview } from './approving.ts'
+import { articleEntry } from './articleKind.ts'
+import { approvalRule, categoryPath } from './categoryTree.ts'
+import { openArticle, openWithRight, type One } from './openArticle.ts'
+import { articleRecord, pendingVersion } from './records.ts'
+import { articleRights, mayRead, partIn } from './rights.ts'
+import { articlePlace } from './rows.ts'
+import { markVersionRead } from './versionReaders.ts'
+
+/** A single article, and what people make of it. */
+export function singleArticles(app: FastifyInstance) {
+  const { db } = app
+
+  app.get<One>('/article.json/:ID', (request): ArticleAnswer => {
+    const { userID } = sessionOf(request)
+    const row = openArticle(request, request.params.ID)
+    const part = partIn(db, row, userID)
+    const article = articleRecord(db, row, userID)
+    readEntry(db, articlePlace(row), userID)
+    db.whenPossible(() => markVersionRead(db, row, userID))
+    const { permission } = approvalRule(categoryPath(db, row.categoryID))
+    return {
+      success: true,
+      article,
+      currentUserRights: articleRights(part),
+      attachements: article.curentVersion.attachements,
+      approvalPermission: permission,
+      approvalCount: approvalsNeeded(db, row),
+      feedback: JSON.parse(pendingVersion(db, row, part, userID)?.feedback ?? 'null'),
+      ...lockFor(db, articlePlace(row), userID),
+    }
+  })
+
+  app.get<One>('/article.json/:ID/rights', (request): Answer & { itemRights: object; globalRights: object } => {
+    const { userID } = sessionOf(request)
+    const article = openArticle(request, request.params.ID)
+    return {
+      success: true,
+      itemRights: articleRights(partIn(db, article, userID)),
+      globalRights: rightsTable(db, userID, [article.quorlID])[article.quorlID]?.handbook ?? {},
+    }
+  })
+
+  for (const [word, field, value] of [
+    ['observe', 'isObserver', true],
+    ['ignore', 'isIgnorer', true],
+    ['unignore', 'isIgnorer', false],
+  ] as const) {
+    app.post<{ Body: { id: Id } }>(`/article/${word}`, { schema: { body: record({ id }) } }, (request): Answer => {
+      setReader(db, articlePlace(openArticle(request, request.body.id)), sessionOf(request).userID, field, value)
+      return { success: true }
+    })
+  }
+
+  app.post<One & { Body: { unreadID: Id[] } }>(
+    '/article/remind/:ID/',
+    { schema: { body: record({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
+    (request): Answer => {
+      const article = openWithRight(request, request.params.ID, 'edit', 'approve')
+      if (!article.isPublished) throw new Refusal(400, 'Nobody can read this article yet')
+      const readers = request.body.unreadID.map(Number).filter(userID => mayRead(db, article.ID, userID))
+      const happening = {
+        entry: articleEntry(db, article),
+        action: 'remind',
+        userID: sessionOf(request).userID,
+      } as const
+      db.transaction(() => notify(db, happening, readers))
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: { articleID: Id } }>(
+    '/article/updateReview',
+    { schema: { body: record({ articleID: id }) } },
+    (request): Answer => {
+      const { ID, reviewInterval } = openWithRight(request, request.body.articleID, 'edit', 'approve')
+      db.update('articles', ID, nextReview(reviewInterval, unixNow()))
+      return { success: true }
+    },
+  )
+}

@@ -1,0 +1,74 @@
+import type { ArticleNotify } from '../../../api/articles.ts'
+import type { Database } from '../../core/database.ts'
+import { activity, notify } from '../../entries/happenings.ts'
+import { followersOf } from '../../entries/readers.ts'
+import { beginning } from '../../entries/richText.ts'
+import { articleEntry } from './articleKind.ts'
+import { approversOf, readersOf } from './rights.ts'
+import { textOf, type ArticleRow, type VersionRow } from './rows.ts'
+
+/** Who has written any version of it, and who is named as its editor. */
+const editorsOf = (db: Database, articleID: number): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT createrID AS userID FROM articleVersions WHERE articleID = ?1
+       UNION SELECT coalesce(articlePeople.userID, groupMembers.userID)
+       FROM articlePeople LEFT JOIN groupMembers USING (groupID) WHERE articleID = ?1 AND action = 'edit'`,
+      articleID,
+    )
+    .map(({ userID }) => userID)
+
+const chosenFor = (db: Database, articleID: number): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT coalesce(articlePeople.userID, groupMembers.userID) AS userID
+       FROM articlePeople LEFT JOIN groupMembers USING (groupID) WHERE articleID = ? AND action = 'notify'`,
+      articleID,
+    )
+    .map(({ userID }) => userID)
+
+const listeners: Record<ArticleNotify, (db: Database, article: ArticleRow) => number[]> = {
+  creater: (_db, { createrID }) => [createrID],
+  editors: (db, { ID }) => editorsOf(db, ID),
+  everyone: (db, article) => readersOf(db, article),
+  individualSelection: (db, { ID }) => chosenFor(db, ID),
+}
+
+/** A version is in force: those hear of it whom the article names, as far as they may read it. */
+export function tellOfVersion(
+  db: Database,
+  article: ArticleRow,
+  version: VersionRow,
+  userID: number,
+  isFirst: boolean,
+) {
+  const entry = articleEntry(db, article)
+  const action = isFirst ? ('create' as const) : ('edit' as const)
+  const happening = { entry, action, userID: version.createrID, text: beginning(textOf(db, version)) }
+  activity(db, happening)
+  const wish: ArticleNotify[] = JSON.parse(article.notify)
+  const readers = new Set(readersOf(db, article))
+  const told = [...wish.flatMap(one => listeners[one](db, article)), ...followersOf(db, entry)]
+  notify(
+    db,
+    happening,
+    told.filter(ID => readers.has(ID)),
+  )
+  if (userID !== version.createrID) notify(db, { entry, action: 'approve', userID }, [version.createrID])
+}
+
+/** What waits is told without a word of it: notices are kept, also by those who no longer decide about it. */
+export function askForApproval(db: Database, article: ArticleRow, userID: number, needed: number) {
+  const { named, all } = approversOf(db, article)
+  const areEnough = named.filter(ID => ID !== userID).length >= needed
+  notify(db, { entry: articleEntry(db, article), action: 'submit', userID }, areEnough ? named : all)
+}
+
+/** Those who look after an article look at it again from time to time. */
+export function remindOfReview(db: Database, article: ArticleRow) {
+  const entry = articleEntry(db, article)
+  const people = [article.createrID, ...editorsOf(db, article.ID)].filter(
+    userID => entry.mayRead(userID) && entry.rights(userID).edit,
+  )
+  notify(db, { entry, action: 'review', userID: article.createrID }, people)
+}

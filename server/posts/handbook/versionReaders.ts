@@ -1,0 +1,27 @@
+import type { Database } from '../../core/database.ts'
+import { unixNow } from '../../core/time.ts'
+import type { ArticleRow, VersionRow } from './rows.ts'
+
+/** Somebody sees the version in force. */
+export const markVersionRead = (db: Database, { ID, currentID }: ArticleRow, userID: number) =>
+  db.run(
+    `INSERT OR IGNORE INTO versionReaders (articleID, version, userID, readTime)
+     SELECT ?1, version, ?3, ?4 FROM articleVersions WHERE ID = ?2`,
+    ID,
+    currentID,
+    userID,
+    unixNow(),
+  )
+
+/** Whoever wrote or approved a version has read it before it was in force. */
+export const markAuthorsRead = (db: Database, { ID, articleID }: VersionRow) =>
+  db.run(
+    `INSERT OR IGNORE INTO versionReaders (articleID, version, userID, readTime)
+     SELECT articleID, version, userID, ?3 FROM articleVersions JOIN (
+       SELECT reviewerID AS userID FROM versionApprovals WHERE versionID = ?1
+       UNION SELECT createrID FROM articleVersions WHERE ID = ?1)
+     WHERE ID = ?1 AND articleID = ?2`,
+    ID,
+    articleID,
+    unixNow(),
+  )

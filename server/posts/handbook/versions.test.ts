@@ -1,0 +1,178 @@
+import type { ArticleVersion, ListedArticle } from '../../../api/articles.ts'
+import { expect, test } from 'vitest'
+import { day, unixNow } from '../../core/time.ts'
+import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
+import { lookAfterArticles } from './upkeep.ts'
+
+test('a version is in force when two have approved it, and is never written over', async () => {
+  const { app, categories, call, write, change, read } = await openHandbook()
+  const ID = await write(dora, 'Alarm', { category: categories.fire, notify: ['everyone'] })
+  const decide = (who: number, approval: boolean, infoText?: string) =>
+    call(who, 'article/approveArticle', { articleID: ID, approval, infoText })
+  const titles = async (who: number) => {
+    const { article, success } = await read(who, ID)
+    return success && [article.curentVersion.title, article.pendingVersion?.title ?? null]
+  }
+  const toldOf = (userID: number) =>
+    app.db
+      .all<{ action: string }>('SELECT action FROM notifications WHERE userID = ? ORDER BY ID', userID)
+      .map(one => one.action)
+
+  expect([await titles(fay), await titles(eli)]).toEqual([false, ['Alarm', 'Alarm']])
+  expect([toldOf(ben), toldOf(eli), toldOf(fay)]).toEqual([['submit'], ['submit'], []])
+  expect((await decide(dora, true)).success).toBe(false)
+  expect((await decide(ben, true)).error).toMatch('read it again')
+  await read(ben, ID)
+  await decide(ben, true)
+  await decide(ben, true)
+  expect(await titles(fay)).toBe(false)
+  await decide(eli, true)
+  expect([await titles(fay), toldOf(fay)]).toEqual([['Alarm', null], ['create']])
+
+  // Ben approves what he writes himself, so one more is enough.
+  await change(ben, ID, 'Alarm, calmly')
+  expect([await titles(fay), await titles(dora), await titles(eli)]).toEqual([
+    ['Alarm', null],
+    ['Alarm', null],
+    ['Alarm', 'Alarm, calmly'],
+  ])
+  expect((await change(dora, ID, 'Alarm at night')).error).toMatch('waiting for approval')
+  await decide(eli, false, '<p>Nobody is calm<script>1</script></p>')
+  expect((await read(ben, ID)).feedback).toMatchObject({ createrID: eli, text: '<p>Nobody is calm</p>' })
+  expect((await read(fay, ID)).feedback).toBeNull()
+  // Written anew it waits again, for as many.
+  await change(ben, ID, 'Alarm, quickly')
+  await read(eli, ID)
+  await decide(eli, true)
+  expect(await titles(fay)).toEqual(['Alarm, quickly', null])
+
+  const { versions } = await call(fay, `article/getArticleVersions/${ID}`, { versionNumber: 1, withText: true })
+  expect(versions).toMatchObject([{ version: 1, title: 'Alarm', text: '<p>Alarm</p>' }])
+  const { versionComparison } = await call(fay, `article/showArticleVersionComparison/${ID}`, {
+    versionA: 2,
+    versionB: 1,
+  })
+  expect(versionComparison.title).toBe('Alarm<ins>, quickly</ins>')
+})
+
+test('nobody else reads what waits, in any way', async () => {
+  const { app, categories, call, get, post, enter, write, change, read } = await openHandbook()
+  const { ticket } = await call(dora, 'article/attachement/getTicket', {})
+  const baseMedia = [{ type: 'text', format: 'txt', baseData: Buffer.from('secret').toString('base64'), hash: 1 }]
+  const { files } = await call(dora, 'article/attachement/uploadBase64', { ticket, baseMedia })
+  const known = await write(ann, 'Stairs', { category: categories.kitchen, notify: ['everyone'] })
+  await call(ann, 'handbook/changeCategory', {
+    categoryID: categories.kitchen,
+    name: 'Kitchen',
+    approvalSetting: 1,
+    approvalBy: { user: [ben], group: [] },
+  })
+  const secret = { text: '<p>secret</p>', tags: 'secret', comments: 'secret', ticket }
+  await change(dora, known, 'secret stairs', secret)
+  const hidden = await write(dora, 'secret lift', { ...secret, category: categories.fire })
+  const own = await read(dora, known)
+  const poolID = own.article.pendingVersion!.attachementPoolID
+
+  const detours: [path: string, body?: object][] = [
+    [`article.json/${known}`],
+    [`article.json/${hidden}`],
+    [`handbook.json?categoryID=${categories.kitchen}`],
+    [`handbook.json?categoryID=${categories.fire}`],
+    [`handbook.json?singleItem=1&ID=${hidden}`],
+    ['sphinxSearch.json', { q: 'secret' }],
+    ['sphinxSearch.json', { q: 'secret', type: 13 }],
+    [`article/getArticleVersions/${known}`, { versionNumber: null, withText: true, onlyNewVersions: false }],
+    [`article/getArticleVersions/${known}`, { versionNumber: 2, withText: true }],
+    [`article/showArticleVersionComparison/${known}`, { versionA: 1, versionB: 2 }],
+    [`article/getArticleVersionRead/${known}`, { versionNumber: 2 }],
+    [`article.json/${known}/langGroup`, {}],
+    [`article.json/${hidden}/langGroup`, {}],
+    ['article/attachement/getTicket', { poolId: poolID }],
+    ['attachements/zipped', { attachements: [files[0].ID] }],
+    ['watchList/add/article', { id: hidden }],
+    ['notifications.json', {}],
+    ['notifications/all', {}],
+    ['activityStream.json', {}],
+    [
+      'article/sendAsEmail',
+      { articleID: known, title: 'x', text: '', emailAddresses: ['a@b.example'], attachements: [files[0].ID] },
+    ],
+    [`handbook/pdf/${hidden}`, { pdfOption: {} }],
+    ['article/finallyDeclineArticle', { articleID: known }],
+    ['article/approveArticle', { articleID: known, approval: true }],
+  ]
+  const learns = async (who: number) => {
+    const answers = await Promise.all(detours.map(([path, body]) => (body ? call(who, path, body) : get(who, path))))
+    return detours
+      .filter((_detour, at) => /secret|%PDF|"ticket":"|requestID/.test(JSON.stringify(answers[at])))
+      .map(([path]) => path)
+  }
+  expect([await learns(fay), await learns(eli).then(paths => paths.includes(`article.json/${known}`))]).toEqual([
+    [],
+    false,
+  ])
+  expect((await post('/article/attachement/getTicket', { poolId: poolID }, enter(ben))).json().success).toBe(true)
+  expect((await read(ben, known)).article.pendingVersion?.text).toBe('<p>secret</p>')
+  expect((await read(fay, known)).article.curentVersion.title).toBe('Stairs')
+  expect(app.db.get('SELECT 1 FROM notifications WHERE userID != ? AND text LIKE ?', dora, '%secret%')).toBeUndefined()
+})
+
+test('keeps each version, tells who has read it, and deletes with time', async () => {
+  const { app, categories, call, write, change, read } = await openHandbook()
+  const ID = await write(dora, 'Lost property', { category: categories.kitchen, reviewInterval: 30 })
+  await change(dora, ID, 'Lost and found')
+  await change(dora, ID, 'Lost and found!', { newVersion: false })
+  await read(fay, ID)
+  const list = async (onlyNewVersions: boolean): Promise<ArticleVersion[]> =>
+    (await call(fay, `article/getArticleVersions/${ID}`, { versionNumber: null, withText: false, onlyNewVersions }))
+      .versions
+  const numbers = (versions: ArticleVersion[]) => versions.map(({ version, subversion }) => `${version}.${subversion}`)
+  expect([numbers(await list(true)), numbers(await list(false))]).toEqual([
+    ['2.1', '1.0'],
+    ['2.1', '2.0', '1.0'],
+  ])
+  const { recipients } = await call(ben, `article/getArticleVersionRead/${ID}`, { versionNumber: 2 })
+  const readBy = recipients
+    .filter((one: { createTime: number }) => one.createTime)
+    .map((one: { createrID: number }) => one.createrID)
+  expect([recipients.length, readBy]).toEqual([5, [dora, fay]])
+
+  const [current, first] = await list(true)
+  const remove = (who: number, version: ArticleVersion) =>
+    call(who, `article.json/${ID}/deleteVersion`, { versions: [version.ID] })
+  expect([(await remove(fay, first!)).success, (await remove(dora, current!)).success]).toEqual([false, false])
+  await remove(dora, first!)
+  expect((await list(true))[1]!.deletionTime).toBeGreaterThan(unixNow())
+  await call(dora, `article.json/${ID}/activateVersion`, { versionID: first!.ID })
+  expect((await list(true))[1]).not.toHaveProperty('deletionTime')
+  await remove(dora, first!)
+  app.db.run('UPDATE articleVersions SET deletionTime = 1 WHERE deletionTime IS NOT NULL')
+  app.db.run('UPDATE articles SET reviewTime = ?', unixNow() - day)
+  lookAfterArticles(app.db)
+  lookAfterArticles(app.db)
+  expect(numbers(await list(false))).toEqual(['2.1', '2.0'])
+  expect(app.db.all('SELECT userID FROM notifications WHERE action = ?', 'review')).toEqual([{ userID: dora }])
+})
+
+test('categories say who reads, and keep what they kept when they go', async () => {
+  const { categories, call, get, write } = await openHandbook()
+  await write(ann, 'Wages', { category: categories.staff })
+  await write(ann, 'Only for Fay', { base: { read: 2, edit: 2 }, userRights: { read: [fay, cem], edit: [fay] } })
+  const titles = async (who: number) => {
+    const lists = await Promise.all(
+      [categories.root, categories.staff].map(ID => call(who, 'handbook.json', { categoryID: ID })),
+    )
+    const articles = lists.flatMap(({ results }) => results.filter((one: ListedArticle) => one.itemType === 'article'))
+    return [...new Set(articles.map((one: ListedArticle) => one.curentVersion.title))]
+  }
+  const both = async () => [await titles(dora), await titles(fay), await titles(ben), await titles(cem)]
+  const expected = [['Wages'], ['Only for Fay'], [], []]
+  expect(await both()).toEqual(expected)
+  expect(JSON.stringify(await get(fay, 'handbook/categories'))).not.toContain('Staff')
+
+  const move = { name: 'Fire', categoryID: categories.fire, newParent: categories.fire }
+  expect((await call(ann, 'handbook/changeCategory', move)).error).toMatch('inside itself')
+  expect((await call(ben, 'handbook/deleteCategory', { categoryID: categories.staff })).success).toBe(false)
+  await call(ann, 'handbook/deleteCategory', { categoryID: categories.staff })
+  expect(await both()).toEqual(expected)
+})

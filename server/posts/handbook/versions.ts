@@ -1,0 +1,161 @@
+import type {
+  ArticleComparisonAnswer,
+  ArticleReadersAnswer,
+  ArticleVersionsAnswer,
+  ArticleVersionsRequest,
+} from '../../../api/articles.ts'
+import type { Answer, Id } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { inThread } from '../../core/inThread.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, idOrNull, record } from '../../core/schemas.ts'
+import { day, unixNow } from '../../core/time.ts'
+import { poolsOf } from '../../entries/files/attachments.ts'
+import { entryRoles } from '../../entries/readers.ts'
+import { openArticle, openWithRight, type One } from './openArticle.ts'
+import { versionRecord } from './records.ts'
+import { partIn, readersOf, seesVersion } from './rights.ts'
+import { articlePlace, textOf, versionColumns, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+
+const comparing = inThread<typeof import('./compare.ts')>(new URL('compare.ts', import.meta.url))
+
+/** So long a deleted version can be taken back. */
+const grace = 7 * day
+
+/** The versions that somebody may see, the newest first. */
+function visibleVersions(db: Database, article: ArticleRow, userID: number): VersionRow[] {
+  const part = partIn(db, article, userID)
+  return db
+    .all<VersionRow>(
+      `SELECT ${versionColumns} FROM articleVersions WHERE articleID = ? ORDER BY version DESC, subversion DESC`,
+      article.ID,
+    )
+    .filter(version => seesVersion(version, part, userID))
+}
+
+/** What an article said, who has read it, and what has changed. */
+export function versions(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<One & { Body: ArticleVersionsRequest }>(
+    '/article/getArticleVersions/:ID',
+    {
+      schema: {
+        body: record(
+          { versionNumber: idOrNull },
+          { withText: { type: 'boolean' }, onlyNewVersions: { type: 'boolean' } },
+        ),
+      },
+    },
+    (request): ArticleVersionsAnswer => {
+      const { versionNumber, withText, onlyNewVersions = true } = request.body
+      const article = openArticle(request, request.params.ID)
+      const visible = visibleVersions(db, article, sessionOf(request).userID)
+      const pools = poolsOf(db, articlePlace(article))
+      const named = visible.filter(({ version }) => versionNumber === null || version === Number(versionNumber))
+      // All texts at once would be a whole book.
+      const text = withText && versionNumber !== null && named[0] ? { text: textOf(db, named[0]) } : {}
+      const groups = onlyNewVersions
+        ? [...Map.groupBy(named, ({ version }) => version).values()]
+        : named.map(version => [version])
+      // A version is as its last small change left it, and goes by its own number.
+      const versions = groups.map(([last, ...before], at) => ({
+        ...versionRecord(db, last!, pools),
+        ID: (before.at(-1) ?? last!).ID,
+        ...(!at && text),
+      }))
+      return { success: true, versions }
+    },
+  )
+
+  app.post<One & { Body: { versionA: Id; versionB: Id } }>(
+    '/article/showArticleVersionComparison/:ID',
+    { schema: { body: record({ versionA: id, versionB: id }) } },
+    async (request): Promise<ArticleComparisonAnswer> => {
+      const article = openArticle(request, request.params.ID)
+      const visible = visibleVersions(db, article, sessionOf(request).userID)
+      // The version right before another one may have been deleted.
+      const upTo = (number: Id) => visible.find(({ version }) => version <= Number(number))
+      const chosen = [upTo(request.body.versionA), upTo(request.body.versionB)].flatMap(one => one ?? [])
+      // What is new is marked as such, in whichever order they were named: what waits is newer than what is in force.
+      const order = ({ approval, version }: VersionRow) => (approval === 'approved' ? 0 : 1e9) + version
+      const [former, latter] = chosen.sort((a, b) => order(a) - order(b))
+      if (!former || !latter) throw new Refusal(404, 'There is no such version')
+      const content = (one: VersionRow) => ({ title: one.title, text: textOf(db, one), tags: one.tags })
+      return { success: true, versionComparison: await comparing.compare(content(former), content(latter)) }
+    },
+  )
+
+  app.post<One & { Body: { versionNumber: Id } }>(
+    '/article/getArticleVersionRead/:ID',
+    { schema: { body: record({ versionNumber: id }) } },
+    (request): ArticleReadersAnswer => {
+      const article = openArticle(request, request.params.ID)
+      const version = Number(request.body.versionNumber)
+      if (!visibleVersions(db, article, sessionOf(request).userID).some(one => one.version === version)) {
+        return { success: true, recipients: [] }
+      }
+      const readTimes = new Map(
+        db
+          .all<{ userID: number; readTime: number }>(
+            'SELECT userID, readTime FROM versionReaders WHERE articleID = ? AND version = ?',
+            article.ID,
+            version,
+          )
+          .map(({ userID, readTime }) => [userID, readTime]),
+      )
+      const isCurrent = versionRow(db, article.currentID)!.version === version
+      const readers = readersOf(db, article).filter(userID => isCurrent || readTimes.has(userID))
+      const roles = entryRoles(db, { ...articlePlace(article), createrID: article.createrID }, readers)
+      return {
+        success: true,
+        recipients: roles
+          .filter(({ userID }) => readers.includes(userID))
+          .map(({ userID, words }) => ({
+            createrID: userID,
+            createTime: readTimes.get(userID) ?? 0,
+            roles: words.join(' '),
+          })),
+      }
+    },
+  )
+
+  /** A version goes with its small changes; one of those goes alone. What is in force or waits stays. */
+  function plan(article: ArticleRow, versionID: Id, deletionTime: number | null) {
+    const version = versionRow(db, Number(versionID))
+    if (version?.articleID !== article.ID) throw new Refusal(404, 'There is no such version')
+    const rows = db.all<{ ID: number }>(
+      'SELECT ID FROM articleVersions WHERE articleID = ? AND version = ? AND (subversion = ? OR ? = 0)',
+      article.ID,
+      version.version,
+      version.subversion,
+      version.subversion,
+    )
+    if (rows.some(({ ID }) => ID === article.currentID || ID === article.pendingID)) {
+      throw new Refusal(409, 'This version is still needed')
+    }
+    for (const { ID } of rows) db.update('articleVersions', ID, { deletionTime })
+  }
+
+  app.post<One & { Body: { versions: Id[] } }>(
+    '/article.json/:ID/deleteVersion',
+    { schema: { body: record({ versions: { type: 'array', items: id, maxItems: 1000 } }) } },
+    (request): Answer => {
+      const article = openWithRight(request, request.params.ID, 'delete')
+      db.transaction(() => request.body.versions.forEach(ID => plan(article, ID, unixNow() + grace)))
+      return { success: true }
+    },
+  )
+
+  app.post<One & { Body: { versionID: Id } }>(
+    '/article.json/:ID/activateVersion',
+    { schema: { body: record({ versionID: id }) } },
+    (request): Answer => {
+      const article = openWithRight(request, request.params.ID, 'delete')
+      db.transaction(() => plan(article, request.body.versionID, null))
+      return { success: true }
+    },
+  )
+}

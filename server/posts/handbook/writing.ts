@@ -1,0 +1,129 @@
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { minute, unixNow } from '../../core/time.ts'
+import { copyFiles, takeUploads } from '../../entries/files/attachments.ts'
+import { approvalsNeeded, approve, nextVersion, putInForce, sortedBy } from './approving.ts'
+import { placeOfText } from './placement.ts'
+import { pendingVersion } from './records.ts'
+import { partIn } from './rights.ts'
+import { articlePlace, articleRow, partOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { askForApproval } from './tell.ts'
+
+export type Text = Pick<VersionRow, 'title' | 'tags' | 'comments'> & { text: string }
+
+type NewArticle = Pick<ArticleRow, 'quorlID' | 'categoryID' | 'title' | 'lang' | 'createrID'> & Partial<ArticleRow>
+
+/** Gives the ID of an article that has no text yet: `writeText` follows in the same transaction. */
+export const addArticle = (db: Database, article: NewArticle): number =>
+  db.insert('articles', {
+    readBase: 5,
+    editBase: 5,
+    notify: '[]',
+    createTime: unixNow(),
+    lastChange: unixNow(),
+    ...article,
+    words: sortedBy(article.title),
+    isPublished: 0,
+  } satisfies Partial<ArticleRow>)
+
+export interface Author {
+  userID: number
+  /** As it came, and as a hash. */
+  ticket?: string | null
+  hash: string | null
+}
+
+/** The answer to the first attempt got lost, and the form has sent the same once more. */
+const sentBefore = (db: Database, articleID: number, { title, text, tags }: Text, { userID, hash }: Author) =>
+  !!db.get(
+    `SELECT 1 FROM (SELECT * FROM articleVersions WHERE articleID = ? ORDER BY ID DESC LIMIT 1)
+     WHERE approval != 'declined' AND title = ? AND text = ? AND tags = ? AND createrID = ? AND ticket IS ? AND createTime > ?`,
+    articleID,
+    title,
+    text,
+    tags,
+    userID,
+    hash,
+    unixNow() - 10 * minute,
+  )
+
+/** Keeps what somebody wrote, as a version in force or as one that waits. To be called in a transaction. */
+export function writeText(db: Database, article: ArticleRow, text: Text, author: Author, isNew: boolean) {
+  if (sentBefore(db, article.ID, text, author)) return
+  const { userID } = author
+  const part = partIn(db, article, userID)
+  const needed = approvalsNeeded(db, article)
+  const waits = needed > (part.isApprover ? 1 : 0)
+  const pending = versionRow(db, article.pendingID)
+  const seen = pendingVersion(db, article, part, userID)
+  const current = versionRow(db, article.currentID)
+  const place = placeOfText({
+    isTemplate: !!article.isTemplate && !!current,
+    waits,
+    isNew: isNew || !current,
+    pending: pending && { approval: pending.approval, isSeen: !!seen },
+  })
+  if (place === 'taken') {
+    throw new Refusal(
+      409,
+      'Changes by somebody else are waiting for approval. Please save yours when they are decided.',
+    )
+  }
+
+  const base = seen ?? current
+  const version =
+    place === 'same' || place === 'pending' ? writeOver(db, base!, text, author) : add(db, article, text, author, place)
+  const where = articlePlace(article)
+  if (author.ticket) takeUploads(db, author, where, partOf(version))
+  else if (base && base.ID !== version.ID) copyFiles(db, where, partOf(base), where, partOf(version))
+
+  if (!waits) {
+    // An author who may approve has done so by saving.
+    if (needed) approve(db, article, version, userID)
+    else putInForce(db, article, version, userID)
+    return
+  }
+  db.update('articles', article.ID, {
+    pendingID: version.ID,
+    ...(!article.isPublished && { currentID: version.ID, title: text.title, words: sortedBy(text.title) }),
+  })
+  if (part.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
+  askForApproval(db, article, userID, needed - (part.isApprover ? 1 : 0))
+}
+
+/** Nobody has approved it yet, so nobody has relied on it. Its approvals were for the former words. */
+function writeOver(db: Database, version: VersionRow, text: Text, { hash }: Author): VersionRow {
+  db.run('DELETE FROM versionApprovals WHERE versionID = ?', version.ID)
+  db.update('articleVersions', version.ID, {
+    ...text,
+    ticket: hash,
+    approval: 'pending',
+    feedback: null,
+    createTime: unixNow(),
+  })
+  return versionRow(db, version.ID)!
+}
+
+function add(
+  db: Database,
+  article: ArticleRow,
+  text: Text,
+  { userID, hash }: Author,
+  place: 'new' | 'small',
+): VersionRow {
+  const current = versionRow(db, article.currentID)
+  const number =
+    place === 'small' && current
+      ? { version: current.version, subversion: current.subversion + 1 }
+      : { version: nextVersion(db, article.ID), subversion: 0 }
+  const ID = db.insert('articleVersions', {
+    articleID: article.ID,
+    ...number,
+    approval: 'pending',
+    createrID: userID,
+    createTime: unixNow(),
+    ticket: hash,
+    ...text,
+  })
+  return versionRow(db, ID)!
+}
