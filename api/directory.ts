@@ -219,6 +219,8 @@ export interface QuorlGlobalsRecord {
   mobilePinExpiration?: number | string
   mobilePinGroupSetting?: 'all' | 'onlyGroups' | 'notGroups'
   mobilePinGroupList?: Id[]
+  /** What the addresses on tags begin with, such as "hotel.example/tag". Without it, the app's own host and "/tag". */
+  smartTagHost?: string
 }
 
 /** GET quorl/current.json */

@@ -94,3 +94,39 @@ export interface ForwardRequest {
 export interface ForwardAnswer extends Answer {
   item?: ItemRef
 }
+
+/** What a phone is told of a notification while the app may be closed. Opening it opens the entry, or the action. */
+export interface PushPayload extends ItemRef {
+  actionID: Id
+  title: string
+  text: string
+  /** Of several messages with the same tag, the newest takes the place of the others. */
+  tag: string
+  silent: boolean
+  /** On so many entries something is new; absent when the person doesn't want to see it on the app's icon. */
+  badge?: number
+}
+
+/** POST pushService/registerMobileClient */
+export interface RegisterClientRequest {
+  /** "fcm", "fcma" or "web" */
+  type: string
+  /** JSON: where and how the phone is reached, as its browser gives it. */
+  registerID: string
+  appType: string
+  deviceID: string
+}
+
+export interface RegisterClientAnswer extends Answer {
+  /** 0 asks the phone to register once more. */
+  isValid?: 0 | 1
+}
+
+/** POST pushService/removeMobileClient */
+export type RemoveClientRequest = Pick<RegisterClientRequest, 'type' | 'registerID'>
+
+/** POST pushService/getSenderID */
+export interface SenderAnswer extends Answer {
+  /** What the phone's push service has to know this server by. */
+  senderID: string
+}

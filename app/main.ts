@@ -2,6 +2,7 @@ import 'quasar/dist/quasar.css'
 import './ui/theme.css'
 
 import { ajax } from '@/core/ajax.ts'
+import { followLinks } from '@/core/appLinks.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { editionLogo } from '@/core/environment.ts'
 import { draftCount } from '@/core/drafts.ts'
@@ -11,8 +12,10 @@ import { loginProcess } from '@/core/loginProcess.ts'
 import { checkStorage } from '@/core/localStorageCache.ts'
 import { followMemorized } from '@/core/memorized.ts'
 import { followNotifications } from '@/core/notifications.ts'
+import { followPush, interceptReregisterPush } from '@/core/pushService.ts'
 import { currentGlobals, quorlGlobals } from '@/core/quorlGlobals.ts'
 import { router } from '@/core/router.ts'
+import { smartTagCode } from '@/core/smartTags.ts'
 import { stavoraIntent } from '@/core/stavoraIntent.ts'
 import { user } from '@/core/user.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
@@ -23,6 +26,8 @@ import { askAboutOtherUser } from '@/account/otherUser.ts'
 import { showLockedQuorls } from '@/account/lockedQuorls.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
+import { startServiceWorker } from '@/device/serviceWorker.ts'
+import { ownTags } from '@/device/webNfc.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
 import { momentPlaces } from '@/posts/moments/momentPlaces.ts'
 import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
@@ -43,7 +48,6 @@ import App from './App.vue'
 import { installRoutes } from './routes.ts'
 import { guardSecondTaps } from './ui/secondTaps.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/uncaughtErrors.ts'
-import { keepForOffline } from './ui/keepForOffline.ts'
 
 // The whole start of the app, in order.
 showUncaughtErrors()
@@ -63,7 +67,7 @@ if (stored) {
 await language.updateCurrentLanguage()
 
 // What answers of the server mean for the whole app.
-ajax.interceptors.push(interceptLoggedOut)
+ajax.interceptors.push(interceptLoggedOut, interceptReregisterPush)
 
 // The quorl's colour, and its words and settings again in every new language.
 document.querySelector('link[rel=icon]')?.setAttribute('href', editionLogo)
@@ -80,13 +84,20 @@ events.once('loginComplete', () => events.on('language_changed', () => void quor
 keepSession()
 events.on('userChanged', askAboutOtherUser)
 events.on('quorlsLocked', showLockedQuorls)
-events.on('loginComplete', () => void whenIdle(keepForOffline))
+events.on('loginComplete', () => void whenIdle(() => startServiceWorker()?.catch(() => undefined)))
 // What tells of a lost connection has to be here before it is lost, also where the browser keeps nothing.
 events.on('authComplete', () => void whenIdle(() => import('@/ui/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))
 followNotifications()
+followPush()
+followLinks()
+ownTags.codeOf = smartTagCode
 followMemorized()
 events.once('loginComplete', () => void whenIdle(() => draftCount.ready().catch(() => undefined)))
+// Files that somebody shared with the app from another one.
+void loginProcess.then(() =>
+  whenIdle(async () => (await import('@/entries/uploads/intentHandler.ts')).intentHandler.init()),
+)
 // Answers that were given without a connection go out, whatever screen is open.
 void loginProcess.then(() =>
   whenIdle(async () => {

@@ -1,6 +1,7 @@
 import { afterPaint } from '@/core/afterPaint.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { autoLogin } from '@/core/autoLogin.ts'
+import { addressOfAction } from '@/core/openActivity.ts'
 import { router } from '@/core/router.ts'
 import { user } from '@/core/user.ts'
 import type { Component } from 'vue'
@@ -48,6 +49,18 @@ const isKnown: NavigationGuard = () => Boolean(user.get()) || { path: '/', repla
 /** A step like any other, so that unsaved input is asked about first. It never ends: the page is loaded anew. */
 const logsOut: NavigationGuard = async () => ((await user.setLoggedOut()) ? new Promise<never>(() => {}) : '/')
 
+/** Links in mails, and what a sleeping phone was told of, name an entry by the number of its notification. */
+const forwards: NavigationGuard = async to => {
+  try {
+    const { path, query } = router.resolve((await addressOfAction(String(to.params.actionID))) ?? '/home')
+    return { path, query, replace: true }
+  } catch (failure) {
+    const { errorHandler } = await import('@/ui/errorHandler.ts')
+    void errorHandler.errorMessage(failure)
+    return { path: '/home', replace: true }
+  }
+}
+
 const screen = (path: string, component: Screen, keeps = false): RouteRecordRaw => ({
   path,
   component,
@@ -69,6 +82,7 @@ const routes: RouteRecordRaw[] = [
   },
   { ...openScreen('/reconfirmPrivacy', () => import('@/account/ReconfirmPrivacyCtrl.vue')), beforeEnter: isKnown },
   screen('/notifications', () => import('@/ui/notifications/NotificationsCtrl.vue')),
+  { path: '/fwd/:actionID(\\d+)', component: later, beforeEnter: [needsSession, forwards] },
   screen('/search', () => import('@/entries/search/SearchCtrl.vue'), true),
   { path: '/barcode/:q', redirect: to => ({ path: '/search', query: { q: to.params.q } }) },
   screen('/mobileTag/:tagtype/code/:tagcode', later),
@@ -147,7 +161,7 @@ const routes: RouteRecordRaw[] = [
   screen('/settings/profileSettings', () => import('@/entries/profile/ProfileSettingsCrtl.vue')),
   screen('/settings/pushNotifications', () => import('@/account/SettingsPushNotificationsCtrl.vue')),
   screen('/settings/emailSettings', () => import('@/account/SettingsEmailSettingsCtrl.vue')),
-  openScreen('/newVersion', later),
+  openScreen('/newVersion', () => import('@/account/NewVersionCtrl.vue')),
 
   { path: '/:unknown(.*)*', redirect: '/' },
 ]

@@ -21,20 +21,17 @@ export const settings = {
     'app.plenora.example': 'plenora',
   } as Partial<Record<string, AppType>>,
 
-  /** The URL service behind room, article and asset tags. */
-  smartTagHost: 'tag.stavora.example',
   /** Pages of this domain belong to the service, so links to them come without a warning. */
   serviceDomain: 'stavora.example',
   /** Terms, cooperation and privacy pages lie below this address. */
   legalSiteBase: 'https://www.stavora.example/legal/',
-  /** The push project of the phone builds. */
-  senderID: '',
   storePackageId: {
     stavora: 'example.stavora.app',
     plenora: 'example.plenora.app',
     salvora: 'example.salvora.app',
     vemla: 'example.vemla.app',
   } as Record<AppType, string>,
+  appStoreHost: 'apps.apple.com',
   appStoreId: { stavora: '', plenora: '', salvora: '', vemla: '' } as Record<AppType, string>,
   /** Categories of tasks whose checklists go on with the answers of the last one. */
   continuedCategories: ['4294967323', '19580755902473', '19580755902469'],

@@ -214,7 +214,7 @@ test('on a round the tags prove where one is, and lead from place to place', asy
   await page.addInitScript(() => {
     const device = {
       onTag: (hold: unknown) => Object.assign(window, { hold }),
-      readCode: async () => 'https://tag.stavora.example/stop3',
+      readCode: async () => `${location.origin}/tag/stop3`,
     }
     Object.assign(window, { nativeDevice: device })
   })
@@ -244,7 +244,7 @@ test('a walk is set up by scanning what hangs at its checkpoints, and its answer
   await page.addInitScript(() => {
     const device = {
       onTag: (hold: unknown) => Object.assign(window, { hold }),
-      readCode: async () => 'https://tag.stavora.example/boiler',
+      readCode: async () => `${location.origin}/tag/boiler`,
     }
     Object.assign(window, { nativeDevice: device })
   })

@@ -22,6 +22,7 @@ import { createReadyAnswers, type ReadyAnswers } from './core/readyAnswers.ts'
 import { answerFailures } from './core/refusal.ts'
 import { createSignIn, type SignIn } from './core/signIn.ts'
 import { writeSessions } from './core/unwrittenSessions.ts'
+import { createWebPush, type WebPush } from './core/webPush.ts'
 import { hour, minute } from './core/time.ts'
 import { dashboard } from './dashboard/index.ts'
 import type { EntryKind } from './entries/entryKind.ts'
@@ -42,6 +43,7 @@ import { tasks } from './tasks/index.ts'
 import { taskKind } from './tasks/taskKind.ts'
 import { user } from './user/index.ts'
 import { greetWith } from './user/welcome.ts'
+import { tellPhones } from './user/push/sending.ts'
 
 /** What an area's entries are to comments, files, notices and the search. Areas without one have no entries yet. */
 const kinds: Record<Area, EntryKind | null> = {
@@ -74,6 +76,7 @@ declare module 'fastify' {
     signIn: SignIn
     checkPin: PinCheck
     sendMail: SendMail
+    webPush: WebPush
   }
 }
 
@@ -103,6 +106,7 @@ export async function createApp(
   app.decorate('signIn', createSignIn(db, wait))
   app.decorate('checkPin', createPinCheck(db, wait))
   app.decorate('sendMail', settings.smtpUrl ? createOutbox(app, settings.smtpUrl) : mail => fileMail(app, mail))
+  app.decorate('webPush', createWebPush(settings))
   app.addHook(
     'preClose',
     async () => void setTimeout(patience, undefined, { ref: false }).then(() => app.server.closeAllConnections()),
@@ -117,6 +121,7 @@ export async function createApp(
   checkAccess(app)
   readLongTexts(app)
   tellStaleNames(app)
+  tellPhones(app)
   everyMinute(app, 'Writing sessions', () => writeSessions(db))
   await app.register(compress, { encodings: ['br', 'gzip'], globalDecompression: false })
   await app.register(multipart, { limits: { fileSize: settings.uploadLimit, files: 1, fields: 50, fieldSize: 10_000 } })

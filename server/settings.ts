@@ -15,6 +15,8 @@ export interface Settings {
   hotelName?: string
   /** Links in mails begin with it; without it, with the address that the server listens on. */
   publicUrl?: string
+  /** What addresses on tags begin with; without it, with the server's own and "/tag". */
+  tagHost?: string
   /** The mail server. Without one, mails are files in the data folder. */
   smtpUrl?: string
   /** Who the mails come from. */
@@ -67,6 +69,12 @@ export function readSettings(environment: Record<string, string | undefined>): S
     ),
     hotelName: environment.HOTEL_NAME,
     publicUrl,
+    tagHost: read<string | undefined>(
+      'TAG_HOST',
+      undefined,
+      value => (/^[a-z\d][a-z\d.-]*(:\d+)?$/i.test(value) ? value.toLowerCase() : undefined),
+      'the name of a host such as tag.hotel.example',
+    ),
     smtpUrl: read<string | undefined>(
       'SMTP_URL',
       undefined,

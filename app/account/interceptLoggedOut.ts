@@ -29,6 +29,7 @@ let lock: Promise<boolean> | undefined
 async function askAboutLock(refusal: Refusal): Promise<boolean> {
   const answer = await confirmModal.ask({
     headline: lang.t('IP lock', 'admin'),
+    lasts: true,
     description: [
       {
         content: lang.t(

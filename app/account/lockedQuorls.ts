@@ -19,7 +19,7 @@ function isDue(): boolean {
 const stop = watch(isDue, due => {
   if (!due) return
   stop()
-  openDialog(LockedQuorlsModal)
+  openDialog(LockedQuorlsModal, {}, { lasts: true })
 })
 
 /** Tells once which quorls admit only approved devices, and lets the person ask for this one. */

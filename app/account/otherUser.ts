@@ -1,5 +1,5 @@
-import { events, type AppEvent, type AppEvents } from '@/core/events.ts'
-import { user } from '@/core/user.ts'
+import type { AppEvent, AppEvents } from '@/core/events.ts'
+import { partFromSession, user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 
@@ -20,6 +20,6 @@ export async function askAboutOtherUser({ data }: AppEvent<AppEvents['userChange
     bold: Object.values(names),
   })
   // Nothing of it can be saved any more.
-  events.emit('logoutProcess')
+  await partFromSession()
   window.location.reload()
 }

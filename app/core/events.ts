@@ -14,7 +14,8 @@ export interface AppEvents {
   /** The login waits for something that the person must do first. */
   loginInterupt: void
   loginFailed: { reason?: string }
-  logoutProcess: void
+  /** Who has to leave something in order here is waited for, but not for long. */
+  logoutProcess: { waitFor: (work: Promise<unknown>) => void }
   logoutComplete: void
   importantSettingsComplete: void
   /** The session of the last start goes on; nobody has signed in for it. */

@@ -36,7 +36,8 @@ function empty() {
 /** Asks what is new, or with `full` for everything. Failures are silent: the next minute asks again. */
 async function load(full = false) {
   const now = performance.now()
-  if (inBackground.value || isLoading || now - started < apart) return
+  if (full && isLoading) isOutdated = true
+  if (inBackground.value || isLoading || (!full && now - started < apart)) return
   started = now
   isLoading = true
   isOutdated = false

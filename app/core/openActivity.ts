@@ -14,18 +14,23 @@ let lastOpened: { ref: ItemRef; time: number } | undefined
 export const lastOpenedActivity = () =>
   lastOpened && Date.now() - lastOpened.time < remembered ? lastOpened.ref : undefined
 
+const remember = (ref: ItemRef) => void (lastOpened = { ref, time: Date.now() })
+
 /** Opens the entry that a notification, an activity, a search hit or a link names. */
 export function openActivity(ref: ItemRef) {
   if (events.emit('openingActivity', { ref }).defaultPrevented) return
   const url = getItemURL(ref)
   if (!url) return
-  lastOpened = { ref, time: Date.now() }
+  remember(ref)
   if (url.startsWith('//')) openInSystemBrowser(`https:${url}`)
   else void router.push(url)
 }
 
-/** Opens what a notification's action is about; `safe` when its id came with a link. */
-export async function openAction(actionID: Id, safe: boolean) {
-  const answer = await ajax('fwd.json').post<ForwardAnswer>({ actionID, safe })
-  if (answer.item) openActivity(answer.item)
+/** The address of the entry that a notification is about, which a link or a phone names by its number alone. */
+export async function addressOfAction(actionID: Id): Promise<string | undefined> {
+  const { item } = await ajax('fwd.json').post<ForwardAnswer>({ actionID, safe: true })
+  const address = item && getItemURL(item)
+  if (!address?.startsWith('/') || address.startsWith('//')) return undefined
+  remember(item!)
+  return address
 }

@@ -105,6 +105,15 @@ async function login(name: string, password: string | null, stay: boolean, appTo
   return { ...answer, user: current.value! }
 }
 
+const longestParting = 2000
+
+/** Tells that the session ends, and settles when what belongs to it here is gone. */
+export function partFromSession(): Promise<unknown> {
+  const parting: Promise<unknown>[] = []
+  events.emit('logoutProcess', { waitFor: work => void parting.push(work) })
+  return Promise.race([Promise.allSettled(parting), new Promise(late => setTimeout(late, longestParting))])
+}
+
 /** The step that is being taken. */
 let taking: Promise<void> | undefined
 /** The same, of somebody who was at work. */
@@ -218,10 +227,10 @@ export const user = {
   /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */
   async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {
     if (!current.value) return false
-    events.emit('logoutProcess')
+    const parted = partFromSession()
     appHistory.setStartupUrl('/home')
     const params = { appOS, appVersion, ...parameters }
-    const answering = ajax('user/logout', { params }).get<LogoutAnswer>()
+    const answering = parted.then(() => ajax('user/logout', { params }).get<LogoutAnswer>())
     quorls.set(null)
     loggedIn.value = false
     current.value = null
@@ -258,10 +267,10 @@ export const user = {
       } else events.emit('userChanged', { other: next })
       return isSame
     }
+    const parted = partFromSession()
     user.clearAuth()
-    events.emit('logoutProcess')
     events.emit('loginFailed', { reason: sessionEnded })
-    if (own) user.reload(`?error=${encodeURIComponent(sessionEnded)}`)
+    if (own) void parted.then(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
     return false
   },
   /** Begins again at the login screen, with an empty page. */

@@ -1,3 +1,5 @@
+import type { DevicePush } from './push.ts'
+
 export interface DeviceInformation {
   serial?: string
   uuid?: string
@@ -29,10 +31,16 @@ export interface NativeDevice {
   onTag?(listener: (tag: ScannedTag) => void): void
   /** Switches the reading of tags on, where that is needed. */
   beginTagReading?(): Promise<void>
+  /** Writes an address onto the next tag, and closes it for others. */
+  writeTag?(address: string, signal: AbortSignal): Promise<void>
+  /** Tells of files that somebody shares with the app. */
+  onSharedFiles?(listener: (files: File[]) => void): void
   /** Keeps a file under its name, and opens it. */
   saveFile?(file: File): Promise<void>
-  /** Whether the phone lets the app show notifications. */
-  mayNotify?(): Promise<boolean>
+  /** How the phone tells what is new while the app is closed. */
+  push?: DevicePush
+  /** Puts a number on the app's icon. */
+  setBadge?(count: number): void
   /** What stands in the bundle of the app under this key. */
   readBundleSetting?(key: string): Promise<string>
   /** Leaves the app. */

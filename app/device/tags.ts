@@ -1,12 +1,19 @@
 import { native, type ScannedTag } from './native.ts'
+import { webNfc } from './webNfc.ts'
 
 export type { ScannedTag }
 
 const listeners: ((tag: ScannedTag) => boolean | void)[] = []
-native?.onTag?.(tag => {
+function tell(tag: ScannedTag) {
   // The latest first; whoever takes the tag keeps it from the others.
   for (const listener of [...listeners].reverse()) if (listener(tag) !== false) return
-})
+}
+native?.onTag?.(tell)
+
+const reader = native ? undefined : webNfc(tell)
+
+/** Whether the device reads NFC tags at all. */
+export const readsTags = Boolean(native?.onTag || reader)
 
 /** Hears of every NFC tag that is held to the device while the app is in front, until the returned function is called. */
 export function tagsScanned(listener: (tag: ScannedTag) => boolean | void): () => void {
@@ -14,6 +21,10 @@ export function tagsScanned(listener: (tag: ScannedTag) => boolean | void): () =
   return () => void listeners.splice(listeners.indexOf(listener), 1)
 }
 
-/** Some phones read tags only after they were asked to. */
-export const beginTagReading: (() => Promise<void>) | undefined =
-  native?.beginTagReading && (() => native!.beginTagReading!())
+/** Some phones read tags only after they were asked to. To be called while a tap is handled; fails when NFC is off. */
+export const beginTagReading = async (): Promise<void> => (native ? native.beginTagReading?.() : reader?.begin())
+
+/** Writes an address onto the next tag that is held to the device, for good, unless `signal` gives up before. */
+export const writeTag: ((address: string, signal: AbortSignal) => Promise<void>) | undefined = native
+  ? native.writeTag && ((address, signal) => native!.writeTag!(address, signal))
+  : reader?.write

@@ -3,6 +3,7 @@ import { events } from '@/core/events.ts'
 import { router } from '@/core/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
+import { openDialogs } from '@/ui/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type RouteLocationNormalized } from 'vue-router'
@@ -95,8 +96,25 @@ async function goBackIfAllowed() {
   if (!appHistory.goBack()) leaving = false
 }
 
+/** What somebody typed in dialogs goes with the page below them. */
+async function mayLeaveDialogs(): Promise<boolean> {
+  const typed = openDialogs.filter(({ lasts, isUnsaved }) => !lasts && isUnsaved?.())
+  if (!typed.length) return true
+  if (asking) return false
+  asking = true
+  try {
+    for (const dialog of typed.reverse()) {
+      if (!(await mayLeaveOne({ isUnsaved: () => true, discard: () => dialog.dismiss() }))) return false
+    }
+    return true
+  } finally {
+    asking = false
+  }
+}
+
 // Steps back are asked about by way of the history, before they change anything; all others reach the router's guard.
-router.beforeEach(async to => {
+router.beforeEach(async (to, from) => {
+  if (to.path !== from.path && !(await mayLeaveDialogs())) return false
   if (!isHeld()) return true
   const agreed = await mayLeave()
   if (agreed) leaving = to

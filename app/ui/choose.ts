@@ -1,5 +1,5 @@
 import { defineAsyncComponent } from 'vue'
-import { openDialog } from './dialogs.ts'
+import { openDialog, type DialogOptions } from './dialogs.ts'
 
 export interface Choice<Value> {
   value: Value
@@ -12,5 +12,9 @@ export interface Choice<Value> {
 const ChoiceModal = defineAsyncComponent(() => import('./ChoiceModal.vue'))
 
 /** Lets somebody pick one of a list; nothing when she left. */
-export const choose = <Value>(headline: string, choices: Choice<Value>[]): Promise<Value | undefined> =>
-  openDialog<Value>(ChoiceModal, { headline, choices }).result.catch(() => undefined)
+export const choose = <Value>(
+  headline: string,
+  choices: Choice<Value>[],
+  options?: DialogOptions,
+): Promise<Value | undefined> =>
+  openDialog<Value>(ChoiceModal, { headline, choices }, options).result.catch(() => undefined)

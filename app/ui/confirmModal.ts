@@ -11,6 +11,8 @@ export interface Message {
   description?: { content: string; bold?: boolean }[]
   /** A box to tick. */
   checkbox?: { label: string; ticked: Ref<boolean> }
+  /** It is not about the page below it, and stays when another one opens. */
+  lasts?: boolean
 }
 
 export interface DialogButton<Id extends string = string> {
@@ -29,7 +31,7 @@ type YesOrNo = Message & { yes: string; no?: string; danger?: boolean }
 const ConfirmModal = defineAsyncComponent(() => import('./ConfirmModal.vue'))
 
 const choose = (config: ConfirmDialogConfig) =>
-  openDialog<string>(ConfirmModal, { config }).result.catch(() => undefined)
+  openDialog<string>(ConfirmModal, { config }, { lasts: config.lasts }).result.catch(() => undefined)
 
 /** Whether the person agreed; with `buttons` the id of the one that she chose, or nothing when she left. */
 function ask(question: YesOrNo): Promise<boolean>
@@ -46,7 +48,11 @@ async function ask(question: YesOrNo | ConfirmDialogConfig) {
 
 /** Settles when the person has read it. */
 async function tell(message: Message): Promise<void> {
-  await choose({ ...message, buttons: [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' }] })
+  await choose({
+    lasts: true,
+    ...message,
+    buttons: [{ id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' }],
+  })
 }
 
 /** The one question and message dialog. Neither is ever rejected. */

@@ -1,3 +1,4 @@
+import { router } from '@/core/router.ts'
 import { nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
 
 export interface DialogHandle<Result> {
@@ -12,12 +13,24 @@ export interface OpenDialog {
   props: object
   close(answer: unknown): void
   dismiss(reason?: string): void
+  /** Not only the page below it is concerned: it stays when another one opens. */
+  lasts: boolean
+  /** What somebody entered would be lost with it. Its frame tells this. */
+  isUnsaved?: () => boolean
 }
+
+export type DialogOptions = Partial<Pick<OpenDialog, 'lasts'>>
+
+/** The dialog that a component belongs to. */
+export const ownDialog: InjectionKey<OpenDialog> = Symbol('own dialog')
 
 /** Whether the form of a dialog holds something that would be lost with it. A form tells this by itself. */
 export const unsaved: InjectionKey<() => boolean> = Symbol('unsaved')
 
 let count = 0
+
+/** The ids of those that were opened just now. */
+const opening = new Set<number>()
 
 /** The dialogs on the screen, the topmost last. */
 export const openDialogs = shallowReactive<OpenDialog[]>([])
@@ -26,7 +39,11 @@ export const openDialogs = shallowReactive<OpenDialog[]>([])
  * Shows a component as a dialog. It ends it by raising "close" with the answer, or "dismiss"; its frame is DialogFrame.
  * A caller that has no use for an ending without an answer need not handle it.
  */
-export function openDialog<Result>(component: Component, props: object = {}): DialogHandle<Result> {
+export function openDialog<Result>(
+  component: Component,
+  props: object = {},
+  { lasts = false }: DialogOptions = {},
+): DialogHandle<Result> {
   const id = ++count
   const opener = document.activeElement
   const leave = () => {
@@ -45,10 +62,22 @@ export function openDialog<Result>(component: Component, props: object = {}): Di
       leave()
       reject(reason)
     }
-    openDialogs.push({ id, component, props, close: close as OpenDialog['close'], dismiss })
+    openDialogs.push({ id, component, props, close: close as OpenDialog['close'], dismiss, lasts })
   })
   result.catch(() => undefined)
+  // Whoever leads to a page may open a dialog for it in the same breath.
+  opening.add(id)
+  setTimeout(() => opening.delete(id))
   return { result, dismiss }
 }
+
+/** They belong to the page that is left. */
+let former: OpenDialog[] = []
+router.beforeEach((to, from) => {
+  former = to.path === from.path ? [] : openDialogs.filter(({ id, lasts }) => !lasts && !opening.has(id))
+})
+router.afterEach((_to, _from, failure) => {
+  if (!failure) for (const dialog of former) if (openDialogs.includes(dialog)) dialog.dismiss('page left')
+})
 
 export const dismissAllDialogs = () => [...openDialogs].forEach(dialog => dialog.dismiss())

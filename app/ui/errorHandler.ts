@@ -11,6 +11,7 @@ async function errorMessage(failure: unknown) {
   if (!(failure instanceof FailedReply && worthTelling.includes(failure.status))) return confirmModal.tell(message)
   const chosen = await confirmModal.ask({
     ...message,
+    lasts: true,
     buttons: [
       { id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' },
       { id: 'feedback', text: lang.t('Feedback', 'errorHandler') },

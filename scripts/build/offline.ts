@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { brotliCompressSync, constants } from 'node:zlib'
 import type { Plugin } from 'vite'
 
-const worthCompressing = /\.(html|js|css|svg|json|webmanifest)$/
+const worthCompressing = /\.(html|js|css|svg|json|wasm|webmanifest)$/
 const smallest = { params: { [constants.BROTLI_PARAM_QUALITY]: constants.BROTLI_MAX_QUALITY } }
 
 function filesBelow(folder: string): string[] {

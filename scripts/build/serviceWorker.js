@@ -1,4 +1,5 @@
-// Keeps the app's own files on the device. The build puts this version's files in place of the two names below.
+// Works for the app while it is closed, and keeps its own files on the device. The build puts this version's files in
+// place of the two names below.
 const version = '__VERSION__'
 const files = __FILES__
 
@@ -24,11 +25,68 @@ async function answer(request) {
   return (await own.match(key)) ?? (await caches.match(key)) ?? fetch(request)
 }
 
+const openPages = () => self.clients.matchAll({ type: 'window' })
+
+/** Tells every open page; it hears by the name of the message. */
+const tellPages = async message => (await openPages()).forEach(one => one.postMessage(message))
+
+/** Phones take the right to push from an app that shows nothing. */
+async function showMessage(message) {
+  const { title, text, tag, silent, badge } = message
+  await self.registration.showNotification(title, {
+    body: text,
+    tag,
+    renotify: !silent,
+    silent,
+    icon: '/img/icon-192.png',
+    badge: '/img/badge.png',
+    data: message,
+  })
+  if (badge !== undefined) await navigator.setAppBadge?.(badge).catch(() => undefined)
+  await tellPages({ pushed: message })
+}
+
+async function openMessage(message) {
+  const [open] = await openPages()
+  if (!open) return self.clients.openWindow(`/#!/fwd/${message.actionID}`)
+  open.postMessage({ tapped: message })
+  return open.focus()
+}
+
+const shared = 'shared-files'
+
+/** What another app shares waits here until a form of this one takes it. The next one takes its place. */
+async function takeShared(request) {
+  const form = await request.formData()
+  await caches.delete(shared)
+  const cache = await caches.open(shared)
+  const given = form.getAll('files').filter(file => file instanceof File)
+  await Promise.all(
+    given.map((file, at) =>
+      cache.put(
+        `/shared/${at}`,
+        new Response(file, { headers: { 'content-type': file.type, 'x-name': encodeURIComponent(file.name) } }),
+      ),
+    ),
+  )
+  return Response.redirect('/#!/home', 303)
+}
+
 self.addEventListener('install', event => event.waitUntil(install()))
 self.addEventListener('activate', event => event.waitUntil(activate()))
+self.addEventListener('push', event => event.waitUntil(showMessage(event.data.json())))
+self.addEventListener('notificationclick', event => {
+  event.notification.close()
+  event.waitUntil(openMessage(event.notification.data))
+})
 self.addEventListener('fetch', event => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
+  if (origin !== self.location.origin) return
+  if (request.method === 'POST' && pathname === '/share') return event.respondWith(takeShared(request))
+  // As the server does it, for whoever holds a phone to a tag in a cellar.
+  const [, tag] = /^\/tag\/([^/]+)$/.exec(pathname) ?? []
+  if (tag) return event.respondWith(Response.redirect(`/#!/mobileTag/brisq/code/${tag}`, 302))
   const isOwn = pathname === '/' || files.includes(pathname) || pathname.startsWith('/static/')
-  if (request.method === 'GET' && origin === self.location.origin && isOwn) event.respondWith(answer(request))
+  if (request.method === 'GET' && isOwn) event.respondWith(answer(request))
 })

@@ -1,3 +1,4 @@
+import type { RequiredStep } from '../../api/session.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from './database.ts'
 import { visibleQuorls } from './directory.ts'
@@ -51,9 +52,15 @@ export function sessionOf(request: FastifyRequest): Session {
   return request.session
 }
 
-function requireSteps(db: Database, { userID }: Session) {
+/** The step without which this person sees no content any more. */
+export function stepInTheWay(db: Database, userID: number): RequiredStep | undefined {
   const { info, skipEnd } = requiredStep(db, userID)
-  if (!info || (info === 'reconfirmPrivacy' && unixNow() < skipEnd)) return
+  return info === 'reconfirmPrivacy' && unixNow() < skipEnd ? undefined : info
+}
+
+function requireSteps(db: Database, { userID }: Session) {
+  const info = stepInTheWay(db, userID)
+  if (!info) return
   // The app reads from the reason which screen to open.
   const reason = info === 'reconfirmPrivacy' ? info : 'importantSettings required'
   throw new Refusal(401, 'Something is required of you first', { reason })

@@ -73,3 +73,13 @@ test.each([
     expect((await get(url)).json()).toMatchObject({ success: false })
   }
 })
+
+test('what stands on a tag leads to its page, from whichever host it was given', async () => {
+  const { app, get } = await openHotel({ tagHost: 'tag.hotel.example', publicUrl: 'https://hotel.example/' })
+  const target = async (url: string, host = 'hotel.example') => (await get(url, { host })).headers.location
+  expect(await target('/tag/a%26b')).toBe('/#!/mobileTag/brisq/code/a%26b')
+  expect(await target('/pool', 'tag.hotel.example')).toBe('https://hotel.example/#!/mobileTag/brisq/code/pool')
+  expect(await target('/pool')).toBeUndefined()
+  expect(await target('/fwd/17')).toBe('/#!/fwd/17')
+  expect((await app.inject('/quorl/current.json')).json().quorl.smartTagHost).toBe('tag.hotel.example')
+})

@@ -2,6 +2,7 @@ import serveFiles from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { publicAddress } from './address.ts'
 import { html, sendPage } from './pages.ts'
 import { isPicture, pictureAge } from './pictures.ts'
 import { defaultLanguage } from './languages.ts'
@@ -9,11 +10,15 @@ import { textsOf } from './texts.ts'
 
 const anybody = { config: { isPublic: true } } as const
 
+interface Code {
+  code: string
+}
+
 type File = { Params: { '*': string } }
 
 /** The built client, and the pictures that its pages show. */
 export function client(app: FastifyInstance) {
-  const { clientDir, dataDir } = app.settings
+  const { clientDir, dataDir, tagHost } = app.settings
   app.register(serveFiles, { serve: false, preCompressed: true })
 
   for (const path of ['/', '/index.html']) {
@@ -36,6 +41,18 @@ export function client(app: FastifyInstance) {
           ),
     )
   }
+  // What stands on a tag leads to its page, whatever opens it: the camera of any phone, or its reader.
+  const toTag = ({ params }: { params: Code }) => `#!/mobileTag/brisq/code/${encodeURIComponent(params.code)}`
+  app.get<{ Params: Code }>('/tag/:code', anybody, (request, reply) => reply.redirect(`/${toTag(request)}`))
+  if (tagHost) {
+    app.get<{ Params: Code }>('/:code', { ...anybody, constraints: { host: tagHost } }, (request, reply) =>
+      reply.redirect(publicAddress(app) + toTag(request)),
+    )
+  }
+  // Links to what a notification is about.
+  app.get<{ Params: { actionID: string } }>('/fwd/:actionID(^\\d+$)', anybody, ({ params }, reply) =>
+    reply.redirect(`/#!/fwd/${params.actionID}`),
+  )
   // The build names these files after their content.
   app.get<File>('/static/*', anybody, ({ params }, reply) =>
     reply.sendFile(`static/${params['*']}`, clientDir, { maxAge: '365d', immutable: true }),

@@ -2,6 +2,8 @@ import type { FastifyInstance } from 'fastify'
 
 const contentSecurityPolicy = [
   "default-src 'self'",
+  // The reader of barcodes is WebAssembly.
+  "script-src 'self' 'wasm-unsafe-eval'",
   "style-src 'self' 'unsafe-inline'",
   "img-src 'self' data: blob: https:",
   "font-src 'self' data:",

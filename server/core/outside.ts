@@ -1,7 +1,7 @@
 import ipaddr from 'ipaddr.js'
 import { lookup, type LookupAddress } from 'node:dns'
 import { get as getPlain, type IncomingMessage } from 'node:http'
-import { get as getSecure, type RequestOptions } from 'node:https'
+import { Agent, get as getSecure, type RequestOptions } from 'node:https'
 import { isIP } from 'node:net'
 
 const patience = 5000
@@ -20,9 +20,23 @@ const outsideOnly: NonNullable<RequestOptions['lookup']> = (hostname, options, d
     else done(null, first.address, first.family)
   })
 
+/** An address in digits is never looked up. */
+function isInDigitsInside({ hostname }: URL): boolean {
+  const host = hostname.replace(/^\[|\]$/g, '')
+  return Boolean(isIP(host)) && !isOutside(host)
+}
+
+/** Whether something may be posted there, with `outsideAgent`. */
+export function isOutsideHttps(address: string): boolean {
+  const url = URL.canParse(address) ? new URL(address) : undefined
+  return url?.protocol === 'https:' && !isInDigitsInside(url)
+}
+
+/** For libraries that send requests by themselves. */
+export const outsideAgent = new Agent({ lookup: outsideOnly, keepAlive: true })
+
 function request(url: URL): Promise<IncomingMessage> {
-  const host = url.hostname.replace(/^\[|\]$/g, '')
-  if (!['http:', 'https:'].includes(url.protocol) || (isIP(host) && !isOutside(host))) {
+  if (!['http:', 'https:'].includes(url.protocol) || isInDigitsInside(url)) {
     return Promise.reject(new Error('Not outside'))
   }
   const get = url.protocol === 'https:' ? getSecure : getPlain

@@ -94,6 +94,40 @@ const infoOf = (entry: Entry, { action, commentID }: NotificationRow) => ({
 
 const columns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp'
 
+const placeOf = ({ kind, entryID, dayID }: NotificationRow): EntryPlace => ({ kind, ID: entryID, dayID })
+
+/** What a person still has to look at, as far as she may read it. */
+function openNotifications(db: Database, session: Session) {
+  const { find, quorlIDs } = entryReader(db, session)
+  const { found } = readablePage(find, { size: openRows }, before =>
+    db.all<NotificationRow>(
+      `SELECT ${columns} FROM notifications WHERE userID = ? AND isOpen = 1 AND ID < ? ORDER BY ID DESC LIMIT ?`,
+      session.userID,
+      before,
+      openRows,
+    ),
+  )
+  return { found, quorlIDs }
+}
+
+/** On so many entries something is new. */
+export const countOpen = (db: Database, session: Session): number =>
+  new Set(openNotifications(db, session).found.map(({ entry }) => entry)).size
+
+/** One notification of this person. Without a `record` she may not read what it is about, at least not from here. */
+export function notificationOf(db: Database, session: Session, ID: number) {
+  const row = db.get<NotificationRow>(
+    `SELECT ${columns} FROM notifications WHERE ID = ? AND userID = ?`,
+    ID,
+    session.userID,
+  )
+  if (!row) return undefined
+  const { find, quorlIDs } = entryReader(db, session)
+  const entry = find(placeOf(row))
+  const [record] = entry ? recordsOf(db, session, [{ row, entry }], quorlIDs) : []
+  return { place: placeOf(row), text: row.text, record }
+}
+
 export function notifications(app: FastifyInstance) {
   const { db } = app
 
@@ -110,15 +144,7 @@ export function notifications(app: FastifyInstance) {
           ?.lastChange ?? 0
       const { lastNotificationID: known } = request.body
       if (known !== undefined && Number(known) === lastNotificationID) return { success: true }
-      const { find, quorlIDs } = entryReader(db, session)
-      const { found } = readablePage(find, { size: openRows }, before =>
-        db.all<NotificationRow>(
-          `SELECT ${columns} FROM notifications WHERE userID = ? AND isOpen = 1 AND ID < ? ORDER BY ID DESC LIMIT ?`,
-          userID,
-          before,
-          openRows,
-        ),
-      )
+      const { found, quorlIDs } = openNotifications(db, session)
       return { success: true, notifications: recordsOf(db, session, found, quorlIDs), lastNotificationID }
     },
   )
@@ -174,15 +200,7 @@ export function notifications(app: FastifyInstance) {
     '/fwd.json',
     { schema: { body: record({ actionID: id }, { safe: { type: 'boolean' } }) } },
     (request): ForwardAnswer => {
-      const session = sessionOf(request)
-      const row = db.get<NotificationRow>(
-        `SELECT ${columns} FROM notifications WHERE ID = ? AND userID = ?`,
-        Number(request.body.actionID),
-        session.userID,
-      )
-      const { find, quorlIDs } = entryReader(db, session)
-      const entry = row && find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
-      const [item] = entry ? recordsOf(db, session, [{ row, entry }], quorlIDs) : []
+      const item = notificationOf(db, sessionOf(request), Number(request.body.actionID))?.record
       if (!item) throw new Refusal(404, 'This entry is no longer there')
       return { success: true, item }
     },

@@ -17,6 +17,7 @@ import { person } from './person.ts'
 import { pin } from './pin.ts'
 import { portrait } from './portrait.ts'
 import { profile } from './profile.ts'
+import { clients } from './push/clients.ts'
 import { pushService } from './pushService.ts'
 import { quorl } from './quorl.ts'
 import { register } from './register.ts'
@@ -27,6 +28,7 @@ const routes = [
   absence,
   admin,
   changeProfile,
+  clients,
   directory,
   emailSettings,
   error,

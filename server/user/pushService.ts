@@ -2,22 +2,17 @@ import type { EmailSettings, PushSettings, UpdatePushSettingsRequest } from '../
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
-import type { Database } from '../core/database.ts'
 import { noticeKinds } from '../core/noticeKinds.ts'
 import { Refusal } from '../core/refusal.ts'
 import { record, text } from '../core/schemas.ts'
-import { changeOptions, readOptions, type PushOptions } from '../core/userOptions.ts'
+import { changeOptions, type PushOptions } from '../core/userOptions.ts'
 import { readEmailOptions } from './emailOptions.ts'
-
-const everyDay = Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(day => [day, true]))
-
-function readPushOptions(db: Database, userID: number): Required<PushOptions> {
-  const usual = { switch: true, vibration: true, sound: true, iconCounter: true, muteQuorls: [], off: [] }
-  return { ...usual, timer: { start: 0, end: 24, weekdays: everyDay }, ...readOptions(db, userID).push }
-}
+import { readPushOptions } from './push/options.ts'
 
 const isHour = (value: unknown) => typeof value === 'number' && value >= 0 && value <= 24
 const isFlag = (value: unknown) => typeof value === 'boolean'
+/** Written as a number or as a text, and nothing that only turns into one. */
+const isId = (value: unknown) => ['number', 'string'].includes(typeof value) && /^\d{1,15}$/.test(String(value))
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
 
 /** Which values each setting takes. */
@@ -26,7 +21,7 @@ const checks: { [setting in keyof PushOptions]: (value: unknown) => boolean } = 
   vibration: isFlag,
   sound: isFlag,
   iconCounter: isFlag,
-  muteQuorls: value => Array.isArray(value) && value.length <= 1000 && value.every(id => Number.isInteger(Number(id))),
+  muteQuorls: value => Array.isArray(value) && value.length <= 1000 && value.every(isId),
   timer: value =>
     isRecord(value) &&
     isHour(value.start) &&

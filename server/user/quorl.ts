@@ -10,6 +10,7 @@ interface Row extends QuorlGlobalsRecord {
 }
 
 export function quorl(app: FastifyInstance) {
+  const { publicUrl, tagHost = publicUrl && `${new URL(publicUrl).host}/tag` } = app.settings
   // The login page asks before anybody is signed in.
   app.get('/quorl/current.json', { config: { isPublic: true } }, (request): QuorlGlobalsAnswer => {
     const row = app.db.get<Row>(
@@ -20,7 +21,7 @@ export function quorl(app: FastifyInstance) {
     )
     if (!row) return { success: false, error: 'There is no quorl yet.' }
     const { globals, ...record } = known(row)
-    return { success: true, quorl: { ...record, ...JSON.parse(globals) } }
+    return { success: true, quorl: { ...record, ...JSON.parse(globals), smartTagHost: tagHost } }
   })
 
   // Its operator may put a style sheet for the home quorl's people into the data folder.

@@ -52,7 +52,7 @@ async function lock() {
   await whenLoaded()
   // Something else may end all dialogs; only the right PIN or password ends this one.
   const isUnlocked = () =>
-    openDialog<void>(PinModal).result.then(
+    openDialog<void>(PinModal, {}, { lasts: true }).result.then(
       () => true,
       () => !user.isLoggedIn(),
     )

@@ -9,6 +9,7 @@ import { debounce } from 'quasar'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
 import { isInText } from '../uploads/fileMarkup.ts'
+import { intentHandler } from '../uploads/intentHandler.ts'
 import { isBy } from './commentRows.ts'
 import type { CommentApi } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
@@ -47,6 +48,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   const uploadApi = shallowRef(
     api().fetchUploadApi(edited, kept?.ticket ? { ...kept, ticket: kept.ticket } : undefined),
   )
+  if (!edited && !reply) void intentHandler.offerForComment(() => uploadApi.value)
   const sending = ref(false)
   const error = ref('')
   let sentAfter = kept?.sentAfter

@@ -1,5 +1,5 @@
 import type { ScannedTag } from '@/device/tags.ts'
-import { settings } from '@/settings.ts'
+import { smartTagHost } from '@/core/smartTags.ts'
 import type { Quest, QuestMeta } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
 import { checkpointFor, tagOfCode } from './checkpointScan.ts'
@@ -34,11 +34,6 @@ it.each([
 })
 
 it('knows the codes of the hotel, whatever stands before them', () => {
-  const codes = [
-    `https://${settings.smartTagHost}/pool`,
-    `${settings.smartTagHost}/pool`,
-    'pool',
-    'https://example.com/pool',
-  ]
+  const codes = [`https://${smartTagHost()}/pool`, `${smartTagHost()}/pool`, 'pool', 'https://example.com/pool']
   expect(codes.map(code => tagOfCode(code)?.smartTagID)).toEqual(['pool', 'pool', 'pool', undefined])
 })

@@ -1,5 +1,5 @@
 import type { ScannedTag } from '@/device/tags.ts'
-import { settings } from '@/settings.ts'
+import { smartTagCode } from '@/core/smartTags.ts'
 import type { Quest } from '@api/checklists.ts'
 import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/quests.ts'
 import type { Round } from './questOrder.ts'
@@ -7,8 +7,8 @@ import { isOpen } from './shownAnswers.ts'
 
 /** The tag that a text stands for: its address, or the code alone as one types it. Nothing when it is something else. */
 export function tagOfCode(text: string): ScannedTag | undefined {
-  const at = text.indexOf(`${settings.smartTagHost}/`)
-  if (at >= 0) return { smartTagID: text.slice(at + settings.smartTagHost.length + 1) }
+  const code = smartTagCode(text)
+  if (code) return { smartTagID: code }
   return /^[^\s:]+$/.test(text) ? { smartTagID: text } : undefined
 }
 

@@ -1,4 +1,4 @@
-import { beginTagReading, tagsScanned, type ScannedTag } from '@/device/tags.ts'
+import { beginTagReading, readsTags, tagsScanned, type ScannedTag } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
 import { lang } from '@/i18n/lang.ts'
 import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
@@ -7,6 +7,20 @@ import { needsNfc, needsTag } from '@api/quests.ts'
 import { onScopeDispose, ref } from 'vue'
 import { checkpointFor, tagOfCode } from './checkpointScan.ts'
 import type { ShownChecklist } from './useChecklist.ts'
+
+/** What to do now, or why it can't be done. */
+export async function startReading(): Promise<string> {
+  if (!readsTags) return noNfcText()
+  try {
+    await beginTagReading()
+    return lang.t('Please hold the phone to the tag.', 'checklist')
+  } catch {
+    return lang.t('Please switch NFC on, and let this app use it.', 'checklist')
+  }
+}
+
+/** Nothing stands in for a tag that has to be there. */
+export const noNfcText = () => lang.t('This device can’t read NFC tags. Please take a phone that can.', 'checklist')
 
 /** Checkpoints that are reached by holding the phone to their tag, or by reading the code on it. */
 export function useTagScan(checklist: ShownChecklist) {
@@ -31,8 +45,7 @@ export function useTagScan(checklist: ShownChecklist) {
 
   async function scan(quest: Quest) {
     if (needsNfc(quest)) {
-      if (beginTagReading) return beginTagReading()
-      checklist.complaints[quest.ID!] = [lang.t('Please hold the phone to the tag.', 'checklist')]
+      checklist.complaints[quest.ID!] = [await startReading()]
       return
     }
     const code = await scanCode()

@@ -1,9 +1,10 @@
-import { readCode } from '@/device/scanner.ts'
+import { hasCamera, readCode } from '@/device/scanner.ts'
 import { lang } from '@/i18n/lang.ts'
 import { defineAsyncComponent } from 'vue'
 import { confirmModal } from '../confirmModal.ts'
 import { openDialog } from '../dialogs.ts'
 
+const CameraModal = defineAsyncComponent(() => import('./CameraModal.vue'))
 const TypeCodeModal = defineAsyncComponent(() => import('./TypeCodeModal.vue'))
 
 let scanning: Promise<string> | undefined
@@ -21,12 +22,15 @@ function tellCamera(failure: unknown): string {
   return ''
 }
 
-const read = () =>
-  readCode
-    ? readCode().catch(tellCamera)
-    : openDialog<string>(TypeCodeModal)
-        .result.then(code => code.trim())
-        .catch(() => '')
+async function read(): Promise<string> {
+  if (readCode) return readCode().catch(tellCamera)
+  try {
+    const seen = (await hasCamera()) && (await openDialog<string | false>(CameraModal).result)
+    return seen || (await openDialog<string>(TypeCodeModal).result).trim()
+  } catch {
+    return ''
+  }
+}
 
 /** What a code says that somebody holds before the camera, or types where there is none. Empty when she cancels. */
 export function scanCode(): Promise<string> {

@@ -1,0 +1,8 @@
+import { settings } from '@/settings.ts'
+import type { AppType } from '@api/common.ts'
+
+/** Where the phone gets a newer app of this edition. */
+export const storeLink = (appType: AppType, agent: string): string =>
+  /android/i.test(agent)
+    ? `market://details?id=${settings.storePackageId[appType] ?? settings.storePackageId.stavora}`
+    : `itms-apps://${settings.appStoreHost}/us/app/${settings.appStoreId[appType] ?? settings.appStoreId.stavora}`

@@ -1,0 +1,72 @@
+import type { PushPayload } from '@api/notifications.ts'
+import { isInstalled, installsByHand } from './installing.ts'
+import { native } from './native.ts'
+import { hearServiceWorker, startServiceWorker } from './serviceWorker.ts'
+
+/**
+ * Whether the phone tells what is new while the app is closed: "ask" when its person has not been asked yet,
+ * "afterInstalling" when it does so only for apps on the home screen.
+ */
+export type PushState = 'allowed' | 'ask' | 'refused' | 'afterInstalling' | 'unavailable'
+
+export interface DevicePush {
+  state(): PushState
+  /** Asks the person. To be called while a tap is handled. */
+  ask(): Promise<PushState>
+  /** Gives what the server reaches this phone by; `senderID` is what the phone knows the server by. */
+  register(senderID: string): Promise<string>
+  /** From now on the phone hears nothing, and what it shows goes. Gives what it was reached by. */
+  unregister(): Promise<string | undefined>
+  /** Hears of messages that arrive while the app is open, and of those that somebody taps. */
+  onMessage(listener: (message: PushPayload, isTapped: boolean) => void): void
+  /** The person's own wishes that this phone can follow. */
+  follows: { sound: boolean; vibration: boolean }
+}
+
+function state(): PushState {
+  if (import.meta.env.PROD && 'PushManager' in window && 'Notification' in window) {
+    return ({ granted: 'allowed', denied: 'refused', default: 'ask' } as const)[Notification.permission]
+  }
+  return installsByHand && !isInstalled() ? 'afterInstalling' : 'unavailable'
+}
+
+const isBoundTo = (subscription: PushSubscription, senderID: string) => {
+  const key = new Uint8Array(subscription.options.applicationServerKey ?? new ArrayBuffer())
+  const text = btoa(String.fromCharCode(...key))
+  return text.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '') === senderID
+}
+
+const browserPush: DevicePush = {
+  state,
+  async ask() {
+    await Notification.requestPermission()
+    return state()
+  },
+  async register(senderID) {
+    const { pushManager } = (await startServiceWorker())!
+    const former = await pushManager.getSubscription()
+    // A server that began anew has other keys, and can't reach it.
+    const isUseful = former && isBoundTo(former, senderID)
+    if (former && !isUseful) await former.unsubscribe()
+    const subscription = isUseful
+      ? former
+      : await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: senderID })
+    return JSON.stringify(subscription)
+  },
+  async unregister() {
+    const worker = await navigator.serviceWorker?.getRegistration()
+    if (!worker) return undefined
+    for (const shown of await worker.getNotifications()) shown.close()
+    const subscription = await worker.pushManager?.getSubscription()
+    await subscription?.unsubscribe()
+    return subscription ? JSON.stringify(subscription) : undefined
+  },
+  onMessage(listener) {
+    hearServiceWorker<PushPayload>('pushed', message => listener(message, false))
+    hearServiceWorker<PushPayload>('tapped', message => listener(message, true))
+  },
+  // Browsers know only "silent", and leave it to the phone what that means.
+  follows: { sound: true, vibration: false },
+}
+
+export const push: DevicePush = native?.push ?? browserPush

@@ -1,0 +1,15 @@
+/**
+ * Keeps the app's own files, so that it opens without a network too, and works while the app is closed. Only a built app
+ * has one.
+ */
+export const startServiceWorker = (): Promise<ServiceWorkerRegistration> | undefined =>
+  import.meta.env.PROD && 'serviceWorker' in navigator
+    ? navigator.serviceWorker.register('/sw.js').then(() => navigator.serviceWorker.ready)
+    : undefined
+
+/** Hears what it has to tell the page, by the name of the message. */
+export function hearServiceWorker<Message>(name: string, listener: (message: Message) => void) {
+  navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<Record<string, Message>>) => {
+    if (data?.[name] !== undefined) listener(data[name])
+  })
+}

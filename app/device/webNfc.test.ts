@@ -1,0 +1,38 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { ownTags, tagNumber, webNfc } from './webNfc.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+it('writes the number of a tag as phones always have', () =>
+  expect(tagNumber('04:12:34:9a:bc:5d:80:00:ff')).toBe('4:12:34:a3:c5:5d:89:0:108'))
+
+it('tells what stands on a tag, but not while it writes one', async () => {
+  let written = (_: unknown) => {}
+  class NDEFReader extends EventTarget {
+    scan = async () => undefined
+    write = () => new Promise(done => (written = done))
+  }
+  vi.stubGlobal('NDEFReader', NDEFReader)
+  const add = vi.spyOn(EventTarget.prototype, 'addEventListener')
+  ownTags.codeOf = address => address.split('/tag/')[1]
+  const found = vi.fn()
+  const nfc = webNfc(found)!
+  const reader = add.mock.contexts[0] as EventTarget
+  const hold = (address: string) =>
+    reader.dispatchEvent(
+      Object.assign(new Event('reading'), {
+        serialNumber: '04:01',
+        message: { records: [{ recordType: 'url', data: new TextEncoder().encode(address) }] },
+      }),
+    )
+
+  hold('https://hotel.example/tag/pool')
+  hold('https://elsewhere.example/')
+  expect(found.mock.calls).toEqual([[{ nfcID: '4:1', smartTagID: 'pool' }], [{ nfcID: '4:1', smartTagID: undefined }]])
+
+  const writing = nfc.write('https://hotel.example/tag/spa', new AbortController().signal)
+  hold('https://hotel.example/tag/pool')
+  written(undefined)
+  await writing
+  expect(found).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,188 @@
+import type { BrowserContext, Page } from '@playwright/test'
+import type { PushPayload } from '../api/notifications.ts'
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer'
+import { expect, test } from './test.ts'
+
+/** Stands in for the browser maker's push service, which no test reaches: all else is the browser's own. */
+async function openPhone(context: BrowserContext) {
+  await context.grantPermissions(['notifications'])
+  await context.addInitScript(() => {
+    const encoded = (bytes: ArrayBuffer) =>
+      btoa(String.fromCharCode(...new Uint8Array(bytes)))
+        .replaceAll('+', '-')
+        .replaceAll('/', '_')
+        .replaceAll('=', '')
+    const subscribe = async ({ applicationServerKey }: { applicationServerKey: string }) => {
+      const { publicKey } = await crypto.subtle.generateKey({ name: 'ECDH', namedCurve: 'P-256' }, true, ['deriveBits'])
+      const p256dh = encoded(await crypto.subtle.exportKey('raw', publicKey))
+      const endpoint = `https://push.example/${applicationServerKey.length}`
+      sessionStorage.setItem(
+        'subscription',
+        JSON.stringify({ endpoint, keys: { p256dh, auth: 'AAAAAAAAAAAAAAAAAAAAAA' } }),
+      )
+      return getSubscription()
+    }
+    const getSubscription = async () => {
+      const text = sessionStorage.getItem('subscription')
+      return (
+        text && {
+          options: {},
+          toJSON: () => JSON.parse(text),
+          unsubscribe: async () => sessionStorage.removeItem('subscription'),
+        }
+      )
+    }
+    Object.assign(PushManager.prototype, { subscribe, getSubscription })
+  })
+}
+
+/** Lets the browser wake the app's service worker with this message. */
+async function push(page: Page, message: PushPayload) {
+  const browser = await page.context().newCDPSession(page)
+  const registrationId = await new Promise<string>(found => {
+    browser.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
+      if (registrations[0]) found(registrations[0].registrationId)
+    })
+    void browser.send('ServiceWorker.enable')
+  })
+  const origin = new URL(page.url()).origin
+  await browser.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data: JSON.stringify(message) })
+}
+
+const shown = (page: Page) =>
+  page.evaluate(async () => {
+    const worker = await navigator.serviceWorker.ready
+    return (await worker.getNotifications()).map(({ title, body }) => `${title}: ${body}`)
+  })
+
+/** What the phone does when somebody taps the notification. */
+async function tap(page: Page) {
+  const [worker] = page.context().serviceWorkers()
+  await worker!.evaluate(`registration.getNotifications().then(([notification]) =>
+    dispatchEvent(new NotificationEvent('notificationclick', { notification })))`)
+}
+
+test('a phone tells what is new until its person signs out; a tap opens the entry, also over a dialog', async ({
+  page,
+  context,
+  hotel,
+  signIn,
+}) => {
+  await openPhone(context)
+  const isRegistered = page.waitForResponse(/registerMobileClient$/)
+  await signIn('technician')
+  expect(await (await isRegistered).json()).toEqual({ success: true, isValid: 1 })
+
+  await page.goto('/#!/repair')
+  await page.getByRole('link', { name: /Tap drips/ }).click()
+  await page.waitForURL(/detail/)
+  const [, taskID] = /detail\/(\d+)/.exec(page.url())!
+  const lift = { itemType: 'repairEvent', itemID: Number(taskID), info: { taskID: Number(taskID), dayID: 0 } }
+  const message = { ...lift, actionID: 1, title: 'Tap drips', text: 'Maya is waiting', tag: 'x', silent: false }
+
+  await page.goto('/#!/settings/emailSettings')
+  await page.getByRole('button', { name: 'Change' }).click()
+  await push(page, message)
+  await expect.poll(() => shown(page)).toEqual(['Tap drips: Maya is waiting'])
+  await tap(page)
+  await expect(page).toHaveURL(new RegExp(`detail/${taskID}`))
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect.poll(() => shown(page)).toEqual([])
+
+  // What she has begun to type is not lost without a question.
+  await page.goto('/#!/settings/emailSettings')
+  await page.getByRole('button', { name: 'Change' }).click()
+  await page.getByLabel('E-mail', { exact: true }).fill('karim@')
+  await push(page, message)
+  await expect.poll(() => shown(page)).toHaveLength(1)
+  await tap(page)
+  await page.getByRole('button', { name: 'Stay' }).click()
+  await expect(page.getByLabel('E-mail', { exact: true })).toHaveValue('karim@')
+  await push(page, message)
+  await expect.poll(() => shown(page)).toHaveLength(1)
+  await tap(page)
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await expect(page).toHaveURL(new RegExp(`detail/${taskID}`))
+  await expect(page.getByRole('dialog')).toBeHidden()
+
+  await push(page, message)
+  await expect.poll(() => shown(page)).toHaveLength(1)
+  await page.goto('/#!/logout')
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
+  expect(await shown(page)).toEqual([])
+  expect(await page.evaluate(() => sessionStorage.getItem('subscription'))).toBeNull()
+  hotel.sql(
+    'CREATE TABLE nobody (left INTEGER CHECK (left = 0)) STRICT; INSERT INTO nobody SELECT count(*) FROM pushClients',
+  )
+})
+
+test('the camera reads the address on a tag, and so does a phone without the app open', async ({
+  hotel,
+  signIn,
+  browser,
+}) => {
+  const file = fileURLToPath(import.meta.resolve('zxing-wasm/writer/zxing_writer.wasm'))
+  prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(file)).buffer } })
+  const { svg } = await writeBarcode(`${hotel.address}/tag/pool`, { format: 'QRCode', scale: 8 })
+  const phone = { isMobile: true, hasTouch: true, viewport: { width: 390, height: 780 } }
+  const page = await browser.newPage({ ...phone, baseURL: hotel.address })
+  await page.addInitScript(picture => {
+    const devices = {
+      enumerateDevices: async () => [{ kind: 'videoinput' }],
+      async getUserMedia() {
+        const image = new Image()
+        image.src = `data:image/svg+xml,${encodeURIComponent(picture)}`
+        await image.decode()
+        const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 480 })
+        const paper = canvas.getContext('2d')!
+        setInterval(() => {
+          paper.fillStyle = 'white'
+          paper.fillRect(0, 0, 640, 480)
+          paper.drawImage(image, 200, 120, 240, 240)
+        }, 50)
+        return canvas.captureStream()
+      },
+    }
+    Object.defineProperty(navigator, 'mediaDevices', { value: devices })
+  }, svg)
+  await signIn('technician', page)
+  await page.goto('/#!/search')
+  await page.getByRole('button', { name: 'Scan QR' }).click()
+  await expect(page).toHaveURL(/mobileTag\/brisq\/code\/pool$/)
+  await page.goto('/tag/a%26b')
+  await expect(page).toHaveURL(/#!\/mobileTag\/brisq\/code\/a%26b$/)
+  await page.close()
+})
+
+test('a file that another app shares lands in the form that one chooses', async ({ page, signIn }) => {
+  await signIn('technician')
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null)
+  // The phone sends such a form when somebody chooses this app in its menu.
+  await page.evaluate(() => {
+    document.body.innerHTML = `<form action="/share" method="post" enctype="multipart/form-data">
+      <input type="file" name="files" /><button>Share</button></form>`
+  })
+  await page.locator('input').setInputFiles({ name: 'Öltank.txt', mimeType: 'text/plain', buffer: Buffer.from('full') })
+  await page.getByRole('button', { name: 'Share' }).click()
+  await page.getByRole('button', { name: 'New entry' }).last().click()
+  await page.getByRole('button', { name: 'Repair order' }).click()
+  await expect(page.getByText('Öltank.txt')).toBeVisible()
+  await expect(page.getByRole('list', { name: 'Attachments' })).toBeVisible()
+})
+
+test('where an NFC tag is required, a phone that reads none says so', async ({ page, hotel, signIn }) => {
+  hotel.sql(`
+    UPDATE checklists SET fixedOrder = 1 WHERE ID IN (SELECT checklistID FROM quests WHERE questType = 'checkpoint');
+    UPDATE quests SET meta = json_set(meta, '$.nfcRequired', json('true'), '$.nfcID', '4:' || pos)
+    WHERE questType = 'checkpoint';`)
+  await signIn('technician')
+  await page.goto('/#!/tasks?filter=all')
+  await page
+    .getByRole('link', { name: /Night round/ })
+    .first()
+    .click()
+  await expect(page.getByText('This device can’t read NFC tags.').first()).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Scan NFC' })).toBeHidden()
+})

@@ -1,0 +1,78 @@
+import type { Answer } from '../../../api/common.ts'
+import type {
+  RegisterClientAnswer,
+  RegisterClientRequest,
+  RemoveClientRequest,
+  SenderAnswer,
+} from '../../../api/notifications.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import { isOutsideHttps } from '../../core/outside.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { record, text } from '../../core/schemas.ts'
+import type { PushSubscription } from '../../core/webPush.ts'
+
+/** The lengths of what a browser draws for its subscription, in bytes. */
+const keyLengths = { p256dh: 65, auth: 16 }
+
+/** Reads what a browser gives as the way to reach it. */
+function subscriptionOf(registerID: string): PushSubscription {
+  try {
+    const { endpoint, keys }: PushSubscription = JSON.parse(registerID)
+    const fits = (name: keyof typeof keyLengths) => Buffer.from(keys[name], 'base64url').length === keyLengths[name]
+    if (isOutsideHttps(endpoint) && fits('p256dh') && fits('auth')) {
+      return { endpoint, keys: { p256dh: keys.p256dh, auth: keys.auth } }
+    }
+  } catch {
+    // The same as for one that can be read and leads nowhere.
+  }
+  throw new Refusal(400, 'There is no way to reach this phone')
+}
+
+const registration = { type: text(20), registerID: text(4000) }
+
+/** The phones and browsers that are told of news while the app is closed. */
+export function clients(app: FastifyInstance) {
+  const { db } = app
+
+  app.post('/pushService/getSenderID', { config: { staysOpen: true } }, (): SenderAnswer => {
+    return { success: true, senderID: app.webPush.publicKey }
+  })
+
+  app.post<{ Body: RegisterClientRequest }>(
+    '/pushService/registerMobileClient',
+    {
+      config: { staysOpen: true },
+      schema: { body: record(registration, { appType: text(20), deviceID: text(200) }) },
+    },
+    (request): RegisterClientAnswer => {
+      const { endpoint, keys } = subscriptionOf(request.body.registerID)
+      const { hash, userID } = sessionOf(request)
+      const former = db.get<{ userID: number }>(
+        'SELECT userID FROM pushClients JOIN sessions ON hash = session WHERE endpoint = ?',
+        endpoint,
+      )
+      // Somebody else's, who has not signed out here: the phone gets a new one, and the old one leads nowhere.
+      if (former && former.userID !== userID) return { success: true, isValid: 0 }
+      db.transaction(() => {
+        db.run('DELETE FROM pushClients WHERE endpoint = ? OR session = ?', endpoint, hash)
+        db.insert('pushClients', { endpoint, keys: JSON.stringify(keys), session: hash })
+      })
+      return { success: true, isValid: 1 }
+    },
+  )
+
+  app.post<{ Body: RemoveClientRequest }>(
+    '/pushService/removeMobileClient',
+    { config: { staysOpen: true }, schema: { body: record(registration) } },
+    (request): Answer => {
+      const { endpoint } = subscriptionOf(request.body.registerID)
+      db.run(
+        'DELETE FROM pushClients WHERE endpoint = ? AND session IN (SELECT hash FROM sessions WHERE userID = ?)',
+        endpoint,
+        sessionOf(request).userID,
+      )
+      return { success: true }
+    },
+  )
+}

@@ -1,0 +1,43 @@
+import type { PushPayload } from '../../../api/notifications.ts'
+import { stepInTheWay } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { localTime } from '../../core/localTime.ts'
+import type { Session } from '../../core/sessions.ts'
+import { textsFor } from '../../core/texts.ts'
+import { unixNow } from '../../core/time.ts'
+import { findEntry } from '../../entries/entryKinds.ts'
+import { countOpen, notificationOf } from '../../entries/notifications.ts'
+import { readPushOptions, wantsPush } from './options.ts'
+
+/**
+ * What a phone is told of a notification; nothing when its person may not read it, or doesn't want to hear of it now.
+ * Nobody knows where the phone is. So what a quorl shows only inside its own networks comes without words, as does
+ * everything while a required step stands between the person and the content.
+ */
+export function messageOf(db: Database, session: Session, notificationID: number): PushPayload | undefined {
+  const { userID } = session
+  const notification = notificationOf(db, session, notificationID)
+  const entry = notification && findEntry(db, notification.place)
+  if (!entry?.mayRead(userID)) return undefined
+  const { open, elsewhere } = visibleQuorls(db, session)
+  if (![...open, ...elsewhere].includes(entry.quorlID)) return undefined
+  const options = readPushOptions(db, userID)
+  const home = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', session.homequorlID)!
+  if (!wantsPush(options, entry, localTime(unixNow(), home.timezone))) return undefined
+
+  const frame = {
+    actionID: notificationID,
+    tag: `${entry.kind} ${entry.ID} ${entry.dayID}`,
+    silent: !options.sound,
+    ...(options.iconCounter && { badge: countOpen(db, session) }),
+  }
+  const { record, text } = notification!
+  if (!record || stepInTheWay(db, userID)) {
+    const quorl = db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', entry.quorlID)!
+    return { ...frame, title: quorl.name, text: textsFor(db, userID).t('Something is new for you.', 'activity') }
+  }
+  const { itemType, itemID, info, quorlID, itemTitle, headline, texts } = record
+  const what = `${headline} ${texts[0]}`
+  return { ...frame, itemType, itemID, info, quorlID, title: itemTitle, text: text ? `${what}: ${text}` : what }
+}

@@ -1,0 +1,34 @@
+import type { PushTimer } from '../../../api/account.ts'
+import { areaInfo, typeOfWord } from '../../../api/entryTypes.ts'
+import type { Database } from '../../core/database.ts'
+import { weekdayOf, type LocalTime } from '../../core/localTime.ts'
+import { hour } from '../../core/time.ts'
+import { readOptions, type PushOptions } from '../../core/userOptions.ts'
+import type { Entry } from '../../entries/entry.ts'
+
+const everyDay = Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(day => [day, true]))
+
+export function readPushOptions(db: Database, userID: number): Required<PushOptions> {
+  const usual = { switch: true, vibration: true, sound: true, iconCounter: true, muteQuorls: [], off: [] }
+  return { ...usual, timer: { start: 0, end: 24, weekdays: everyDay }, ...readOptions(db, userID).push }
+}
+
+/** Hours that go past midnight belong to the day on which they begin: a night shift has one weekday. */
+export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }: LocalTime): boolean {
+  const now = seconds / hour
+  const isOn = (date: number) => Boolean(weekdays[weekdayOf(date)])
+  if (start < end) return isOn(day) && now >= start && now < end
+  return (isOn(day) && now >= start) || (isOn(day - 1) && now < end)
+}
+
+/** Whether somebody wants her phone to tell her now what happened to this entry. */
+export function wantsPush(options: Required<PushOptions>, entry: Pick<Entry, 'itemType' | 'quorlID'>, now: LocalTime) {
+  const area = typeOfWord(entry.itemType)?.area
+  const kind = area && areaInfo(area).notices
+  return (
+    options.switch &&
+    !(kind && options.off.includes(kind)) &&
+    !options.muteQuorls.some(quorlID => Number(quorlID) === entry.quorlID) &&
+    isInHours(options.timer, now)
+  )
+}

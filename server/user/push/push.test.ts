@@ -1,0 +1,148 @@
+import type { PushPayload } from '../../../api/notifications.ts'
+import { generateKeyPairSync } from 'node:crypto'
+import { statSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { readDay } from '../../../api/days.ts'
+import type { Delivery } from '../../core/webPush.ts'
+import { openHotel } from '../../testing/fixture.ts'
+import { isInHours } from './options.ts'
+
+const point = generateKeyPairSync('ec', { namedCurve: 'P-256' }).publicKey.export({ type: 'spki', format: 'der' })
+const keys = { p256dh: point.subarray(-65).toString('base64url'), auth: Buffer.alloc(16, 1).toString('base64url') }
+const phone = (name: string) => ({
+  type: 'fcm',
+  registerID: JSON.stringify({ endpoint: `https://push.example/${name}`, keys }),
+  appType: 'stavora',
+  deviceID: 'd',
+})
+
+/** Ben's phone is registered; Ann writes news for all. */
+async function openPhones() {
+  const hotel = await openHotel()
+  hotel.app.db.run(`UPDATE quorls SET products = '["news"]'`)
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const told: { endpoint: string; message: PushPayload }[] = []
+  const answers: Delivery[] = []
+  hotel.app.webPush.send = async ({ endpoint }, message) => {
+    told.push({ endpoint, message: JSON.parse(message) })
+    return answers.shift() ?? 'sent'
+  }
+  const register = (name: string, who = ben) => hotel.post('/pushService/registerMobileClient', phone(name), who)
+  expect((await register('ben')).json()).toEqual({ success: true, isValid: 1 })
+  const write = (title: string) => hotel.post('/news/create', { public: 2, title, text: 'x', quorlID: 1 }, ann)
+  const set = (type: string, value: unknown) =>
+    hotel.post('/pushService/updatePushSettings', { type, value: JSON.stringify(value) }, ben)
+  const titles = () => told.map(({ message }) => message.title)
+  /** Settles when nothing waits any more. */
+  const quiet = () =>
+    vi.waitFor(() => expect(hotel.app.db.all('SELECT * FROM pushes')).toEqual([]), { timeout: 10_000 })
+  return { ...hotel, ann, ben, told, answers, register, write, set, titles, quiet }
+}
+
+test('a phone hears at once what is new, until its person signs out', async () => {
+  const { told, register, write, titles, quiet, get, post, app, ben } = await openPhones()
+  await write('The lift has stopped')
+  await quiet()
+  expect(told).toMatchObject([
+    {
+      endpoint: 'https://push.example/ben',
+      message: { title: 'The lift has stopped', text: 'Ann Lee published it: x', itemType: 'news', badge: 1 },
+    },
+  ])
+  const { actionID } = told[0]!.message
+  expect((await post('/fwd.json', { actionID, safe: true }, ben)).json().item).toMatchObject({ itemType: 'news' })
+
+  await get('/user/logout', ben)
+  await write('Nobody is there')
+  await quiet()
+  expect(app.db.all('SELECT * FROM pushClients')).toEqual([])
+  expect(titles()).toEqual(['The lift has stopped'])
+  expect((await register('ben', ben)).json().success).toBe(false)
+})
+
+test('a phone that still belongs to somebody else has to be reached in a new way', async () => {
+  const { told, register, write, quiet, enter, post } = await openPhones()
+  const dora = enter(4)
+  expect((await register('ben', dora)).json().isValid).toBe(0)
+  await register('dora', dora)
+  await post('/pushService/removeMobileClient', phone('ben'), dora)
+  await write('For all')
+  await quiet()
+  expect(told.map(({ endpoint }) => endpoint).sort()).toEqual(['https://push.example/ben', 'https://push.example/dora'])
+})
+
+test('only what she may read and wants to hear reaches the phone', async () => {
+  const { write, set, titles, told, quiet, app } = await openPhones()
+  for (const [type, value, usual] of [
+    ['switch', false, true],
+    ['news', false, true],
+    ['muteQuorls', [1], []],
+    [
+      'timer',
+      { start: 0, end: 24, weekdays: {} },
+      { start: 0, end: 24, weekdays: { 1: true, 2: true, 3: true, 4: true, 5: true, 6: true, 7: true } },
+    ],
+  ] as const) {
+    await set(type, value)
+    await write(`Not with ${type}`)
+    await quiet()
+    await set(type, usual)
+  }
+  expect(titles()).toEqual([])
+
+  // What is shown only in the house: the phone may be anywhere.
+  app.db.run(`UPDATE quorls SET networks = '["127.0.0.1"]' WHERE ID = 1`)
+  await set('sound', false)
+  await write('Secret')
+  await quiet()
+  expect(JSON.stringify(told)).not.toContain('Secret')
+  expect(told).toMatchObject([{ message: { title: 'Seaview', text: 'Something is new for you.', silent: true } }])
+
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
+  await write('After she has left')
+  await quiet()
+  expect(told).toHaveLength(1)
+})
+
+test('what can’t be delivered waits; a phone that is gone registers anew', async () => {
+  const { write, answers, titles, quiet, get, ben, app } = await openPhones()
+  answers.push('later')
+  await write('one')
+  await vi.waitFor(() => expect(titles()).toEqual(['one']))
+  answers.push('sent', 'gone')
+  await write('two')
+  await quiet()
+  expect(titles()).toEqual(['one', 'one', 'two'])
+  expect(app.db.all('SELECT * FROM pushClients')).toEqual([])
+  const asked = async () => (await get('/quorl.json', ben)).headers['x-reregister-push']
+  expect([await asked(), await asked()]).toEqual(['1', undefined])
+})
+
+test('the server posts to nobody inside the house, and keeps its keys to itself', async () => {
+  const { post, ben, dataDir, app } = await openPhones()
+  for (const endpoint of ['http://push.example/', 'https://127.0.0.1/', 'https://[::1]/', 'https://2130706433/', 'x']) {
+    const registerID = JSON.stringify({ endpoint, keys })
+    const answer = await post('/pushService/registerMobileClient', { ...phone('x'), registerID }, ben)
+    expect(answer.statusCode, endpoint).toBe(400)
+  }
+  expect(statSync(join(dataDir, 'pushKeys.json')).mode & 0o777).toBe(0o600)
+  const { senderID } = (await post('/pushService/getSenderID', {}, ben)).json()
+  expect([senderID, Buffer.from(senderID, 'base64url').length]).toEqual([app.webPush.publicKey, 65])
+})
+
+const week = (...days: number[]) => Object.fromEntries(days.map(day => [day, true]))
+const [monday, tuesday] = [readDay('07.12.2026')!, readDay('08.12.2026')!]
+
+test.each([
+  ['at any time', { start: 0, end: 24, weekdays: week(1) }, monday, 23.9, true],
+  ['on another day', { start: 0, end: 24, weekdays: week(2) }, monday, 12, false],
+  ['before they begin', { start: 8, end: 17, weekdays: week(1) }, monday, 7.9, false],
+  ['when they end', { start: 8, end: 17, weekdays: week(1) }, monday, 17, false],
+  ['on a night shift', { start: 22, end: 6, weekdays: week(1) }, monday, 23, true],
+  ['on its next morning', { start: 22, end: 6, weekdays: week(1) }, tuesday, 5, true],
+  ['on the morning before it', { start: 22, end: 6, weekdays: week(1) }, monday, 5, false],
+  ['in the middle of that day', { start: 22, end: 6, weekdays: week(1, 2) }, tuesday, 12, false],
+])('the hours in which phones tell news: %s', (_, timer, day, hours, expected) =>
+  expect(isInHours(timer, { day, seconds: hours * 3600 })).toBe(expected),
+)
