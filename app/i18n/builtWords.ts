@@ -81,6 +81,7 @@ export const builtWords: Partial<Record<Section, string[]>> = {
   ],
   guestRequests: taskActions,
   tmTool: taskActions,
+  calendar: ['acceptedCalendarState', 'maybeCalendarState', 'deniedCalendarState', 'pendingCalendarState'],
   checklist: [
     ...questStates.map(state => `checklist_state_${state}`),
     'A photo is no longer on this device. Please take it again.',

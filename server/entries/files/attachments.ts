@@ -4,6 +4,7 @@ import { Refusal } from '../../core/refusal.ts'
 import { hashOf, randomSecret } from '../../core/secrets.ts'
 import { day, unixNow } from '../../core/time.ts'
 import type { EntryPlace } from '../entry.ts'
+import { findEntry } from '../entryKinds.ts'
 import { isPlayed, previewOf } from './videoPreview.ts'
 
 export interface AttachmentRow {
@@ -163,8 +164,15 @@ export const sessionFiles = (db: Database, { ticket, poolID }: UploadSession) =>
  * Takes files out of the form: new ones at once, those that were there before with its save. These may also be files of
  * the entry that it is saved to, when the form began with copies of them.
  */
-export function takeOut(db: Database, { ticket }: UploadSession, IDs: number[]) {
+export function takeOut(db: Database, { ticket, userID, poolID }: UploadSession, IDs: number[]) {
   const list = JSON.stringify(IDs)
+  const pools = db.all<PoolRow>(
+    `SELECT * FROM attachmentPools
+     WHERE ID IN (SELECT poolID FROM attachments WHERE ID IN (SELECT value FROM json_each(?)))`,
+    list,
+  )
+  const mayTakeFrom = ({ ID, kind, entryID, dayID }: PoolRow) =>
+    ID === poolID || findEntry(db, { kind, ID: entryID, dayID })?.rights(userID).edit
   db.run(
     'DELETE FROM attachments WHERE ticket = ? AND poolID IS NULL AND ID IN (SELECT value FROM json_each(?))',
     ticket,
@@ -172,9 +180,11 @@ export function takeOut(db: Database, { ticket }: UploadSession, IDs: number[]) 
   )
   db.run(
     `INSERT OR IGNORE INTO uploadRemovals (ticket, attachmentID)
-     SELECT ?1, ID FROM attachments WHERE ID IN (SELECT value FROM json_each(?2))`,
+     SELECT ?1, ID FROM attachments
+     WHERE ID IN (SELECT value FROM json_each(?2)) AND poolID IN (SELECT value FROM json_each(?3))`,
     ticket,
     list,
+    JSON.stringify(pools.filter(mayTakeFrom).map(({ ID }) => ID)),
   )
 }
 
