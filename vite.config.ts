@@ -52,6 +52,8 @@ export default defineConfig({
     target: 'es2022',
     assetsInlineLimit: 0,
     cssCodeSplit: false,
+    // Files that are fetched ahead of the one that needs them are lost for the life of a page when one does not arrive.
+    modulePreload: { resolveDependencies: (_file, files, { hostType }) => (hostType === 'html' ? files : []) },
     rolldownOptions: { output: { codeSplitting: { groups } } },
   },
   server: { proxy: { [serverPaths]: server } },

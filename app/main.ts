@@ -1,3 +1,4 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import 'quasar/dist/quasar.css'
 import './ui/theme.css'
 
@@ -43,7 +44,7 @@ import { libraryIcon } from '@/ui/libraryIcons.ts'
 import { momentsStream } from '@/ui/momentsStream.ts'
 import { setQuorlColorCss, setQuorlCss } from '@/ui/quorlStyle.ts'
 import { Quasar } from 'quasar'
-import { createApp, defineAsyncComponent, watch } from 'vue'
+import { createApp, watch } from 'vue'
 import App from './App.vue'
 import { installRoutes } from './routes.ts'
 import { guardSecondTaps } from './ui/secondTaps.ts'
@@ -115,12 +116,12 @@ events.on('loginComplete', () => void whenIdle(pinCheck.prepare))
 resumes(pinCheck.run)
 
 // Forms that the server describes hold texts with markup, too.
-richTextInput.value = defineAsyncComponent(() => import('@/entries/richText/RichTextField.vue'))
+richTextInput.value = lazyComponent(() => import('@/entries/richText/RichTextField.vue'))
 // The search finds tasks, too, and says how far each has come.
-hitMarks.value = defineAsyncComponent(() => import('@/tasks/HitMarks.vue'))
+hitMarks.value = lazyComponent(() => import('@/tasks/HitMarks.vue'))
 
 momentsStream.value = {
-  component: defineAsyncComponent(() => import('@/posts/moments/MomentsStream.vue')),
+  component: lazyComponent(() => import('@/posts/moments/MomentsStream.vue')),
   canRead: () => momentPlaces('read').length > 0,
 }
 

@@ -1,9 +1,11 @@
 import { afterPaint } from '@/core/afterPaint.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { autoLogin } from '@/core/autoLogin.ts'
+import { lazyModule } from '@/core/lazy.ts'
 import { addressOfAction } from '@/core/openActivity.ts'
 import { router } from '@/core/router.ts'
 import { user } from '@/core/user.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Component } from 'vue'
 import type { NavigationGuard, RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
 
@@ -55,7 +57,6 @@ const forwards: NavigationGuard = async to => {
     const { path, query } = router.resolve((await addressOfAction(String(to.params.actionID))) ?? '/home')
     return { path, query, replace: true }
   } catch (failure) {
-    const { errorHandler } = await import('@/ui/errorHandler.ts')
     void errorHandler.errorMessage(failure)
     return { path: '/home', replace: true }
   }
@@ -63,11 +64,15 @@ const forwards: NavigationGuard = async to => {
 
 const screen = (path: string, component: Screen, keeps = false): RouteRecordRaw => ({
   path,
-  component,
+  component: lazyModule(component),
   beforeEnter: keeps ? [needsSession, showsTapFirst] : needsSession,
   meta: { keeps },
 })
-const openScreen = (path: string, component: Screen): RouteRecordRaw => ({ path, component, meta: { open: true } })
+const openScreen = (path: string, component: Screen): RouteRecordRaw => ({
+  path,
+  component: lazyModule(component),
+  meta: { open: true },
+})
 
 const routes: RouteRecordRaw[] = [
   { ...openScreen('/', login), beforeEnter: startsWithSession },
@@ -144,10 +149,10 @@ const routes: RouteRecordRaw[] = [
   screen('/tmTool/:toolName/edit/:taskID/:dayID/:editMode?', taskForm),
   screen('/tmTool/:toolName/detail/:taskID/:dayID', taskDetail),
 
-  screen('/handbooks', later, true),
+  screen('/handbooks', () => import('@/posts/handbook/HandbooksCtrl.vue'), true),
   screen('/handbooks/create/:quorlID', later),
   screen('/handbooks/edit/:articleID', later),
-  screen('/handbooks/detail/:id', later),
+  screen('/handbooks/detail/:id', () => import('@/posts/handbook/HandbooksDetailCtrl.vue')),
   screen('/feedback', () => import('@/entries/feedback/FeedbackCtrl.vue')),
   screen('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue'), true),
   screen('/user', () => import('@/account/members/UsersCtrl.vue'), true),

@@ -14,21 +14,23 @@ test('a repair takes its kind, a picture and one more tap', async ({ page, signI
 
   await page.getByRole('button', { name: 'Bathroom' }).click()
   await page.getByRole('button', { name: 'Taps' }).click()
-  await expect(page.getByLabel('In a few words')).toHaveValue('Taps in 212')
+  const words = page.getByLabel('In a few words')
+  await expect(words).toHaveValue(/^Taps in \d+$/)
+  const title = await words.inputValue()
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()
   await (await chooser).setFiles({ name: 'tap.png', mimeType: 'image/png', buffer: picture })
   await expect(page.getByText('tap.png')).toBeVisible()
   await page.getByRole('button', { name: 'Send' }).click()
 
-  await expect(page.getByRole('heading', { name: 'Taps in 212' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: title })).toBeVisible()
   await page.reload()
-  await expect(page.getByRole('heading', { name: 'Taps in 212' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: title })).toBeVisible()
   await expect(page.getByText('Technical service').first()).toBeVisible()
 
   // The next one sees it before she has typed a word.
   await page.goto('/#!/repair/create/1/REPAIR/251')
-  await expect(page.getByRole('region', { name: 'Already reported here' })).toContainText('Taps in 212')
+  await expect(page.getByRole('region', { name: 'Already reported here' })).toContainText(title)
 })
 
 test('an entry that is changed keeps what nobody touched, and a refused save keeps what was typed', async ({

@@ -1,10 +1,11 @@
 import type { AppEvent, AppEvents } from '@/core/events.ts'
+import { lazyComponent } from '@/core/lazy.ts'
 import { router } from '@/core/router.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { QuorlLock } from '@api/directory.ts'
-import { defineAsyncComponent, shallowRef, watch } from 'vue'
+import { shallowRef, watch } from 'vue'
 
-const LockedQuorlsModal = defineAsyncComponent(() => import('./LockedQuorlsModal.vue'))
+const LockedQuorlsModal = lazyComponent(() => import('./LockedQuorlsModal.vue'))
 
 /** What the server has last said, quorl by quorl. */
 export const locked = shallowRef<Record<string, QuorlLock>>({})

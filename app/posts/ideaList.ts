@@ -1,3 +1,4 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { currentGlobals } from '@/core/quorlGlobals.ts'
 import { quorls } from '@/core/quorls.ts'
 import { rights } from '@/core/rights.ts'
@@ -9,11 +10,10 @@ import type { Texts } from '@/ui/list/filterFields.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFolderEditOutline, mdiTableArrowDown } from '@mdi/js'
-import { defineAsyncComponent } from 'vue'
 import { ideaCategories } from './ideaCategories.ts'
 
-const IdeaCategoryCtrl = defineAsyncComponent(() => import('./IdeaCategoryCtrl.vue'))
-const IdeasDataExportCtrl = defineAsyncComponent(() => import('./IdeasDataExportCtrl.vue'))
+const IdeaCategoryCtrl = lazyComponent(() => import('./IdeaCategoryCtrl.vue'))
+const IdeasDataExportCtrl = lazyComponent(() => import('./IdeasDataExportCtrl.vue'))
 
 /** Those of the chosen quorl, or of all, each with the name of its quorl then. */
 export function categoryChoices({ quorlID }: Texts) {

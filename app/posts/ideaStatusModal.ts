@@ -1,8 +1,8 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { PostRecord } from '@api/posts.ts'
-import { defineAsyncComponent } from 'vue'
 
-const IdeaStatusCtrl = defineAsyncComponent(() => import('./IdeaStatusCtrl.vue'))
+const IdeaStatusCtrl = lazyComponent(() => import('./IdeaStatusCtrl.vue'))
 
 /** Moves an idea on, with the reason. Settles once that has worked. */
 export const ideaStatusModal = {

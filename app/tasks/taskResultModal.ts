@@ -1,9 +1,9 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openForm } from '@/ui/inputs/genericFormModal.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import { defineAsyncComponent } from 'vue'
 import type { TaskButton } from './taskActions.ts'
 
-const TaskResultModal = defineAsyncComponent(() => import('./TaskResultModal.vue'))
+const TaskResultModal = lazyComponent(() => import('./TaskResultModal.vue'))
 
 /** Asks for what an action needs and sends it. Gives the entry as it is then; rejected when it was left. */
 export const taskResultModal = {

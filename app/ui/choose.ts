@@ -1,4 +1,4 @@
-import { defineAsyncComponent } from 'vue'
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogOptions } from './dialogs.ts'
 
 export interface Choice<Value> {
@@ -9,7 +9,7 @@ export interface Choice<Value> {
   icon?: string
 }
 
-const ChoiceModal = defineAsyncComponent(() => import('./ChoiceModal.vue'))
+const ChoiceModal = lazyComponent(() => import('./ChoiceModal.vue'))
 
 /** Lets somebody pick one of a list; nothing when she left. */
 export const choose = <Value>(

@@ -1,5 +1,6 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { lang } from '@/i18n/lang.ts'
-import { defineAsyncComponent, type Ref } from 'vue'
+import { type Ref } from 'vue'
 import { openDialog } from './dialogs.ts'
 
 export interface Message {
@@ -28,7 +29,7 @@ export type ConfirmDialogConfig = Message & { buttons: DialogButton[] }
 /** Agreeing is called what it does, such as "Delete"; the other button says "Cancel" unless told otherwise. */
 type YesOrNo = Message & { yes: string; no?: string; danger?: boolean }
 
-const ConfirmModal = defineAsyncComponent(() => import('./ConfirmModal.vue'))
+const ConfirmModal = lazyComponent(() => import('./ConfirmModal.vue'))
 
 const choose = (config: ConfirmDialogConfig) =>
   openDialog<string>(ConfirmModal, { config }, { lasts: config.lasts }).result.catch(() => undefined)

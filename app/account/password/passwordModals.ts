@@ -1,9 +1,9 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
-import { defineAsyncComponent } from 'vue'
 
-const ChangePasswordCtrl = defineAsyncComponent(() => import('./ChangePasswordCtrl.vue'))
-const ResetPasswordCtrl = defineAsyncComponent(() => import('./ResetPasswordCtrl.vue'))
+const ChangePasswordCtrl = lazyComponent(() => import('./ChangePasswordCtrl.vue'))
+const ResetPasswordCtrl = lazyComponent(() => import('./ResetPasswordCtrl.vue'))
 
 /** For whoever knows the old password. */
 export const changePasswordModal = (userID: Id) => openDialog<void>(ChangePasswordCtrl, { userID })

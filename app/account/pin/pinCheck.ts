@@ -1,14 +1,15 @@
 import { lastActive } from '@/core/lastActive.ts'
+import { lazyComponent } from '@/core/lazy.ts'
 import { currentGlobals } from '@/core/quorlGlobals.ts'
 import { quorls } from '@/core/quorls.ts'
 import { user } from '@/core/user.ts'
 import { openDialog } from '@/ui/dialogs.ts'
-import { defineAsyncComponent, watch } from 'vue'
+import { watch } from 'vue'
 import { locksAfter } from './lockRule.ts'
 import { offlineText } from './useUnlock.ts'
 
 const load = () => import('./PinModal.vue')
-const PinModal = defineAsyncComponent(load)
+const PinModal = lazyComponent(load)
 const pause = 3000
 
 let isLocked = false

@@ -1,9 +1,9 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { AnnouncementRecord } from '@api/announcements.ts'
-import { defineAsyncComponent } from 'vue'
 import type { Announceable } from './announcements.ts'
 
-const AnnounceModal = defineAsyncComponent(() => import('./AnnounceModal.vue'))
+const AnnounceModal = lazyComponent(() => import('./AnnounceModal.vue'))
 
 /** Puts an entry on the home page, changes how it stands there, or takes it away. */
 export const announceModal = {

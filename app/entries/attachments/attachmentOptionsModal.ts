@@ -1,6 +1,6 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
-import { defineAsyncComponent } from 'vue'
 import type { UploadApi } from '../uploads/uploads.ts'
 
 export type AttachmentTask = 'download' | 'rename' | 'delete'
@@ -13,7 +13,7 @@ export interface AttachmentOptions {
   renamed?: (file: AttachmentRecord, title: string) => void
 }
 
-const AttachmentOptionsModal = defineAsyncComponent(() => import('./AttachmentOptionsModal.vue'))
+const AttachmentOptionsModal = lazyComponent(() => import('./AttachmentOptionsModal.vue'))
 
 /** What can be done with several files: fetch them as one archive, give them new names, take them off. */
 export const attachmentOptionsModal = {

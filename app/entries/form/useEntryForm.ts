@@ -10,6 +10,8 @@ import type { TemplateKind } from '@api/trees.ts'
 import { computed, onScopeDispose, toValue, type MaybeRefOrGetter } from 'vue'
 import { createTemplateModal } from '../templates/createTemplateModal.ts'
 import { templates } from '../templates/templates.ts'
+import { intentHandler } from '../uploads/intentHandler.ts'
+import type { FormFiles } from './formFiles.ts'
 import type { FormOpening } from './formOpening.ts'
 import type { TemplatedForm } from './templatedForm.ts'
 import { useDraft, type KeptContent } from './useDraft.ts'
@@ -24,6 +26,7 @@ interface StoredContent extends Pick<EditTemplateRequest, 'itemID' | 'quorlID' |
 type ContentSteps<Content> = Omit<Parameters<typeof useFormContent<Content>>[0], 'draft' | 'kind' | 'opened'>
 
 interface EntryFormSteps<Content, Saved> extends ContentSteps<Content> {
+  files: Pick<FormFiles, 'uploadApi'>
   opened: FormOpening<Saved>
   /** The word for its templates and drafts; nothing for kinds that have neither. */
   kind: MaybeRefOrGetter<TemplateKind | undefined>
@@ -141,6 +144,8 @@ export function useEntryForm<Content, Saved extends object>(steps: EntryFormStep
     done: ({ saved }) => (saved ? showSaved(saved) : leave()),
   })
   onScopeDispose(() => intent?.reject('cancel'))
+  // What other apps share goes into the open form.
+  intentHandler.bindUploadApi(() => (content.isReady.value ? steps.files.uploadApi.value : undefined))
 
   return {
     ...content,

@@ -1,10 +1,11 @@
 import { ajax } from '@/core/ajax.ts'
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { TippListAnswer, TippListRequest } from '@api/activities.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { defineAsyncComponent, onScopeDispose } from 'vue'
+import { onScopeDispose } from 'vue'
 
-const TippDetail = defineAsyncComponent(() => import('./TippDetail.vue'))
+const TippDetail = lazyComponent(() => import('./TippDetail.vue'))
 
 let open: DialogHandle<boolean> | undefined
 

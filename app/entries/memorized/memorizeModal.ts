@@ -1,10 +1,10 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { memorized, type MemorizableRecord } from '@/core/memorized.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { WatchListType } from '@api/activities.ts'
-import { defineAsyncComponent } from 'vue'
 
-const MemorizeModal = defineAsyncComponent(() => import('./MemorizeModal.vue'))
+const MemorizeModal = lazyComponent(() => import('./MemorizeModal.vue'))
 
 /** The tags, the note and the reminder of an entry that is on one of the person's lists. */
 export async function memorizeModal(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {

@@ -1,9 +1,9 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
-import { defineAsyncComponent } from 'vue'
 import type { PrintedKind, PrintedPart } from './pdfKinds.ts'
 
-const PdfOptionsModal = defineAsyncComponent(() => import('./PdfOptionsModal.vue'))
+const PdfOptionsModal = lazyComponent(() => import('./PdfOptionsModal.vue'))
 
 /** What is to be printed. */
 export interface PrintJob {

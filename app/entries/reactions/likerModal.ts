@@ -1,8 +1,8 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
-import { defineAsyncComponent } from 'vue'
 
-const LikerModal = defineAsyncComponent(() => import('./LikerModal.vue'))
+const LikerModal = lazyComponent(() => import('./LikerModal.vue'))
 
 /** The people who like an entry, or who have chosen what `headline` says. */
 export const likerModal = {

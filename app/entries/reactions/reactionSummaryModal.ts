@@ -1,7 +1,7 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { ReactionPool, ReactionType } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
-import { defineAsyncComponent } from 'vue'
 import type { ReactionsApi } from './reactions.ts'
 
 export interface ReactionSummary {
@@ -12,7 +12,7 @@ export interface ReactionSummary {
   activeType?: Id
 }
 
-const ReactionSummaryModal = defineAsyncComponent(() => import('./ReactionSummaryModal.vue'))
+const ReactionSummaryModal = lazyComponent(() => import('./ReactionSummaryModal.vue'))
 
 /** Who reacted how. */
 export const reactionSummaryModal = {

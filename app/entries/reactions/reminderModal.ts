@@ -1,6 +1,6 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
-import { defineAsyncComponent } from 'vue'
 
 export interface Reader {
   ID: Id
@@ -20,7 +20,7 @@ export interface ReminderWords {
   complete: string
 }
 
-const ReminderModal = defineAsyncComponent(() => import('./ReminderModal.vue'))
+const ReminderModal = lazyComponent(() => import('./ReminderModal.vue'))
 
 /**
  * Who has read an entry, and who shall be reminded of it. `remind` sends the reminder; the dialog closes once that

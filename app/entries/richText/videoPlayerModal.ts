@@ -1,8 +1,8 @@
 import { addBaseUrl } from '@/core/files.ts'
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '@/ui/dialogs.ts'
-import { defineAsyncComponent } from 'vue'
 
-const VideoPlayerModal = defineAsyncComponent(() => import('./VideoPlayerModal.vue'))
+const VideoPlayerModal = lazyComponent(() => import('./VideoPlayerModal.vue'))
 
 /** Plays a video; `address` is that of a stored file, with what opens it. */
 export const videoPlayerModal = {

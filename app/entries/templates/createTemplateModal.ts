@@ -1,9 +1,9 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { templateCategories } from '@/core/trees.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
 import type { EditTemplateRequest, TemplateRecord } from '@api/templates.ts'
 import type { TemplateKind } from '@api/trees.ts'
-import { defineAsyncComponent } from 'vue'
 
 export interface CreateTemplateOptions {
   type: TemplateKind
@@ -21,7 +21,7 @@ export type TemplateSettings = Required<
   Pick<EditTemplateRequest, 'title' | 'description' | 'categoryID' | 'userRights' | 'groupRights' | 'base'>
 >
 
-const CreateTemplateModal = defineAsyncComponent(async () => {
+const CreateTemplateModal = lazyComponent(async () => {
   // The category that it begins with has a name then.
   await templateCategories.ready().catch(() => undefined)
   return import('./CreateTemplateModal.vue')

@@ -1,9 +1,9 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { templateCategories } from '@/core/trees.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
 import type { TemplateRecord, TemplateWord } from '@api/templates.ts'
 import type { TemplateKind } from '@api/trees.ts'
-import { defineAsyncComponent } from 'vue'
 
 export interface SelectTemplateOptions {
   type: TemplateWord
@@ -27,7 +27,7 @@ export interface ChosenTemplate {
   cat?: Id
 }
 
-const SelectTemplateModal = defineAsyncComponent(async () => {
+const SelectTemplateModal = lazyComponent(async () => {
   // The category that it begins with has a name then.
   await templateCategories.ready().catch(() => undefined)
   return import('./SelectTemplateModal.vue')

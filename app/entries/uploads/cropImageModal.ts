@@ -1,6 +1,6 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { AttachmentRecord, PicturePercentages } from '@api/attachments.ts'
-import { defineAsyncComponent } from 'vue'
 
 export interface CropRequest {
   image: AttachmentRecord
@@ -9,7 +9,7 @@ export interface CropRequest {
   shape?: 'circle'
 }
 
-const CropImageModal = defineAsyncComponent(() => import('./CropImageModal.vue'))
+const CropImageModal = lazyComponent(() => import('./CropImageModal.vue'))
 
 /** Lets a part of a picture be chosen, as fractions of its height and width. */
 export const cropImageModal = {

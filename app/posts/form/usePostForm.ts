@@ -129,6 +129,7 @@ export function usePostForm(kind: PostKind) {
   }
 
   const entryForm = useEntryForm<Known, SavePostAnswer>({
+    files,
     opened,
     isChange: Boolean(changedID),
     kind,

@@ -1,8 +1,8 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
 import type { PollRecord } from '@api/polls.ts'
 import type { PostKind } from '@api/posts.ts'
-import { defineAsyncComponent } from 'vue'
 
 export interface PollSubject {
   kind: PostKind
@@ -10,7 +10,7 @@ export interface PollSubject {
   quorlID: Id
 }
 
-const PollModal = defineAsyncComponent(() => import('./PollModal.vue'))
+const PollModal = lazyComponent(() => import('./PollModal.vue'))
 
 /** Asks the readers of a post something, or changes what they are asked. Closes once that is saved. */
 export const pollModal = {

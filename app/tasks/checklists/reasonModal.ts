@@ -1,5 +1,5 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '@/ui/dialogs.ts'
-import { defineAsyncComponent } from 'vue'
 import type { KeptFile } from './keptFiles.ts'
 
 export interface Reason {
@@ -16,7 +16,7 @@ interface Question {
   required?: boolean
 }
 
-const ReasonModal = defineAsyncComponent(() => import('./ReasonModal.vue'))
+const ReasonModal = lazyComponent(() => import('./ReasonModal.vue'))
 
 /** Asks for words and photos: what the problem is, why something isn't needed, or what else there is to say. */
 export const reasonModal = { open: (question: Question) => openDialog<Reason>(ReasonModal, { ...question }) }

@@ -1,6 +1,7 @@
 import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { lazyComponent } from '@/core/lazy.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal, type DialogButton } from '@/ui/confirmModal.ts'
@@ -9,11 +10,10 @@ import { errorHandler } from '@/ui/errorHandler.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { EditMode, TaskDeleteRequest, TaskEvent } from '@api/tasks.ts'
-import { defineAsyncComponent } from 'vue'
 import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 
-const AdvancedDeleteCtrl = defineAsyncComponent(() => import('./AdvancedDeleteCtrl.vue'))
+const AdvancedDeleteCtrl = lazyComponent(() => import('./AdvancedDeleteCtrl.vue'))
 
 /** What is left: nothing of the day that was shown, or that day without some others. */
 export type Deletion = 'gone' | 'others' | undefined

@@ -1,3 +1,4 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { announceItems } from '@/entries/announcements/announcements.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
 import { useMuting } from '@/entries/useMuting.ts'
@@ -7,13 +8,13 @@ import { openDialog } from '@/ui/dialogs.ts'
 import { memorizedWord, noticeWord } from '@api/entryTypes.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { mdiCarBrakeParking, mdiTrashCanOutline } from '@mdi/js'
-import { computed, defineAsyncComponent, type ShallowRef } from 'vue'
+import { computed, type ShallowRef } from 'vue'
 import { openParkingStates } from '../parkingStates.ts'
 import { deleteTask } from './deleteTask.ts'
 import { reportItems } from './reportItems.ts'
 import { formItems } from './formItems.ts'
 
-const ParkRepairModal = defineAsyncComponent(() => import('./ParkRepairModal.vue'))
+const ParkRepairModal = lazyComponent(() => import('./ParkRepairModal.vue'))
 
 interface Place {
   entry: Readonly<ShallowRef<TaskEvent | undefined>>

@@ -1,13 +1,13 @@
 import { ajax } from '@/core/ajax.ts'
+import { lazyComponent } from '@/core/lazy.ts'
 import { saveExportFile } from '@/core/saveExportFile.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { ChecklistExportRequest } from '@api/checklistStatistic.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import { defineAsyncComponent } from 'vue'
 import { repeats } from '../repeatText.ts'
 
-const ExportChecklistModalCtrl = defineAsyncComponent(() => import('./ExportChecklistModalCtrl.vue'))
+const ExportChecklistModalCtrl = lazyComponent(() => import('./ExportChecklistModalCtrl.vue'))
 
 export async function exportChecklist({ title }: TaskEvent, request: ChecklistExportRequest) {
   await saveExportFile(await ajax('tmExport/checklist').post<unknown>(request), title)

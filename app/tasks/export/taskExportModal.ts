@@ -1,8 +1,8 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { TmToolRecord } from '@api/directory.ts'
-import { defineAsyncComponent } from 'vue'
 
-const ExportModalCtrl = defineAsyncComponent(() => import('./ExportModalCtrl.vue'))
+const ExportModalCtrl = lazyComponent(() => import('./ExportModalCtrl.vue'))
 
 /** The entries of a list as a table for the usual programs. */
 export const taskExportModal = {

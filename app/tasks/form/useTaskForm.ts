@@ -44,6 +44,7 @@ export function useTaskForm() {
 
   const saving = useTaskSaving(state)
   const entryForm = useEntryForm<TaskDetailAnswer, SavedTask>({
+    files,
     ...taskContent(state, useEditLock(leave)),
     opened,
     isChange: Boolean(opened.changed),

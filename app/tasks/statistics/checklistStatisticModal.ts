@@ -1,11 +1,11 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { pdfModal } from '@/entries/pdf/pdfModal.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { ChecklistDays, CompletionPdfRequest } from '@api/checklistStatistic.ts'
 import type { Id } from '@api/common.ts'
 import type { RepeatRule, TaskEvent } from '@api/tasks.ts'
-import { defineAsyncComponent } from 'vue'
 
-const StatisticModal = defineAsyncComponent(() => import('./ChecklistCompletionStatisticModalCtrl.vue'))
+const StatisticModal = lazyComponent(() => import('./ChecklistCompletionStatisticModalCtrl.vue'))
 
 /** Whose checklists are looked at: those of an entry's days, or of a group. */
 export interface StatisticSubject {

@@ -1,11 +1,11 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { user } from '@/core/user.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Answer } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import { defineAsyncComponent } from 'vue'
 import { repeats } from '../repeatText.ts'
 
-const IncludeInAnalyticsModal = defineAsyncComponent(() => import('./IncludeInAnalyticsModal.vue'))
+const IncludeInAnalyticsModal = lazyComponent(() => import('./IncludeInAnalyticsModal.vue'))
 
 /** Whether it is asked of an entry at all. */
 export const canBeIncluded = (entry: TaskEvent) =>

@@ -1,8 +1,8 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { FieldModule } from '@api/taskTypes.ts'
-import { defineAsyncComponent } from 'vue'
 
-const DataTypesModal = defineAsyncComponent(() => import('./DataTypesModal.vue'))
+const DataTypesModal = lazyComponent(() => import('./DataTypesModal.vue'))
 
 /** Where administrators put together the fields that entries carry. */
 export const dataTypesModal = {

@@ -1,9 +1,9 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
-import { defineAsyncComponent } from 'vue'
 import type { TypeTree } from './typeTrees.ts'
 
-const TypesModal = defineAsyncComponent(() => import('./TypesModal.vue'))
+const TypesModal = lazyComponent(() => import('./TypesModal.vue'))
 
 /** Where administrators arrange the types of one kind of entry. */
 export const typesModal = {

@@ -1,16 +1,16 @@
 import { getDateFromText, getDateText, getTimeStamp, getToday, toDate, toSeconds } from '@/core/dateTexts.ts'
 import { entryType } from '@/core/entryTypes.ts'
+import { lazyComponent } from '@/core/lazy.ts'
 import { people } from '@/core/people.ts'
 import { quorls, type QuorlRecord } from '@/core/quorls.ts'
 import type { TagInputItem } from '@/core/recipients.ts'
 import type { TreeQuestions } from '@/core/trees.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import { defineAsyncComponent } from 'vue'
 import type { Choice, FormField } from '../inputs/formFields.ts'
 
 // Loaded with the sheet that draws it.
-const TimespanInput = defineAsyncComponent(() => import('./TimespanInput.vue'))
+const TimespanInput = lazyComponent(() => import('./TimespanInput.vue'))
 
 /** What a list is narrowed by, in the form of the address and of the request: a text for each parameter. */
 export type Texts = Record<string, string>

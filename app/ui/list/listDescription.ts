@@ -11,7 +11,7 @@ export interface ShownList extends Pick<ListFilters, 'texts' | 'set'> {
   hidden: Set<string>
 }
 
-/** An action on several items. It is over when its promise is; a failure is told. */
+/** An action on several items. It is over when its promise is; a failure is told. After `false` they stay ticked. */
 export interface SeveralAction<Item> {
   text: string
   icon: string

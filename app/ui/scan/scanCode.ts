@@ -1,11 +1,11 @@
+import { lazyComponent } from '@/core/lazy.ts'
 import { hasCamera, readCode } from '@/device/scanner.ts'
 import { lang } from '@/i18n/lang.ts'
-import { defineAsyncComponent } from 'vue'
 import { confirmModal } from '../confirmModal.ts'
 import { openDialog } from '../dialogs.ts'
 
-const CameraModal = defineAsyncComponent(() => import('./CameraModal.vue'))
-const TypeCodeModal = defineAsyncComponent(() => import('./TypeCodeModal.vue'))
+const CameraModal = lazyComponent(() => import('./CameraModal.vue'))
+const TypeCodeModal = lazyComponent(() => import('./TypeCodeModal.vue'))
 
 let scanning: Promise<string> | undefined
 

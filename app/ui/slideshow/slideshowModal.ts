@@ -1,6 +1,6 @@
 import { serverAddress } from '@/core/ajax.ts'
 import { removeBaseUrl } from '@/core/files.ts'
-import { defineAsyncComponent } from 'vue'
+import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '../dialogs.ts'
 
 export interface SlidePicture {
@@ -24,7 +24,7 @@ export function slideAddress({ fileName }: SlidePicture): string {
   return `${fit}&file=${path.replace('?', '&')}`
 }
 
-const SlideshowModal = defineAsyncComponent(() => import('./SlideshowModal.vue'))
+const SlideshowModal = lazyComponent(() => import('./SlideshowModal.vue'))
 
 /** Pictures in full screen: swipe from one to the next, zoom with two fingers or a double tap. */
 export const slideshowModal = {

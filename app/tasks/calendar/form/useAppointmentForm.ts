@@ -16,6 +16,7 @@ export function useAppointmentForm() {
   const leave = () => appHistory.goBack() || router.replace('/calendar')
 
   const entryForm = useEntryForm<CalendarEvent, AppointmentEditAnswer>({
+    files,
     ...appointmentContent(state, useEditLock(leave)),
     ...appointmentSaving(state),
     opened,

@@ -1,0 +1,59 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import type {
+  ArticleComparisonAnswer,
+  ArticleReadersAnswer,
+  ArticleRecord,
+  ArticleVersionsAnswer,
+  ArticleVersionsRequest,
+  DeletionApprovalsAnswer,
+  LanguageGroupAnswer,
+} from '@api/articles.ts'
+import type { Answer, Id } from '@api/common.ts'
+
+type Named = Pick<ArticleRecord, 'ID'>
+
+const send = (path: string, body: object = {}) => accepted(ajax(path).post<Answer>(body))
+
+/** What can be asked of a handbook article, and done with it. */
+export const articles = {
+  versions: ({ ID }: Named, request: Partial<ArticleVersionsRequest> = {}) =>
+    accepted(
+      ajax(`article/getArticleVersions/${ID}`).post<ArticleVersionsAnswer>({
+        versionNumber: null,
+        withText: false,
+        onlyNewVersions: true,
+        ...request,
+      }),
+    ).then(({ versions }) => versions),
+  compare: ({ ID }: Named, versionA: number, versionB: number) =>
+    accepted(
+      ajax(`article/showArticleVersionComparison/${ID}`).post<ArticleComparisonAnswer>({ versionA, versionB }),
+    ).then(({ versionComparison }) => versionComparison),
+  readers: ({ ID }: Named, versionNumber: number) =>
+    accepted(ajax(`article/getArticleVersionRead/${ID}`).post<ArticleReadersAnswer>({ versionNumber })).then(
+      ({ recipients }) => recipients,
+    ),
+  remind: ({ ID }: Named, unreadID: Id[]) => send(`article/remind/${ID}/`, { unreadID }),
+
+  approve: ({ ID }: Named) => send('article/approveArticle', { articleID: ID, approval: true }),
+  decline: ({ ID }: Named, infoText: string) =>
+    send('article/approveArticle', { articleID: ID, approval: false, infoText }),
+  discard: ({ ID }: Named) =>
+    accepted(ajax('article/finallyDeclineArticle').post<Answer & { articleDeleted?: boolean }>({ articleID: ID })),
+  review: ({ ID }: Named) => send('article/updateReview', { articleID: ID }),
+  delete: ({ ID }: Named) => accepted(ajax(`article/delete/${ID}`).get<Answer>()),
+
+  deleteVersions: ({ ID }: Named, versions: Id[]) => send(`article.json/${ID}/deleteVersion`, { versions }),
+  activateVersion: ({ ID }: Named, versionID: Id) => send(`article.json/${ID}/activateVersion`, { versionID }),
+
+  deletionApprovals: ({ ID }: Named) =>
+    accepted(ajax(`article.json/${ID}/getDeletionApprovals`).post<DeletionApprovalsAnswer>({})),
+  approveDeletion: ({ ID }: Named, approval: boolean) => send(`article.json/${ID}/deletionApproval`, { approval }),
+
+  languages: ({ ID, langGroup }: Pick<ArticleRecord, 'ID' | 'langGroup'>) =>
+    accepted(ajax(`article.json/${ID}/langGroup`).post<LanguageGroupAnswer>({ langGroup })),
+
+  sendAsEmail: ({ ID }: Named, mail: { title: string; text: string; emailAddresses: string[]; attachements: Id[] }) =>
+    send('article/sendAsEmail', { articleID: ID, ...mail }),
+}

@@ -1,0 +1,65 @@
+import { jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import type { HandbookCategory } from '@api/articles.ts'
+import type { Id } from '@api/common.ts'
+import type { RecipientsJson } from '@api/tasks.ts'
+
+/** Who approves: nobody has to, those named here, or those of the category above. */
+export const approvalSettings = { none: 0, own: 1, above: 2 } as const
+type ApprovalSetting = (typeof approvalSettings)[keyof typeof approvalSettings]
+
+export interface CategoryForm {
+  name: string
+  ownRead: boolean
+  read: TagInputItem[]
+  ownEdit: boolean
+  edit: TagInputItem[]
+  approve: ApprovalSetting
+  approvers: TagInputItem[]
+  approveCount: number
+}
+
+type Permission = 'readPermission' | 'editPermission' | 'approvalPermission'
+
+const settingOf = ({ approvalPermission }: HandbookCategory, isRoot: boolean): ApprovalSetting => {
+  if (approvalPermission === 0) return approvalSettings.none
+  if (approvalPermission) return approvalSettings.own
+  return isRoot ? approvalSettings.none : approvalSettings.above
+}
+
+const peopleOf = (json: RecipientsJson | 0 | null | undefined, quorlID: Id) =>
+  json ? jsonToRecipients(json, { quorlID }) : []
+
+/** What a category says itself, as its form shows it. */
+export function categoryForm(category: HandbookCategory, isRoot: boolean, quorlID: Id): CategoryForm {
+  const { name, readPermission, editPermission, approvalPermission, approveCount } = category
+  return {
+    name,
+    ownRead: Boolean(readPermission),
+    read: peopleOf(readPermission, quorlID),
+    ownEdit: Boolean(editPermission),
+    edit: peopleOf(editPermission, quorlID),
+    approve: settingOf(category, isRoot),
+    approvers: peopleOf(approvalPermission, quorlID),
+    approveCount: Number(approveCount ?? 1),
+  }
+}
+
+/** Several approvals make sense only where several people can give them. */
+export const canNeedSeveral = ({ approvers }: Pick<CategoryForm, 'approvers'>) =>
+  approvers.length > 1 || approvers[0]?.type === 'group'
+
+export const categoryRequest = (form: CategoryForm) => ({
+  name: form.name.trim(),
+  readRights: form.ownRead ? recipientsToJson(form.read) : null,
+  editRights: form.ownEdit ? recipientsToJson(form.edit) : null,
+  approvalBy:
+    form.approve === approvalSettings.none
+      ? null
+      : recipientsToJson(form.approve === approvalSettings.own ? form.approvers : []),
+  approveCount: form.approve === approvalSettings.none ? null : canNeedSeveral(form) ? form.approveCount : 1,
+  approvalSetting: form.approve,
+})
+
+/** Who holds it for those below that say nothing themselves. */
+export const inheritedFrom = (path: HandbookCategory[], permission: Permission, quorlID: Id): TagInputItem[] =>
+  peopleOf(path.findLast(node => node[permission] !== null && node[permission] !== undefined)?.[permission], quorlID)

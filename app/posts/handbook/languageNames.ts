@@ -1,0 +1,23 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import type { Answer } from '@api/common.ts'
+import { shallowRef } from 'vue'
+
+interface ArticleLanguage {
+  ID: string
+  name: string
+}
+
+const known = shallowRef<ArticleLanguage[]>([])
+let asked: Promise<unknown> | undefined
+
+/** The languages that an article can have; whoever reads them is drawn again when they arrive. */
+export function articleLanguages(): ArticleLanguage[] {
+  asked ??= accepted(ajax('article/getAvailableLanguages').post<Answer & { languages: ArticleLanguage[] }>({})).then(
+    ({ languages }) => (known.value = languages),
+    () => (asked = undefined),
+  )
+  return known.value
+}
+
+export const languageName = (ID: string): string => articleLanguages().find(one => one.ID === ID)?.name ?? ID

@@ -1,0 +1,14 @@
+import { reminderModal } from '@/entries/reactions/reminderModal.ts'
+import { sameId } from '@/core/text.ts'
+import type { ArticleRecord } from '@api/articles.ts'
+import { articles } from './articles.ts'
+
+/** Who has read a version; of the one in force the others can be reminded. */
+export async function showReaders(article: ArticleRecord, version: number, mayRemind: boolean) {
+  const recipients = await articles.readers(article, version)
+  const isCurrent = sameId(version, article.curentVersion.version)
+  const readers = recipients
+    .filter(({ roles, createTime }) => Number(createTime) || (isCurrent && /recipient/.test(roles)))
+    .map(({ createrID, createTime }) => ({ ID: createrID, readTime: Number(createTime) }))
+  reminderModal.open(readers, isCurrent && mayRemind ? people => articles.remind(article, people) : undefined)
+}

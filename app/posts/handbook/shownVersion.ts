@@ -1,0 +1,16 @@
+import { sameId } from '@/core/text.ts'
+import type { ArticleAnswer, ArticleVersion } from '@api/articles.ts'
+import type { Id } from '@api/common.ts'
+
+type Shown = Pick<ArticleAnswer, 'article' | 'currentUserRights'>
+
+/** Somebody still has to look at it. */
+export const isWaiting = ({ article }: Pick<ArticleAnswer, 'article'>) => article.pendingVersion?.approval === 'pending'
+
+/** Approvers see what waits for them, and whoever wrote a version sees it also when it was declined. */
+export function versionFor({ article, currentUserRights }: Shown, me: Id | undefined): ArticleVersion {
+  const { curentVersion, pendingVersion } = article
+  if (!pendingVersion) return curentVersion
+  const isMine = sameId(pendingVersion.createrID, me)
+  return isMine || (isWaiting({ article }) && currentUserRights.approve) ? pendingVersion : curentVersion
+}

@@ -1,0 +1,146 @@
+import { events } from '@/core/events.ts'
+import { openActivity } from '@/core/openActivity.ts'
+import { router } from '@/core/router.ts'
+import { announceItems } from '@/entries/announcements/announcements.ts'
+import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
+import { pdfModal } from '@/entries/pdf/pdfModal.ts'
+import { useMuting } from '@/entries/useMuting.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choose } from '@/ui/choose.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import { useBusy } from '@/ui/useBusy.ts'
+import type { ArticleAnswer, ArticleRecord } from '@api/articles.ts'
+import {
+  mdiCompare,
+  mdiEmailOutline,
+  mdiFilePdfBox,
+  mdiHistory,
+  mdiPencilOutline,
+  mdiTranslate,
+  mdiTrashCanOutline,
+} from '@mdi/js'
+import { computed, type Ref } from 'vue'
+import { articles } from './articles.ts'
+import { compareVersions } from './comparison.ts'
+import { languageGroupModal } from './languageGroupModal.ts'
+import { languageName } from './languageNames.ts'
+import { mailModal } from './mailModal.ts'
+import { versionsModal, type VersionWish } from './versionsModal.ts'
+
+interface Place {
+  answer: Readonly<Ref<ArticleAnswer | undefined>>
+  reload(background?: boolean): unknown
+  /** It was deleted. */
+  gone(): unknown
+  show(wish: VersionWish): void
+}
+
+/** What can be done with an article, behind its three dots. */
+export function useArticleMenu({ answer, reload, gone, show }: Place) {
+  const { run } = useBusy()
+  const muting = useMuting(
+    () => {
+      const { article, currentUserRights } = answer.value ?? {}
+      return (
+        article && {
+          path: 'article',
+          name: { id: article.ID },
+          roles: article.roles,
+          mayIgnore: Boolean(currentUserRights?.ignore),
+        }
+      )
+    },
+    () => reload(true),
+  )
+
+  async function showVersions(showsAll = false) {
+    const { article, currentUserRights } = answer.value!
+    const wish = await versionsModal.open(article, currentUserRights.delete, showsAll).result.catch(() => undefined)
+    if (wish) show(wish)
+  }
+
+  const compareToFormer = (article: ArticleRecord) =>
+    run(async () => {
+      const { version } = article.curentVersion
+      show({ comparison: await compareVersions(article, version - 1, version) })
+    })
+
+  const openLanguage = (article: ArticleRecord) =>
+    run(async () => {
+      const { langGroup } = await articles.languages(article)
+      const others = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
+      const chosen = await choose(lang.t('Other languages', 'handbook'), [
+        ...others.map(one => ({
+          value: one as (typeof others)[number] | undefined,
+          text: `${languageName(one.lang)}: ${
+            one.currentUserRights.read ? one.curentVersion.title : lang.t('(no permission)', 'handbook')
+          }`,
+        })),
+        ...(answer.value?.currentUserRights.edit
+          ? [{ value: undefined, text: lang.t('Arrange languages', 'handbook') }]
+          : []),
+      ])
+      if (chosen?.currentUserRights.read) openActivity({ itemType: 'article', ID: chosen.ID })
+      else if (!chosen && answer.value?.currentUserRights.edit) await arrangeLanguages(article)
+    })
+  async function arrangeLanguages(article: ArticleRecord) {
+    await languageGroupModal.open(article).result.catch(() => undefined)
+    await reload()
+  }
+
+  const remove = (article: ArticleRecord) =>
+    run(async () => {
+      const isSure = await confirmModal.ask({
+        headline: lang.t('Delete "%title"?', 'handbook', { '%title': article.curentVersion.title }),
+        text: lang.t('Really delete this article for EVERYONE?', 'handbook'),
+        yes: lang.t('Delete', 'handbook'),
+        danger: true,
+      })
+      if (!isSure) return
+      await articles.delete(article)
+      events.emit('itemRemoved', { item: article })
+      await gone()
+    })
+
+  const items = computed((): MoreItem[] => {
+    if (!answer.value) return []
+    const { article, currentUserRights: may } = answer.value
+    const { version, title, text = '' } = article.curentVersion
+    return [
+      may.edit &&
+        article.hideEditAction !== 'Y' && {
+          text: lang.t('Edit', 'handbook'),
+          icon: mdiPencilOutline,
+          run: () => router.push(`/handbooks/edit/${article.ID}`),
+        },
+      ...memorizeItems('article', article),
+      (Boolean(article.langGroup) || may.edit) && {
+        text: lang.t('Other languages', 'handbook'),
+        icon: mdiTranslate,
+        run: () => openLanguage(article),
+      },
+      version > 1 && {
+        text: lang.t('Compare to previous version', 'handbook'),
+        icon: mdiCompare,
+        run: () => compareToFormer(article),
+      },
+      version > 1 && { text: lang.t('Show versions', 'handbook'), icon: mdiHistory, run: () => showVersions() },
+      ...muting.items.value,
+      ...announceItems({ ...article, title, text }),
+      { text: lang.t('Send by e-mail', 'handbook'), icon: mdiEmailOutline, run: () => mailModal.open(article) },
+      may.extract && {
+        text: lang.t('Create PDF / Print', 'news'),
+        icon: mdiFilePdfBox,
+        run: () => pdfModal.open({ kind: 'article', quorlID: article.quorlID, path: `handbook/pdf/${article.ID}` }),
+      },
+      may.delete && {
+        text: lang.t('Delete', 'handbook'),
+        icon: mdiTrashCanOutline,
+        danger: true,
+        run: () => remove(article),
+      },
+    ].filter(item => Boolean(item)) as MoreItem[]
+  })
+  return { items, ignorers: muting.ignorers, showVersions }
+}
