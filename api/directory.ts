@@ -128,6 +128,8 @@ export interface QuorlEntry {
   defaultIdeaTemplate?: Id
   defaultHandoverTemplate?: Id
   defaultArticleTemplate?: Id
+  /** Whoever changes an article has to say what. */
+  versionCommentsRequired?: 'Y' | 'N'
   welcomeTemplate?: unknown
   defaultStreamType?: string
   hideUserPieCharts?: Flag

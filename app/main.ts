@@ -31,6 +31,7 @@ import { startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
 import { momentPlaces } from '@/posts/moments/momentPlaces.ts'
+import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/articleIntents.ts'
 import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
 import { postOffers } from '@/posts/postOffers.ts'
 import { appointmentOffers } from '@/tasks/calendar/appointmentOffers.ts'
@@ -131,7 +132,15 @@ createOffers.push(
   () => appointmentOffers(),
   () => postOffers(),
 )
-const formListeners = [createIntents, draftIntents, appointmentDrafts, postIntents, postDraftIntents]
+const formListeners = [
+  createIntents,
+  draftIntents,
+  appointmentDrafts,
+  postIntents,
+  postDraftIntents,
+  articleIntents,
+  articleDraftIntents,
+]
 formListeners.forEach(listener => stavoraIntent.addListener(listener))
 
 // The screens. The first route restores the session.

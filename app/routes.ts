@@ -25,6 +25,7 @@ const taskDetail: Screen = () => import('@/tasks/detail/TasksDetailCtrl.vue')
 const taskForm: Screen = () => import('@/tasks/form/TasksCreateCtrl.vue')
 const newsForm: Screen = () => import('@/posts/form/NewsCreateCtrl.vue')
 const handoverForm: Screen = () => import('@/posts/form/HandoversCreateCtrl.vue')
+const articleForm: Screen = () => import('@/posts/handbook/form/ArticleFormCtrl.vue')
 const ideaForm: Screen = () => import('@/posts/form/IdeasCreateCtrl.vue')
 const appointmentForm: Screen = () => import('@/tasks/calendar/form/EventCreateCtrl.vue')
 const login: Screen = () => import('@/account/LoginCtrl.vue')
@@ -150,8 +151,8 @@ const routes: RouteRecordRaw[] = [
   screen('/tmTool/:toolName/detail/:taskID/:dayID', taskDetail),
 
   screen('/handbooks', () => import('@/posts/handbook/HandbooksCtrl.vue'), true),
-  screen('/handbooks/create/:quorlID', later),
-  screen('/handbooks/edit/:articleID', later),
+  screen('/handbooks/create/:quorlID', articleForm),
+  screen('/handbooks/edit/:articleID', articleForm),
   screen('/handbooks/detail/:id', () => import('@/posts/handbook/HandbooksDetailCtrl.vue')),
   screen('/feedback', () => import('@/entries/feedback/FeedbackCtrl.vue')),
   screen('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue'), true),

@@ -2,7 +2,7 @@ import { getAreaURL } from '@/core/entryTypes.ts'
 import type { Id } from '@api/common.ts'
 import type { PostKind } from '@api/posts.ts'
 
-const withQuery = (path: string, query: Record<string, string>) => {
+export const withQuery = (path: string, query: Record<string, string>) => {
   const text = new URLSearchParams(query).toString()
   return text ? `${path}?${text}` : path
 }

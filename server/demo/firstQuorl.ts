@@ -32,6 +32,7 @@ export const hotelModules = [
   'newsTemplates',
   'ideaTemplates',
   'articleTemplates',
+  'articleReview',
   'tmTemplates',
   'calendarTemplates',
 ]

@@ -37,6 +37,8 @@ interface EntryFormSteps<Content, Saved> extends ContentSteps<Content> {
   place: () => string
   /** On the button that saves a changed entry. */
   saveText: () => string
+  /** The same for a new one, where it isn't sent to anybody. */
+  createText?: () => string
   /** Whether leaving now would lose something. */
   isChanged: () => boolean
   /** All that stands in the form, as a text. */
@@ -131,7 +133,7 @@ export function useEntryForm<Content, Saved extends object>(steps: EntryFormStep
   const { submit, busy } = useFormLife<{ saved?: Saved }>({
     title: () => (isOfTemplate ? templateTitles() : steps.titles())[isNew ? 0 : 1],
     place: steps.place,
-    buttonText: () => (isNew && !isOfTemplate ? '' : steps.saveText()),
+    buttonText: () => (isNew && !isOfTemplate ? (steps.createText?.() ?? '') : steps.saveText()),
     isReady: () => content.isReady.value,
     isChanged,
     draft,

@@ -19,6 +19,8 @@ interface ContentSteps<Content> {
   /** The word for its templates; nothing for kinds without any. */
   kind: () => string | undefined
   quorlID: () => Id
+  /** What new entries begin with, where the hotel's own template isn't meant. */
+  usualTemplate?: () => Id | undefined
   template: Ref<TemplateRecord | undefined>
   draft: Draft
   /** Before anything else fills a new form: what the way here says. */
@@ -96,7 +98,7 @@ export function useFormContent<Content>(steps: ContentSteps<Content>) {
     if (opened.createTemplate) return
     if (opened.useTemplateID) return applyTemplate(await readTemplate(opened.useTemplateID))
     // The hotel's own stands for nothing special.
-    const usual = usualTemplate(steps.kind(), steps.quorlID())
+    const usual = steps.usualTemplate?.() ?? usualTemplate(steps.kind(), steps.quorlID())
     if (usual) await fillFrom(await readTemplate(usual))
   }
 

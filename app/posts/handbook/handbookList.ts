@@ -2,14 +2,12 @@ import { getTypeName } from '@/core/entryTypes.ts'
 import { handbookCategories } from '@/core/trees.ts'
 import { rights } from '@/core/rights.ts'
 import { router } from '@/core/router.ts'
-import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choice, order, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { ListedArticle, ListedCategory } from '@api/articles.ts'
-import type { Id } from '@api/common.ts'
-import { areas } from '@api/entryTypes.ts'
 import { mdiFolderCogOutline, mdiFolderMoveOutline } from '@mdi/js'
+import { articleOffers, handbookQuorls } from './articleOffers.ts'
 import { categoriesModal } from './categoriesModal.ts'
 import { moveModal } from './moveModal.ts'
 
@@ -17,33 +15,12 @@ export type HandbookItem = ListedCategory | ListedArticle
 
 export const isArticle = (item: HandbookItem): item is ListedArticle => 'curentVersion' in item
 
-const handbookQuorls = () => user.getSortedQuorls().filter(({ products }) => products.includes(areas.article.module))
-
 /** Where one is: chosen by going there, so that "back" leads out again. */
 const place = (): FilterField => ({
   params: { categoryID: '' },
   isApart: true,
   summary: ({ categoryID }) => (categoryID && handbookCategories.find(categoryID)?.name) || undefined,
 })
-
-/** Articles go into the category that is shown, where she may write in its hotel. */
-function newArticle(categoryID: string | undefined) {
-  const quorlIDs = handbookQuorls()
-    .filter(({ ID }) => rights.hasAccess(ID, 'handbook', 'write'))
-    .map(({ ID }) => ID)
-  const quorlID = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
-  const here = quorlIDs.filter(ID => !quorlID || String(ID) === String(quorlID))
-  if (!here.length) return []
-  const query = categoryID ? `?categoryID=${categoryID}` : ''
-  return [
-    {
-      text: getTypeName('article'),
-      icon: 'article',
-      quorlIDs: here,
-      url: (ID: Id) => `/handbooks/create/${ID}${query}`,
-    },
-  ]
-}
 
 export const handbookList = (categoryID?: string): ListDescription<HandbookItem> => ({
   title: getTypeName('article', 2),
@@ -75,7 +52,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
   ],
   section: item => (isArticle(item) ? lang.t('Articles', 'handbook') : ''),
   empty: lang.t('Nothing has been written here yet.', 'handbook'),
-  create: newArticle(categoryID),
+  create: articleOffers(categoryID),
   several: () => ({
     name: item => (isArticle(item) ? item.curentVersion.title : item.name),
     actions: [

@@ -1,0 +1,26 @@
+import { getTypeName } from '@/core/entryTypes.ts'
+import { rights } from '@/core/rights.ts'
+import { sameId } from '@/core/text.ts'
+import { handbookCategories } from '@/core/trees.ts'
+import { user } from '@/core/user.ts'
+import type { CreateOffer } from '@/ui/create/createOffers.ts'
+import type { Id } from '@api/common.ts'
+import { areas } from '@api/entryTypes.ts'
+
+export const handbookQuorls = () =>
+  user.getSortedQuorls().filter(({ products }) => products.includes(areas.article.module))
+
+/** Where the signed-in person may write articles. */
+export const articlePlaces = (): Id[] =>
+  handbookQuorls()
+    .filter(({ ID }) => rights.hasAccess(ID, 'handbook', 'write'))
+    .map(({ ID }) => ID)
+
+/** Articles go into the category that is shown, where she may write in its hotel. */
+export function articleOffers(categoryID?: string): CreateOffer[] {
+  const place = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
+  const quorlIDs = articlePlaces().filter(ID => !place || sameId(ID, place))
+  if (!quorlIDs.length) return []
+  const url = (ID: Id) => `/handbooks/create/${ID}${categoryID ? `?categoryID=${categoryID}` : ''}`
+  return [{ text: getTypeName('article'), icon: 'article', intent: 'create_article', quorlIDs, url }]
+}

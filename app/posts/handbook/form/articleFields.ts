@@ -1,0 +1,128 @@
+import { handbookCategories } from '@/core/trees.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import type { ArticleBase } from '@api/articles.ts'
+import type { Id } from '@api/common.ts'
+import { areas } from '@api/entryTypes.ts'
+import { articleLanguages } from '../languageNames.ts'
+import type { ArticleForm } from './articleForm.ts'
+import { maySaveIn, waitsForOthers } from './categoryRights.ts'
+
+export interface FieldContext {
+  quorlID: Id
+  isNew: boolean
+  hasFiles: boolean
+  /** She may choose who reads and edits it. */
+  choosesReaders: boolean
+  /** Who reads it even when it is only for some. */
+  readersHint: string
+  hasReview: boolean
+  needsComment: boolean
+}
+
+const category = ({ category: chosen }: ArticleForm, { quorlID }: FieldContext): FormField<ArticleForm> => ({
+  name: 'category',
+  type: 'tree',
+  label: lang.t('Category', 'handbook'),
+  tree: handbookCategories,
+  quorlID,
+  hint:
+    chosen[0]?.ID && waitsForOthers(chosen[0].ID) ? lang.t('Somebody has to approve it here.', 'handbook') : undefined,
+  check: ([one]) =>
+    Boolean(one?.ID) && !maySaveIn(one!.ID!) && lang.t('You may not write in this category.', 'handbook'),
+})
+
+const bases = (some: string, others: string): Choice<ArticleBase>[] => [
+  { value: 5, label: lang.t('All whom the category lets', 'handbook') },
+  { value: 3, label: some },
+  { value: 2, label: others },
+]
+
+function rights(
+  { readBase, editBase }: ArticleForm,
+  { quorlID, choosesReaders, readersHint }: FieldContext,
+): (FormField<ArticleForm> | false)[] {
+  if (!choosesReaders) return []
+  const people = { type: 'people' as const, quorlID, exclusionStates: [areas.article.lock], required: true }
+  const options = bases(lang.t('Some others, too', 'handbook'), lang.t('Only some', 'templates'))
+  return [
+    {
+      name: 'readBase',
+      type: 'radio',
+      label: lang.t('Who may read it?', 'news'),
+      hint: readBase === 2 ? readersHint : undefined,
+      options,
+    },
+    readBase < 5 && { ...people, name: 'readers', label: lang.t('People and groups who read', 'handbook') },
+    { name: 'editBase', type: 'radio', label: lang.t('Who may change it?', 'handbook'), options },
+    editBase < 5 && { ...people, name: 'editors', label: lang.t('People and groups who write', 'handbook') },
+  ]
+}
+
+const notified = ({ notifies }: ArticleForm, { quorlID }: FieldContext): (FormField<ArticleForm> | false)[] => [
+  { name: 'notifiesCreator', type: 'flag', label: lang.t('Its author', 'handbook') },
+  { name: 'notifiesEditors', type: 'flag', label: lang.t('All who may change it', 'handbook') },
+  {
+    name: 'notifies',
+    type: 'radio',
+    label: lang.t('And besides?', 'handbook'),
+    options: [
+      { value: 'none', label: lang.t('Nobody', 'handbook') },
+      { value: 'everyone', label: lang.t('Everybody', 'handbook') },
+      { value: 'individualSelection', label: lang.t('Some people', 'news') },
+    ],
+  },
+  notifies === 'individualSelection' && {
+    name: 'notified',
+    type: 'people',
+    quorlID,
+    exclusionStates: [areas.article.lock],
+    label: lang.t('Which people?', 'news'),
+    required: true,
+  },
+]
+
+const days = [7, 14, 30, 60, 90, 180]
+const years = [1, 2, 3]
+const intervals = (): Choice[] => [
+  { value: null, label: lang.t('No review needed', 'handbook') },
+  ...days.map(count => ({
+    value: count,
+    label: lang.tn('1 day', '%number days', count, 'admin', { '%number': count }),
+  })),
+  ...years.map(count => ({
+    value: 365 * count,
+    label: lang.tn('1 year', '%number years', count, 'admin', { '%number': count }),
+  })),
+]
+
+/** All that the form of an article may ask for, with what is wrong with it, in the order of the page. */
+export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<ArticleForm>[] {
+  return [
+    { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
+    category(values, at),
+    { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: !at.hasFiles },
+    !at.isNew && {
+      name: 'comments',
+      type: 'longText',
+      label: lang.t('What has changed?', 'handbook'),
+      required: at.needsComment,
+      maxlength: 5000,
+    },
+    ...rights(values, at),
+    ...notified(values, at),
+    { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
+    {
+      name: 'lang',
+      type: 'choice',
+      label: lang.t('Language', 'handbook'),
+      options: articleLanguages().map(({ ID, name }) => ({ value: ID, label: name })),
+    },
+    at.hasReview && {
+      name: 'reviewInterval',
+      type: 'choice',
+      label: lang.t('Look at it again after', 'handbook'),
+      options: intervals(),
+    },
+  ]
+}

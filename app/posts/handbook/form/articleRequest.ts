@@ -1,0 +1,85 @@
+import { freeTag, jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import type { UploadTicket } from '@api/attachments.ts'
+import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/articles.ts'
+import type { Id } from '@api/common.ts'
+import { newArticleForm, type ArticleForm } from './articleForm.ts'
+
+/** What a save says besides what stands in the form. */
+export interface SaveContext {
+  quorlID: Id
+  ticket: UploadTicket | null
+  templateID?: Id
+  langGroup?: Id
+  versionDeletionDays: number | null
+  /** The article that is changed. */
+  changedID?: Id
+  /** It only holds the content of a draft or a template. */
+  role?: 'draft' | 'template'
+  /** That content begins as a copy of an article. */
+  isCopy?: boolean
+}
+
+const notifyOf = ({ notifiesCreator, notifiesEditors, notifies }: ArticleForm): SaveArticleRequest['notify'] => [
+  ...(notifiesCreator ? ['creater' as const] : []),
+  ...(notifiesEditors ? ['editors' as const] : []),
+  ...(notifies === 'none' ? [] : [notifies]),
+]
+
+/** The form as it travels. */
+export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleRequest {
+  const { quorlID, ticket, templateID, langGroup, versionDeletionDays, changedID, role, isCopy } = context
+  const read = form.readBase === 5 ? undefined : recipientsToJson(form.readers)
+  const edit = form.editBase === 5 ? undefined : recipientsToJson(form.editors)
+  const notified = form.notifies === 'individualSelection' ? recipientsToJson(form.notified) : undefined
+  return {
+    title: form.title,
+    text: form.text,
+    quorlID,
+    tags: form.tags
+      .map(({ name }) => name)
+      .filter(Boolean)
+      .join(','),
+    ...(form.category[0]?.ID && { category: form.category[0].ID }),
+    ...(form.lang && { lang: form.lang }),
+    ...(langGroup && { langGroup }),
+    notify: notifyOf(form),
+    notifyChoice: null,
+    ...(notified && { recipients: notified.user, groupRecipients: notified.group }),
+    base: { read: form.readBase, edit: form.editBase },
+    userRights: { ...(read && { read: read.user }), ...(edit && { edit: edit.user }) },
+    groupRights: { ...(read && { read: read.group }), ...(edit && { edit: edit.group }) },
+    ticket,
+    reviewInterval: form.reviewInterval,
+    versionDeletionDays,
+    comments: form.comments.trim() || null,
+    templateID: templateID ?? null,
+    ...(role
+      ? { type: 'TEMPLATE', isDraft: role === 'draft', ...(isCopy && { createFromArticle: true }) }
+      : changedID && { newVersion: true }),
+  }
+}
+
+/** An article as its form shows it, with one of its versions. Whoever has left is no longer among the people. */
+export function fromArticle(article: ArticleRecord, version: ArticleVersion, category?: TagInputItem): ArticleForm {
+  const { quorlID, notify, rights, recipients, groupRecipients } = article
+  const peopleOf = (json?: Parameters<typeof jsonToRecipients>[0]) => jsonToRecipients(json, { quorlID })
+  return {
+    ...newArticleForm(),
+    title: version.title,
+    text: version.text ?? '',
+    tags: version.tags.split(',').filter(Boolean).map(freeTag),
+    category: category ? [category] : [],
+    lang: article.lang || null,
+    ...(rights && {
+      readBase: rights.read.base,
+      readers: peopleOf(rights.read),
+      editBase: rights.edit.base,
+      editors: peopleOf(rights.edit),
+    }),
+    notifiesCreator: notify.includes('creater'),
+    notifiesEditors: notify.includes('editors'),
+    notifies: notify.find(one => one === 'everyone' || one === 'individualSelection') ?? 'none',
+    notified: peopleOf({ user: recipients, group: groupRecipients }),
+    reviewInterval: article.reviewInterval === null ? null : Number(article.reviewInterval),
+  }
+}

@@ -1,0 +1,26 @@
+import { quorls } from '@/core/quorls.ts'
+import { sameId } from '@/core/text.ts'
+import { handbookCategories } from '@/core/trees.ts'
+import { user } from '@/core/user.ts'
+import type { HandbookCategory } from '@api/articles.ts'
+import type { Id } from '@api/common.ts'
+
+/** Whether the signed-in person is one of those whom a category, or the nearest above it that says something, names. */
+function isNamed(categoryID: Id, permission: 'editPermission' | 'approvalPermission') {
+  const path = (handbookCategories.getPath(categoryID) ?? []) as HandbookCategory[]
+  const named = path.findLast(node => node[permission] !== null && node[permission] !== undefined)?.[permission]
+  if (!named) return undefined
+  const me = user.get()!
+  if (user.getUserIsAdmin(me, path[0]?.quorlID)) return true
+  const groups = quorls.getUser2Groups(me.ID)
+  return (
+    (named.user ?? []).some(ID => sameId(ID, me.ID)) ||
+    (named.group ?? []).some(ID => groups.some(own => sameId(own, ID)))
+  )
+}
+
+/** Where a category names nobody, whoever writes articles may do it there. */
+export const maySaveIn = (categoryID: Id) => isNamed(categoryID, 'editPermission') !== false
+
+/** Somebody else has to approve what she writes there. */
+export const waitsForOthers = (categoryID: Id) => isNamed(categoryID, 'approvalPermission') === false
