@@ -43,7 +43,13 @@ function rights(
   { quorlID, choosesReaders, readersHint }: FieldContext,
 ): (FormField<ArticleForm> | false)[] {
   if (!choosesReaders) return []
-  const people = { type: 'people' as const, quorlID, exclusionStates: [areas.article.lock], required: true }
+  const people = {
+    type: 'people' as const,
+    quorlID,
+    exclusionStates: [areas.article.lock],
+    groupsWithoutUsers: true,
+    required: true,
+  }
   const options = bases(lang.t('Some others, too', 'handbook'), lang.t('Only some', 'templates'))
   return [
     {

@@ -1,0 +1,75 @@
+import { buildDirectory, quorls } from '@/core/quorls.ts'
+import type { ChosenEntry } from '@/core/recipients.ts'
+import type { ArticleRecord, ArticleVersion } from '@api/articles.ts'
+import { expect, test } from 'vitest'
+import { following, newArticleForm, type ArticleForm } from './articleForm.ts'
+import { fromArticle, toRequest } from './articleRequest.ts'
+
+const person = (ID: number, name: string): ChosenEntry => ({ type: 'user', ID, name })
+const [ann, ben] = [person(5, 'Ann'), person(6, 'Ben')]
+quorls.set(
+  buildDirectory({
+    quorls: [{ ID: 1, name: 'Bay', products: [] }] as never,
+    users: { 5: ann as never, 6: ben as never },
+    groups: {},
+    quorl2user: { 1: [5, 6].map(userID => ({ userID, isActivated: '1', states: '', managedBy: '' })) as never },
+    group2user: {},
+  }),
+)
+
+test.each<[what: string, before: Partial<ArticleForm>, change: Partial<ArticleForm>, next: Partial<ArticleForm>]>([
+  ['fewer readers mean fewer editors', {}, { readBase: 2 }, { editBase: 2 }],
+  [
+    'everybody is no longer told',
+    { notifies: 'everyone' },
+    { readBase: 3 },
+    { editBase: 3, notifies: 'individualSelection' },
+  ],
+  ['more editors mean more readers', { readBase: 2, editBase: 2 }, { editBase: 5 }, { readBase: 5 }],
+  ['who edits or is told reads', { readers: [ann] }, { editors: [ann, ben], notified: [ben] }, { readers: [ann, ben] }],
+  [
+    'who no longer reads does neither',
+    { readers: [ann, ben], editors: [ann, ben], notified: [ben] },
+    { readers: [ann] },
+    { editors: [ann], notified: [] },
+  ],
+  ['a title changes nothing else', { readers: [ann] }, { title: 'Pool' }, {}],
+])('%s', (_what, before, change, next) => {
+  const former = { ...newArticleForm(), ...before }
+  expect(following({ ...former, ...change }, former)).toEqual(next)
+})
+
+test('what was read and is saved untouched comes out the same', () => {
+  const version = { title: 'Pool', text: '<p>Blue</p>', tags: 'early,daily' } as ArticleVersion
+  const article = {
+    quorlID: 1,
+    lang: 'en',
+    notify: ['editors', 'individualSelection'],
+    recipients: [6],
+    groupRecipients: [],
+    reviewInterval: 30,
+    rights: { read: { base: 2, user: [5, 6], group: [] }, edit: { base: 2, user: [5], group: [] } },
+  } as unknown as ArticleRecord
+  const context = { quorlID: 1, ticket: null, langGroup: 4, versionDeletionDays: null, changedID: 9 }
+  expect(toRequest(fromArticle(article, version), context)).toEqual({
+    title: 'Pool',
+    text: '<p>Blue</p>',
+    tags: 'early,daily',
+    quorlID: 1,
+    lang: 'en',
+    langGroup: 4,
+    notify: ['editors', 'individualSelection'],
+    notifyChoice: null,
+    recipients: [6],
+    groupRecipients: [],
+    base: { read: 2, edit: 2 },
+    userRights: { read: [5, 6], edit: [5] },
+    groupRights: { read: [], edit: [] },
+    ticket: null,
+    reviewInterval: 30,
+    versionDeletionDays: null,
+    comments: null,
+    templateID: null,
+    newVersion: true,
+  })
+})

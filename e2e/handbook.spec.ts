@@ -1,0 +1,60 @@
+import { expect, test } from './test.ts'
+
+test('an article is written, found, and becomes a new version when it is changed', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 390, height: 780 })
+  await signIn('manager')
+  await page.goto('/#!/handbooks')
+  await page.getByRole('link', { name: /^Safety/ }).click()
+  await page.getByRole('button', { name: 'New', exact: true }).click()
+  await expect(page.getByRole('button', { name: 'Remove Safety' })).toBeVisible()
+  await page.getByLabel('Title').fill('Towels by the pool')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(page.getByText('This field is required!')).toBeVisible()
+  await page.getByRole('textbox', { name: 'Text' }).fill('Blue ones only.')
+  await page.route('**/article/create', route => route.abort(), { times: 1 })
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  const title = (name: string) => page.getByRole('heading', { name })
+  await expect(title('Towels by the pool')).toBeVisible()
+
+  await page.getByRole('main').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('dialog', { name: 'Nothing has changed' }).getByRole('button', { name: 'Cancel' }).click()
+  await page.getByLabel('Title').fill('Towels and loungers')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(title('Towels and loungers')).toBeVisible()
+  await page.reload()
+  await expect(page.getByText(/Version 2/)).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByRole('link', { name: /Towels and loungers/ })).toBeVisible()
+})
+
+test('what waits for approval is declined with a reason, and its author reads it', async ({
+  page,
+  browser,
+  baseURL,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/handbooks')
+  await page.getByRole('link', { name: /^Safety/ }).click()
+  await page.getByRole('link', { name: /^Fire/ }).click()
+  await page.getByRole('link', { name: /Leaving the house in an emergency/ }).click()
+  await page.getByRole('button', { name: 'What has changed?' }).click()
+  await expect(page.getByText('What changed from version 1 to 2')).toBeVisible()
+  await page.getByRole('button', { name: 'Decline' }).click()
+  await page.getByRole('dialog').getByRole('textbox').fill('The bus stop has moved.')
+  await page.getByRole('dialog').getByRole('button', { name: 'Decline' }).click()
+  await expect(page.getByText('Declined')).toBeVisible()
+  await page.reload()
+  await expect(page.getByText('The bus stop has moved.')).toBeVisible()
+
+  // Who has no part in it reads what is in force.
+  const other = await browser.newPage({ baseURL })
+  await signIn('housekeeping', other)
+  await other.goto(page.url())
+  await expect(other.getByText(/Version 1/)).toBeVisible()
+  await expect(other.getByText('The bus stop has moved.')).toHaveCount(0)
+})
