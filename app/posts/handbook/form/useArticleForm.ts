@@ -22,7 +22,7 @@ import { useForm } from '@/ui/inputs/useForm.ts'
 import type { ArticleAnswer, ArticleRecord, ArticleVersion, SaveArticleAnswer } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
 import type { TemplateOptions, TemplateRecord } from '@api/templates.ts'
-import { computed, ref, shallowRef, watch } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { articleFields } from './articleFields.ts'
 import { following, newArticleForm, type ArticleForm } from './articleForm.ts'
 import { fromArticle, toRequest, type SaveContext } from './articleRequest.ts'
@@ -243,10 +243,5 @@ export function useArticleForm() {
     },
   )
 
-  return {
-    ...entryForm,
-    form,
-    uploadApi: files.uploadApi,
-    options: computed(() => quorls.get()?.[quorlID.value]?.editorOptions),
-  }
+  return { ...entryForm, form, uploadApi: files.uploadApi }
 }
