@@ -100,6 +100,7 @@ test('a phone tells what is new until its person signs out; a tap opens the entr
   await tap(page)
   await page.getByRole('button', { name: 'Stay' }).click()
   await expect(page.getByLabel('E-mail', { exact: true })).toHaveValue('karim@')
+  await expect.poll(() => shown(page)).toEqual([])
   await push(page, message)
   await expect.poll(() => shown(page)).toHaveLength(1)
   await tap(page)

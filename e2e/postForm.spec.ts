@@ -48,6 +48,7 @@ test('a handover reaches the person it is for, with its file and the repair that
 test('news come out at their time, and not before', async ({ page, browser, baseURL, hotel, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/news')
+  await page.getByRole('heading', { name: 'News' }).waitFor()
   await page.getByRole('button', { name: 'New', exact: true }).click()
   await page.getByRole('dialog', { name: 'Where?' }).getByRole('button', { name: 'Seaview Hotel' }).click()
   await page.getByLabel('Title').fill('The new uniforms are here')

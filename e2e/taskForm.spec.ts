@@ -196,6 +196,7 @@ test('the files of a template come to those of the form, and what a draft has lo
   await expect(dialog).toBeHidden()
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Discard' }).click()
+  await expect(page.getByLabel('Title')).toBeHidden()
 
   await page.goto('/#!/tasks/create/1')
   await add('own.png')

@@ -71,13 +71,14 @@ export function openDialog<Result>(
   return { result, dismiss }
 }
 
-/** They belong to the page that is left. */
-let former: OpenDialog[] = []
-router.beforeEach((to, from) => {
-  former = to.path === from.path ? [] : openDialogs.filter(({ id, lasts }) => !lasts && !opening.has(id))
+/** Those that were opened along with the way to the next page: they belong to it. All others go with the page that is left. */
+let ahead = new Set<number>()
+router.beforeEach(() => {
+  ahead = new Set(opening)
 })
-router.afterEach((_to, _from, failure) => {
-  if (!failure) for (const dialog of former) if (openDialogs.includes(dialog)) dialog.dismiss('page left')
+router.afterEach((to, from, failure) => {
+  if (failure || to.path === from.path) return
+  for (const dialog of [...openDialogs]) if (!dialog.lasts && !ahead.has(dialog.id)) dialog.dismiss('page left')
 })
 
 export const dismissAllDialogs = () => [...openDialogs].forEach(dialog => dialog.dismiss())
