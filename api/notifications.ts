@@ -30,6 +30,8 @@ export interface ItemInfo {
   type?: string
   /** A handover that opens in its guest chat. */
   guestComm?: unknown
+  /** Whether a work is done in a room or with a machine. */
+  basicSettingsType?: string
   /** CSS selector of the element to scroll to after opening. */
   scrollTo?: string
   /** Opening the notification also hides it. */

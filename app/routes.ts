@@ -138,7 +138,7 @@ const routes: RouteRecordRaw[] = [
   screen('/guest/detail/:taskID/:dayID', taskDetail),
   screen('/guest/create/:quorlID/:type/:locationID?', taskForm),
 
-  screen('/housekeeping', later, true),
+  screen('/housekeeping', () => import('@/operations/QvWorkListCtrl.vue'), true),
   screen('/housekeeping/detail/:id', later, true),
   screen('/housekeeping/overview', later, true),
   screen('/ppm', later, true),

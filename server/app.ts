@@ -29,6 +29,8 @@ import type { EntryKind } from './entries/entryKind.ts'
 import { registerKind } from './entries/entryKinds.ts'
 import { entries } from './entries/index.ts'
 import { readLongTexts } from './entries/longTexts.ts'
+import { operations } from './operations/index.ts'
+import { workKind } from './operations/workKind.ts'
 import { postDescriptions, posts } from './posts/index.ts'
 import { articleKind } from './posts/handbook/articleKind.ts'
 import { momentKind } from './posts/moments/momentKind.ts'
@@ -52,11 +54,11 @@ const kinds: Record<Area, EntryKind | null> = {
   calendar: calendarKind,
   guest: taskKind,
   handover: postKind(postDescriptions.handover),
-  housekeeping: null,
+  housekeeping: workKind,
   idea: postKind(postDescriptions.idea),
   moment: momentKind,
   news: postKind(postDescriptions.news),
-  ppm: null,
+  ppm: workKind,
   repair: taskKind,
   task: taskKind,
   tool: taskKind,
@@ -66,7 +68,7 @@ for (const kind of Object.values(kinds)) if (kind) registerKind(kind)
 registerKind(calendarVersionKind)
 greetWith(sendWelcome)
 
-const routes = [client, languageRoutes, entries, sphinxSearch, user, tasks, posts, dashboard]
+const routes = [client, languageRoutes, entries, sphinxSearch, user, tasks, posts, operations, dashboard]
 
 declare module 'fastify' {
   interface FastifyInstance {

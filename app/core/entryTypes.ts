@@ -53,7 +53,8 @@ const lists: Record<Exclude<Area, 'tool'>, string> = {
 
 const word = (key: keyof Wording, otherwise: string) => currentGlobals.value?.wording?.[key] || otherwise
 
-const workBase = (ref: ItemRef) => (ref.basicSettingsType === 'ppm' ? '/ppm' : '/housekeeping')
+const workBase = ({ basicSettingsType, info }: ItemRef) =>
+  (info?.basicSettingsType ?? basicSettingsType) === 'ppm' ? '/ppm' : '/housekeeping'
 
 /** A notice to administrators opens on the quorl's own web address. */
 function adminPage({ ref }: Place): string {

@@ -3,6 +3,8 @@ import type { QuestState } from '@api/checklists.ts'
 import type { TaskActionName, TaskPriority, TaskState, TaskTypeFilter } from '@api/tasks.ts'
 // A script reads this file too, without a build.
 import { deadlineSections, prioritySections } from '../../api/taskSections.ts'
+import { roomPhrases } from '../../api/works/roomTexts.ts'
+import { workPhrases } from '../../api/works/statusTexts.ts'
 
 /** Every word of a type. What joins the type has to be named here too, and so gets its texts. */
 const all = <Word extends string>(words: Record<Word, true>) => Object.keys(words)
@@ -48,6 +50,7 @@ const questStates = all<QuestState>({ unset: true, done: true, problem: true, sk
  */
 export const builtWords: Partial<Record<Section, string[]>> = {
   header: ['Handovers', 'Handbook', 'Home'],
+  housekeeping: [...new Set([...workPhrases, ...roomPhrases]), 'credits', 'Credits'],
   // Before the time that something still takes.
   mobileApp: ['in'],
   user: [

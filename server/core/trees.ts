@@ -11,6 +11,7 @@ export type TreeName =
   | 'handbookCats'
   | 'ideaCategories'
   | 'locations'
+  | 'assetTypes'
   | `template ${TemplateKind}`
   | `tmToolType_${string}`
 

@@ -18,6 +18,8 @@ import { fillTasks } from './fillTasks.ts'
 import { fillTemplates } from './fillTemplates.ts'
 import { largeChain, smallGroup } from './houses.ts'
 import { roles } from './roles.ts'
+import { fillRooms } from './rooms/fillRooms.ts'
+import { connectReservations } from './rooms/reservations.ts'
 import { createStage } from './stage.ts'
 
 /** Fills an empty database, and tells in words how to sign in. */
@@ -45,6 +47,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
         fillCalendar(stage, places)
         fillHandovers(stage)
         fillHandbook(stage)
+        fillRooms(db)
       })
       if (demo === 'large') {
         fillManyTasks(db)
@@ -61,6 +64,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
   const logins = db.all<{ login: string }>('SELECT login FROM users WHERE isDemo = 1 ORDER BY ID')
   if (!logins.length) return ''
   connectDemo(db)
+  connectReservations()
   return [
     `Sign in as  ${logins.map(({ login }) => login).join(', ')}`,
     `Password    ${password ?? 'as shown at the first start; DEMO_PASSWORD sets a new one'}`,

@@ -1,0 +1,67 @@
+import type { Checklist } from '../checklists.ts'
+import type { Flag, Id } from '../common.ts'
+import type { Condition } from './records.ts'
+
+export type LabelRole =
+  'refresh' | 'linenChange' | 'earlyCheckin' | 'lateCheckout' | 'critical' | 'rush' | 'interval' | 'greenOption'
+
+export interface LabelOptions {
+  allowAllActivation?: Flag
+  /** Days without a guest after which a room is looked after. */
+  refreshAfter?: number
+  repeatStep?: number
+  repeatType?: string
+  /** Unix seconds. */
+  repeatNextDate?: number
+  /** Windows of arrival and departure, and the shortest time between them, in minutes. */
+  etaStart?: number
+  etaEnd?: number
+  etdStart?: number
+  etdEnd?: number
+  criticalTimeDiff?: number
+  allowActivationForWorkUnit?: Flag
+  allowedGroupsToActivate?: Id[]
+  activateButtonText?: string
+  allowDeactivationForWorkUnit?: Flag
+  allowedGroupsToDeactivate?: Id[]
+  deactivateButtonText?: string
+  /** How stays are cleaned that aren't cleaned every day: "cleanEvery" so many days, or "cleaningDays". */
+  intervalApplyType?: string
+  cleaningStep?: number
+  skipWeekDays?: string[]
+  cleaningDays?: string[]
+  skipCleaningStep?: number
+  isGreenOption?: Flag
+  activePMSLabels?: Id[]
+  cleaningDayLabels?: Id[]
+  allowedLabels?: Id[]
+  activateChecklistOnSkippedDay?: Flag
+}
+
+export interface ConditionSetting {
+  /** `null` when none are given. */
+  credits: number | null
+  checklistID?: Id
+  checklist?: Checklist
+}
+
+/** Adds work, credits, a checklist or urgency to a room. */
+export interface HousekeepingLabel {
+  ID: Id
+  name: string
+  color: string
+  role?: LabelRole
+  activationStatus: 'new' | 'activated' | 'deactivated'
+  /** "apiCustomer" for a label that stands for a value of the reservation system. */
+  createrType?: string
+  createrID?: Id
+  priority: number | null
+  defaultCredits: number
+  checklist?: Checklist
+  checklistID?: Id
+  /** By routine and condition. */
+  activeRoutines: Record<string, Partial<Record<Condition, ConditionSetting>>>
+  /** Room types; nothing where it holds for all. */
+  activeSettingGroups: Id[]
+  options: LabelOptions
+}

@@ -1,0 +1,32 @@
+import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { rights } from '@/core/rights.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
+import type { Flavour } from '@api/works/records.ts'
+
+/** The route base of a flavour. */
+export const getUrlBaseForBasicSettingsType = (flavour: Flavour) => (flavour === 'ppm' ? '/ppm' : '/housekeeping')
+
+export const flavourTitle = (flavour: Flavour): string =>
+  flavour === 'ppm'
+    ? lang.t('Preventive maintenance', 'repairs')
+    : currentGlobals.value?.wording?.housekeeping || lang.t('Housekeeping', 'housekeeping')
+
+type Action = 'read' | 'readOther' | 'manage' | 'administrate' | 'report'
+
+export const mayInQuorl = (flavour: Flavour, quorlID: Id, ...actions: Action[]) =>
+  actions.some(action => rights.hasAccess(quorlID, flavour, action))
+
+/** The quorls in which this person has anything to do with it. */
+export const worksQuorls = (flavour: Flavour) =>
+  user
+    .getSortedQuorls()
+    .filter(
+      ({ ID }) =>
+        user.hasProduct(flavour, ID) && mayInQuorl(flavour, ID, 'read', 'readOther', 'manage', 'administrate'),
+    )
+
+/** Whether she sees more than her own works. */
+export const mayOverlook = (flavour: Flavour, quorlID: Id) =>
+  mayInQuorl(flavour, quorlID, 'readOther', 'manage', 'administrate')

@@ -1,0 +1,104 @@
+import { ajax } from '@/core/ajax.ts'
+import { getDateText, getTimeText } from '@/core/dateTexts.ts'
+import { onDay } from '@/core/dates.ts'
+import { sameId, ucfirst } from '@/core/text.ts'
+import { useReading } from '@/core/useReading.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
+import type { Day } from '@api/days.ts'
+import type { HousekeepingLabel, LabelRole } from '@api/works/labels.ts'
+import type { Condition, Flavour, SetupState } from '@api/works/records.ts'
+import { givenStatuses, roomStatusPhrases, roomWordPhrase, type RoomStates } from '@api/works/roomTexts.ts'
+import { conditionPhrase, workStatusPhrase, type Phrase, type StatedWork } from '@api/works/statusTexts.ts'
+import { computed, effectScope, type ComputedRef, type ShallowRef } from 'vue'
+
+export interface SetupPlace {
+  quorlID: Id
+  day: Day
+  flavour: Flavour
+}
+
+const shown = (phrase?: Phrase) => (phrase ? (phrase.isFixed ? phrase.text : lang.t(phrase.text, 'housekeeping')) : '')
+
+const labelHints: Partial<Record<LabelRole, () => string>> = {
+  refresh: () =>
+    lang.t('Define time span and tasks for room check after room has not been used for some time', 'housekeeping'),
+  linenChange: () => lang.t('Define time span and tasks for linen change', 'housekeeping'),
+  earlyCheckin: () => lang.t('Prioritize rooms according to ETA', 'housekeeping'),
+  lateCheckout: () => lang.t('Prioritize rooms according to ETD', 'housekeeping'),
+  critical: () => lang.t('Prioritize rooms with short time between ETD and ETA', 'housekeeping'),
+  rush: () => lang.t('Manually prioritize cleaning of a room', 'housekeeping'),
+}
+
+/** "14:00" for 840 minutes after midnight, as this person reads the time. */
+export const etaToString = (minutes: number): string => getTimeText(onDay(0, minutes))
+
+/** How a quorl works, with its own words for what is done there. */
+export function houseOf(state: SetupState) {
+  const { routines, labels, settings, defaultColors, dailySetupSteps } = state
+  const { basicSettings, wording, colorSettings, creditsWording } = settings
+  const active = (type: string) => routines.findLast(one => one.type === type && one.enabled === '1')
+  const house = { wording, inspects: Boolean(active('inspection')) }
+
+  return {
+    routines,
+    dailySteps: dailySetupSteps,
+    basicSettings,
+    inspects: house.inspects,
+    /** By state; the hotel's own hold over the usual ones. */
+    colors: { ...defaultColors, ...colorSettings },
+    /** Whether the hotel has chosen colours of its own. */
+    hasOwnColors: Object.keys(colorSettings).length > 0,
+    defaultHousekeepingRoutine: active('housekeeping'),
+    defaultInspectionRoutine: active('inspection'),
+    getRoutineByID: (ID: Id) => routines.find(one => sameId(one.ID, ID)),
+    getLabelByID: (ID: Id): HousekeepingLabel | undefined => labels.find(one => sameId(one.ID, ID)),
+    getActiveAvailableLabels: () => labels.filter(one => one.activationStatus === 'activated'),
+
+    translateWorkStatusToText: (work: StatedWork) => shown(workStatusPhrase(work, house)),
+    translateSettingConditionToText: (condition: Condition) => shown(conditionPhrase(condition, wording)),
+    translateWorkUnitStatus: (word: string) => shown(roomWordPhrase(word, house)),
+    translateWorkUnitStatusToText: (unit: Partial<RoomStates>) => roomStatusPhrases(unit, house).map(shown).join(', '),
+    getAvailableHousekeepingStati: () => givenStatuses(house.inspects),
+    getCreditsWording(capital = false): string {
+      const word = creditsWording || 'credits'
+      const written = capital ? ucfirst(word) : word
+      return /fix/i.test(written) ? written : lang.t(written, 'housekeeping')
+    },
+  }
+}
+
+export type House = ReturnType<typeof houseOf>
+
+export const getTooltipForLabel = ({ role }: Pick<HousekeepingLabel, 'role'>) => (role && labelHints[role]?.()) ?? ''
+
+interface Setup {
+  house: ComputedRef<House | undefined>
+  failed: Readonly<ShallowRef<unknown>>
+  reload(): Promise<void>
+}
+
+const known = new Map<string, Setup>()
+const keyOf = ({ quorlID, day, flavour }: SetupPlace) => `${quorlID} ${day} ${flavour}`
+
+/** Each quorl, day and flavour has a state of its own, which all screens share and none can switch under another. */
+function of(place: SetupPlace): Setup {
+  const key = keyOf(place)
+  const held = known.get(key)
+  if (held) return held
+  const { quorlID, day, flavour } = place
+  const body = { day: getDateText(onDay(day), '', true), quorlID, type: flavour }
+  // It outlives the screen that asked first.
+  const setup = effectScope(true).run((): Setup => {
+    const { data, failed, reload } = useReading(() => ajax('housekeeping/getSetupState.json').postc<SetupState>(body))
+    return { house: computed(() => data.value && houseOf(data.value)), failed, reload }
+  })!
+  known.set(key, setup)
+  return setup
+}
+
+export const qvFinishSetup = {
+  of,
+  /** After a change of labels or rules. */
+  refresh: () => Promise.all([...known.values()].map(({ reload }) => reload())),
+}

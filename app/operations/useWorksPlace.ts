@@ -1,0 +1,61 @@
+import { getToday } from '@/core/dateTexts.ts'
+import { localDay, onDay } from '@/core/dates.ts'
+import { currentGlobals } from '@/core/quorlGlobals.ts'
+import { router } from '@/core/router.ts'
+import { sameId } from '@/core/text.ts'
+import { toDate, toSeconds } from '@/core/dateTexts.ts'
+import type { Id } from '@api/common.ts'
+import type { Day } from '@api/days.ts'
+import type { Flavour } from '@api/works/records.ts'
+import { computed, ref } from 'vue'
+import { useRoute, type LocationQueryRaw } from 'vue-router'
+import { worksQuorls } from './flavours.ts'
+import { qvFinishSetup } from './qvFinishSetup.ts'
+
+/** Where she looked last: the next screen begins there. */
+const lastQuorl = ref<Id>()
+
+/** The day and quorl that a screen of rooms or machines shows. Both stand in its address. */
+export function useWorksPlace(flavour: Flavour) {
+  const route = useRoute()
+  const { path } = route
+  const today = () => localDay(getToday())
+
+  const quorls = computed(() => worksQuorls(flavour))
+  const query = computed((last?: Record<string, unknown>) => (last && route.path !== path ? last : { ...route.query }))
+  const day = computed((): Day => {
+    const given = toDate(query.value.day as string)
+    return given ? localDay(given) : today()
+  })
+  const quorlID = computed((): Id => {
+    const wanted = [query.value.selectedQuorl, lastQuorl.value, currentGlobals.value?.housekeepingQuorlID] as Id[]
+    const found = wanted.flatMap(ID => quorls.value.find(one => sameId(one.ID, ID)) ?? [])
+    return (found[0] ?? quorls.value[0])?.ID ?? currentGlobals.value?.ID ?? 0
+  })
+
+  function go(changes: { day?: Day; quorlID?: Id; [name: string]: unknown }) {
+    const { day: wanted, quorlID: chosen, ...others } = changes
+    if (chosen !== undefined) lastQuorl.value = chosen
+    const next: LocationQueryRaw = { ...(query.value as LocationQueryRaw), ...(others as LocationQueryRaw) }
+    if (wanted !== undefined) next.day = wanted === today() ? undefined : toSeconds(onDay(wanted))
+    if (chosen !== undefined) next.selectedQuorl = String(chosen)
+    void router.replace({ query: next })
+  }
+
+  const setup = computed(() => qvFinishSetup.of({ quorlID: quorlID.value, day: day.value, flavour }))
+  return {
+    flavour,
+    day,
+    isToday: computed(() => day.value === today()),
+    quorlID,
+    quorls,
+    query,
+    go,
+    house: computed(() => setup.value.house.value),
+    /** Why the house could not be read. */
+    failed: computed(() => setup.value.failed.value),
+    reload: () => setup.value.reload(),
+  }
+}
+
+export type WorksPlace = ReturnType<typeof useWorksPlace>

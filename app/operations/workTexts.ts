@@ -1,0 +1,34 @@
+import { roomLocations } from '@/core/trees.ts'
+import type { Tone } from '@/ui/marks.ts'
+import type { WorkEntry, WorkGroup, WorkUnit } from '@api/works/records.ts'
+import type { WorkStatus } from '@api/works/steps.ts'
+
+/** A room's own name, else that of its place. */
+export const unitName = ({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string =>
+  name || (type === 'location' && roomLocations.find(objID)?.name) || ''
+
+export const statusTones: Record<WorkStatus, Tone> = {
+  open: 'open',
+  waiting: 'open',
+  in_progress: 'progress',
+  paused: 'progress',
+  inspection_pending: 'done',
+  done: 'done',
+  rework: 'late',
+  failed: 'late',
+  delay: 'soon',
+  unassigned: 'soon',
+  inactive: 'open',
+}
+
+/** The labels of a work, each once. */
+export const labelIDsOf = ({ works }: Pick<WorkGroup, 'works'>) => [
+  ...new Set(Object.values(works).flatMap(({ workLabels }) => workLabels.map(({ labelID }) => labelID))),
+]
+
+/** Whether the front desk has left word about the guest. */
+export const hasInfos = ({ works }: Pick<WorkGroup, 'works'>): boolean =>
+  Object.values(works).some((entry: Pick<WorkEntry, 'condition' | 'fromUnitStatus'>) => {
+    const { text, guestNotes } = entry.fromUnitStatus?.custom ?? {}
+    return entry.condition !== 'checkout' && Boolean(text || guestNotes)
+  })

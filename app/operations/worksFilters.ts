@@ -1,0 +1,82 @@
+import { getDateText, toDate, toSeconds } from '@/core/dateTexts.ts'
+import { localDay, onDay } from '@/core/dates.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
+import type { ListFilters } from '@/ui/list/filters.ts'
+import { computed } from 'vue'
+import type { WorksPlace } from './useWorksPlace.ts'
+
+/** The day that shows, which is told even when it is today. */
+const day = ({ day: shown, isToday, go }: WorksPlace): FilterField => ({
+  params: {},
+  input: () => ({
+    field: { name: 'day', type: 'date', label: lang.t('Day', 'tasks') },
+    value: toSeconds(onDay(shown.value)),
+    write: (value: number | null) => {
+      const date = toDate(value)
+      if (date) go({ day: localDay(date) })
+      return {}
+    },
+  }),
+  summary: () => (isToday.value ? lang.t('Today', 'housekeeping') : getDateText(onDay(shown.value))),
+})
+
+/** The hotel, for whoever works in several. `all` says what it is called to see them together. */
+const network = (
+  { quorls, quorlID, go }: WorksPlace,
+  all?: { isOn: boolean; set(on: boolean): void },
+): FilterField => ({
+  params: {},
+  input: () =>
+    quorls.value.length > 1
+      ? {
+          field: {
+            name: 'network',
+            type: 'radio',
+            label: lang.t('Network', 'tasks'),
+            options: [
+              ...(all ? [{ value: '', label: lang.t('All', 'housekeeping') }] : []),
+              ...quorls.value.map(({ ID, name }) => ({ value: String(ID), label: name })),
+            ],
+          },
+          value: all?.isOn ? '' : String(quorlID.value),
+          write: (value: string) => {
+            all?.set(!value)
+            if (value) go({ quorlID: value })
+            return {}
+          },
+        }
+      : undefined,
+  summary: () =>
+    quorls.value.length > 1 && !all?.isOn
+      ? quorls.value.find(({ ID }) => String(ID) === String(quorlID.value))?.name
+      : undefined,
+})
+
+/** Narrows works as lists are narrowed, though day and hotel hold for all screens of rooms. */
+export function worksFilters(
+  place: WorksPlace,
+  {
+    all,
+    more = () => [],
+    texts = () => ({}),
+    set,
+    reset,
+  }: {
+    all?: () => { isOn: boolean; set(on: boolean): void }
+    more?: () => FilterField[]
+    texts?: () => Texts
+    set?(changes: Partial<Texts>): void
+    reset?(): void
+  } = {},
+): ListFilters {
+  return {
+    fields: computed(() => [day(place), ...more(), network(place, all?.())]),
+    texts: computed(texts),
+    chosen: computed(() => ({})),
+    set: changes => void (Object.keys(changes).length && set?.(changes)),
+    reset: () => reset?.(),
+    toSave: () => ({}),
+    isTouched: () => true,
+  }
+}

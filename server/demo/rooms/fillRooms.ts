@@ -1,0 +1,227 @@
+import type { Quest } from '../../../api/checklists.ts'
+import type { BasicSettings } from '../../../api/works/records.ts'
+import { saveChecklist } from '../../checklists/checklists.ts'
+import type { Database } from '../../core/database.ts'
+import { defaultLanguage } from '../../core/languages.ts'
+import type { Day } from '../../core/localTime.ts'
+import { planDay, todayIn } from '../../operations/planning/planDay.ts'
+import { createRandom } from '../random.ts'
+import { workMorning } from './morning.ts'
+import { bookStays } from './reservations.ts'
+import { english, german, questsOf, type DemoLabel, type RoomWords } from './words.ts'
+
+/** Nobody sleeps there, and every day somebody walks through. */
+const areaState = { roomType: 'commonArea', housekeepingStatus: 'dirty', frontOfficeStatus: 'vacant' }
+
+interface House {
+  quorlID: number
+  words: RoomWords
+  today: Day
+}
+
+interface Place {
+  ID: number
+  name: string
+  parentID: number | null
+}
+
+/** Inspecting a room takes a fifth of the time that cleaning it takes. */
+const credits = { checkout: 10, stay: 5, suite: 6, inspection: 2, evening: 2, area: 8 }
+
+const settings: BasicSettings = {
+  enableWorkTimeButtons: true,
+  enableBreakTimeButtons: true,
+  showUnassignedInOverview: true,
+  enableCommonAreas: true,
+}
+
+/** Every hotel with rooms looks after them: by whom, by what rules, and how far it has come today. */
+export function fillRooms(db: Database) {
+  const houses = db.all<{ quorlID: number; language: string }>(
+    `SELECT ID AS quorlID, language FROM quorls WHERE products LIKE '%"housekeeping"%' ORDER BY ID LIMIT 2`,
+  )
+  for (const { quorlID, language } of houses) {
+    const words = language === defaultLanguage ? english : german
+    const house = { quorlID, words, today: todayIn(db, quorlID) }
+    addHouse(db, house)
+    planDay(db, quorlID, 'housekeeping', house.today)
+    workMorning(db, house)
+  }
+}
+
+const placesOf = (db: Database, quorlID: number) =>
+  db.all<Place>(
+    "SELECT ID, name, parentID FROM treeNodes WHERE quorlID = ? AND tree = 'locations' ORDER BY ID",
+    quorlID,
+  )
+
+function addHouse(db: Database, house: House) {
+  const { quorlID, words, today } = house
+  const author = db.get<{ ID: number }>("SELECT ID FROM users WHERE login = 'manager'")!.ID
+  const list = (quests: Quest[]) => saveChecklist(db, author, null, { quests, mode: 'alone' }).ID
+  db.insert('workModules', { quorlID, flavour: 'housekeeping', settings: JSON.stringify({ basicSettings: settings }) })
+
+  const routine = (type: string, name: string, stepGroup: string, followUpID: number | null = null) =>
+    db.insert('routines', { quorlID, flavour: 'housekeeping', type, name, stepGroup, followUpID })
+  const inspection = routine('inspection', words.inspection, 'rooms')
+  const cleaning = routine('housekeeping', words.cleaning, 'rooms', inspection)
+  const evening = routine('guestService', words.evening, 'evening')
+
+  const places = placesOf(db, quorlID)
+  const rooms = places.filter(({ name }) => /^\d{3}$/.test(name))
+  const sections = new Map<number | null, number>()
+  const sectionOf = (parentID: number | null, name: string) => {
+    if (!sections.has(parentID)) sections.set(parentID, db.insert('workSections', { quorlID, name }))
+    return sections.get(parentID)!
+  }
+  const unit = ({ ID, name }: Place, sectionID: number, more: object = {}) =>
+    db.insert('workUnits', { quorlID, type: 'location', objID: ID, name, sectionID, ...more })
+
+  const kinds: Record<'single' | 'double' | 'suite', number[]> = { single: [], double: [], suite: [] }
+  const random = createRandom(quorlID)
+  for (const room of rooms) {
+    const floor = places.find(({ ID }) => ID === room.parentID)!
+    const ID = unit(room, sectionOf(floor.ID, floor.name))
+    const number = Number(room.name) % 100
+    kinds[number === 1 || number === 12 ? 'suite' : random.once(4) ? 'single' : 'double'].push(ID)
+  }
+  const areas = places.filter(({ name }) => words.areaNames.includes(name))
+  const common = areas.map(place => unit(place, sectionOf(null, words.publicAreas), areaState))
+
+  const lists = {
+    departure: list(questsOf(words.departure)),
+    stayover: list(questsOf(words.stayover)),
+    inspected: list(questsOf(words.inspected)),
+    turndown: list(questsOf(words.turndown)),
+    area: list(questsOf(words.area)),
+  }
+  const rules = (
+    roomTypeID: number,
+    routineID: number,
+    cases: [settingCondition: string, credits: number, checklistID: number | null][],
+  ) => {
+    const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
+    for (const [settingCondition, credits, checklistID] of cases) {
+      db.insert('workSettings', { settingGroupID, settingCondition, credits, checklistID, priority: 5 })
+    }
+  }
+  const type = (name: string, taskFor: string, units: number[]) => {
+    const ID = db.insert('roomTypes', { quorlID, flavour: 'housekeeping', name, taskFor })
+    for (const unitID of units) db.insert('roomTypeUnits', { roomTypeID: ID, unitID })
+    return ID
+  }
+  for (const kind of ['single', 'double', 'suite'] as const) {
+    const more = kind === 'suite' ? credits.suite : 0
+    const ID = type(words[kind], 'guestRooms', kinds[kind])
+    rules(ID, cleaning, [
+      ['checkout', credits.checkout + more, lists.departure],
+      ['stay', credits.stay + more, lists.stayover],
+      ['checkin', 0, null],
+    ])
+    rules(ID, inspection, [
+      ['checkout', credits.inspection, lists.inspected],
+      ['stay', credits.inspection, null],
+    ])
+    if (kind === 'suite') rules(ID, evening, [['stay', credits.evening, lists.turndown]])
+  }
+  if (common.length)
+    rules(type(words.publicAreas, 'commonAreas', common), cleaning, [['commonArea', credits.area, lists.area]])
+
+  addStaff(db, quorlID, { cleaning, inspection, evening }, [...sections.values()])
+  const labelIDs = addLabels(db, house, cleaning, list)
+  addReservations(db, house, labelIDs)
+  // Rooms that a leak or a painter keeps closed.
+  const closed = rooms.filter((_, at) => at % 61 === 17).map(({ ID }) => ID)
+  for (const objID of closed) {
+    db.run(
+      "UPDATE workUnits SET housekeepingStatus = 'out_of_order', frontOfficeStatus = 'out_of_order' WHERE objID = ? AND quorlID = ?",
+      objID,
+      quorlID,
+    )
+  }
+  bookStays(db, quorlID, today)
+}
+
+interface Routines {
+  cleaning: number
+  inspection: number
+  evening: number
+}
+
+/** Supervisors inspect, and lend a hand where they can. */
+function addStaff(db: Database, quorlID: number, { cleaning, inspection, evening }: Routines, sections: number[]) {
+  const people = db.all<{ ID: number; position: string }>(
+    `SELECT users.ID, position FROM users JOIN groupMembers ON userID = users.ID JOIN groups ON groups.ID = groupID
+     WHERE groups.quorlID = ?1 AND homequorlID = ?1 AND groups.name IN ('Housekeeping', 'Etage') ORDER BY users.ID`,
+    quorlID,
+  )
+  const supervisors = people.filter(({ position }) => /supervisor|Hausdame/.test(position))
+  const cleaners = people.filter(({ position }) => /attendant|Public|reinigung/.test(position))
+  const rooms = sections.slice(0, -1)
+  const staff = (routineID: number, userID: number, capacity: number, own: number[] = []) =>
+    db.insert('routineStaff', { routineID, userID, capacity, sections: JSON.stringify(own) })
+  cleaners.forEach(({ ID, position }, at) => {
+    if (/Public/.test(position)) return void staff(cleaning, ID, 90, sections.slice(-1))
+    // Two to a floor, and one who helps on the next.
+    const own = [at, at + 1].map(one => rooms[one % rooms.length]!)
+    staff(cleaning, ID, 125, own)
+    staff(evening, ID, 10, own)
+  })
+  for (const { ID } of supervisors) {
+    staff(inspection, ID, 200)
+    staff(cleaning, ID, 36, rooms.slice(0, 1))
+  }
+}
+
+function addLabels(db: Database, { quorlID, words }: House, cleaning: number, list: (quests: Quest[]) => number) {
+  const IDs = new Map<string, number>()
+  const add = ({ name, color, role, priority, credits = 0, conditions, options = {}, isPms, checklist }: DemoLabel) => {
+    const quests = checklist?.map((text): Quest => ({ quest: `<p>${text}</p>`, questType: 'quest', response: 'none' }))
+    const setting = { credits, checklistID: 0 }
+    const ID = db.insert('workLabels', {
+      quorlID,
+      flavour: 'housekeeping',
+      name,
+      color,
+      role: role ?? null,
+      activationStatus: 'activated',
+      createrType: isPms ? 'apiCustomer' : null,
+      priority: priority ?? null,
+      defaultCredits: credits,
+      checklistID: quests ? list(quests) : null,
+      activeRoutines: JSON.stringify({ [cleaning]: Object.fromEntries(conditions.map(one => [one, setting])) }),
+      options: JSON.stringify(options),
+    })
+    IDs.set(name, ID)
+  }
+  words.labels.forEach(add)
+  const interval = words.labels.find(({ role }) => role === 'interval')!
+  const guest = IDs.get(words.greenGuest)!
+  db.update('workLabels', IDs.get(interval.name)!, {
+    options: JSON.stringify({ ...interval.options, activePMSLabels: [guest] }),
+  })
+  return IDs
+}
+
+/** The reservation system, with some of its fields still to be understood. */
+function addReservations(db: Database, { quorlID, words }: House, labels: Map<string, number>) {
+  const { system, request, notes, loyalty } = words.pms
+  const customerID = db.insert('apiCustomers', { quorlID, name: system })
+  const field = (externalObjID: string, objType: string) =>
+    db.insert('pmsFields', { customerID, externalObjID, objType })
+  field(notes, 'qvNote')
+  const cards = field(loyalty, '')
+  for (const externalObjID of ['Silver', 'Gold']) db.insert('pmsFields', { customerID, fieldID: cards, externalObjID })
+  const requests = field(request, 'qvLabelField')
+  const pmsLabels = words.labels.filter(({ isPms }) => isPms)
+  for (const { name } of pmsLabels) {
+    db.insert('pmsFields', {
+      customerID,
+      fieldID: requests,
+      externalObjID: name,
+      objType: 'qvLabelField',
+      objID: labels.get(name)!,
+    })
+  }
+  db.update('workLabels', labels.get(pmsLabels[0]!.name)!, { createrID: customerID })
+}

@@ -1,0 +1,88 @@
+import type { Day } from '../../../api/days.ts'
+import type { Database } from '../../core/database.ts'
+import { momentOf } from '../../core/localTime.ts'
+import { hour, minute, unixNow } from '../../core/time.ts'
+import { takeStep } from '../../operations/changing.ts'
+import { guestLeft, type Stay } from '../../operations/pms/guests.ts'
+import { findWork, worksOfDay, type WorkRow } from '../../operations/rows.ts'
+import type { RoomWords } from './words.ts'
+
+interface House {
+  quorlID: number
+  words: RoomWords
+  today: Day
+}
+
+/**
+ * What has been done today before the demo began: half of it. People have been at it since eight, or, where it is
+ * earlier than that, for the last hours of the night.
+ */
+export function workMorning(db: Database, { quorlID, words, today }: House) {
+  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+  const now = unixNow()
+  const at = (seconds: number) => momentOf({ day: today, seconds }, timezone)
+  const start = Math.max(at(0), Math.min(at(8 * hour), now - 4 * hour))
+  const elapsed = now - start
+
+  const leaving = db.all<Stay>(
+    `SELECT stays.ID, unitID, departure FROM workUnits JOIN stays ON unitID = workUnits.ID
+     WHERE quorlID = ? AND departure = ? AND state = 'here' ORDER BY etd, stays.ID`,
+    quorlID,
+    today,
+  )
+  // Most have left by now, and some take their time.
+  leaving.slice(0, Math.floor(leaving.length * 0.75)).forEach((stay, index, all) => {
+    guestLeft(db, stay, start + Math.floor((elapsed * index) / all.length / 3))
+  })
+
+  const works = () => worksOfDay(db, quorlID, 'housekeeping', today)
+  const cleanings = works().filter(({ routineType, userID }) => routineType === 'housekeeping' && userID)
+  const step = (work: WorkRow, what: Parameters<typeof takeStep>[2], userID: number, time: number, result?: string) =>
+    takeStep(db, findWork(db, work.ID)!, what, userID, { time, result })
+
+  let person = 0
+  for (const [userID, own] of Map.groupBy(cleanings, work => work.userID!)) {
+    const ready = own.filter(({ status }) => status === 'open')
+    const count = Math.floor(own.length * 0.5)
+    const done = ready.slice(0, count)
+    const each = elapsed / (count + 1.5)
+    // One rests now, one forgot to end her break yesterday, the others had theirs.
+    const rests = person % 4 === 2
+    const restTime = start + Math.floor(each * Math.floor(count / 2 + 1))
+    db.insert('workTimes', { userID, type: 'work', startTime: start - 5 * minute })
+    if (person === 1) db.insert('workTimes', { userID, type: 'pause', startTime: start - 22 * hour })
+    else if (rests) db.insert('workTimes', { userID, type: 'pause', startTime: now - Math.min(9 * minute, each / 3) })
+    else if (count > 2) {
+      const endTime = restTime + Math.floor(Math.min(15 * minute, each / 2))
+      db.insert('workTimes', { userID, type: 'pause', startTime: restTime, endTime })
+    }
+    done.forEach((work, index) => {
+      const begin = start + Math.floor(each * (index + (restTime <= start + each * index ? 0.5 : 0)))
+      step(work, 'in_progress', userID, begin)
+      step(work, 'done', userID, begin + Math.floor(each * 0.85))
+    })
+    const next = ready[count]
+    if (next) {
+      const begin = now - Math.floor(each * 0.6)
+      step(next, 'in_progress', userID, begin)
+      if (rests) step(next, 'paused', userID, begin + Math.floor(each * 0.2))
+    }
+    // Somebody wants to be left alone.
+    const asleep = ready.slice(count + 1).find(({ conditions }) => conditions === 'stay')
+    if (asleep && person % 3 === 0) step(asleep, 'delay', userID, now - Math.floor(elapsed / 4))
+    person++
+  }
+
+  const inspections = works().filter(
+    ({ routineType, status, userID }) => routineType === 'inspection' && status === 'open' && userID,
+  )
+  const looked = inspections.slice(0, Math.floor(inspections.length * 0.6))
+  looked.forEach((work, index) => {
+    const cleaned = findWork(db, work.previousID!)!
+    const time = Math.min(now - minute, (cleaned.since ?? now) + Math.floor(elapsed / 20))
+    const fault = words.sentBack[index - 4]
+    if (fault) return step(cleaned, 'rework', work.userID!, time, `<p>${fault}</p>`)
+    step(work, 'in_progress', work.userID!, time - minute)
+    step(work, 'done', work.userID!, time)
+  })
+}

@@ -1,0 +1,180 @@
+import { follow, isFinished, isToDo, offeredSteps, type WorkStatus, type WorkStep } from '../../api/works/steps.ts'
+import { isAdditional } from '../../api/works/statusTexts.ts'
+import type { WorkFlag } from '../../api/works/records.ts'
+import type { Day } from '../../api/days.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { unixNow } from '../core/time.ts'
+import { notify } from '../entries/happenings.ts'
+import { beginning } from '../entries/richText.ts'
+import { rightsOn } from './openWork.ts'
+import { findUnit, findWork, workAfter, type UnitRow, type WorkRow } from './rows.ts'
+import { plansChanged } from './planning/planDay.ts'
+
+interface Change {
+  /** The word that is kept, where it isn't the new state. */
+  newStatus?: string
+  userID?: number | null
+  /** Markup: why it was sent back. */
+  result?: string | null
+  time?: number
+}
+
+/** Keeps a new state, and who brought it about. Nobody did where it follows from something else. */
+export function writeStatus(
+  db: Database,
+  work: WorkRow,
+  status: WorkStatus,
+  { newStatus = status, userID = null, result = null, time = unixNow() }: Change = {},
+) {
+  db.update('works', work.ID, { status, since: time })
+  db.insert('workChanges', { workID: work.ID, newStatus, userID, result, createTime: time })
+}
+
+/** What finished work makes of a room. */
+function makes({ routineType, flags }: WorkRow): 'clean' | 'inspected' | undefined {
+  if (isAdditional({ flags: flags.split(',') as WorkFlag[] })) return undefined
+  return routineType === 'housekeeping' ? 'clean' : routineType === 'inspection' ? 'inspected' : undefined
+}
+
+const isClosed = ({ housekeepingStatus: state }: UnitRow) => state === 'out_of_order' || state === 'out_of_service'
+
+/** Which steps are open to this person, whatever buttons her hotel shows her. */
+function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number): WorkStep[] {
+  const rights = rightsOn(db, work, userID)
+  const previous = work.previousID ? findWork(db, work.previousID) : undefined
+  const about = {
+    status: work.status,
+    mayChange: rights.change,
+    maySet: rights.set,
+    previous: previous?.status,
+    isOccupied: unit.frontOfficeStatus === 'occupied',
+    isDnd: Boolean(unit.isDnd),
+  }
+  return [...offeredSteps(about), ...offeredSteps({ ...about, hidesStart: true })]
+}
+
+/**
+ * Takes one step with a work, and all that follows from it. A step that was taken already, by a second tap or by a request
+ * that is sent again, changes nothing.
+ */
+export function takeStep(
+  db: Database,
+  work: WorkRow,
+  step: WorkStep,
+  userID: number,
+  { result, time = unixNow() }: { result?: string; time?: number } = {},
+) {
+  const unit = findUnit(db, work.unitID)!
+  const followUp = workAfter(db, work.ID)
+  // An inspector sends back the work before hers.
+  const asked = step === 'rework' && followUp ? followUp : work
+  if (!openSteps(db, asked, unit, userID).includes(step)) {
+    if (wasTaken(db, work, unit, step, userID)) return
+    throw new Refusal(409, 'This work has changed in the meantime')
+  }
+  db.transaction(() => {
+    const previous = work.previousID ? findWork(db, work.previousID) : undefined
+    const outcome = follow(step, {
+      status: work.status,
+      makes: makes(work),
+      previous: previous?.status,
+      followUp: followUp?.status,
+    })
+    if (outcome.status !== work.status || step === 'abort') {
+      const newStatus = step === 'abort' ? 'abort' : outcome.status
+      writeStatus(db, work, outcome.status, { newStatus, userID, result: result ?? null, time })
+    }
+    if (previous && outcome.previous && outcome.previous !== previous.status)
+      writeStatus(db, previous, outcome.previous, { time })
+    if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
+      writeStatus(db, followUp, outcome.followUp, { time })
+    if (outcome.isDnd !== undefined) db.update('workUnits', unit.ID, { isDnd: outcome.isDnd ? 1 : 0 })
+    if (outcome.room && !isClosed(unit)) db.update('workUnits', unit.ID, { housekeepingStatus: outcome.room })
+    // Who starts what nobody had has it from now on.
+    if (!work.userID && step !== 'delay' && step !== 'remove_dnd') {
+      db.update('works', work.ID, { userID, isHandedOver: 1 })
+    }
+    if (step === 'rework' && work.userID) {
+      const entry = { kind: 'workGroup', ID: work.ID, dayID: 0, quorlID: work.quorlID }
+      notify(db, { entry, action: 'regress', userID, text: beginning(result ?? ''), time }, [work.userID])
+    }
+  })
+}
+
+function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, userID: number): boolean {
+  if (step === 'delay') return Boolean(unit.isDnd)
+  if (step === 'remove_dnd') return !unit.isDnd
+  const last = db.get<{ newStatus: string; userID: number | null }>(
+    'SELECT newStatus, userID FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 1',
+    work.ID,
+  )
+  const isSame = last?.newStatus === step || (step === 'done' && last?.newStatus === 'inspection_pending')
+  return isSame && last?.userID === userID
+}
+
+/** The guest of a room has left: now it can be cleaned. */
+export function roomIsFree(db: Database, unitID: number, day: Day, time = unixNow()) {
+  const unit = findUnit(db, unitID)!
+  db.transaction(() => {
+    db.update('workUnits', unitID, {
+      frontOfficeStatus: 'vacant',
+      isDnd: 0,
+      lastUse: day,
+      ...(!isClosed(unit) && { housekeepingStatus: 'dirty' }),
+    })
+    const waiting = db.all<{ ID: number }>(
+      `SELECT ID FROM works WHERE unitID = ? AND day = ? AND status IN ('waiting', 'delay') AND previousID IS NULL`,
+      unitID,
+      day,
+    )
+    for (const { ID } of waiting) writeStatus(db, findWork(db, ID)!, 'open', { time })
+  })
+}
+
+/** Gives a room another state, as its supervisor sees it. Gives the new work that it brings, if any. */
+export function setRoomStatus(
+  db: Database,
+  work: WorkRow,
+  status: UnitRow['housekeepingStatus'],
+  userID: number,
+): void {
+  const unit = findUnit(db, work.unitID)!
+  db.transaction(() => {
+    db.update('workUnits', unit.ID, {
+      housekeepingStatus: status,
+      // A room that is in service again is as the front desk left it.
+      ...(unit.frontOfficeStatus === 'out_of_service' && { frontOfficeStatus: 'vacant' }),
+    })
+    const chain = db
+      .all<{ ID: number }>(
+        `SELECT works.ID FROM works JOIN routines ON routines.ID = routineID
+         WHERE unitID = ? AND day = ? AND type IN ('housekeeping', 'inspection') ORDER BY previousID IS NOT NULL`,
+        unit.ID,
+        work.day,
+      )
+      .map(({ ID }) => findWork(db, ID)!)
+    for (const one of chain) {
+      const next = statusFor(one, status, chain.length > 1)
+      if (next && next !== one.status) writeStatus(db, one, next, { userID })
+    }
+    plansChanged(db, unit.quorlID)
+  })
+}
+
+/** What a room's state says of the work in it. */
+function statusFor(work: WorkRow, room: UnitRow['housekeepingStatus'], isInspected: boolean): WorkStatus | undefined {
+  const isInspection = work.routineType === 'inspection'
+  switch (room) {
+    case 'dirty':
+      return isInspection ? 'waiting' : isToDo(work.status) || work.status === 'in_progress' ? undefined : 'open'
+    case 'pickup':
+      return isInspection ? 'waiting' : 'rework'
+    case 'clean':
+      return isInspection ? 'open' : isInspected ? 'inspection_pending' : 'done'
+    case 'inspected':
+      return 'done'
+    default:
+      return isFinished(work.status) ? undefined : 'inactive'
+  }
+}

@@ -1,0 +1,55 @@
+import type { ChecklistSubject } from '../../api/checklists.ts'
+import type { ChecklistHost } from '../checklists/host.ts'
+import { requireRight } from '../core/rights.ts'
+import { sessionOf } from '../core/access.ts'
+import { Refusal } from '../core/refusal.ts'
+import { followUpsFor } from '../tasks/reading/linked.ts'
+import { openWork, rightsOn } from './openWork.ts'
+import { entriesOf, labelsOf } from './records.ts'
+import { writeStatus } from './changing.ts'
+import { isToDo } from '../../api/works/steps.ts'
+
+/** The checklists of rooms and machines: each case and each label of a work has its own. */
+export const workChecklists: ChecklistHost = {
+  base: 'housekeeping/checklists',
+
+  use(request, { workGroupID, workID, labelID }: ChecklistSubject) {
+    const { db } = request.server
+    const { userID } = sessionOf(request)
+    const work = openWork(request, String(workGroupID ?? 0))
+    const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(workID))
+    if (!entry) throw new Refusal(409, 'This checklist has changed in the meantime')
+    const label = labelID ? labelsOf(db, [entry.ID]).find(one => one.labelID === Number(labelID)) : undefined
+    const rights = rightsOn(db, work, userID)
+    return {
+      kind: 'workGroup',
+      ID: work.ID,
+      dayID: entry.ID,
+      quorlID: work.quorlID,
+      checklistID: (labelID ? label?.checklistID : entry.checklistID) ?? null,
+      mode: 'alone',
+      // What nobody has is answered by whoever is there.
+      recipients: work.userID ? [work.userID] : rights.change ? [userID] : [],
+      isManager: rights.manage,
+      showFollowUp: followUpsFor(db, userID),
+      answered(_recipientID, isComplete) {
+        const begins = isToDo(work.status) && rights.set
+        if (begins) writeStatus(db, work, 'in_progress', { userID })
+        if (isComplete) return { info: 'checklistCompleted' as const }
+        return begins ? { info: 'taskStateChanged' as const } : {}
+      },
+    }
+  },
+
+  /** The checklists of labels are kept by those who keep the labels. */
+  mayEdit(request, { quorlID, basicSettingsType }) {
+    requireRight(request, quorlID ?? 0, basicSettingsType === 'ppm' ? 'ppm' : 'housekeeping', 'administrate')
+  },
+  isUsedBesides: (db, checklistID) =>
+    !!db.get(
+      `SELECT 1 WHERE EXISTS (SELECT 1 FROM workEntries WHERE checklistID = ?1)
+         OR EXISTS (SELECT 1 FROM labelsOfEntries WHERE checklistID = ?1)`,
+      checklistID,
+    ),
+  isUsedBy: () => false,
+}

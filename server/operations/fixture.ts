@@ -1,0 +1,94 @@
+import type { Day } from '../../api/days.ts'
+import type { WorkGroup } from '../../api/works/records.ts'
+import { addNode } from '../core/trees.ts'
+import { grant } from '../core/usualRights.ts'
+import { openHotel } from '../testing/fixture.ts'
+import { todayIn } from './planning/planDay.ts'
+import { dayText } from './records.ts'
+
+/**
+ * Seaview cleans and inspects three rooms. In 101 a guest stays, 102 is changing guests, and 103 is empty. Ben cleans,
+ * Ann inspects and oversees.
+ */
+export async function openRooms() {
+  const hotel = await openHotel()
+  const { db } = hotel.app
+  const today = todayIn(db, 1)
+  const [ann, ben, cem] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)]
+  db.run(`UPDATE quorls SET products = '["housekeeping","ppm"]'`)
+  db.run("INSERT INTO workModules (quorlID, flavour) VALUES (1, 'housekeeping')")
+  const routine = (type: string, followUpID: number | null) =>
+    db.insert('routines', { quorlID: 1, flavour: 'housekeeping', type, name: type, stepGroup: 'rooms', followUpID })
+  const inspection = routine('inspection', null)
+  const cleaning = routine('housekeeping', inspection)
+  grant(db, 1, null, { ppm: ['read'] })
+  for (const [routineID, userID] of [
+    [cleaning, 2],
+    [inspection, 1],
+  ]) {
+    db.insert('routineStaff', { routineID: routineID!, userID: userID!, capacity: 100 })
+  }
+
+  const place = addNode(db, { tree: 'locations', quorlID: 1, parentID: null, name: 'Seaview', createTime: 1 })
+  const roomTypeID = db.insert('roomTypes', {
+    quorlID: 1,
+    flavour: 'housekeeping',
+    name: 'Double',
+    taskFor: 'guestRooms',
+  })
+  const rooms = ['101', '102', '103'].map(name => {
+    const objID = addNode(db, { tree: 'locations', quorlID: 1, parentID: place, name, createTime: 1 })
+    const frontOfficeStatus = name === '103' ? 'vacant' : 'occupied'
+    const housekeepingStatus = name === '103' ? 'inspected' : 'dirty'
+    const state = { frontOfficeStatus, housekeepingStatus }
+    const unitID = db.insert('workUnits', { quorlID: 1, type: 'location', objID, name, ...state })
+    db.insert('roomTypeUnits', { roomTypeID, unitID })
+    return unitID
+  }) as [number, number, number]
+  for (const routineID of [cleaning, inspection]) {
+    const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
+    for (const settingCondition of ['checkout', 'stay']) {
+      db.insert('workSettings', { settingGroupID, settingCondition, credits: 5, priority: 5 })
+    }
+  }
+  const stay = (unitID: number, arrival: Day, departure: Day, state: string) =>
+    db.insert('stays', { unitID, arrival, departure, eta: 840, etd: 660, state })
+  stay(rooms[0], today - 1, today + 2, 'here')
+  const leaving = stay(rooms[1], today - 2, today, 'here')
+  stay(rooms[1], today, today + 1, 'expected')
+
+  const call = async (who: object, path: string, body: object) =>
+    (await hotel.post(`/housekeeping/${path}`, body, { ...who })).json()
+  const day = dayText(today)
+  return {
+    ...hotel,
+    db,
+    today,
+    ann,
+    ben,
+    cem,
+    rooms,
+    cleaning,
+    inspection,
+    roomTypeID,
+    leaving: { ID: leaving, unitID: rooms[1], departure: today },
+    call,
+    /** What somebody has to do, and what is free. */
+    async mine(who: object, userID: number, more: object = {}): Promise<WorkGroup[]> {
+      const asked = {
+        userID,
+        day,
+        filterStatus: 'open',
+        quorlID: 1,
+        orderBy: 'priority',
+        basicSettingsType: 'housekeeping',
+      }
+      return (await call(who, 'allocatedWork/getByUser', { ...asked, ...more })).workList
+    },
+    async all(): Promise<WorkGroup[]> {
+      return (await call(ann, 'works.json', { quorlID: 1, day, basicSettingsType: 'housekeeping' })).workList
+    },
+    step: (who: object, work: { ID: unknown }, status: string, more: object = {}) =>
+      call(who, 'allocatedWork/status', { workID: work.ID, status, ...more }),
+  }
+}

@@ -1,0 +1,25 @@
+import type { FastifyInstance } from 'fastify'
+import { checklistRoutes } from '../checklists/routes.ts'
+import { everyMinute } from '../core/everyMinute.ts'
+import { workActions } from './actions.ts'
+import { workChecklists } from './checklistHost.ts'
+import { details } from './details.ts'
+import { planToday } from './planning/planDay.ts'
+import { outside } from './pms/outside.ts'
+import { setup } from './setup.ts'
+import { workLists } from './workLists.ts'
+import { workTimes } from './workTimes.ts'
+
+/** Rooms that are cleaned and inspected, and machines that are maintained. */
+export function operations(app: FastifyInstance) {
+  setup(app)
+  workLists(app)
+  details(app)
+  workActions(app)
+  workTimes(app)
+  checklistRoutes(app, workChecklists)
+  everyMinute(app, 'Looking after the rooms', () => {
+    for (const system of outside.systems) system.bringNews(app.db)
+    planToday(app.db)
+  })
+}

@@ -1,0 +1,72 @@
+import type { BasicSettings, Flavour, HousekeepingSettings, Routine } from '../../api/works/records.ts'
+import type { Database } from '../core/database.ts'
+import { textsOf } from '../core/texts.ts'
+
+/** The colours of states, unless a quorl has its own. */
+export const defaultColors: Record<string, string> = {
+  open: '#7f8b99',
+  in_progress: '#1f5fa8',
+  inspection_pending: '#7cc096',
+  done: '#1b7340',
+  rework: '#b3261e',
+  failed: '#8f2d56',
+  waiting: '#dfe3e8',
+  delay: '#e8c56b',
+  unassigned: '#c98a12',
+  out_of_service: '#aab4bf',
+  out_of_order: '#c9d0d8',
+}
+
+interface RoutineRow {
+  ID: number
+  type: string
+  name: string
+  isEnabled: 0 | 1
+  stepGroup: string
+  followUpID: number | null
+  leastTime: number
+}
+
+export const routinesOf = (db: Database, quorlID: number, flavour?: Flavour) =>
+  db.all<RoutineRow>(
+    `SELECT ID, type, name, isEnabled, stepGroup, followUpID, leastTime FROM routines
+     WHERE quorlID = ? AND flavour = coalesce(?, flavour) ORDER BY ID`,
+    quorlID,
+    flavour ?? null,
+  )
+
+export const routineRecord = ({ ID, type, name, isEnabled, stepGroup, followUpID }: RoutineRow): Routine => ({
+  ID,
+  type,
+  name,
+  enabled: String(isEnabled),
+  group: stepGroup,
+  followUpID: followUpID ?? 0,
+})
+
+/** How a quorl works before it decides anything: rooms are cleaned, then inspected; machines are maintained. */
+export function openModule(db: Database, quorlID: number, flavour: Flavour) {
+  const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
+  const { t } = textsOf(language)
+  db.insert('workModules', { quorlID, flavour })
+  const routine = (type: string, name: string, followUpID: number | null = null) =>
+    db.insert('routines', { quorlID, flavour, type, name, stepGroup: flavour, followUpID })
+  if (flavour === 'ppm') return void routine('maintenance', t('Maintenance', 'housekeeping'))
+  const inspection = routine('inspection', t('Inspection', 'housekeeping'))
+  routine('housekeeping', t('Cleaning', 'housekeeping'), inspection)
+}
+
+export function settingsOf(db: Database, quorlID: number, flavour: Flavour): HousekeepingSettings {
+  const read = () =>
+    db.get<{ settings: string }>('SELECT settings FROM workModules WHERE quorlID = ? AND flavour = ?', quorlID, flavour)
+  let row = read()
+  if (!row) {
+    db.whenPossible(() => db.transaction(() => openModule(db, quorlID, flavour)))
+    row = read()
+  }
+  const settings = JSON.parse(row?.settings ?? '{}') as Partial<HousekeepingSettings>
+  return { basicSettings: {}, wording: {}, colorSettings: {}, creditsWording: '', ...settings }
+}
+
+export const basicSettingsOf = (db: Database, quorlID: number, flavour: Flavour): BasicSettings =>
+  settingsOf(db, quorlID, flavour).basicSettings

@@ -1,0 +1,33 @@
+import type { Id } from '../../api/common.ts'
+import type { FastifyRequest } from 'fastify'
+import { requireQuorl, sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { reachIn, workRights, type WorkRights } from './rights.ts'
+import { findWork, type WorkRow } from './rows.ts'
+
+export function rightsOn(db: Database, work: WorkRow, userID: number): WorkRights {
+  const neighbour = db.get(
+    'SELECT 1 FROM works WHERE userID = ? AND (ID = ? OR previousID = ?)',
+    userID,
+    work.previousID,
+    work.ID,
+  )
+  return workRights({
+    reach: reachIn(db, userID, work.quorlID, work.flavour),
+    isHers: work.userID === userID,
+    hasNeighbour: Boolean(neighbour),
+    isFree: !work.userID,
+  })
+}
+
+/** The work, if this person may do this with it. Whoever may not even read it isn't told whether it exists. */
+export function openWork(request: FastifyRequest, ID: Id, may: keyof WorkRights = 'read'): WorkRow {
+  const { db } = request.server
+  const work = findWork(db, Number(ID))
+  const rights = work && rightsOn(db, work, sessionOf(request).userID)
+  if (!rights?.read) throw new Refusal(403, 'Read accesss denied')
+  requireQuorl(request, work!.quorlID)
+  if (!rights[may]) throw new Refusal(403, 'You do not have the right to do this')
+  return work!
+}

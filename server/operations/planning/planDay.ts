@@ -1,0 +1,333 @@
+import type { Day } from '../../../api/days.ts'
+import type { Flavour } from '../../../api/works/records.ts'
+import type { WorkStatus } from '../../../api/works/steps.ts'
+import type { Database } from '../../core/database.ts'
+import { localTime, momentOf } from '../../core/localTime.ts'
+import { hour, unixNow } from '../../core/time.ts'
+import { pmsMeaning } from '../pms/meaning.ts'
+import { allot, type Helper } from './allot.ts'
+import { comesRound } from './rounds.ts'
+import {
+  wantedWork,
+  type PlannedLabel,
+  type PlannedRoom,
+  type PlannedStay,
+  type Rule,
+  type WantedWork,
+} from './wantedWorks.ts'
+
+/** So far ahead one can look. */
+const daysAhead = 14
+
+interface Routine {
+  ID: number
+  type: string
+  followUpID: number | null
+}
+
+/** One routine's work in one room. */
+interface Planned extends WantedWork {
+  unitID: number
+  sectionID: number | null
+  routine: Routine
+  roomTypeID: number
+}
+
+interface ExistingWork {
+  ID: number
+  unitID: number
+  routineID: number
+  roomTypeID: number
+  userID: number | null
+  status: WorkStatus
+  isTouched: 0 | 1
+}
+
+const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) =>
+  `${work.unitID} ${work.routineID} ${work.roomTypeID}`
+
+/** The day in a quorl at some moment. */
+export function dayIn(db: Database, quorlID: number, time: number): Day {
+  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+  return localTime(time, timezone).day
+}
+export const todayIn = (db: Database, quorlID: number): Day => dayIn(db, quorlID, unixNow())
+
+/** Whatever changes rooms, stays or rules calls this: the days to come follow when somebody looks at them. */
+export const plansChanged = (db: Database, quorlID: number) =>
+  db.run('UPDATE workDays SET isStale = 1 WHERE quorlID = ?', quorlID)
+
+/**
+ * Makes the works of a day, once, and again when something has changed since. What somebody has begun stays as it is.
+ * What is past stays as it was.
+ */
+export function planDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
+  const today = todayIn(db, quorlID)
+  if (day < today || day > today + daysAhead) return
+  const made = db.get<{ isStale: 0 | 1 }>(
+    'SELECT isStale FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ?',
+    quorlID,
+    flavour,
+    day,
+  )
+  if (made && !made.isStale) return
+  // Where nothing can be written, one sees what is known.
+  db.whenPossible(() =>
+    db.transaction(() => {
+      if (!made && day === today) beginDay(db, quorlID, flavour, day)
+      writeDay(db, { quorlID, flavour, day, isToday: day === today }, plannedWorks(db, quorlID, flavour, day))
+      db.run(
+        `INSERT INTO workDays (quorlID, flavour, day) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET isStale = 0`,
+        quorlID,
+        flavour,
+        day,
+      )
+    }),
+  )
+}
+
+/** Over night, occupied rooms were slept in. Maintenance that wasn't done is still to be done. */
+function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
+  if (flavour === 'ppm') {
+    db.run(
+      `UPDATE OR IGNORE works SET day = ?2 WHERE flavour = 'ppm' AND quorlID = ?1 AND day < ?2
+         AND status NOT IN ('done', 'inactive')`,
+      quorlID,
+      day,
+    )
+    return
+  }
+  db.run(
+    `UPDATE workUnits SET housekeepingStatus = 'dirty', lastUse = ?2 - 1
+     WHERE quorlID = ?1 AND frontOfficeStatus = 'occupied'
+       AND housekeepingStatus NOT IN ('out_of_order', 'out_of_service')`,
+    quorlID,
+    day,
+  )
+}
+
+interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'stays' | 'lastUse'> {
+  sectionID: number | null
+  roomTypeID: number
+  timing: string | null
+  isDirty: 0 | 1
+  lastUse: number | null
+}
+
+function plannedWorks(db: Database, quorlID: number, flavour: Flavour, day: Day): Planned[] {
+  const routines = db.all<Routine>(
+    'SELECT ID, type, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
+    quorlID,
+    flavour,
+  )
+  const rules = db.all<Rule & { roomTypeID: number; routineID: number }>(
+    `SELECT roomTypeID, routineID, workSettings.ID AS settingID, settingCondition AS condition, priority, credits,
+       checklistID
+     FROM roomTypes JOIN settingGroups ON roomTypeID = roomTypes.ID JOIN workSettings ON settingGroupID = settingGroups.ID
+     WHERE quorlID = ? AND flavour = ? AND isActive = 1
+     -- Who leaves or stays comes before who arrives.
+     ORDER BY settingCondition = 'checkin'`,
+    quorlID,
+    flavour,
+  )
+  const rulesFor = Map.groupBy(rules, ({ roomTypeID, routineID }) => `${roomTypeID} ${routineID}`)
+  const rooms = db.all<RoomRow>(
+    `SELECT workUnits.ID, roomType, sectionID, lastUse, roomTypes.ID AS roomTypeID, timing,
+       frontOfficeStatus != 'occupied' AND housekeepingStatus IN ('dirty', 'pickup') AS isDirty
+     FROM roomTypes JOIN roomTypeUnits ON roomTypeID = roomTypes.ID JOIN workUnits ON workUnits.ID = unitID
+     WHERE roomTypes.quorlID = ? AND flavour = ? AND workUnits.isActive = 1
+       AND housekeepingStatus NOT IN ('out_of_order', 'out_of_service')
+       AND frontOfficeStatus NOT IN ('out_of_order', 'out_of_service')
+     ORDER BY sectionID, workUnits.ID`,
+    quorlID,
+    flavour,
+  )
+  const labels = readLabels(db, quorlID, flavour)
+  const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
+  const isToday = day === todayIn(db, quorlID)
+
+  return rooms.flatMap(({ sectionID, roomTypeID, timing, isDirty, lastUse, ...room }) => {
+    if (!comesRound(timing, day)) return []
+    const planned = {
+      ...room,
+      ...(flavour === 'ppm' && { roomType: 'commonArea' as const }),
+      isDirty: Boolean(isDirty) && isToday,
+      lastUse: lastUse ?? undefined,
+      stays: stays.get(room.ID) ?? [],
+    }
+    return routines.flatMap((routine): Planned[] => {
+      const place = { routineID: routine.ID, roomTypeID }
+      const work = wantedWork(planned, day, place, rulesFor.get(`${roomTypeID} ${routine.ID}`) ?? [], labels)
+      return work ? [{ ...work, unitID: room.ID, sectionID, routine, roomTypeID }] : []
+    })
+  })
+}
+
+function readLabels(db: Database, quorlID: number, flavour: Flavour): PlannedLabel[] {
+  return db
+    .all<Record<'activeRoutines' | 'options', string> & { roomTypes: string | null } & PlannedLabel>(
+      `SELECT ID, role, createrType, priority, defaultCredits, checklistID, activeRoutines, roomTypes, options
+       FROM workLabels WHERE quorlID = ? AND flavour = ? AND activationStatus = 'activated' ORDER BY ID`,
+      quorlID,
+      flavour,
+    )
+    .map(row => ({
+      ...row,
+      activeRoutines: JSON.parse(row.activeRoutines),
+      options: JSON.parse(row.options),
+      roomTypes: row.roomTypes && JSON.parse(row.roomTypes),
+    }))
+}
+
+interface StayRow extends Pick<PlannedStay, 'arrival' | 'departure' | 'eta' | 'etd'> {
+  unitID: number
+  fields: string
+}
+
+function readStays(db: Database, quorlID: number, day: Day) {
+  const { labelsOf } = pmsMeaning(db, quorlID)
+  const rows = db.all<StayRow>(
+    `SELECT unitID, arrival, departure, eta, etd, fields FROM workUnits JOIN stays ON unitID = workUnits.ID
+     WHERE quorlID = ?1 AND arrival <= ?2 AND departure >= ?2 ORDER BY arrival`,
+    quorlID,
+    day,
+  )
+  return Map.groupBy(
+    rows.map(({ fields, ...stay }) => ({ ...stay, pmsLabelIDs: labelsOf(JSON.parse(fields)) })),
+    ({ unitID }) => unitID,
+  )
+}
+
+interface DayPlace {
+  quorlID: number
+  flavour: Flavour
+  day: Day
+  isToday: boolean
+}
+
+function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
+  const { quorlID, flavour, day, isToday } = place
+  const existing = new Map(
+    db
+      .all<ExistingWork>(
+        `SELECT ID, unitID, routineID, roomTypeID, userID, status,
+           isHandedOver OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched
+         FROM works WHERE quorlID = ? AND flavour = ? AND day = ?`,
+        quorlID,
+        flavour,
+        day,
+      )
+      .map(work => [keyOf(work), work]),
+  )
+  const places = planned.map(one => ({ ...one, routineID: one.routine.ID }))
+  const wanted = new Set(places.map(keyOf))
+  for (const [key, work] of existing) {
+    // Maintenance that is left over from before is wanted still.
+    if (!wanted.has(key) && !work.isTouched && flavour !== 'ppm') db.run('DELETE FROM works WHERE ID = ?', work.ID)
+  }
+
+  const states = db.all<{ ID: number; isDnd: 0 | 1; isOccupied: 0 | 1 }>(
+    "SELECT ID, isDnd, frontOfficeStatus = 'occupied' AS isOccupied FROM workUnits WHERE quorlID = ?",
+    quorlID,
+  )
+  const stateOf = new Map(states.map(state => [state.ID, state]))
+  const followUps = new Map(places.map(one => [`${one.unitID} ${one.routine.followUpID}`, one]))
+  const written = new Map<string, number>()
+  for (const work of places) {
+    const { conditions, flags, priority, credits, eta, etd } = work
+    const known = existing.get(keyOf(work))
+    const columns = { conditions: conditions.join(), flags: flags.join(), priority, credits, eta, etd }
+    const { isDnd, isOccupied } = stateOf.get(work.unitID)!
+    const waits =
+      followUps.has(`${work.unitID} ${work.routineID}`) ||
+      (conditions.includes('checkout') && !conditions.includes('stay') && (!isToday || isOccupied))
+    const status: WorkStatus = waits ? 'waiting' : isDnd && isToday ? 'delay' : 'open'
+    let ID = known?.ID
+    if (ID === undefined) {
+      const { unitID, routineID, roomTypeID } = work
+      ID = db.insert('works', { quorlID, flavour, day, unitID, routineID, roomTypeID, status, ...columns })
+    } else {
+      db.update('works', ID, known!.isTouched ? columns : { ...columns, status })
+    }
+    written.set(`${work.unitID} ${work.routineID}`, ID)
+    writeEntries(db, ID, work)
+  }
+  for (const { unitID, routineID } of places) {
+    const previous = followUps.get(`${unitID} ${routineID}`)
+    if (!previous) continue
+    db.run(
+      'UPDATE works SET previousID = ? WHERE ID = ?',
+      written.get(`${unitID} ${previous.routineID}`)!,
+      written.get(`${unitID} ${routineID}`)!,
+    )
+  }
+  handOut(db, place)
+}
+
+/** What somebody has switched on or off by hand stays so. */
+function writeEntries(db: Database, workID: number, { entries }: WantedWork) {
+  db.run(
+    'DELETE FROM workEntries WHERE workID = ? AND condition NOT IN (SELECT value FROM json_each(?))',
+    workID,
+    JSON.stringify(entries.map(({ condition }) => condition)),
+  )
+  for (const { condition, settingID, checklistID, labels } of entries) {
+    const { ID: entryID } = db.get<{ ID: number }>(
+      `INSERT INTO workEntries (workID, condition, settingID, checklistID) VALUES (?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET settingID = excluded.settingID, checklistID = excluded.checklistID RETURNING ID`,
+      workID,
+      condition,
+      settingID,
+      checklistID,
+    )!
+    db.run("DELETE FROM labelsOfEntries WHERE entryID = ? AND choice = 'rules'", entryID)
+    for (const label of labels) {
+      db.run(
+        'INSERT OR IGNORE INTO labelsOfEntries (entryID, labelID, checklistID, credits) VALUES (?, ?, ?, ?)',
+        entryID,
+        label.labelID,
+        label.checklistID,
+        label.credits,
+      )
+    }
+  }
+}
+
+/** Gives what nobody has to those who are there on this day. */
+function handOut(db: Database, { quorlID, flavour, day }: DayPlace) {
+  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+  const noon = momentOf({ day, seconds: 12 * hour }, timezone)
+  const free = db.all<{ ID: number; routineID: number; sectionID: number | null; credits: number }>(
+    `SELECT works.ID, routineID, sectionID, credits FROM works JOIN workUnits ON workUnits.ID = unitID
+     WHERE works.quorlID = ? AND flavour = ? AND day = ? AND userID IS NULL AND isHandedOver = 0
+     ORDER BY sectionID, unitID`,
+    quorlID,
+    flavour,
+    day,
+  )
+  for (const [routineID, works] of Map.groupBy(free, work => work.routineID)) {
+    const staff = db
+      .all<Omit<Helper, 'sections'> & { sections: string }>(
+        `SELECT routineStaff.userID, sections,
+           capacity - coalesce((SELECT sum(credits) FROM works
+             WHERE works.userID = routineStaff.userID AND day = ?2 AND works.routineID = ?1), 0) AS capacity
+         FROM routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?4
+         WHERE routineID = ?1 AND isActivated != '0'
+           AND NOT EXISTS (SELECT 1 FROM absences
+             WHERE absences.userID = routineStaff.userID AND ?3 BETWEEN startTime AND endTime)
+         ORDER BY routineStaff.userID`,
+        routineID,
+        day,
+        noon,
+        quorlID,
+      )
+      .map(one => ({ ...one, sections: JSON.parse(one.sections) as number[] }))
+    for (const [ID, userID] of allot(works, staff)) db.run('UPDATE works SET userID = ? WHERE ID = ?', userID, ID)
+  }
+}
+
+/** The day begins for everybody, whether somebody looks or not. */
+export function planToday(db: Database) {
+  const modules = db.all<{ quorlID: number; flavour: Flavour }>('SELECT quorlID, flavour FROM workModules')
+  for (const { quorlID, flavour } of modules) planDay(db, quorlID, flavour, todayIn(db, quorlID))
+}

@@ -1,0 +1,24 @@
+import type { Day } from '../../../api/days.ts'
+import type { Database } from '../../core/database.ts'
+import { unixNow } from '../../core/time.ts'
+import { roomIsFree } from '../changing.ts'
+
+export interface Stay {
+  ID: number
+  unitID: number
+  departure: Day
+}
+
+/** Somebody has moved in. */
+export const guestCame = (db: Database, { ID, unitID }: Stay) =>
+  db.transaction(() => {
+    db.run("UPDATE stays SET state = 'here' WHERE ID = ?", ID)
+    db.run("UPDATE workUnits SET frontOfficeStatus = 'occupied' WHERE ID = ?", unitID)
+  })
+
+/** Somebody has given back the key: her room can be cleaned. */
+export const guestLeft = (db: Database, { ID, unitID, departure }: Stay, time = unixNow()) =>
+  db.transaction(() => {
+    db.run("UPDATE stays SET state = 'left' WHERE ID = ?", ID)
+    roomIsFree(db, unitID, departure, time)
+  })

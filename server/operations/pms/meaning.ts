@@ -1,0 +1,47 @@
+import type { Database } from '../../core/database.ts'
+
+/** What a reservation system sends of a stay: its own fields and values. */
+export type PmsFields = Record<string, string>
+
+interface FieldRow {
+  ID: number
+  fieldID: number | null
+  externalObjID: string
+  objType: string
+  objID: number | null
+  meta: string
+}
+
+const holds = (text: string, words: string[]) => words.some(word => text.toLowerCase().includes(word.toLowerCase()))
+
+/** What the fields of reservations mean in a quorl: labels of the room, or notes for whoever looks after it. */
+export function pmsMeaning(db: Database, quorlID: number) {
+  const rows = db.all<FieldRow>(
+    `SELECT pmsFields.* FROM apiCustomers JOIN pmsFields ON customerID = apiCustomers.ID
+     WHERE quorlID = ? AND syncStatus = '' ORDER BY pmsFields.ID`,
+    quorlID,
+  )
+  const fields = rows.filter(({ fieldID }) => fieldID === null)
+  const labels = new Map(
+    rows.flatMap(({ fieldID, externalObjID, objID }) =>
+      fieldID && objID ? [[`${fieldID} ${externalObjID}`, objID] as const] : [],
+    ),
+  )
+  return {
+    labelsOf: (sent: PmsFields): number[] =>
+      fields.flatMap(({ ID, objType, externalObjID }) => {
+        const label = objType === 'qvLabelField' && labels.get(`${ID} ${sent[externalObjID]}`)
+        return label ? [label] : []
+      }),
+    notesOf: (sent: PmsFields): string[] =>
+      fields.flatMap(({ objType, externalObjID, meta }) => {
+        const text = sent[externalObjID]
+        if (objType !== 'qvNote' || !text) return []
+        const { activateFilter, textFilter = [] } = JSON.parse(meta) as {
+          activateFilter?: boolean
+          textFilter?: string[]
+        }
+        return !activateFilter || holds(text, textFilter) ? [text] : []
+      }),
+  }
+}

@@ -1,0 +1,38 @@
+import { hasValue } from '../../api/common.ts'
+import type { SettingGroup } from '../../api/works/records.ts'
+import type { Database } from '../core/database.ts'
+import { basicSettingsOf } from './module.ts'
+import type { WorkRow } from './rows.ts'
+
+/** The people and groups ("u_12", "g_3") to whom a kind of maintenance goes beforehand. */
+export function recipientKeys(
+  db: Database,
+  { roomTypeID, quorlID }: Pick<WorkRow, 'roomTypeID' | 'quorlID'>,
+): string[] {
+  const type = db.get<{ options: string; recipients: string }>(
+    'SELECT options, recipients FROM roomTypes WHERE ID = ?',
+    roomTypeID,
+  )!
+  const own = JSON.parse(type.recipients) as string[]
+  const { useDefaultTaskRecipients } = JSON.parse(type.options) as SettingGroup['options']
+  const isUsual = hasValue(useDefaultTaskRecipients) || !own.length
+  return isUsual ? (basicSettingsOf(db, quorlID, 'ppm').defaultTaskRecipients ?? []) : own
+}
+
+/** All of them one by one, as far as they work here. */
+export function possibleRecipients(db: Database, work: WorkRow): number[] {
+  const keys = recipientKeys(db, work)
+  const IDs = (kind: string) =>
+    JSON.stringify(keys.flatMap(key => (key.startsWith(`${kind}_`) ? [Number(key.slice(2))] : [])))
+  return db
+    .all<{ userID: number }>(
+      `SELECT userID FROM memberships
+       WHERE quorlID = ?1 AND isActivated != '0' AND (userID IN (SELECT value FROM json_each(?2))
+         OR userID IN (SELECT userID FROM groupMembers WHERE groupID IN (SELECT value FROM json_each(?3))))
+       ORDER BY userID`,
+      work.quorlID,
+      IDs('u'),
+      IDs('g'),
+    )
+    .map(({ userID }) => userID)
+}

@@ -1,0 +1,76 @@
+import type { Day } from '../../api/days.ts'
+import type { Flavour } from '../../api/works/records.ts'
+import type { HousekeepingStatus, FrontOfficeStatus } from '../../api/works/roomTexts.ts'
+import type { WorkStatus } from '../../api/works/steps.ts'
+import type { Database } from '../core/database.ts'
+
+export interface UnitRow {
+  ID: number
+  quorlID: number
+  type: 'location' | 'asset'
+  objID: number
+  name: string
+  roomType: 'room' | 'commonArea'
+  sectionID: number | null
+  isActive: 0 | 1
+  housekeepingStatus: HousekeepingStatus
+  frontOfficeStatus: FrontOfficeStatus
+  isDnd: 0 | 1
+  isShared: 0 | 1
+  lastUse: Day | null
+}
+
+export interface WorkRow {
+  ID: number
+  quorlID: number
+  flavour: Flavour
+  day: Day
+  unitID: number
+  routineID: number
+  roomTypeID: number
+  previousID: number | null
+  userID: number | null
+  status: WorkStatus
+  since: number | null
+  conditions: string
+  flags: string
+  priority: number | null
+  credits: number
+  eta: number | null
+  etd: number | null
+  routineType: string
+}
+
+const works = 'SELECT works.*, routines.type AS routineType FROM works JOIN routines ON routines.ID = routineID'
+
+export const findWork = (db: Database, ID: number) => db.get<WorkRow>(`${works} WHERE works.ID = ?`, ID)
+
+export const workAfter = (db: Database, ID: number) => db.get<WorkRow>(`${works} WHERE previousID = ?`, ID)
+
+export const worksOfDay = (db: Database, quorlID: number, flavour: Flavour, day: Day) =>
+  db.all<WorkRow>(
+    `${works} WHERE works.quorlID = ? AND works.flavour = ? AND day = ? ORDER BY unitID`,
+    quorlID,
+    flavour,
+    day,
+  )
+
+/** Those that somebody has to do on a day, and those that nobody has. */
+export const worksFor = (db: Database, userID: number, quorlIDs: number[], flavour: Flavour, day: Day) =>
+  db.all<WorkRow>(
+    `${works} WHERE works.quorlID IN (SELECT value FROM json_each(?)) AND works.flavour = ? AND day = ?
+       AND (userID = ? OR userID IS NULL)
+     ORDER BY unitID`,
+    JSON.stringify(quorlIDs),
+    flavour,
+    day,
+    userID,
+  )
+
+export const findUnit = (db: Database, ID: number) => db.get<UnitRow>('SELECT * FROM workUnits WHERE ID = ?', ID)
+
+export const readUnits = (db: Database, IDs: Iterable<number>) =>
+  db.all<UnitRow>(
+    'SELECT * FROM workUnits WHERE ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify([...new Set(IDs)]),
+  )

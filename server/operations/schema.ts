@@ -1,0 +1,277 @@
+/** Rooms and machines, what is done in them day by day, and by what rules. */
+export const worksSchema = `
+  -- What a quorl decided for cleaning its rooms ("housekeeping") or for maintenance ("ppm").
+  CREATE TABLE workModules (
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    flavour TEXT NOT NULL CHECK (flavour IN ('housekeeping', 'ppm')),
+    settings TEXT NOT NULL DEFAULT '{}', -- JSON
+    PRIMARY KEY (quorlID, flavour)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE routines (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    flavour TEXT NOT NULL,
+    type TEXT NOT NULL, -- "housekeeping" for cleaning, "inspection", "guestService" ...
+    name TEXT NOT NULL,
+    isEnabled INTEGER NOT NULL DEFAULT 1,
+    stepGroup TEXT NOT NULL, -- what is planned and shown together
+    followUpID INTEGER REFERENCES routines ON DELETE SET NULL, -- whose work comes after this one's
+    leastTime INTEGER NOT NULL DEFAULT 0 -- seconds that a work takes at least
+  ) STRICT;
+  CREATE INDEX routinesOfQuorl ON routines (quorlID, flavour);
+
+  -- Who does a routine's work.
+  CREATE TABLE routineStaff (
+    routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    capacity INTEGER NOT NULL, -- credits a day
+    sections TEXT NOT NULL DEFAULT '[]', -- JSON: the ids of those she works in, all when empty
+    PRIMARY KEY (routineID, userID)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE workSections (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    name TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX sectionsOfQuorl ON workSections (quorlID);
+
+  CREATE TABLE assets (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    description TEXT NOT NULL DEFAULT '',
+    supplier TEXT NOT NULL DEFAULT '',
+    purchaseCost REAL,
+    purchaseDate INTEGER, -- days since 1970, as are the next three
+    firstUseDate INTEGER,
+    warrantyEnd INTEGER,
+    endOfLife INTEGER,
+    locationID INTEGER, -- a node of the tree of places
+    meta TEXT NOT NULL DEFAULT '{}', -- JSON: more about its place
+    status TEXT NOT NULL DEFAULT '[]', -- JSON: words
+    assetTypeID INTEGER, -- a node of the tree of asset types
+    customFieldPoolID INTEGER,
+    measurementType TEXT NOT NULL DEFAULT 'meterReading',
+    counterType TEXT, -- none without a counter
+    counterUnit TEXT,
+    counterValue REAL, -- what it showed at first
+    counterFactor REAL NOT NULL DEFAULT 1,
+    decimalCount INTEGER NOT NULL DEFAULT 0,
+    replacedAssetID INTEGER REFERENCES assets ON DELETE SET NULL,
+    createrID INTEGER NOT NULL REFERENCES users,
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX assetsOfQuorl ON assets (quorlID, name);
+
+  -- Where work is done: a room, a common area or an asset.
+  CREATE TABLE workUnits (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    type TEXT NOT NULL CHECK (type IN ('location', 'asset')),
+    objID INTEGER NOT NULL, -- the place or asset
+    name TEXT NOT NULL,
+    roomType TEXT NOT NULL DEFAULT 'room' CHECK (roomType IN ('room', 'commonArea')),
+    sectionID INTEGER REFERENCES workSections ON DELETE SET NULL,
+    isActive INTEGER NOT NULL DEFAULT 1,
+    housekeepingStatus TEXT NOT NULL DEFAULT 'qv_state_unknown',
+    frontOfficeStatus TEXT NOT NULL DEFAULT 'fo_state_unknown',
+    isDnd INTEGER NOT NULL DEFAULT 0,
+    isShared INTEGER NOT NULL DEFAULT 0,
+    lastUse INTEGER -- the day on which a guest was here last
+  ) STRICT;
+  CREATE UNIQUE INDEX unitsOfQuorl ON workUnits (quorlID, type, objID);
+  CREATE INDEX unitsOfSection ON workUnits (sectionID);
+
+  -- A room type, or something that is maintained after a calendar.
+  CREATE TABLE roomTypes (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    flavour TEXT NOT NULL,
+    name TEXT NOT NULL,
+    taskFor TEXT NOT NULL CHECK (taskFor IN ('guestRooms', 'commonAreas', 'assets')),
+    assetTypeID INTEGER,
+    options TEXT NOT NULL DEFAULT '{}', -- JSON
+    recipients TEXT NOT NULL DEFAULT '[]', -- JSON: "u_" or "g_" and an id
+    timing TEXT -- JSON: when it comes round; every day without it
+  ) STRICT;
+  CREATE INDEX roomTypesOfQuorl ON roomTypes (quorlID, flavour);
+
+  CREATE TABLE roomTypeUnits (
+    roomTypeID INTEGER NOT NULL REFERENCES roomTypes ON DELETE CASCADE,
+    unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
+    PRIMARY KEY (roomTypeID, unitID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX roomTypesOfUnit ON roomTypeUnits (unitID);
+
+  -- What a routine does for a room type, and in which case.
+  CREATE TABLE settingGroups (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    roomTypeID INTEGER NOT NULL REFERENCES roomTypes ON DELETE CASCADE,
+    routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
+    isActive INTEGER NOT NULL DEFAULT 1
+  ) STRICT;
+  CREATE UNIQUE INDEX settingGroupsOfRoomType ON settingGroups (roomTypeID, routineID);
+  CREATE INDEX settingGroupsOfRoutine ON settingGroups (routineID);
+
+  CREATE TABLE workSettings (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    settingGroupID INTEGER NOT NULL REFERENCES settingGroups ON DELETE CASCADE,
+    settingCondition TEXT NOT NULL CHECK (settingCondition IN ('checkin', 'stay', 'checkout', 'commonArea')),
+    priority INTEGER,
+    credits REAL NOT NULL DEFAULT 0,
+    checklistID INTEGER REFERENCES checklists ON DELETE SET NULL
+  ) STRICT;
+  CREATE UNIQUE INDEX settingsOfGroup ON workSettings (settingGroupID, settingCondition);
+
+  CREATE TABLE workLabels (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    flavour TEXT NOT NULL,
+    name TEXT NOT NULL,
+    color TEXT NOT NULL,
+    role TEXT, -- with rules of its own
+    activationStatus TEXT NOT NULL CHECK (activationStatus IN ('new', 'activated', 'deactivated')),
+    createrType TEXT, -- "apiCustomer" when it stands for a value of the reservation system
+    createrID INTEGER,
+    priority INTEGER,
+    defaultCredits REAL NOT NULL DEFAULT 0,
+    checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
+    activeRoutines TEXT NOT NULL DEFAULT '{}', -- JSON: by routine and condition
+    roomTypes TEXT, -- JSON: ids; none for all
+    options TEXT NOT NULL DEFAULT '{}' -- JSON
+  ) STRICT;
+  CREATE INDEX labelsOfQuorl ON workLabels (quorlID, flavour);
+
+  CREATE TABLE stays (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
+    state TEXT NOT NULL DEFAULT 'expected' CHECK (state IN ('expected', 'here', 'left')),
+    arrival INTEGER NOT NULL, -- days since 1970
+    departure INTEGER NOT NULL,
+    eta INTEGER, -- minutes after midnight
+    etd INTEGER,
+    adults INTEGER NOT NULL DEFAULT 1,
+    children INTEGER NOT NULL DEFAULT 0,
+    babies INTEGER NOT NULL DEFAULT 0,
+    traces TEXT NOT NULL DEFAULT '', -- what the front desk left for whoever prepares the room
+    guestNotes TEXT NOT NULL DEFAULT '', -- what the guest is like
+    fields TEXT NOT NULL DEFAULT '{}' -- JSON: what else the reservation system sent, by its own words
+  ) STRICT;
+  CREATE INDEX staysInRoom ON stays (unitID, departure);
+  CREATE INDEX staysByDay ON stays (arrival, departure);
+
+  -- The systems from which reservations come.
+  CREATE TABLE apiCustomers (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    name TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX customersOfQuorl ON apiCustomers (quorlID);
+
+  -- What the fields that such a system sends mean here, and what their values do.
+  CREATE TABLE pmsFields (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    customerID INTEGER NOT NULL REFERENCES apiCustomers ON DELETE CASCADE,
+    fieldID INTEGER REFERENCES pmsFields ON DELETE CASCADE, -- the field that this is a value of
+    externalObjID TEXT NOT NULL, -- the field or value as the system names it
+    objType TEXT NOT NULL DEFAULT '', -- "qvNote", "qvLabelField", or not said yet
+    objID INTEGER, -- the label that a value stands for
+    syncStatus TEXT NOT NULL DEFAULT '', -- "noImport" when it is passed over
+    meta TEXT NOT NULL DEFAULT '{}' -- JSON
+  ) STRICT;
+  CREATE UNIQUE INDEX fieldsOfCustomer ON pmsFields (customerID, coalesce(fieldID, 0), externalObjID);
+
+  -- The days whose works have been made. Stale ones are gone through again before they are read.
+  CREATE TABLE workDays (
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    flavour TEXT NOT NULL,
+    day INTEGER NOT NULL,
+    isStale INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (quorlID, flavour, day)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE works (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    flavour TEXT NOT NULL,
+    day INTEGER NOT NULL, -- days since 1970
+    unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
+    routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
+    roomTypeID INTEGER NOT NULL REFERENCES roomTypes ON DELETE CASCADE,
+    previousID INTEGER REFERENCES works ON DELETE SET NULL,
+    userID INTEGER REFERENCES users ON DELETE SET NULL,
+    isHandedOver INTEGER NOT NULL DEFAULT 0, -- somebody chose who has it
+    status TEXT NOT NULL,
+    since INTEGER, -- when it came into this state
+    conditions TEXT NOT NULL, -- with commas between them
+    flags TEXT NOT NULL DEFAULT '',
+    priority INTEGER,
+    credits REAL NOT NULL DEFAULT 0,
+    eta INTEGER,
+    etd INTEGER
+  ) STRICT;
+  CREATE UNIQUE INDEX worksOfDay ON works (quorlID, flavour, day, routineID, unitID, roomTypeID);
+  CREATE INDEX worksOfPerson ON works (userID, day);
+  CREATE INDEX worksInRoom ON works (unitID, day);
+  CREATE INDEX worksAfter ON works (previousID);
+  CREATE INDEX openWorks ON works (flavour, status) WHERE flavour = 'ppm';
+
+  CREATE TABLE workEntries (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
+    condition TEXT NOT NULL,
+    settingID INTEGER REFERENCES workSettings ON DELETE SET NULL,
+    checklistID INTEGER REFERENCES checklists ON DELETE SET NULL
+  ) STRICT;
+  CREATE UNIQUE INDEX entriesOfWork ON workEntries (workID, condition);
+
+  CREATE TABLE labelsOfEntries (
+    entryID INTEGER NOT NULL REFERENCES workEntries ON DELETE CASCADE,
+    labelID INTEGER NOT NULL REFERENCES workLabels ON DELETE CASCADE,
+    checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
+    credits REAL,
+    choice TEXT NOT NULL DEFAULT 'rules' CHECK (choice IN ('rules', 'on', 'off')), -- somebody's holds over its rules
+    PRIMARY KEY (entryID, labelID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX entriesOfLabel ON labelsOfEntries (labelID);
+
+  CREATE TABLE workChanges (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
+    newStatus TEXT NOT NULL, -- or "abort"
+    userID INTEGER REFERENCES users ON DELETE SET NULL, -- none where it came by itself
+    result TEXT, -- markup: why it was sent back
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX changesOfWork ON workChanges (workID);
+
+  CREATE TABLE workTimes (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    type TEXT NOT NULL CHECK (type IN ('work', 'pause')),
+    startTime INTEGER NOT NULL,
+    endTime INTEGER
+  ) STRICT;
+  CREATE INDEX timesOfPerson ON workTimes (userID, startTime);
+
+  -- Tags that hang at doors and machines. One that nobody has set up yet belongs to no quorl.
+  CREATE TABLE smartTags (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER REFERENCES quorls ON DELETE CASCADE,
+    typeName TEXT NOT NULL, -- "brisq" for the hotel's own, "nfc" for others by the number they were made with
+    code TEXT NOT NULL,
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE UNIQUE INDEX tagsByCode ON smartTags (code, typeName);
+  CREATE INDEX tagsOfQuorl ON smartTags (quorlID);
+
+  CREATE TABLE tagObjects (
+    tagID INTEGER NOT NULL REFERENCES smartTags ON DELETE CASCADE,
+    objType TEXT NOT NULL CHECK (objType IN ('roomLocation', 'article', 'asset')),
+    objID INTEGER NOT NULL,
+    PRIMARY KEY (tagID, objType, objID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX tagsOfObject ON tagObjects (objType, objID);
+`

@@ -1,0 +1,32 @@
+import type { EntryKind } from '../entries/entryKind.ts'
+import { rightsOn } from './openWork.ts'
+import { findUnit, findWork } from './rows.ts'
+
+/** What is done in a room or with a machine on one day. Its checklists are told apart by `dayID`. */
+export const workKind: EntryKind = {
+  name: 'workGroup',
+  commentBase: 'housekeeping/comments',
+  attachmentBase: 'housekeeping/attachement',
+  find(db, ID) {
+    const work = findWork(db, ID)
+    if (!work) return undefined
+    const { quorlID, flavour, userID } = work
+    return {
+      kind: 'workGroup',
+      ID,
+      dayID: 0,
+      quorlID,
+      title: findUnit(db, work.unitID)!.name,
+      createrID: userID ?? 0,
+      createTime: work.since ?? 0,
+      itemType: 'qvWorkGroup',
+      info: { basicSettingsType: flavour },
+      mayRead: readerID => rightsOn(db, work, readerID).read,
+      rights(readerID) {
+        const { change, manage } = rightsOn(db, work, readerID)
+        return { comment: true, edit: change, close: manage }
+      },
+      takesPart: () => (userID ? [userID] : []),
+    }
+  },
+}

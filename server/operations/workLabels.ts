@@ -1,0 +1,116 @@
+import { hasValue, type Id } from '../../api/common.ts'
+import type { HousekeepingLabel } from '../../api/works/labels.ts'
+import type { Condition } from '../../api/works/records.ts'
+import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { labelRecord, labelsOfQuorl } from './labels.ts'
+import { rightsOn } from './openWork.ts'
+import { entriesOf, labelsOf, type EntryRow } from './records.ts'
+import type { WorkRow } from './rows.ts'
+
+const isAmong = (IDs: Id[] = [], ID: number) => IDs.some(one => Number(one) === ID)
+
+/** Whether a label has anything to say in this case. */
+function fits(label: HousekeepingLabel, { routineID, roomTypeID }: WorkRow, condition: Condition): boolean {
+  const isHere = !label.activeSettingGroups.length || isAmong(label.activeSettingGroups, roomTypeID)
+  return label.activationStatus === 'activated' && isHere && Boolean(label.activeRoutines[routineID]?.[condition])
+}
+
+const isIn = (db: Database, userID: number, groups: Id[] = []) =>
+  Boolean(
+    db.get(
+      'SELECT 1 FROM groupMembers WHERE userID = ? AND groupID IN (SELECT value FROM json_each(?))',
+      userID,
+      JSON.stringify(groups.map(Number)),
+    ),
+  )
+
+/** The labels that this person may switch with a button of their own. */
+function of(db: Database, work: WorkRow, userID: number) {
+  const entries = entriesOf(db, [work.ID])
+  const on = new Set(
+    labelsOf(
+      db,
+      entries.map(({ ID }) => ID),
+    ).map(({ labelID }) => labelID),
+  )
+  const { manage } = rightsOn(db, work, userID)
+  const labels = labelsOfQuorl(db, work.quorlID, work.flavour)
+    .map(labelRecord)
+    .filter(label => entries.some(({ condition }) => fits(label, work, condition)))
+  const may = (allowed: unknown, groups?: Id[]) => hasValue(allowed) && (manage || isIn(db, userID, groups))
+  return {
+    activateableLabels: labels.filter(
+      ({ ID, options }) =>
+        !on.has(Number(ID)) && may(options.allowActivationForWorkUnit, options.allowedGroupsToActivate),
+    ),
+    deactivateableLabels: labels.filter(
+      ({ ID, options }) =>
+        on.has(Number(ID)) && may(options.allowDeactivationForWorkUnit, options.allowedGroupsToDeactivate),
+    ),
+  }
+}
+
+/** Gives each entry of a work exactly these labels, as far as this person may switch them. To be called in a transaction. */
+export function writeLabels(db: Database, work: WorkRow, wanted: Map<number, number[]>, userID: number) {
+  const entries = entriesOf(db, [work.ID])
+  const { manage } = rightsOn(db, work, userID)
+  const { activateableLabels, deactivateableLabels } = of(db, work, userID)
+  const require = (labelID: number, switchable: HousekeepingLabel[]) => {
+    if (!manage && !switchable.some(({ ID }) => ID === labelID)) {
+      throw new Refusal(403, 'You do not have the right to do this')
+    }
+  }
+  const labels = new Map(labelsOfQuorl(db, work.quorlID, work.flavour).map(row => [row.ID, labelRecord(row)]))
+  for (const entry of entries) {
+    const IDs = wanted.get(entry.ID)
+    if (!IDs) continue
+    const on = labelsOf(db, [entry.ID]).map(({ labelID }) => labelID)
+    for (const labelID of on.filter(one => !IDs.includes(one))) {
+      require(labelID, deactivateableLabels)
+      db.run("UPDATE labelsOfEntries SET choice = 'off' WHERE entryID = ? AND labelID = ?", entry.ID, labelID)
+    }
+    for (const labelID of IDs.filter(one => !on.includes(one))) {
+      const label = labels.get(labelID)
+      if (!label || !fits(label, work, entry.condition)) continue
+      require(labelID, activateableLabels)
+      switchOn(db, work, entry, label)
+    }
+  }
+  weigh(db, work, [...labels.values()])
+}
+
+function switchOn(db: Database, { routineID }: WorkRow, { ID, condition }: EntryRow, label: HousekeepingLabel) {
+  const setting = label.activeRoutines[routineID]?.[condition]
+  db.run(
+    `INSERT INTO labelsOfEntries (entryID, labelID, checklistID, credits, choice) VALUES (?, ?, ?, ?, 'on')
+     ON CONFLICT DO UPDATE SET choice = 'on'`,
+    ID,
+    Number(label.ID),
+    Number(setting?.checklistID ?? 0) || Number(label.checklistID ?? 0) || null,
+    setting?.credits ?? label.defaultCredits,
+  )
+}
+
+/** Labels make a work longer, and more urgent. */
+function weigh(db: Database, work: WorkRow, labels: HousekeepingLabel[]) {
+  const rules = db.get<{ credits: number | null; priority: number | null }>(
+    `SELECT sum(credits) AS credits, min(priority) AS priority FROM workEntries JOIN workSettings ON workSettings.ID = settingID
+     WHERE workID = ?`,
+    work.ID,
+  )!
+  const on = labelsOf(
+    db,
+    entriesOf(db, [work.ID]).map(({ ID }) => ID),
+  )
+  const priorities = [
+    rules.priority,
+    ...on.map(({ labelID }) => labels.find(({ ID }) => Number(ID) === labelID)?.priority ?? null),
+  ].filter(one => one !== null)
+  db.update('works', work.ID, {
+    credits: (rules.credits ?? 0) + on.reduce((sum, { credits }) => sum + (credits ?? 0), 0),
+    priority: priorities.length ? Math.min(...priorities) : null,
+  })
+}
+
+export const switchableLabels = { fits, of }

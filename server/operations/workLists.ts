@@ -1,0 +1,134 @@
+import { readDay } from '../../api/days.ts'
+import type { Id } from '../../api/common.ts'
+import type { Flavour, WorkListAnswer } from '../../api/works/records.ts'
+import { isFinished, workStatuses, type WorkStatus } from '../../api/works/steps.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import type { Database } from '../core/database.ts'
+import { visibleQuorls } from '../core/directory.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text } from '../core/schemas.ts'
+import { productsOf } from '../core/tools.ts'
+import { planDay } from './planning/planDay.ts'
+import { workRecords } from './records.ts'
+import { reachIn } from './rights.ts'
+import { worksFor, worksOfDay, type WorkRow } from './rows.ts'
+import { flavour, requireWorks } from './setup.ts'
+
+type Order = 'priority' | 'roomName' | 'eta' | 'etd'
+
+const late = Number.MAX_SAFE_INTEGER
+/** What somebody is at comes first, and what has to wait comes last. */
+const stage = (status: WorkStatus) =>
+  status === 'in_progress' || status === 'paused' ? 0 : status === 'waiting' ? 2 : status === 'delay' ? 3 : 1
+
+/** What a list is sorted by, the most important first. Ties are settled by the rooms' names. */
+const orders: Record<Order, (work: WorkRow) => number[]> = {
+  priority: ({ status, priority, eta }) => [stage(status), status === 'rework' ? 0 : 1, priority ?? 11, eta ?? late],
+  roomName: () => [],
+  eta: ({ eta, priority }) => [eta ?? late, priority ?? 11],
+  etd: ({ etd, priority }) => [etd ?? late, priority ?? 11],
+}
+
+function sorted(db: Database, works: WorkRow[], order: Order): WorkRow[] {
+  const names = new Map(
+    db
+      .all<{ ID: number; name: string }>(
+        'SELECT ID, name FROM workUnits WHERE ID IN (SELECT value FROM json_each(?))',
+        JSON.stringify(works.map(({ unitID }) => unitID)),
+      )
+      .map(({ ID, name }) => [ID, name]),
+  )
+  const { compare } = new Intl.Collator('en', { numeric: true })
+  const keys = new Map(works.map(work => [work, orders[order](work)]))
+  return works.toSorted((a, b) => {
+    const others = keys.get(b)!
+    const difference = keys
+      .get(a)!
+      .map((one, at) => one - others[at]!)
+      .find(Boolean)
+    return difference ?? compare(names.get(a.unitID)!, names.get(b.unitID)!)
+  })
+}
+
+/** Somebody still has to clean the room before it can be inspected. */
+const waitsForOthers = ({ status, previousID }: WorkRow) => status === 'waiting' && previousID !== null
+
+interface MineRequest {
+  userID: Id
+  day: string
+  filterStatus: WorkStatus
+  quorlID: Id
+  orderBy: Order
+  basicSettingsType: Flavour
+  routineID?: Id
+  otherQuorls?: Id[]
+}
+
+/** The day's works: somebody's own, and all of a quorl. */
+export function workLists(app: FastifyInstance) {
+  const { db } = app
+
+  const dayOf = (text: string) => {
+    const day = readDay(text)
+    if (day === undefined) throw new Refusal(400, 'Please enter a valid date')
+    return day
+  }
+
+  app.post<{ Body: MineRequest }>(
+    '/housekeeping/allocatedWork/getByUser',
+    {
+      schema: {
+        body: record(
+          {
+            userID: id,
+            day: text(10),
+            filterStatus: { enum: workStatuses },
+            quorlID: id,
+            orderBy: { enum: Object.keys(orders) },
+            basicSettingsType: flavour,
+          },
+          { routineID: id, otherQuorls: { type: 'array', items: id, maxItems: 1000 } },
+        ),
+      },
+    },
+    (request): WorkListAnswer => {
+      const { body } = request
+      const session = sessionOf(request)
+      const flavour = body.basicSettingsType ?? 'housekeeping'
+      const first = requireWorks(request, body.quorlID, flavour)
+      const userID = Number(body.userID)
+      const isSelf = userID === session.userID
+      const reaches = new Map(
+        visibleQuorls(db, session)
+          .open.filter(ID => ID === first || body.otherQuorls?.some(other => Number(other) === ID))
+          .filter(ID => productsOf(db, ID).includes(flavour))
+          .map(ID => [ID, reachIn(db, session.userID, ID, flavour)]),
+      )
+      const quorlIDs = [...reaches].filter(([, reach]) => (isSelf ? reach.own : reach.all)).map(([ID]) => ID)
+      const day = dayOf(body.day)
+      for (const ID of quorlIDs) planDay(db, ID, flavour, day)
+
+      const works = worksFor(db, userID, quorlIDs, flavour, day).filter(work => {
+        // What nobody has is for the house, not for those who help out.
+        if (!work.userID && !reaches.get(work.quorlID)!.isOfHouse) return false
+        return body.routineID
+          ? work.status === body.filterStatus && work.routineID === Number(body.routineID)
+          : !isFinished(work.status) && work.status !== 'inactive' && !waitsForOthers(work)
+      })
+      return { success: true, workList: workRecords(db, sorted(db, works, body.orderBy)) }
+    },
+  )
+
+  app.post<{ Body: { quorlID: Id; day: string; basicSettingsType: Flavour } }>(
+    '/housekeeping/works.json',
+    { schema: { body: record({ quorlID: id, day: text(10), basicSettingsType: flavour }) } },
+    (request): WorkListAnswer => {
+      const flavour = request.body.basicSettingsType ?? 'housekeeping'
+      const quorlID = requireWorks(request, request.body.quorlID, flavour, 'all')
+      const day = dayOf(request.body.day)
+      planDay(db, quorlID, flavour, day)
+      return { success: true, workList: workRecords(db, worksOfDay(db, quorlID, flavour, day)) }
+    },
+  )
+}

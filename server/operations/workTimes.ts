@@ -1,0 +1,110 @@
+import { hasValue, type Answer, type Id } from '../../api/common.ts'
+import type { Day } from '../../api/days.ts'
+import type { WorkTimeEntry } from '../../api/works/records.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../core/access.ts'
+import { known, type Database } from '../core/database.ts'
+import { timezoneOf } from '../core/people.ts'
+import { periodOf } from '../core/period.ts'
+import { Refusal } from '../core/refusal.ts'
+import { id, record, text } from '../core/schemas.ts'
+import { day, unixNow } from '../core/time.ts'
+import { basicSettingsOf } from './module.ts'
+import { todayIn } from './planning/planDay.ts'
+import { requireWorks } from './setup.ts'
+
+/** Whoever forgot to end her work yesterday doesn't work on. */
+const longest = day
+
+type Kind = WorkTimeEntry['type']
+
+const runningOf = (db: Database, userID: number, type: Kind) =>
+  db.get<{ ID: number }>(
+    'SELECT ID FROM workTimes WHERE userID = ? AND type = ? AND endTime IS NULL AND startTime > ?',
+    userID,
+    type,
+    unixNow() - longest,
+  )
+
+const end = (db: Database, userID: number, type: Kind) =>
+  db.run('UPDATE workTimes SET endTime = ? WHERE userID = ? AND type = ? AND endTime IS NULL', unixNow(), userID, type)
+
+/** What somebody has not begun goes to whoever comes next. */
+const leaveWorks = (db: Database, userID: number, today: Day) =>
+  db.run(
+    `UPDATE works SET userID = NULL, isHandedOver = 1
+     WHERE userID = ? AND day = ? AND status IN ('open', 'waiting', 'delay', 'rework', 'failed')`,
+    userID,
+    today,
+  )
+
+/** When people work, and when they rest. */
+export function workTimes(app: FastifyInstance) {
+  const { db } = app
+
+  app.post('/workTime/workTime.json', (request): Answer & { result: WorkTimeEntry[] } => ({
+    success: true,
+    result: db
+      .all<WorkTimeEntry>(
+        'SELECT type, userID, startTime, endTime FROM workTimes WHERE userID = ? AND startTime > ? ORDER BY startTime',
+        sessionOf(request).userID,
+        unixNow() - 2 * longest,
+      )
+      .map(known),
+  }))
+
+  app.post<{ Body: { type: Kind; state: 'start' | 'end' } }>(
+    '/workTime/workTimeSet',
+    { schema: { body: record({ type: { enum: ['work', 'pause'] }, state: { enum: ['start', 'end'] } }) } },
+    (request): Answer & { reloadWork: boolean } => {
+      const { userID, homequorlID } = sessionOf(request)
+      const { type, state } = request.body
+      const leaves =
+        type === 'work' &&
+        state === 'end' &&
+        hasValue(basicSettingsOf(db, homequorlID, 'housekeeping').activateShiftOption)
+      db.transaction(() => {
+        if (state === 'end') end(db, userID, type)
+        // A second tap begins nothing new.
+        else if (!runningOf(db, userID, type)) {
+          end(db, userID, type)
+          db.insert('workTimes', { userID, type, startTime: unixNow() })
+        }
+        if (type === 'work' && state === 'end') end(db, userID, 'pause')
+        if (leaves) leaveWorks(db, userID, todayIn(db, homequorlID))
+      })
+      return { success: true, reloadWork: leaves }
+    },
+  )
+
+  app.post<{ Body: { startTime: string; endTime: string; quorlID: Id; users: Id[]; onlyOpenWorkTime?: boolean } }>(
+    '/workTime/workTimeAll.json',
+    {
+      schema: {
+        body: record(
+          { startTime: text(10), endTime: text(10), quorlID: id, users: { type: 'array', items: id, maxItems: 5000 } },
+          { onlyOpenWorkTime: { type: 'boolean' } },
+        ),
+      },
+    },
+    (request): Answer & { result: Record<string, WorkTimeEntry[]> } => {
+      const { startTime, endTime, users, onlyOpenWorkTime } = request.body
+      const quorlID = requireWorks(request, request.body.quorlID, 'housekeeping', 'all')
+      const { userID } = sessionOf(request)
+      const period = periodOf(timezoneOf(db, userID), { periodStart: startTime, periodEnd: endTime })
+      if (period.start === undefined || period.end === undefined) throw new Refusal(400, 'Please enter a valid date')
+      const times = db.all<WorkTimeEntry>(
+        `SELECT type, workTimes.userID, startTime, endTime FROM workTimes JOIN memberships USING (userID)
+         WHERE quorlID = ?1 AND workTimes.userID IN (SELECT value FROM json_each(?2))
+           AND startTime < ?4 AND coalesce(endTime, unixepoch()) >= ?3 AND (endTime IS NULL OR ?5 = 0)
+         ORDER BY startTime`,
+        quorlID,
+        JSON.stringify(users.map(Number)),
+        period.start,
+        period.end,
+        onlyOpenWorkTime ? 1 : 0,
+      )
+      return { success: true, result: Object.fromEntries(Map.groupBy(times.map(known), one => String(one.userID))) }
+    },
+  )
+}

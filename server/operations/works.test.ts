@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import type { WorkGroup } from '../../api/works/records.ts'
+import { openRooms } from './fixture.ts'
+import { guestLeft } from './pms/guests.ts'
+import { setRoomStatus } from './changing.ts'
+import { findWork } from './rows.ts'
+
+const states = (works: WorkGroup[]) =>
+  works.map(({ workUnit, routineType, workStatus }) => `${workUnit.name} ${routineType} ${workStatus}`)
+const stateOf = (works: WorkGroup[], room: string) =>
+  works.find(({ workUnit }) => workUnit.name === room)!.workUnit.housekeepingStatus
+
+test('a room is cleaned, inspected, sent back, and done at last', async () => {
+  const { ann, ben, mine, all, step, call, leaving, db } = await openRooms()
+  expect(states(await mine(ben, 2))).toEqual(['101 housekeeping open', '102 housekeeping waiting'])
+  expect(await mine(ann, 1)).toEqual([])
+
+  guestLeft(db, leaving)
+  // Who awaits somebody comes first.
+  const [room] = await mine(ben, 2)
+  expect(room).toMatchObject({ workStatus: 'open', conditions: ['checkout'], eta: 840, etd: 660 })
+  expect((await step(ben, room!, 'in_progress')).success).toBe(true)
+  expect((await step(ben, room!, 'done')).success).toBe(true)
+  // A request that is sent again, since its answer was lost.
+  expect((await step(ben, room!, 'done')).success).toBe(true)
+  expect(stateOf(await all(), '102')).toBe('clean')
+
+  const [inspection] = await mine(ann, 1)
+  expect(inspection).toMatchObject({ workStatus: 'open', previousWorkID: room!.ID })
+  expect((await step(ann, room!, 'rework', { result: '<p>Hair<script>1</script></p>' })).success).toBe(true)
+  const detail = await call(ben, 'work/details', { workID: room!.ID })
+  expect(detail.work).toMatchObject({ workStatus: 'rework', workUnit: { housekeepingStatus: 'pickup' } })
+  expect(detail.work.statusChanges[0]).toMatchObject({ newStatus: 'rework', userID: 1, result: '<p>Hair</p>' })
+
+  await step(ben, room!, 'done')
+  await step(ben, room!, 'in_progress')
+  await step(ben, room!, 'done')
+  await step(ann, inspection!, 'in_progress')
+  await step(ann, inspection!, 'done')
+  const works = await all()
+  expect(stateOf(works, '102')).toBe('inspected')
+  expect(states(works)).toContain('102 housekeeping done')
+})
+
+test('only those whose work it is, and those who oversee it, change it', async () => {
+  const { ben, cem, enter, step, call, mine, db } = await openRooms()
+  const dora = enter(4)
+  const [room] = await mine(ben, 2)
+  expect(await step(dora, room!, 'in_progress')).toMatchObject({ success: false, error: 'Read accesss denied' })
+  expect((await step(cem, room!, 'in_progress')).success).toBe(false)
+  expect((await call(ben, 'work/passOnWork', { workID: room!.ID, userID: 4 })).success).toBe(false)
+  expect(
+    (await call(ben, 'workUnit/setStatus', { fromWorkID: room!.ID, unitID: room!.unitID, housekeepingStatus: 'clean' }))
+      .success,
+  ).toBe(false)
+  expect(
+    (await call(ben, 'works.json', { quorlID: 1, day: room!.date, basicSettingsType: 'housekeeping' })).success,
+  ).toBe(false)
+
+  // What nobody has is for everybody in the house, and goes to the first who takes it.
+  db.run('UPDATE works SET userID = NULL')
+  expect(await mine(dora, 4)).toHaveLength(2)
+  expect((await step(dora, room!, 'in_progress')).success).toBe(true)
+  expect((await step(ben, room!, 'in_progress')).success).toBe(false)
+  db.run("UPDATE memberships SET states = 'external' WHERE userID = 4")
+  expect(states(await mine(dora, 4))).toEqual(['101 housekeeping in_progress'])
+})
+
+test('plans follow the guests, and what was begun stays', async () => {
+  const { ben, mine, all, step, db, rooms, today, call, ann } = await openRooms()
+  const [room] = await mine(ben, 2)
+  await step(ben, room!, 'in_progress')
+  db.insert('stays', { unitID: rooms[2], arrival: today - 1, departure: today, state: 'here' })
+  db.run('UPDATE workDays SET isStale = 1')
+  expect(states(await all())).toEqual([
+    '101 inspection waiting',
+    '101 housekeeping in_progress',
+    '102 inspection waiting',
+    '102 housekeeping waiting',
+    '103 inspection waiting',
+    '103 housekeeping open',
+  ])
+  setRoomStatus(db, findWork(db, Number(room!.ID))!, 'inspected', 1)
+  expect(states(await all()).slice(0, 2)).toEqual(['101 inspection done', '101 housekeeping done'])
+  expect((await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 3 })).error).toBe(
+    'This person does not work here',
+  )
+})
