@@ -32,7 +32,7 @@ export function pdfSettings(app: FastifyInstance) {
           news: all,
           ideas: all,
           handbook: all,
-          housekeeping: all,
+          housekeeping: { format: 'portrait', labels: 1 },
           calendar: { ...all, time: { startHour: 6, endHour: 22 } },
           header: { left: name, center: '', right: '%date' },
           footer: { left: '', center: '', right: '%page / %pages' },

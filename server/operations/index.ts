@@ -4,6 +4,9 @@ import { everyMinute } from '../core/everyMinute.ts'
 import { workActions } from './actions.ts'
 import { workChecklists } from './checklistHost.ts'
 import { details } from './details.ts'
+import { dayList } from './paper/dayList.ts'
+import { dayReport } from './paper/dayReport.ts'
+import { workExport } from './paper/workExport.ts'
 import { planToday } from './planning/planDay.ts'
 import { outside } from './pms/outside.ts'
 import { setup } from './setup.ts'
@@ -17,6 +20,9 @@ export function operations(app: FastifyInstance) {
   details(app)
   workActions(app)
   workTimes(app)
+  dayList(app)
+  dayReport(app)
+  workExport(app)
   checklistRoutes(app, workChecklists)
   everyMinute(app, 'Looking after the rooms', () => {
     for (const system of outside.systems) system.bringNews(app.db)

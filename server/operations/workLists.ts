@@ -1,4 +1,3 @@
-import { readDay } from '../../api/days.ts'
 import type { Id } from '../../api/common.ts'
 import type { Flavour, WorkListAnswer } from '../../api/works/records.ts'
 import { isFinished, workStatuses, type WorkStatus } from '../../api/works/steps.ts'
@@ -6,9 +5,9 @@ import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { visibleQuorls } from '../core/directory.ts'
-import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/schemas.ts'
 import { productsOf } from '../core/tools.ts'
+import { requireDay } from './days.ts'
 import { planDay } from './planning/planDay.ts'
 import { workRecords } from './records.ts'
 import { reachIn } from './rights.ts'
@@ -69,12 +68,6 @@ interface MineRequest {
 export function workLists(app: FastifyInstance) {
   const { db } = app
 
-  const dayOf = (text: string) => {
-    const day = readDay(text)
-    if (day === undefined) throw new Refusal(400, 'Please enter a valid date')
-    return day
-  }
-
   app.post<{ Body: MineRequest }>(
     '/housekeeping/allocatedWork/getByUser',
     {
@@ -106,7 +99,7 @@ export function workLists(app: FastifyInstance) {
           .map(ID => [ID, reachIn(db, session.userID, ID, flavour)]),
       )
       const quorlIDs = [...reaches].filter(([, reach]) => (isSelf ? reach.own : reach.all)).map(([ID]) => ID)
-      const day = dayOf(body.day)
+      const day = requireDay(body.day)
       for (const ID of quorlIDs) planDay(db, ID, flavour, day)
 
       const works = worksFor(db, userID, quorlIDs, flavour, day).filter(work => {
@@ -126,7 +119,7 @@ export function workLists(app: FastifyInstance) {
     (request): WorkListAnswer => {
       const flavour = request.body.basicSettingsType ?? 'housekeeping'
       const quorlID = requireWorks(request, request.body.quorlID, flavour, 'all')
-      const day = dayOf(request.body.day)
+      const day = requireDay(request.body.day)
       planDay(db, quorlID, flavour, day)
       return { success: true, workList: workRecords(db, worksOfDay(db, quorlID, flavour, day)) }
     },

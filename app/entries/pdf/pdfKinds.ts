@@ -9,6 +9,11 @@ const partTexts = {
   checklistDetails: () => lang.t('Checklist details', 'pdf'),
   attachements: () => lang.t('Attachments', 'attachments'),
   comments: () => lang.t('Comments', 'comments'),
+  labels: () => lang.t('Labels', 'housekeeping'),
+  showAssignedOnly: () => lang.t('Only what somebody has', 'housekeeping'),
+  showDone: () => lang.t('What is done, too', 'housekeeping'),
+  newPagePerUser: () => lang.t('A page for each person', 'housekeeping'),
+  creditsTotal: () => lang.t('Sum of credits', 'housekeeping'),
 }
 
 export type PrintedPart = keyof typeof partTexts
@@ -56,6 +61,13 @@ const kinds = {
       table: { priority: true, deadline: true, type: true, title: true, location: true, attachements: true },
     },
   },
+  works: {
+    module: 'housekeeping',
+    larger: 0,
+    parts: ['labels', 'showAssignedOnly', 'showDone', 'newPagePerUser', 'creditsTotal'],
+    options: { showAssignedOnly: true, newPagePerUser: true, creditsTotal: true },
+  },
+  workDays: { module: 'housekeeping', larger: 0, parts: [] },
   checklistStatistic: { module: 'housekeeping', larger: 4, parts: [], options: { version: true } },
 } satisfies Record<string, PdfKind>
 

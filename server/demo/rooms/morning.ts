@@ -45,19 +45,24 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
     const ready = own.filter(({ status }) => status === 'open')
     const count = Math.floor(own.length * 0.5)
     const done = ready.slice(0, count)
-    const each = elapsed / (count + 1.5)
+    const each = Math.min(40 * minute, elapsed / (count + 2))
+    const first = now - each * (count + 1.5)
     // One rests now, one forgot to end her break yesterday, the others had theirs.
     const rests = person % 4 === 2
-    const restTime = start + Math.floor(each * Math.floor(count / 2 + 1))
-    db.insert('workTimes', { userID, type: 'work', startTime: start - 5 * minute })
-    if (person === 1) db.insert('workTimes', { userID, type: 'pause', startTime: start - 22 * hour })
-    else if (rests) db.insert('workTimes', { userID, type: 'pause', startTime: now - Math.min(9 * minute, each / 3) })
-    else if (count > 2) {
-      const endTime = restTime + Math.floor(Math.min(15 * minute, each / 2))
-      db.insert('workTimes', { userID, type: 'pause', startTime: restTime, endTime })
-    }
+    const half = Math.floor(count / 2)
+    db.insert('workTimes', { userID, type: 'work', startTime: Math.floor(first - 5 * minute) })
+    const rest = (startTime: number, endTime: number | null = null) =>
+      db.insert('workTimes', {
+        userID,
+        type: 'pause',
+        startTime: Math.floor(startTime),
+        endTime: endTime && Math.floor(endTime),
+      })
+    if (person === 1) rest(start - 22 * hour)
+    else if (rests) rest(now - each / 4)
+    else if (count > 2) rest(first + each * half, first + each * (half + 0.5))
     done.forEach((work, index) => {
-      const begin = start + Math.floor(each * (index + (restTime <= start + each * index ? 0.5 : 0)))
+      const begin = Math.floor(first + each * (index + (index >= half ? 0.5 : 0)))
       step(work, 'in_progress', userID, begin)
       step(work, 'done', userID, begin + Math.floor(each * 0.85))
     })

@@ -1,0 +1,25 @@
+import type { Condition, Flavour, WorkGroup } from '../../../api/works/records.ts'
+import { conditionPhrase, workStatusPhrase, type Phrase, type StatedWork } from '../../../api/works/statusTexts.ts'
+import type { Database } from '../../core/database.ts'
+import type { Texts } from '../../core/texts.ts'
+import { routinesOf, settingsOf } from '../module.ts'
+
+/** What a quorl calls the states of its works, in the language of whoever reads the paper. */
+export function wordsOf(db: Database, quorlID: number, flavour: Flavour, { t }: Texts) {
+  const { wording } = settingsOf(db, quorlID, flavour)
+  const routines = routinesOf(db, quorlID, flavour)
+  const inspects = routines.some(({ type, isEnabled }) => type === 'inspection' && isEnabled)
+  const word = (phrase?: Phrase) => (phrase?.isFixed ? phrase.text : phrase ? t(phrase.text, 'housekeeping') : '')
+  return {
+    routines,
+    state: (work: StatedWork) => word(workStatusPhrase(work, { wording, inspects })),
+    condition: (condition: Condition) => word(conditionPhrase(condition, wording)),
+    routine: ({ routineID }: Pick<WorkGroup, 'routineID'>) => routines.find(({ ID }) => ID === routineID)?.name ?? '',
+  }
+}
+
+/** "14:30" */
+export const clockText = (minutes?: number) =>
+  minutes === undefined
+    ? ''
+    : [Math.floor(minutes / 60), minutes % 60].map(part => String(part).padStart(2, '0')).join(':')
