@@ -28,6 +28,7 @@ const handoverForm: Screen = () => import('@/posts/form/HandoversCreateCtrl.vue'
 const articleForm: Screen = () => import('@/posts/handbook/form/ArticleFormCtrl.vue')
 const ideaForm: Screen = () => import('@/posts/form/IdeasCreateCtrl.vue')
 const appointmentForm: Screen = () => import('@/tasks/calendar/form/EventCreateCtrl.vue')
+const tag: Screen = () => import('@/operations/tags/MobileTagsCtrl.vue')
 const login: Screen = () => import('@/account/LoginCtrl.vue')
 
 /** Restores the session if there is one; whoever has none signs in first and lands here afterwards. */
@@ -91,9 +92,9 @@ const routes: RouteRecordRaw[] = [
   { path: '/fwd/:actionID(\\d+)', component: later, beforeEnter: [needsSession, forwards] },
   screen('/search', () => import('@/entries/search/SearchCtrl.vue'), true),
   { path: '/barcode/:q', redirect: to => ({ path: '/search', query: { q: to.params.q } }) },
-  screen('/mobileTag/:tagtype/code/:tagcode', later),
-  screen('/mobileTagMultiCreate', later),
-  screen('/mobileTag/:tagtype/code/:tagcode/edit', later),
+  screen('/mobileTag/:tagtype/code/:tagcode', tag),
+  screen('/mobileTagMultiCreate', () => import('@/operations/tags/MultiCreateTagsCtrl.vue')),
+  screen('/mobileTag/:tagtype/code/:tagcode/edit', tag),
 
   screen('/handover/detail/:ID', () => import('@/posts/HandoverDetailCtrl.vue')),
   screen('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatCtrl.vue')),

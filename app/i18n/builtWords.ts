@@ -49,7 +49,7 @@ const questStates = all<QuestState>({ unset: true, done: true, problem: true, sk
  * them like those that are written where they are shown. What the server refuses with is found where it does so.
  */
 export const builtWords: Partial<Record<Section, string[]>> = {
-  header: ['Handovers', 'Handbook', 'Home'],
+  header: ['Handovers', 'Handbook', 'Home', 'smartTag'],
   housekeeping: [...new Set([...workPhrases, ...roomPhrases]), 'credits', 'Credits'],
   // Before the time that something still takes.
   mobileApp: ['in'],

@@ -1,12 +1,5 @@
 import type { Id } from '../../api/common.ts'
-import type {
-  Reservation,
-  WorkDetailAnswer,
-  WorkDetails,
-  WorkEntry,
-  WorkLabel,
-  WorkStatusChange,
-} from '../../api/works/records.ts'
+import type { WorkDetailAnswer, WorkDetails, WorkEntry, WorkLabel, WorkStatusChange } from '../../api/works/records.ts'
 import { isFinished } from '../../api/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { readChecklist } from '../checklists/checklists.ts'
@@ -25,31 +18,21 @@ import { openWork, rightsOn } from './openWork.ts'
 import {
   baseRecord,
   checklistMetas,
-  dayText,
   entriesOf,
   labelsOf,
   notesFor,
   notesReader,
   readTasks,
+  reservationRecord,
   staysOn,
   unitRecord,
   type EntryRow,
   type LabelRow,
-  type StayRow,
 } from './records.ts'
 import { findUnit, findWork, workAfter, type WorkRow } from './rows.ts'
 import { switchableLabels } from './workLabels.ts'
 
 export const placeOfWork = ({ ID }: Pick<WorkRow, 'ID'>) => ({ kind: 'workGroup', ID, dayID: 0 })
-
-const reservation = ({ ID, arrival, departure, adults, children, babies }: StayRow): Reservation => ({
-  ID,
-  arrival: dayText(arrival),
-  departure: dayText(departure),
-  adults,
-  children,
-  babies,
-})
 
 /** Seconds until a work may be called done: each kind takes its time. */
 export function timeRemaining(db: Database, { ID, routineID, status }: WorkRow): number {
@@ -122,7 +105,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
         work.ID,
       )
       .map(known),
-    reservations: Object.fromEntries(stays.map(stay => [stay.ID, reservation(stay)])),
+    reservations: Object.fromEntries(stays.map(stay => [stay.ID, reservationRecord(stay)])),
     timeRemaining: timeRemaining(db, work),
     checklistMeta: checklistMetas(db, entries, labels).get(work.ID) ?? {
       questCount: 0,

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { everyMinute } from '../core/everyMinute.ts'
+import { tags } from './tags/index.ts'
 import { workActions } from './actions.ts'
 import { workChecklists } from './checklistHost.ts'
 import { details } from './details.ts'
@@ -20,6 +21,7 @@ export function operations(app: FastifyInstance) {
   details(app)
   workActions(app)
   workTimes(app)
+  tags(app)
   dayList(app)
   dayReport(app)
   workExport(app)

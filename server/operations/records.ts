@@ -2,6 +2,7 @@ import { dateOf, type Day } from '../../api/days.ts'
 import type {
   ChecklistMeta,
   Condition,
+  Reservation,
   UnitNotes,
   WorkFlag,
   WorkGroup,
@@ -90,6 +91,15 @@ export const staysOn = (db: Database, unitIDs: number[], day: Day) =>
     listOf(unitIDs),
     day,
   )
+
+export const reservationRecord = ({ ID, arrival, departure, adults, children, babies }: StayRow): Reservation => ({
+  ID,
+  arrival: dayText(arrival),
+  departure: dayText(departure),
+  adults,
+  children,
+  babies,
+})
 
 /** What the front desk says of the guest whom a condition is about. */
 export function notesFor(condition: Condition, day: Day, stays: StayRow[], notesOf: (stay: StayRow) => string[]) {

@@ -67,6 +67,10 @@ export const worksFor = (db: Database, userID: number, quorlIDs: number[], flavo
     userID,
   )
 
+/** In the order in which they are done. */
+export const worksInRoom = (db: Database, unitID: number, day: Day) =>
+  db.all<WorkRow>(`${works} WHERE unitID = ? AND day = ? ORDER BY previousID IS NOT NULL, works.ID`, unitID, day)
+
 export const findUnit = (db: Database, ID: number) => db.get<UnitRow>('SELECT * FROM workUnits WHERE ID = ?', ID)
 
 export const readUnits = (db: Database, IDs: Iterable<number>) =>

@@ -1,0 +1,27 @@
+import { stavoraIntent } from '@/core/stavoraIntent.ts'
+import { sameId } from '@/core/text.ts'
+import { files } from '@/device/files.ts'
+import { queuedFile } from '@/entries/uploads/queuedFile.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choose } from '@/ui/choose.ts'
+import { createOffers, type CreateOffer } from '@/ui/create/createOffers.ts'
+import type { Id } from '@api/common.ts'
+
+/** What this person may write about a place, the most usual first. */
+export const offersFor = (quorlID: Id): CreateOffer[] =>
+  createOffers
+    .flatMap(offer => offer())
+    .filter(({ intent, quorlIDs }) => intent && quorlIDs.some(ID => sameId(ID, quorlID)))
+
+/** First the picture, then what it is about: the form begins with both, and with the place. */
+export async function reportFrom(place: { quorlID: Id; locationID: Id }) {
+  const [picture] = await files.get('camera').catch(() => [])
+  const offer = await choose<CreateOffer>(
+    lang.t('What is it about?', 'home'),
+    offersFor(place.quorlID).map(value => ({ value, text: value.text, icon: value.icon })),
+  )
+  if (!offer) return
+  if (picture) queuedFile.put(picture)
+  const type = offer.intent!.replace('create_', '').toUpperCase()
+  stavoraIntent.handle(stavoraIntent.create(offer.intent!, { ...place, type }))
+}

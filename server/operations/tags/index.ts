@@ -1,0 +1,172 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { NamedObject, SmartTag, TaggedType, TagType } from '../../../api/tags.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { requireQuorl, sessionOf } from '../../core/access.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { hasRight, requireRight } from '../../core/rights.ts'
+import { id, idOrNothing, record, text } from '../../core/schemas.ts'
+import { entryReader } from '../../entries/openEntry.ts'
+import { placeRecord } from './place.ts'
+import { addTag, findTag, findTagByCode, objectsOf, type TagRow } from './store.ts'
+
+const type = { enum: ['brisq', 'nfc'] }
+const code = text(200, 1)
+const objType = { enum: ['roomLocation', 'article', 'asset'] }
+
+/** Tags at doors and machines: what they lead to, and who hangs them up. */
+export function tags(app: FastifyInstance) {
+  const { db } = app
+
+  /** Whether she hangs up tags in this quorl, or in any. */
+  function mayTag(request: FastifyRequest, quorlID?: number): boolean {
+    const session = sessionOf(request)
+    const { open } = visibleQuorls(db, session)
+    return open.some(ID => (quorlID === undefined || ID === quorlID) && hasRight(db, session.userID, ID, 'tag', 'edit'))
+  }
+
+  const named = (table: 'assets', IDs: number[], quorlID: number) =>
+    db.all<NamedObject>(
+      `SELECT ID, name FROM ${table} WHERE quorlID = ? AND ID IN (SELECT value FROM json_each(?)) ORDER BY name`,
+      quorlID,
+      JSON.stringify(IDs),
+    )
+
+  function tagRecord(request: FastifyRequest, tag: Omit<TagRow, 'ID'> & { ID?: number }): SmartTag {
+    const session = sessionOf(request)
+    const { ID = 0, quorlID, typeName, code } = tag
+    const record = {
+      success: true,
+      ID,
+      quorlID: quorlID ?? 0,
+      typeName,
+      code,
+      articleCount: 0,
+      articles: [],
+      assets: [],
+    }
+    if (!quorlID) {
+      return { ...record, isInitiated: false, currentUserRights: { read: true, edit: mayTag(request) } }
+    }
+    requireQuorl(request, quorlID)
+    const { find } = entryReader(db, session)
+    const articles = objectsOf(db, ID, 'article').flatMap((one): NamedObject[] => {
+      const entry = find({ kind: 'article', ID: one, dayID: 0 })
+      return entry ? [{ ID: one, name: entry.title }] : []
+    })
+    const [place] = objectsOf(db, ID, 'roomLocation')
+    const location = place && placeRecord(db, session, quorlID, place)
+    return {
+      ...record,
+      isInitiated: true,
+      currentUserRights: { read: true, edit: mayTag(request, quorlID) },
+      ...(location && { location }),
+      articleCount: articles.length,
+      articles,
+      assets: named('assets', objectsOf(db, ID, 'asset'), quorlID),
+    }
+  }
+
+  app.post<{ Body: { type?: TagType; code?: string; ID?: Id } }>(
+    '/mobileTags/get',
+    { schema: { body: record({}, { type, code, ID: id }) } },
+    (request): SmartTag => {
+      const { type = 'brisq', code = '', ID } = request.body
+      const tag = ID ? findTag(db, Number(ID)) : findTagByCode(db, type, code)
+      if (!tag && ID) throw new Refusal(404, 'There is no such tag')
+      return tagRecord(request, tag ?? { quorlID: null, typeName: type, code })
+    },
+  )
+
+  app.post<{ Body: { quorlID: Id; tagID?: Id; tagCode: string; tagType: TagType } }>(
+    '/mobileTags/setQuorlID',
+    { schema: { body: record({ quorlID: id, tagCode: code, tagType: type }, { tagID: idOrNothing }) } },
+    (request): SmartTag => {
+      const { tagCode, tagType } = request.body
+      const quorlID = requireRight(request, request.body.quorlID, 'tag', 'edit')
+      const tag = findTagByCode(db, tagType, tagCode) ?? addTag(db, quorlID, tagType, tagCode)
+      if (tag.quorlID && tag.quorlID !== quorlID) throw new Refusal(409, 'This tag belongs to another hotel')
+      db.update('smartTags', tag.ID, { quorlID })
+      return tagRecord(request, { ...tag, quorlID })
+    },
+  )
+
+  /** A tag of a quorl in which this person hangs them up. */
+  function openTag(request: FastifyRequest, ID: Id): TagRow & { quorlID: number } {
+    const tag = findTag(db, Number(ID))
+    if (!tag?.quorlID) throw new Refusal(404, 'There is no such tag')
+    return { ...tag, quorlID: requireRight(request, tag.quorlID, 'tag', 'edit') }
+  }
+
+  /** Nobody binds what she may not see, nor what another hotel has. */
+  function requireObject(request: FastifyRequest, { quorlID }: { quorlID: number }, type: TaggedType, ID: number) {
+    const isThere =
+      type === 'article'
+        ? entryReader(db, sessionOf(request)).find({ kind: 'article', ID, dayID: 0 })
+        : type === 'asset'
+          ? db.get('SELECT 1 FROM assets WHERE ID = ? AND quorlID = ?', ID, quorlID)
+          : db.get("SELECT 1 FROM treeNodes WHERE ID = ? AND quorlID = ? AND tree = 'locations'", ID, quorlID)
+    if (!isThere) throw new Refusal(404, 'This entry is no longer there')
+  }
+
+  app.post<{ Body: { tagID: Id; objType: TaggedType; objID: Id } }>(
+    '/mobileTags/addMetaObject',
+    { schema: { body: record({ tagID: id, objType, objID: id }) } },
+    (request): Answer => {
+      const { objType, objID } = request.body
+      const tag = openTag(request, request.body.tagID)
+      requireObject(request, tag, objType, Number(objID))
+      db.transaction(() => {
+        // It hangs in one place.
+        if (objType === 'roomLocation')
+          db.run('DELETE FROM tagObjects WHERE tagID = ? AND objType = ?', tag.ID, objType)
+        db.run(
+          'INSERT OR IGNORE INTO tagObjects (tagID, objType, objID) VALUES (?, ?, ?)',
+          tag.ID,
+          objType,
+          Number(objID),
+        )
+      })
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: { tagID: Id; objType: TaggedType; objID: Id } }>(
+    '/mobileTags/deleteMetaObject',
+    { schema: { body: record({ tagID: id, objType, objID: id }) } },
+    (request): Answer => {
+      const { objType, objID } = request.body
+      const { ID } = openTag(request, request.body.tagID)
+      db.run('DELETE FROM tagObjects WHERE tagID = ? AND objType = ? AND objID = ?', ID, objType, Number(objID))
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: { tagID: Id } }>(
+    '/mobileTags/resetTag',
+    { schema: { body: record({ tagID: id }) } },
+    (request): Answer => {
+      const { ID } = openTag(request, request.body.tagID)
+      db.transaction(() => {
+        db.run('DELETE FROM tagObjects WHERE tagID = ?', ID)
+        db.update('smartTags', ID, { quorlID: null })
+      })
+      return { success: true }
+    },
+  )
+
+  app.post('/mobileTags/createEmpty', (request): SmartTag => {
+    if (!mayTag(request)) throw new Refusal(403, 'You do not have the right to do this')
+    return tagRecord(request, addTag(db, null))
+  })
+
+  app.post<{ Body: { quorlID: Id } }>(
+    '/mobileTags/createTags',
+    { schema: { body: record({ quorlID: id }) } },
+    (request): Answer & { tags: Record<string, Pick<TagRow, 'typeName' | 'code'>[]> } => {
+      const quorlID = requireRight(request, request.body.quorlID, 'tag', 'edit')
+      const { typeName, code } = addTag(db, quorlID)
+      return { success: true, tags: { [quorlID]: [{ typeName, code }] } }
+    },
+  )
+}

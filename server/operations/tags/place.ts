@@ -1,0 +1,71 @@
+import type { TaggedPlace } from '../../../api/tags.ts'
+import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import type { Session } from '../../core/sessions.ts'
+import { guestsList, repairsList, tasksList, type TaskList } from '../../tasks/kinds.ts'
+import { findTasks } from '../../tasks/lists/findTasks.ts'
+import { readerOf } from '../../tasks/lists/listRoutes.ts'
+import { taskEvents } from '../../tasks/reading/record.ts'
+import { readDays } from '../../tasks/reading/rows.ts'
+import { planDay, todayIn } from '../planning/planDay.ts'
+import { reservationRecord, staysOn, unitRecord, workRecords } from '../records.ts'
+import { rightsOn } from '../openWork.ts'
+import { reachIn } from '../rights.ts'
+import { worksInRoom, type UnitRow } from '../rows.ts'
+
+/** More would hide what matters. */
+const most = 30
+
+/** What is open at a place, as this person's lists would show it. */
+function openAt(db: Database, session: Session, list: TaskList, locationID: number): TaskEvent[] {
+  const filters: TaskListRequest = { filter: 'all', sort: 'priority', locationID }
+  const { eventIDs } = findTasks(db, list, readerOf(db, session, list), filters, most)
+  return taskEvents(db, session.userID, readDays(db, eventIDs))
+}
+
+const wayTo = (db: Database, nodeID: number) =>
+  db.all<{ ID: number; name: string }>(
+    `WITH RECURSIVE way(ID, parentID, name, height) AS (
+       SELECT ID, parentID, name, 0 FROM treeNodes WHERE ID = ?
+       UNION ALL SELECT treeNodes.ID, treeNodes.parentID, treeNodes.name, height + 1
+         FROM treeNodes JOIN way ON treeNodes.ID = way.parentID)
+     SELECT ID, name FROM way ORDER BY height DESC`,
+    nodeID,
+  )
+
+/** All that somebody who stands at a door wants to know. */
+export function placeRecord(
+  db: Database,
+  session: Session,
+  quorlID: number,
+  locationID: number,
+): TaggedPlace | undefined {
+  const roomLocationPath = wayTo(db, locationID)
+  const roomLocation = roomLocationPath.at(-1)
+  if (!roomLocation) return undefined
+  const tasks = openAt(db, session, tasksList, locationID)
+  const place = {
+    roomLocation,
+    roomLocationPath,
+    events: tasks.filter(({ dayID }) => Number(dayID)),
+    todos: tasks.filter(({ dayID }) => !Number(dayID)),
+    repairs: openAt(db, session, repairsList, locationID),
+    guestRequests: openAt(db, session, guestsList, locationID),
+  }
+  const unit = db.get<UnitRow>(
+    "SELECT * FROM workUnits WHERE quorlID = ? AND type = 'location' AND objID = ?",
+    quorlID,
+    locationID,
+  )
+  if (!unit || !reachIn(db, session.userID, quorlID, 'housekeeping').own) return { ...place, works: [] }
+  const today = todayIn(db, quorlID)
+  planDay(db, quorlID, 'housekeeping', today)
+  const works = worksInRoom(db, unit.ID, today).filter(work => rightsOn(db, work, session.userID).read)
+  const coming = staysOn(db, [unit.ID], today).find(({ arrival }) => arrival === today)
+  return {
+    ...place,
+    workUnit: unitRecord(unit),
+    works: workRecords(db, works),
+    ...(coming && { arrival: reservationRecord(coming) }),
+  }
+}

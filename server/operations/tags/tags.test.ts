@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { openRooms } from '../fixture.ts'
+
+test('a tag is hung up at a room, and tells whoever holds her phone to it what is to do there', async () => {
+  const { post, ann, ben, cem, db } = await openRooms()
+  const call = async (who: object, path: string, body: object) =>
+    (await post(`/mobileTags/${path}`, body, { ...who })).json()
+  const tag = { type: 'brisq', code: 'door-101' }
+  expect(await call(ann, 'get', tag)).toMatchObject({ isInitiated: false, currentUserRights: { edit: true } })
+  expect(await call(ben, 'get', tag)).toMatchObject({ isInitiated: false, currentUserRights: { edit: false } })
+
+  const place = { quorlID: 1, tagCode: 'door-101', tagType: 'brisq' }
+  expect((await call(ben, 'setQuorlID', place)).success).toBe(false)
+  const { ID: tagID } = await call(ann, 'setQuorlID', place)
+  const room = db.get<{ ID: number }>("SELECT ID FROM treeNodes WHERE name = '101'")!.ID
+  expect((await call(ben, 'addMetaObject', { tagID, objType: 'roomLocation', objID: room })).success).toBe(false)
+  expect((await call(ann, 'addMetaObject', { tagID, objType: 'roomLocation', objID: room })).success).toBe(true)
+  expect((await call(ann, 'addMetaObject', { tagID, objType: 'roomLocation', objID: 999 })).success).toBe(false)
+
+  const { location } = await call(ben, 'get', tag)
+  expect(location.roomLocationPath.map(({ name }: { name: string }) => name)).toEqual(['Seaview', '101'])
+  expect(location.works[0]).toMatchObject({ workStatus: 'open', userID: 2 })
+  expect((await call(cem, 'get', tag)).error).toBe('You do not belong to this quorl')
+
+  await call(ann, 'resetTag', { tagID })
+  expect(await call(ben, 'get', tag)).toMatchObject({ isInitiated: false })
+})
