@@ -4,6 +4,7 @@ import { coreTables } from './core/coreTables.ts'
 import { knownDevicesTable } from './core/knownDevices.ts'
 import { reportSources } from './core/reports.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
+import { minibarSchema } from './operations/minibar/schema.ts'
 import { worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema } from './posts/handbook/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
@@ -38,5 +39,5 @@ export const steps = [
   outsideSchema,
   handbookSchema + articlesInSearch,
   pushSchema,
-  worksSchema,
+  worksSchema + minibarSchema,
 ]

@@ -5,6 +5,9 @@ import { tags } from './tags/index.ts'
 import { workActions } from './actions.ts'
 import { workChecklists } from './checklistHost.ts'
 import { details } from './details.ts'
+import { minibarCharging } from './minibar/charging.ts'
+import { minibarConfiguration } from './minibar/configuration.ts'
+import { minibarReports } from './minibar/reports.ts'
 import { dayList } from './paper/dayList.ts'
 import { dayReport } from './paper/dayReport.ts'
 import { workExport } from './paper/workExport.ts'
@@ -22,6 +25,9 @@ export function operations(app: FastifyInstance) {
   workActions(app)
   workTimes(app)
   tags(app)
+  minibarCharging(app)
+  minibarConfiguration(app)
+  minibarReports(app)
   dayList(app)
   dayReport(app)
   workExport(app)

@@ -1,0 +1,205 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type {
+  ChargeRequest,
+  DebitRequest,
+  MinibarCharge,
+  RoomMinibar,
+  RoomMinibars,
+  StockedArticle,
+} from '../../../api/minibar.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { requireRight } from '../../core/rights.ts'
+import { id, record, text } from '../../core/schemas.ts'
+import { day, unixNow } from '../../core/time.ts'
+import { findUnit, type UnitRow } from '../rows.ts'
+
+export const inHundredths = (price: number) => Math.round(price * 100)
+
+const key = text(60, 8)
+/** More than anybody carries. */
+const count = { type: 'integer', minimum: 1, maximum: 1000 }
+
+/** The minibars that stand in a room by its type; a new one is full. */
+function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
+  db.whenPossible(() =>
+    db.run(
+      `INSERT OR IGNORE INTO minibars (unitID, typeID)
+       SELECT DISTINCT unitID, typeID FROM roomTypeUnits JOIN minibarRooms USING (roomTypeID)
+         JOIN minibarTypes ON minibarTypes.ID = typeID
+       WHERE unitID = ? AND useForRooms = 1`,
+      unitID,
+    ),
+  )
+  const bars = db.all<{ ID: number; unitID: number; typeID: number; title: string }>(
+    `SELECT minibars.*, title FROM minibars JOIN minibarTypes ON minibarTypes.ID = typeID
+     WHERE unitID = ? AND typeID IN (SELECT typeID FROM minibarRooms JOIN roomTypeUnits USING (roomTypeID) WHERE unitID = ?1)
+     ORDER BY minibars.ID`,
+    unitID,
+  )
+  return bars.map(({ ID, typeID, title }) => ({
+    ID,
+    unitID,
+    minibarTypeID: typeID,
+    title,
+    articles: db.all<StockedArticle>(
+      `SELECT minibarArticles.ID, title, price / 100.0 AS price, max(0, minibarContents.count - coalesce(taken.count, 0)) AS count
+         FROM minibarContents JOIN minibarArticles ON minibarArticles.ID = articleID
+           LEFT JOIN minibarTaken AS taken ON taken.articleID = minibarArticles.ID AND minibarID = ?
+         WHERE typeID = ? AND isDeleted = 0 ORDER BY minibarArticles.ID`,
+      ID,
+      typeID,
+    ),
+  }))
+}
+
+/** Counting what was taken in a room, and charging it. */
+export function minibarCharging(app: FastifyInstance) {
+  const { db } = app
+
+  function openRoom(request: FastifyRequest, unitID: Id, may: 'use' | 'read'): UnitRow {
+    const unit = findUnit(db, Number(unitID))
+    if (!unit) throw new Refusal(404, 'There is no such room')
+    requireRight(request, unit.quorlID, 'minibar', may)
+    return unit
+  }
+
+  const ofRoom = { schema: { body: record({ unitID: id }) } }
+  app.post<{ Body: { unitID: Id } }>('/minibar/searchMinibar', ofRoom, (request): RoomMinibars => {
+    const unit = openRoom(request, request.body.unitID, 'read')
+    return { success: true, unitName: unit.name, minibarList: minibarsOf(db, unit.ID) }
+  })
+
+  app.post<{ Body: { unitID: Id } }>(
+    '/minibar/listCharges',
+    ofRoom,
+    (request): Answer & { listMinibarCharges: MinibarCharge[] } => {
+      const unit = openRoom(request, request.body.unitID, 'read')
+      return {
+        success: true,
+        listMinibarCharges: db.all(
+          `SELECT ID, title, count, price / 100.0 AS price, coalesce(userID, 0) AS userID, createTime FROM minibarCharges
+           WHERE unitID = ? AND createTime > ? ORDER BY createTime DESC, ID DESC LIMIT 50`,
+          unit.ID,
+          unixNow() - 30 * day,
+        ),
+      }
+    },
+  )
+
+  interface Charge {
+    articleID?: number
+    title: string
+    count: number
+    price: number
+    salesOutlet?: number
+  }
+
+  /** Books it once, however often the request comes. `also` is a part of it. */
+  function book(request: FastifyRequest, unit: UnitRow, requestKey: string, charges: Charge[], also?: () => void) {
+    const { userID } = sessionOf(request)
+    db.transaction(() => {
+      if (db.get('SELECT 1 FROM minibarCharges WHERE requestKey = ? AND userID = ?', requestKey, userID)) return
+      const place = { quorlID: unit.quorlID, unitID: unit.ID, userID, requestKey, createTime: unixNow() }
+      for (const charge of charges) db.insert('minibarCharges', { ...charge, ...place })
+      also?.()
+    })
+  }
+
+  const articleOf = (quorlID: number, ID: Id) => {
+    const article = db.get<{ ID: number; title: string; price: number }>(
+      'SELECT ID, title, price FROM minibarArticles WHERE ID = ? AND quorlID = ?',
+      Number(ID),
+      quorlID,
+    )
+    if (!article) throw new Refusal(404, 'There is no such article')
+    return article
+  }
+
+  app.post<{ Body: DebitRequest; Params: { minibarID: string } }>(
+    '/minibar/bar/:minibarID/debitMinibarStock',
+    {
+      schema: {
+        body: record({
+          minibarID: id,
+          unitID: id,
+          requestKey: key,
+          charges: { type: 'array', maxItems: 200, items: record({ articleID: id, count }) },
+        }),
+      },
+    },
+    (request): Answer => {
+      const { minibarID, requestKey, charges } = request.body
+      const unit = openRoom(request, request.body.unitID, 'use')
+      const bar = db.get<{ ID: number }>(
+        'SELECT ID FROM minibars WHERE ID = ? AND unitID = ?',
+        Number(minibarID),
+        unit.ID,
+      )
+      if (!bar) throw new Refusal(404, 'There is no such minibar')
+      const taken = charges.map(({ articleID, count }) => {
+        const { ID, title, price } = articleOf(unit.quorlID, articleID)
+        return { articleID: ID, title, count, price: price * count }
+      })
+      book(request, unit, requestKey, taken, () => {
+        for (const { articleID, count } of taken) {
+          db.run(
+            `INSERT INTO minibarTaken (minibarID, articleID, count) VALUES (?, ?, ?)
+             ON CONFLICT DO UPDATE SET count = count + excluded.count`,
+            bar.ID,
+            articleID,
+            count,
+          )
+        }
+      })
+      return { success: true }
+    },
+  )
+
+  const price = { type: 'number', exclusiveMinimum: 0, maximum: 100_000 }
+  app.post<{ Body: ChargeRequest }>(
+    '/minibar/charge',
+    {
+      schema: {
+        body: {
+          anyOf: [
+            record({ unitID: id, requestKey: key, productID: id, amount: count }),
+            record(
+              { unitID: id, requestKey: key, price },
+              { salesOutlet: { type: 'integer', minimum: 0, maximum: 9999 } },
+            ),
+          ],
+        },
+      },
+    },
+    (request): Answer => {
+      const { body } = request
+      const unit = openRoom(request, body.unitID, 'use')
+      if ('productID' in body) {
+        const { ID, title, price } = articleOf(unit.quorlID, body.productID)
+        const charge = { articleID: ID, title, count: body.amount, price: price * body.amount }
+        book(request, unit, body.requestKey, [charge])
+      } else {
+        const charge = { title: '', count: 1, price: inHundredths(body.price), salesOutlet: body.salesOutlet || 1 }
+        book(request, unit, body.requestKey, [charge])
+      }
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: { unitID: Id }; Params: { minibarID: string } }>(
+    '/minibar/resetMinibarStock/:minibarID',
+    ofRoom,
+    (request): Answer => {
+      const unit = openRoom(request, request.body.unitID, 'use')
+      db.run(
+        'DELETE FROM minibarTaken WHERE minibarID IN (SELECT ID FROM minibars WHERE ID = ? AND unitID = ?)',
+        Number(request.params.minibarID),
+        unit.ID,
+      )
+      return { success: true }
+    },
+  )
+}

@@ -1,0 +1,187 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { MinibarArticle, MinibarType, SaveTypeRequest } from '../../../api/minibar.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { quorlOf, sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { requireRight } from '../../core/rights.ts'
+import { id, record, text } from '../../core/schemas.ts'
+import { textsFor } from '../../core/texts.ts'
+import { inHundredths } from './charging.ts'
+
+type TypeRow = Pick<MinibarType, 'title' | 'description'> & { ID: number; useForRooms: 0 | 1 }
+
+const commodities = ['Drinks', 'Alcoholic drinks', 'Snacks', 'Other goods']
+
+function typeRecords(db: Database, quorlID: number): MinibarType[] {
+  const types = db.all<TypeRow>(
+    'SELECT ID, title, description, useForRooms FROM minibarTypes WHERE quorlID = ? ORDER BY ID',
+    quorlID,
+  )
+  return types.map(type => ({
+    ...type,
+    articles: db.all(
+      `SELECT minibarArticles.ID, title, count FROM minibarContents JOIN minibarArticles ON minibarArticles.ID = articleID
+       WHERE typeID = ? AND isDeleted = 0 ORDER BY minibarArticles.ID`,
+      type.ID,
+    ),
+    settingGroups: db.all('SELECT roomTypeID AS ID FROM minibarRooms WHERE typeID = ?', type.ID),
+  }))
+}
+
+/** What stands in minibars, and in which rooms. */
+export function minibarConfiguration(app: FastifyInstance) {
+  const { db } = app
+
+  /** The app says where it works in a header, or names the quorl. */
+  const placeOf = (
+    request: FastifyRequest,
+    { quorlID }: { quorlID?: Id } = {},
+    may: 'read' | 'administrate' = 'read',
+  ) => requireRight(request, quorlID ?? quorlOf(request), 'minibar', may)
+
+  const place = { schema: { body: record({}, { quorlID: id }) } }
+  type Place = { Body: { quorlID?: Id } }
+
+  app.post<Place>('/minibar/listTypes', place, (request): Answer & { listTypes: MinibarType[] } => ({
+    success: true,
+    listTypes: typeRecords(db, placeOf(request, request.body)),
+  }))
+
+  app.post<Place>('/minibar/listArticles', place, (request): Answer & { listArticles: MinibarArticle[] } => ({
+    success: true,
+    listArticles: db.all(
+      `SELECT ID, title, price / 100.0 AS price, commodityID FROM minibarArticles
+       WHERE quorlID = ? AND isDeleted = 0 ORDER BY title`,
+      placeOf(request, request.body),
+    ),
+  }))
+
+  app.post<Place>(
+    '/minibar/listCommodities',
+    place,
+    (request): Answer & { listCommodities: { ID: Id; name: string }[] } => {
+      const { t } = textsFor(db, sessionOf(request).userID)
+      const names = [
+        t('Drinks', 'housekeeping'),
+        t('Alcoholic drinks', 'housekeeping'),
+        t('Snacks', 'housekeeping'),
+        t('Other goods', 'housekeeping'),
+      ]
+      return { success: true, listCommodities: names.map((name, at) => ({ ID: at + 1, name })) }
+    },
+  )
+
+  const article = record(
+    { title: text(200, 1), price: { type: 'number', exclusiveMinimum: 0, maximum: 100_000 } },
+    { commodityID: id, quorlID: id },
+  )
+  type ArticleBody = { Body: Omit<MinibarArticle, 'ID'> & { quorlID?: Id } }
+  const columns = ({ title, price, commodityID }: Omit<MinibarArticle, 'ID'>) => ({
+    title,
+    price: inHundredths(price),
+    commodityID: Math.min(commodities.length, Number(commodityID ?? 0)),
+  })
+
+  app.post<ArticleBody>(
+    '/minibar/createArticle',
+    { schema: { body: article } },
+    (request): Answer & { newArticle: { ID: Id } } => {
+      const quorlID = placeOf(request, request.body, 'administrate')
+      return { success: true, newArticle: { ID: db.insert('minibarArticles', { quorlID, ...columns(request.body) }) } }
+    },
+  )
+
+  /** Only whoever looks after the minibars of its quorl. */
+  function require(
+    request: FastifyRequest,
+    table: 'minibarArticles' | 'minibarTypes',
+    ID: Id,
+  ): { ID: number; quorlID: number } {
+    const row = db.get<{ ID: number; quorlID: number }>(`SELECT ID, quorlID FROM ${table} WHERE ID = ?`, Number(ID))
+    if (!row) throw new Refusal(404, 'This entry is no longer there')
+    requireRight(request, row.quorlID, 'minibar', 'administrate')
+    return row
+  }
+
+  app.post<ArticleBody & { Params: { ID: string } }>(
+    '/minibar/editArticle/:ID',
+    { schema: { body: article } },
+    (request): Answer & { modifyArticle: { ID: Id } } => {
+      const { ID } = require(request, 'minibarArticles', request.params.ID)
+      db.update('minibarArticles', ID, columns(request.body))
+      return { success: true, modifyArticle: { ID } }
+    },
+  )
+
+  app.post<{ Params: { ID: string } }>('/minibar/deleteArticle/:ID', (request): Answer => {
+    const { ID } = require(request, 'minibarArticles', request.params.ID)
+    db.transaction(() => {
+      db.update('minibarArticles', ID, { isDeleted: 1 })
+      db.run('DELETE FROM minibarContents WHERE articleID = ?', ID)
+    })
+    return { success: true }
+  })
+
+  app.post<{ Params: { ID: string } }>('/minibar/typeInfo/:ID', (request): Answer & { minibarType: MinibarType } => {
+    const { ID, quorlID } = require(request, 'minibarTypes', request.params.ID)
+    return { success: true, minibarType: typeRecords(db, quorlID).find(type => type.ID === ID)! }
+  })
+
+  app.post<{ Params: { ID: string } }>('/minibar/deleteType/:ID', (request): Answer => {
+    db.run('DELETE FROM minibarTypes WHERE ID = ?', require(request, 'minibarTypes', request.params.ID).ID)
+    return { success: true }
+  })
+
+  const list = (items: object) => ({ type: 'array', items, maxItems: 500, nullable: true })
+  app.post<{ Body: SaveTypeRequest }>(
+    '/minibar/saveMinibarType',
+    {
+      schema: {
+        body: record(
+          {
+            title: text(200, 1),
+            description: text(10_000),
+            useForRooms: { type: 'boolean' },
+            articleListData: list(record({ articleID: id, count: { type: 'integer', minimum: 1, maximum: 1000 } })),
+            settingGroupListData: list(record({ settingGroupID: id })),
+          },
+          { typeID: id, quorlID: id },
+        ),
+      },
+    },
+    (request): Answer & { typeID: Id } => {
+      const { typeID, title, description, useForRooms, articleListData, settingGroupListData } = request.body
+      const quorlID = typeID
+        ? require(request, 'minibarTypes', typeID).quorlID
+        : placeOf(request, request.body, 'administrate')
+      const columns = { title, description, useForRooms: useForRooms ? 1 : 0 }
+      return db.transaction(() => {
+        const ID = typeID ? Number(typeID) : db.insert('minibarTypes', { quorlID, ...columns })
+        db.update('minibarTypes', ID, columns)
+        db.run('DELETE FROM minibarContents WHERE typeID = ?', ID)
+        db.run('DELETE FROM minibarRooms WHERE typeID = ?', ID)
+        for (const { articleID, count } of articleListData ?? []) {
+          db.run(
+            `INSERT INTO minibarContents (typeID, articleID, count)
+             SELECT ?, ID, ? FROM minibarArticles WHERE ID = ? AND quorlID = ? AND isDeleted = 0
+             ON CONFLICT DO UPDATE SET count = count + excluded.count`,
+            ID,
+            count,
+            Number(articleID),
+            quorlID,
+          )
+        }
+        for (const { settingGroupID } of settingGroupListData ?? []) {
+          db.run(
+            'INSERT OR IGNORE INTO minibarRooms (typeID, roomTypeID) SELECT ?, ID FROM roomTypes WHERE ID = ? AND quorlID = ?',
+            ID,
+            Number(settingGroupID),
+            quorlID,
+          )
+        }
+        return { success: true, typeID: ID }
+      })
+    },
+  )
+}

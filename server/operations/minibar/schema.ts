@@ -1,0 +1,71 @@
+/** What stands in the rooms' minibars, and what was taken. Prices are in hundredths. */
+export const minibarSchema = `
+  CREATE TABLE minibarArticles (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    price INTEGER NOT NULL,
+    commodityID INTEGER NOT NULL DEFAULT 0,
+    isDeleted INTEGER NOT NULL DEFAULT 0 -- charges still name it
+  ) STRICT;
+  CREATE INDEX minibarArticlesOfQuorl ON minibarArticles (quorlID);
+
+  CREATE TABLE minibarTypes (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    description TEXT NOT NULL DEFAULT '',
+    useForRooms INTEGER NOT NULL DEFAULT 1
+  ) STRICT;
+  CREATE INDEX minibarTypesOfQuorl ON minibarTypes (quorlID);
+
+  -- How many of each article a full one holds.
+  CREATE TABLE minibarContents (
+    typeID INTEGER NOT NULL REFERENCES minibarTypes ON DELETE CASCADE,
+    articleID INTEGER NOT NULL REFERENCES minibarArticles ON DELETE CASCADE,
+    count INTEGER NOT NULL,
+    PRIMARY KEY (typeID, articleID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX contentsOfArticle ON minibarContents (articleID);
+
+  CREATE TABLE minibarRooms (
+    typeID INTEGER NOT NULL REFERENCES minibarTypes ON DELETE CASCADE,
+    roomTypeID INTEGER NOT NULL REFERENCES roomTypes ON DELETE CASCADE,
+    PRIMARY KEY (typeID, roomTypeID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX minibarsOfRoomType ON minibarRooms (roomTypeID);
+
+  CREATE TABLE minibars (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
+    typeID INTEGER NOT NULL REFERENCES minibarTypes ON DELETE CASCADE
+  ) STRICT;
+  CREATE UNIQUE INDEX minibarsOfRoom ON minibars (unitID, typeID);
+  CREATE INDEX minibarsOfType ON minibars (typeID);
+
+  -- What was taken since it was filled up.
+  CREATE TABLE minibarTaken (
+    minibarID INTEGER NOT NULL REFERENCES minibars ON DELETE CASCADE,
+    articleID INTEGER NOT NULL REFERENCES minibarArticles ON DELETE CASCADE,
+    count INTEGER NOT NULL,
+    PRIMARY KEY (minibarID, articleID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX takenOfArticle ON minibarTaken (articleID);
+
+  CREATE TABLE minibarCharges (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
+    articleID INTEGER REFERENCES minibarArticles ON DELETE SET NULL,
+    title TEXT NOT NULL, -- as it was called then
+    count INTEGER NOT NULL,
+    price INTEGER NOT NULL, -- of all pieces together
+    salesOutlet INTEGER,
+    userID INTEGER REFERENCES users ON DELETE SET NULL,
+    requestKey TEXT NOT NULL, -- of the request that brought it, which may come more than once
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX chargesOfRoom ON minibarCharges (unitID, createTime);
+  CREATE INDEX chargesOfQuorl ON minibarCharges (quorlID, createTime);
+  CREATE INDEX chargesByRequest ON minibarCharges (requestKey);
+`
