@@ -150,6 +150,8 @@ export type ListedArticle = Pick<
   curentVersion: Pick<ArticleVersion, 'version' | 'title' | 'createTime'>
   /** Changes wait that the reader decides about or wrote, or nothing of it is in force yet. */
   isPending?: boolean
+  /** It came from the wiki, which no longer has it. */
+  isInactive?: boolean
 }
 
 export interface HandbookListAnswer extends Answer {
@@ -264,3 +266,49 @@ export interface SendArticleRequest {
   /** Of the version in force. */
   attachements: Id[]
 }
+
+/** POST handbook/import/articles: from uploaded pages. */
+export interface ImportArticlesRequest {
+  /** Where the pages stood: their links lead there. */
+  url: string
+  /** Where their pictures lie. */
+  fileUrl: string
+  categoryID: Id
+  ticket: UploadTicket
+  quorlID: Id
+}
+
+/** What came of an import, in numbers of articles. */
+export type ImportAnswer = Answer & {
+  created: number
+  /** Have a new version. */
+  changed?: number
+  /** Of all these, those that others read once they are approved. */
+  waiting: number
+  /** Pictures that could not be had. Links stand in their places. */
+  missing: number
+  /** The titles of those that stay as they are: changes wait there, or the importer may not edit them. */
+  left?: string[]
+  /** The wiki no longer has them. */
+  inactive?: number
+}
+
+/** POST handbook/import/confluenceArticles. The error "notFound" stands for a tag that no page has. */
+export interface ImportWikiRequest {
+  tag: string
+  /** Of a company with several. */
+  brand: string
+  categoryID: Id
+  quorlID: Id
+}
+
+/** POST handbook/import/confluenceArticlesCountDetails */
+export type ImportedCountAnswer = Answer & {
+  /** The categories that have articles from the wiki. */
+  importedDataCount: { categoryID: Id; tags: string[]; articles: number; inactive: number }[]
+  /** Whether the handbook lists those that the wiki no longer has. */
+  showInactive: 'Y' | 'N'
+}
+
+/** POST handbook/inactive/confluenceArticles */
+export type InactiveArticlesAnswer = Answer & { inactiveList: ListedArticle[] }

@@ -7,6 +7,7 @@ import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } fro
 import { minibarSchema } from './operations/minibar/schema.ts'
 import { worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema } from './posts/handbook/schema.ts'
+import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
 import { ideaStepsSchema, momentsSchema, newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
@@ -39,5 +40,6 @@ export const steps = [
   outsideSchema,
   handbookSchema + articlesInSearch,
   pushSchema,
+  wikiSchema,
   worksSchema + minibarSchema,
 ]

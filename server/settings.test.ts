@@ -11,6 +11,7 @@ test('reads the settings, and tells every wrong one', () => {
     PUBLIC_URL: 'hotel',
     LOG_LEVEL: 'loud',
     SMTP_URL: 'mail.example',
+    WIKI_URL: 'https://10.0.0.1/pages',
   }
   for (const name of Object.keys(wrong)) expect(() => readSettings(wrong)).toThrow(`${name} must be`)
 })

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { resolve } from 'node:path'
 import { isEmailAddress } from '../api/emailAddress.ts'
+import { isOutsideHttps } from './core/outside.ts'
 
 export interface Settings {
   /** 0 takes any free port. */
@@ -21,6 +22,9 @@ export interface Settings {
   smtpUrl?: string
   /** Who the mails come from. */
   mailFrom: string
+  /** Where the outside wiki tells its pages, and the key that it asks for. */
+  wikiUrl?: string
+  wikiKey?: string
   logLevel: string
   /** The largest file that people may upload, in bytes. */
   uploadLimit: number
@@ -87,6 +91,14 @@ export function readSettings(environment: Record<string, string | undefined>): S
       value => (isEmailAddress(value) ? value : undefined),
       'an e-mail address',
     ),
+    // The key goes along with every request.
+    wikiUrl: read<string | undefined>(
+      'WIKI_URL',
+      undefined,
+      value => (isOutsideHttps(value) ? value : undefined),
+      'an address in the internet such as https://wiki.example/pages',
+    ),
+    wikiKey: environment.WIKI_KEY || undefined,
     logLevel: read('LOG_LEVEL', 'warn', value => logLevels.find(one => one === value), logLevels.join(', ')),
     uploadLimit: read(
       'UPLOAD_LIMIT',

@@ -4,7 +4,7 @@ import { get as getPlain, type IncomingMessage } from 'node:http'
 import { Agent, get as getSecure, type RequestOptions } from 'node:https'
 import { isIP } from 'node:net'
 
-const patience = 5000
+const usualPatience = 5000
 const mostRedirects = 3
 
 /** Nobody reaches the hotel's own network by way of this server. */
@@ -35,29 +35,48 @@ export function isOutsideHttps(address: string): boolean {
 /** For libraries that send requests by themselves. */
 export const outsideAgent = new Agent({ lookup: outsideOnly, keepAlive: true })
 
-function request(url: URL): Promise<IncomingMessage> {
+interface Wish {
+  /** For this server alone: they don't go along to another one that it sends us to. */
+  headers?: Record<string, string>
+  /** In milliseconds, for all of the answer. */
+  patience?: number
+}
+
+/** What a page answers in place of its content. */
+export class NoPage extends Error {
+  answered: number
+  constructor(answered: number) {
+    super(`Status ${answered}`)
+    this.answered = answered
+  }
+}
+
+function request(url: URL, { headers, patience = usualPatience }: Wish): Promise<IncomingMessage> {
   if (!['http:', 'https:'].includes(url.protocol) || isInDigitsInside(url)) {
     return Promise.reject(new Error('Not outside'))
   }
   const get = url.protocol === 'https:' ? getSecure : getPlain
-  return new Promise((resolve, reject) =>
-    get(url, { lookup: outsideOnly, signal: AbortSignal.timeout(patience), headers: { accept: '*/*' } }, resolve).on(
-      'error',
-      reject,
-    ),
-  )
+  const options = { lookup: outsideOnly, signal: AbortSignal.timeout(patience), headers: { accept: '*/*', ...headers } }
+  return new Promise((resolve, reject) => get(url, options, resolve).on('error', reject))
 }
 
 /** Reads a page or a picture of the internet, up to `limit` bytes. Fails for whatever is none. */
-export async function fetchOutside(address: string, limit: number, redirects = mostRedirects): Promise<Buffer> {
+export async function fetchOutside(
+  address: string,
+  limit: number,
+  wish: Wish = {},
+  redirects = mostRedirects,
+): Promise<Buffer> {
   const url = new URL(address)
-  const response = await request(url)
+  const response = await request(url, wish)
   const { statusCode = 0, headers } = response
   if (statusCode >= 300 && statusCode < 400 && headers.location && redirects) {
     response.destroy()
-    return fetchOutside(new URL(headers.location, url).href, limit, redirects - 1)
+    const next = new URL(headers.location, url)
+    const isSame = next.origin === url.origin
+    return fetchOutside(next.href, limit, isSame ? wish : { ...wish, headers: undefined }, redirects - 1)
   }
-  if (statusCode !== 200) throw (response.destroy(), new Error(`Status ${statusCode}`))
+  if (statusCode !== 200) throw (response.destroy(), new NoPage(statusCode))
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of response) {

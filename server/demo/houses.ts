@@ -70,6 +70,7 @@ const seaview: House = {
     'moments',
     'lostAndFound',
     'facebookBot',
+    'confluenceArticlesImport',
     'glitchExport',
     'analytics',
   ],

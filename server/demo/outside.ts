@@ -1,7 +1,9 @@
 import { setTimeout } from 'node:timers/promises'
 import type { Database } from '../core/database.ts'
 import { hearGuest, messageReached } from '../posts/handover/chat.ts'
+import { played } from '../posts/handbook/wiki/wiki.ts'
 import { NotDone, outside, type GuestMessage, type PartnerJob } from '../posts/handover/outside.ts'
+import { playWiki } from './handbook/wiki.ts'
 
 const answers = [
   'That is wonderful, thank you very much!',
@@ -10,10 +12,14 @@ const answers = [
   'Perfect. The little one is asleep already.',
 ]
 
-/** Nobody outside stands behind the demo hotels: this is a guest who answers, and a partner who does what is asked. */
+/**
+ * Nobody outside stands behind the demo hotels: this is a guest who answers, a partner who does what is asked, and the
+ * company's wiki.
+ */
 export function connectDemo(db: Database) {
   outside.messenger = { send: async message => void answer(db, message).catch(() => undefined) }
   outside.partners.set('reviewPartner', { run: work })
+  played.wiki = playWiki(db)
 }
 
 const reads = 1500

@@ -16,6 +16,9 @@ export const articlePlaces = (): Id[] =>
     .filter(({ ID }) => rights.hasAccess(ID, 'handbook', 'write'))
     .map(({ ID }) => ID)
 
+/** Where she may take them over from the outside wiki, too. */
+export const wikiPlaces = (): Id[] => articlePlaces().filter(ID => user.hasProduct('confluenceArticlesImport', ID))
+
 /** Articles go into the category that is shown, where she may write in its hotel. */
 export function articleOffers(categoryID?: string): CreateOffer[] {
   const place = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID

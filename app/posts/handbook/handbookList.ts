@@ -2,13 +2,18 @@ import { getTypeName } from '@/core/entryTypes.ts'
 import { handbookCategories } from '@/core/trees.ts'
 import { rights } from '@/core/rights.ts'
 import { router } from '@/core/router.ts'
+import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
+import { chooseQuorl } from '@/ui/create/createOffers.ts'
 import { choice, order, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { ListedArticle, ListedCategory } from '@api/articles.ts'
-import { mdiFolderCogOutline, mdiFolderMoveOutline } from '@mdi/js'
-import { articleOffers, handbookQuorls } from './articleOffers.ts'
+import type { Id } from '@api/common.ts'
+import { mdiCloudDownloadOutline, mdiFileImportOutline, mdiFolderCogOutline, mdiFolderMoveOutline } from '@mdi/js'
+import { articleOffers, articlePlaces, handbookQuorls, wikiPlaces } from './articleOffers.ts'
 import { categoriesModal } from './categoriesModal.ts'
+import { importArticles, type ImportOptions } from './import/articleImportModal.ts'
 import { moveModal } from './moveModal.ts'
 
 export type HandbookItem = ListedCategory | ListedArticle
@@ -21,6 +26,33 @@ const place = (): FilterField => ({
   isApart: true,
   summary: ({ categoryID }) => (categoryID && handbookCategories.find(categoryID)?.name) || undefined,
 })
+
+function handbookMenu(categoryID?: string): MoreItem[] {
+  const shown = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
+  const importFrom = async (type: ImportOptions['type'], places: Id[]) => {
+    const quorlID = await chooseQuorl(places)
+    if (quorlID !== undefined) await importArticles({ type, quorlID, categoryID })
+  }
+  const sources = [
+    ['files', lang.t('Import web pages', 'handbook'), mdiFileImportOutline, articlePlaces()],
+    ['wiki', lang.t('Import from the wiki', 'handbook'), mdiCloudDownloadOutline, wikiPlaces()],
+  ] as const
+  return [
+    ...(handbookQuorls().some(({ ID }) => rights.hasAccess(ID, 'handbook', 'category'))
+      ? [
+          {
+            text: lang.t('Categories', 'handbook'),
+            icon: mdiFolderCogOutline,
+            run: () => categoriesModal.open(categoryID),
+          },
+        ]
+      : []),
+    ...sources.flatMap(([type, text, icon, all]) => {
+      const places = all.filter(ID => !shown || sameId(ID, shown))
+      return places.length ? { text, icon, run: () => importFrom(type, places) } : []
+    }),
+  ]
+}
 
 export const handbookList = (categoryID?: string): ListDescription<HandbookItem> => ({
   title: getTypeName('article', 2),
@@ -68,15 +100,6 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
       },
     ],
   }),
-  menu: () =>
-    handbookQuorls().some(({ ID }) => rights.hasAccess(ID, 'handbook', 'category'))
-      ? [
-          {
-            text: lang.t('Categories', 'handbook'),
-            icon: mdiFolderCogOutline,
-            run: () => categoriesModal.open(categoryID),
-          },
-        ]
-      : [],
+  menu: () => handbookMenu(categoryID),
   rowHeight: 72,
 })

@@ -6,6 +6,7 @@ import { plainText } from '../../entries/richText.ts'
 import { listRecords } from './records.ts'
 import { articleRights, mayRead, partIn, readersOf, seesVersion } from './rights.ts'
 import { articlePlace, articleRow, versionRow, type ArticleRow } from './rows.ts'
+import { isListed } from './wiki/wikiRows.ts'
 
 const rowsOf = (db: Database, IDs: number[]) => IDs.map(ID => articleRow(db, ID)!)
 
@@ -49,7 +50,7 @@ export const articleKind: EntryKind = {
       db
         .all<ArticleRow & { text: string; tags: string }>(
           `SELECT articles.*, text, tags FROM articles JOIN articleVersions ON articleVersions.ID = currentID
-           WHERE isPublished = 1 AND isTemplate = 0 AND articles.ID IN (SELECT value FROM json_each(?))`,
+           WHERE isPublished = 1 AND isTemplate = 0 AND ${isListed} AND articles.ID IN (SELECT value FROM json_each(?))`,
           JSON.stringify(IDs),
         )
         .map(({ ID, quorlID, createTime, title, tags, text }) => ({

@@ -11,6 +11,7 @@ import { id, idOrNothing, record, text } from '../../core/schemas.ts'
 import { unixNow } from '../../core/time.ts'
 import { addNode, nodesBelow, readTrees, treeChanged } from '../../core/trees.ts'
 import { categoryRow, keepRules, knownCategories, spreadRights } from './categoryTree.ts'
+import { moveWikiPages } from './wiki/wikiRows.ts'
 
 const IDs = { type: 'array', items: id, maxItems: 1000 }
 const people = { ...record({}, { user: IDs, group: IDs, groups: IDs }), nullable: true }
@@ -130,6 +131,7 @@ export function categories(app: FastifyInstance) {
         keepRules(db, ID)
         db.run('UPDATE articles SET categoryID = ? WHERE categoryID = ?', parentID, ID)
         db.run('UPDATE treeNodes SET parentID = ? WHERE parentID = ?', parentID, ID)
+        moveWikiPages(db, ID, parentID)
         db.run('DELETE FROM treeNodes WHERE ID = ?', ID)
       })
     },

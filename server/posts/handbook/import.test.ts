@@ -31,7 +31,8 @@ test('makes an article of a page, once, with the pictures that can be had', asyn
     (await start(cem)).success,
     (await start(dora, { url: 'file:///etc' })).success,
   ]).toEqual([false, false, false])
-  expect([await start(dora), await start(dora)]).toEqual([{ success: true }, { success: true }])
+  expect(await start(dora)).toEqual({ success: true, created: 1, waiting: 0, missing: 1 })
+  expect((await start(dora)).success).toBe(true)
 
   const { results } = await call(fay, 'handbook.json', { categoryID: categories.kitchen })
   expect(results).toHaveLength(1)

@@ -17,6 +17,7 @@ import { saveArticles } from './save.ts'
 import { singleArticles } from './single.ts'
 import { lookAfterArticles } from './upkeep.ts'
 import { versions } from './versions.ts'
+import { wikiImport } from './wiki/index.ts'
 
 const routes = [
   articleList,
@@ -30,6 +31,7 @@ const routes = [
   saveArticles,
   singleArticles,
   versions,
+  wikiImport,
 ]
 
 /** What the house knows: articles with versions, in categories that say who reads, writes and approves them. */

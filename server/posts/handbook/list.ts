@@ -10,6 +10,7 @@ import { categoryRow, knownCategories, rootOf } from './categoryTree.ts'
 import { listRecords } from './records.ts'
 import { mayReadArticle } from './rights.ts'
 import type { ArticleRow } from './rows.ts'
+import { isListed } from './wiki/wikiRows.ts'
 
 const pageSize = 50
 
@@ -49,7 +50,7 @@ function categoriesIn(db: Database, parentID: number, known: Set<number>, reader
            SELECT ID, ID FROM treeNodes WHERE parentID = $parent
            UNION ALL SELECT topID, treeNodes.ID FROM below JOIN treeNodes ON parentID = below.ID)
          SELECT topID, count(*) AS count FROM below JOIN articles ON categoryID = below.ID
-         WHERE isTemplate = 0 AND ${mayReadArticle} GROUP BY topID`,
+         WHERE isTemplate = 0 AND ${isListed} AND ${mayReadArticle} GROUP BY topID`,
         { reader, parent: parentID },
       )
       .map(({ topID, count }) => [topID, count]),
@@ -87,7 +88,7 @@ export function articleList(app: FastifyInstance) {
     const order = wish.sort === 'createTimeDesc' ? orders.createTimeDesc : orders.alphabetically
     const offset = Number(wish.first) || 0
     const rows = db.find<ArticleRow>(
-      `SELECT * FROM articles WHERE categoryID = $category AND isTemplate = 0 AND ${mayReadArticle}
+      `SELECT * FROM articles WHERE categoryID = $category AND isTemplate = 0 AND ${isListed} AND ${mayReadArticle}
        ORDER BY ${order.articles} LIMIT ${pageSize + 1} OFFSET $offset`,
       { reader: userID, category: category.ID, offset },
     )

@@ -7,6 +7,7 @@ import { markedRoles } from '../../entries/readers.ts'
 import { categoryPath } from './categoryTree.ts'
 import { articleRights, partIn, seesVersion, type ArticlePart } from './rights.ts'
 import { articlePlace, partOf, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { isInactive } from './wiki/wikiRows.ts'
 
 const reviewersOf = (db: Database, versionID: number) =>
   db.all<{ reviewerID: number }>('SELECT reviewerID FROM versionApprovals WHERE versionID = ?', versionID)
@@ -128,5 +129,6 @@ export const listRecords = (db: Database, articles: ArticleRow[], userID: number
       new: hasRead(db, article, { version }, userID) ? '0' : '1',
       curentVersion: { version, title, createTime },
       ...(isPending && { isPending }),
+      ...(isInactive(db, ID) && { isInactive: true }),
     }
   })

@@ -1,0 +1,47 @@
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { ImportAnswer } from '@api/articles.ts'
+
+/** What came of an import, line by line. */
+function linesOf({ created, changed = 0, waiting, missing, left = [], inactive = 0 }: ImportAnswer): string[] {
+  const lines = [
+    created > 0 && lang.tn('1 new article.', '%count new articles.', created, 'handbook', { '%count': created }),
+    changed > 0 &&
+      lang.tn('1 article has a new version.', '%count articles have a new version.', changed, 'handbook', {
+        '%count': changed,
+      }),
+    waiting > 0 &&
+      lang.tn('1 of them waits for approval.', '%count of them wait for approval.', waiting, 'handbook', {
+        '%count': waiting,
+      }),
+    missing > 0 &&
+      lang.tn(
+        '1 picture could not be fetched. A link stands in its place.',
+        '%count pictures could not be fetched. Links stand in their places.',
+        missing,
+        'handbook',
+        { '%count': missing },
+      ),
+    inactive > 0 &&
+      lang.tn(
+        '1 article is no longer in the wiki, and therefore inactive.',
+        '%count articles are no longer in the wiki, and therefore inactive.',
+        inactive,
+        'handbook',
+        { '%count': inactive },
+      ),
+    left.length > 0 &&
+      lang.t(
+        'These stay as they are, since changes are waiting there, you may not edit them, or they are too long: %names',
+        'handbook',
+        { '%names': left.join(', ') },
+      ),
+  ].filter(line => line !== false)
+  return lines.length ? lines : [lang.t('Everything is as it was.', 'handbook')]
+}
+
+export const tellImport = (answer: ImportAnswer) =>
+  confirmModal.tell({
+    headline: lang.t('Import finished', 'handbook'),
+    description: linesOf(answer).map(content => ({ content })),
+  })

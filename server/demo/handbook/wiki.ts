@@ -1,0 +1,84 @@
+import type { Database } from '../../core/database.ts'
+import { openPicture } from '../../core/pictures.ts'
+import type { Wiki, WikiAnswer } from '../../posts/handbook/wiki/wiki.ts'
+import { pictures } from '../pictures.ts'
+
+interface DemoPage {
+  id: string
+  tag: 'service' | 'safety'
+  /** Only for hotels by the sea. */
+  brand?: 'Seaside'
+  title: string
+  html: string
+  /** What it says once a hotel has taken it over; nothing more, for one that loses its tag then. */
+  later?: { html?: string }
+}
+
+const url = 'https://wiki.brightquay.example/pages'
+
+const pages: DemoPage[] = [
+  {
+    id: '101',
+    tag: 'service',
+    title: 'How we answer the phone',
+    html: `<p>Pick up before the third ring, and smile: people hear it.</p>
+<ol><li>“Good morning, Brightquay, this is …”</li><li>Listen to the end before you look anything up.</li><li>Say what you will do, and by when.</li></ol>
+<p>Whoever has to wait for longer than a minute is called back. See also <a href="102">what a complaint is worth</a>.</p>`,
+    later: {
+      html: `<p>Pick up before the third ring, and smile: people hear it.</p>
+<ol><li>“Good morning, Brightquay, this is …”</li><li>Listen to the end before you look anything up.</li><li>Say what you will do, and by when.</li><li>Thank them for calling.</li></ol>
+<p>Whoever has to wait for longer than half a minute is called back. See also <a href="102">what a complaint is worth</a>.</p>`,
+    },
+  },
+  {
+    id: '102',
+    tag: 'service',
+    title: 'What a complaint is worth',
+    html: `<p>Nine of ten unhappy guests say nothing and don’t come back. The tenth does us a favour.</p>
+<table><tbody><tr><th>What is wrong</th><th>What you may give at once</th></tr><tr><td>A long wait</td><td>A drink</td></tr><tr><td>Noise at night</td><td>Another room, breakfast</td></tr><tr><td>A room that isn’t clean</td><td>Another room, one night</td></tr></tbody></table>`,
+  },
+  {
+    id: '103',
+    tag: 'service',
+    title: 'Summer menu 2024',
+    html: '<p>Cold soups, and fish from the market. The drinks stand on the last page.</p>',
+    later: {},
+  },
+  {
+    id: '104',
+    tag: 'service',
+    brand: 'Seaside',
+    title: 'Towels and sand',
+    html: `<p>Guests who come from the beach get a fresh towel at the door, and leave the sand in the shower beside it.</p>
+<p><img src="/files/pool.jpg" alt="The pool with its shower"></p>`,
+  },
+  {
+    id: '201',
+    tag: 'safety',
+    title: 'Lifting without hurting yourself',
+    html: '<ul><li>Go down on your knees, not over.</li><li>Hold the load close.</li><li>More than 15 kg: ask somebody.</li></ul>',
+  },
+]
+
+/** The company's wiki. It lives on: what a hotel has taken over is soon corrected, or out of date. */
+export const playWiki = (db: Database): Wiki => ({
+  url,
+  async read(address) {
+    const { pathname, searchParams } = new URL(address)
+    const picture = /^\/files\/(.+)$/.exec(decodeURI(pathname))?.[1]
+    if (picture)
+      return openPicture(Buffer.from(pictures[picture] ?? ''))
+        .jpeg()
+        .toBuffer()
+    const isKnown = (id: string) => !!db.get('SELECT 1 FROM wikiPages WHERE pageID = ?', id)
+    const brand = searchParams.get('brand')?.toLowerCase()
+    const found = pages
+      .filter(page => page.tag === searchParams.get('tag')?.toLowerCase())
+      .filter(page => !brand || !page.brand || page.brand.toLowerCase() === brand)
+      .flatMap(({ id, title, html, later }) => {
+        const now = later && isKnown(id) ? later.html : html
+        return now ? { id, title, html: now, url: `${url}/${id}` } : []
+      })
+    return Buffer.from(JSON.stringify({ pages: found } satisfies WikiAnswer))
+  },
+})
