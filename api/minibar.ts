@@ -47,6 +47,7 @@ export interface MinibarCharge {
 
 export interface RoomMinibars extends Answer {
   minibarList: RoomMinibar[]
+  quorlID: Id
   /** What the room is called. */
   unitName: string
 }

@@ -142,6 +142,8 @@ const routes: RouteRecordRaw[] = [
   screen('/housekeeping', () => import('@/operations/QvWorkListCtrl.vue'), true),
   screen('/housekeeping/detail/:id', later, true),
   screen('/housekeeping/overview', later, true),
+  screen('/minibar/config/:quorlID', () => import('@/operations/minibar/MinibarConfigListCtrl.vue')),
+  screen('/minibar/:unitID', () => import('@/operations/minibar/MinibarCtrl.vue')),
   screen('/ppm', later, true),
   screen('/ppm/detail/:id', later, true),
   screen('/ppm/overview', later, true),

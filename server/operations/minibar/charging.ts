@@ -11,9 +11,10 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
-import { requireRight } from '../../core/rights.ts'
+import { isOfHouse, requireRight } from '../../core/rights.ts'
 import { id, record, text } from '../../core/schemas.ts'
 import { day, unixNow } from '../../core/time.ts'
+import { todayIn } from '../planning/planDay.ts'
 import { findUnit, type UnitRow } from '../rows.ts'
 
 export const inHundredths = (price: number) => Math.round(price * 100)
@@ -46,7 +47,7 @@ function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
     title,
     articles: db.all<StockedArticle>(
       `SELECT minibarArticles.ID, title, price / 100.0 AS price, max(0, minibarContents.count - coalesce(taken.count, 0)) AS count
-         FROM minibarContents JOIN minibarArticles ON minibarArticles.ID = articleID
+         FROM minibarContents JOIN minibarArticles ON minibarArticles.ID = minibarContents.articleID
            LEFT JOIN minibarTaken AS taken ON taken.articleID = minibarArticles.ID AND minibarID = ?
          WHERE typeID = ? AND isDeleted = 0 ORDER BY minibarArticles.ID`,
       ID,
@@ -63,13 +64,22 @@ export function minibarCharging(app: FastifyInstance) {
     const unit = findUnit(db, Number(unitID))
     if (!unit) throw new Refusal(404, 'There is no such room')
     requireRight(request, unit.quorlID, 'minibar', may)
+    // People from outside get to the rooms in which they work.
+    const isLetIn = db.get(
+      `SELECT 1 WHERE ${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = ?3 AND userID = ?1 AND day = ?4)`,
+      sessionOf(request).userID,
+      unit.quorlID,
+      unit.ID,
+      todayIn(db, unit.quorlID),
+    )
+    if (!isLetIn) throw new Refusal(403, 'You do not have the right to do this')
     return unit
   }
 
   const ofRoom = { schema: { body: record({ unitID: id }) } }
   app.post<{ Body: { unitID: Id } }>('/minibar/searchMinibar', ofRoom, (request): RoomMinibars => {
     const unit = openRoom(request, request.body.unitID, 'read')
-    return { success: true, unitName: unit.name, minibarList: minibarsOf(db, unit.ID) }
+    return { success: true, quorlID: unit.quorlID, unitName: unit.name, minibarList: minibarsOf(db, unit.ID) }
   })
 
   app.post<{ Body: { unitID: Id } }>(

@@ -1,0 +1,37 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type {
+  ChargeRequest,
+  DebitRequest,
+  MinibarArticle,
+  MinibarCharge,
+  MinibarType,
+  RoomMinibars,
+  SaveTypeRequest,
+} from '@api/minibar.ts'
+
+const change = <Reply extends Answer>(path: string, body: object = {}) =>
+  accepted(ajax(`minibar/${path}`).post<Reply>(body))
+
+/** The server's minibar functions. Each change fails with the answer, or with the failed reply. */
+export const minibarApi = {
+  searchMinibar: (unitID: Id) => ajax('minibar/searchMinibar').postc<RoomMinibars>({ unitID }),
+  listCharges: (unitID: Id) =>
+    ajax('minibar/listCharges').postc<Answer & { listMinibarCharges: MinibarCharge[] }>({ unitID }),
+  debitMinibarStock: (body: DebitRequest) => change(`bar/${body.minibarID}/debitMinibarStock`, body),
+  charge: (body: ChargeRequest) => change('charge', body),
+  resetMinibarStock: (body: { minibarID: Id; typeID: Id; unitID: Id }) =>
+    change(`resetMinibarStock/${body.minibarID}`, body),
+
+  listTypes: (quorlID: Id) => ajax('minibar/listTypes').postc<Answer & { listTypes: MinibarType[] }>({ quorlID }),
+  listArticles: (quorlID: Id) =>
+    ajax('minibar/listArticles').postc<Answer & { listArticles: MinibarArticle[] }>({ quorlID }),
+  listCommodities: () =>
+    ajax('minibar/listCommodities').post<Answer & { listCommodities: { ID: Id; name: string }[] }>({}),
+  saveArticle: ({ ID, ...article }: Omit<MinibarArticle, 'ID'> & { ID?: Id; quorlID: Id }) =>
+    ID ? change(`editArticle/${ID}`, article) : change('createArticle', article),
+  deleteArticle: (ID: Id) => change(`deleteArticle/${ID}`),
+  updateTypeLinkedArticles: (type: SaveTypeRequest) => change('saveMinibarType', type),
+  deleteType: (ID: Id) => change(`deleteType/${ID}`),
+}

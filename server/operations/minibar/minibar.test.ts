@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import type { RoomMinibar } from '../../../api/minibar.ts'
+import { grant } from '../../core/usualRights.ts'
+import { openRooms } from '../fixture.ts'
+
+async function openMinibar() {
+  const { post, db, rooms, roomTypeID, ...people } = await openRooms()
+  grant(db, 1, null, { minibar: ['use', 'read'] })
+  const call = async (who: object, path: string, body: object) =>
+    (await post(`/minibar/${path}`, body, { ...who })).json()
+  const { newArticle } = await call(people.ann, 'createArticle', { quorlID: 1, title: 'Cola', price: 3.1 })
+  const type = {
+    quorlID: 1,
+    title: 'Minibar',
+    description: '',
+    useForRooms: true,
+    articleListData: [{ articleID: newArticle.ID, count: 4 }],
+    settingGroupListData: [{ settingGroupID: roomTypeID }],
+  }
+  expect((await call(people.ben, 'saveMinibarType', type)).success).toBe(false)
+  expect((await call(people.ann, 'saveMinibarType', type)).success).toBe(true)
+  const unitID = rooms[0]
+  const bar = async (): Promise<RoomMinibar> => (await call(people.ben, 'searchMinibar', { unitID })).minibarList[0]
+  return { ...people, call, unitID, bar, articleID: newArticle.ID }
+}
+
+test('what was taken is charged once, however often the request arrives, and two people count together', async () => {
+  const { call, ann, ben, unitID, bar, articleID } = await openMinibar()
+  const { ID } = await bar()
+  const take = (who: object, requestKey: string, count: number) =>
+    call(who, `bar/${ID}/debitMinibarStock`, { minibarID: ID, unitID, requestKey, charges: [{ articleID, count }] })
+  for (const key of ['first-try', 'first-try']) expect((await take(ben, key, 1)).success).toBe(true)
+  await take(ann, 'first-try', 2)
+  expect((await bar()).articles).toMatchObject([{ title: 'Cola', price: 3.1, count: 1 }])
+
+  const { listMinibarCharges } = await call(ben, 'listCharges', { unitID })
+  expect(listMinibarCharges.map(({ count, price }: { count: number; price: number }) => [count, price])).toEqual([
+    [2, 6.2],
+    [1, 3.1],
+  ])
+  await call(ben, `resetMinibarStock/${ID}`, { unitID })
+  expect((await bar()).articles[0]!.count).toBe(4)
+})
+
+test('the minibars of a hotel are closed to the one next door', async () => {
+  const { call, cem, unitID, bar, articleID } = await openMinibar()
+  const { ID } = await bar()
+  const requestKey = 'from-outside'
+  for (const [path, body] of Object.entries({
+    searchMinibar: { unitID },
+    [`resetMinibarStock/${ID}`]: { unitID },
+    charge: { unitID, requestKey, price: 3 },
+    [`editArticle/${articleID}`]: { title: 'Mine', price: 1 },
+    [`deleteType/1`]: {},
+    [`bar/${ID}/debitMinibarStock`]: { minibarID: ID, unitID, requestKey, charges: [{ articleID, count: 1 }] },
+  })) {
+    expect(await call(cem, path, body), path).toMatchObject({ success: false })
+  }
+  expect((await bar()).articles[0]).toMatchObject({ title: 'Cola', count: 4 })
+})
