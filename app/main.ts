@@ -25,11 +25,13 @@ import { interceptLoggedOut } from '@/account/interceptLoggedOut.ts'
 import { watchAutoLogout } from '@/account/autoLogout.ts'
 import { askAboutOtherUser } from '@/account/otherUser.ts'
 import { showLockedQuorls } from '@/account/lockedQuorls.ts'
+import { settingsEntries } from '@/account/settingsEntries.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
+import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
 import { momentPlaces } from '@/posts/moments/momentPlaces.ts'
 import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/articleIntents.ts'
 import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
@@ -125,6 +127,8 @@ momentsStream.value = {
   component: lazyComponent(() => import('@/posts/moments/MomentsStream.vue')),
   canRead: () => momentPlaces('read').length > 0,
 }
+
+settingsEntries.push(pmsSettings)
 
 // Who wants an entry written, from a "+" or from another screen, is led to its form.
 createOffers.push(

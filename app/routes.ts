@@ -170,6 +170,7 @@ const routes: RouteRecordRaw[] = [
   screen('/settings/profileSettings', () => import('@/entries/profile/ProfileSettingsCrtl.vue')),
   screen('/settings/pushNotifications', () => import('@/account/SettingsPushNotificationsCtrl.vue')),
   screen('/settings/emailSettings', () => import('@/account/SettingsEmailSettingsCtrl.vue')),
+  screen('/settings/pmsFields', () => import('@/operations/pms/PmsFieldsCtrl.vue')),
   openScreen('/newVersion', () => import('@/account/NewVersionCtrl.vue')),
 
   { path: '/:unknown(.*)*', redirect: '/' },

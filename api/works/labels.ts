@@ -1,6 +1,6 @@
 import type { Checklist } from '../checklists.ts'
-import type { Flag, Id } from '../common.ts'
-import type { Condition } from './records.ts'
+import type { Answer, Flag, Id } from '../common.ts'
+import type { Condition, Flavour } from './records.ts'
 
 export type LabelRole =
   'refresh' | 'linenChange' | 'earlyCheckin' | 'lateCheckout' | 'critical' | 'rush' | 'interval' | 'greenOption'
@@ -64,4 +64,29 @@ export interface HousekeepingLabel {
   /** Room types; nothing where it holds for all. */
   activeSettingGroups: Id[]
   options: LabelOptions
+  /** Grows with every change. */
+  version?: number
+}
+
+/** POST housekeeping/labels/save */
+export interface LabelSaveRequest extends Omit<
+  HousekeepingLabel,
+  'ID' | 'activationStatus' | 'checklist' | 'activeSettingGroups' | 'activeRoutines'
+> {
+  /** None for a new one. */
+  ID?: Id
+  quorlID: Id
+  basicSettingsType: Flavour
+  /** Setting groups, of which each belongs to a room type. */
+  activeSettingGroups: 'all' | Id[]
+  /** "0" stands for no checklist. */
+  activeRoutines: Record<string, Partial<Record<Condition, Omit<ConditionSetting, 'checklist'>>>>
+}
+
+export interface LabelSaveAnswer extends Answer {
+  label: HousekeepingLabel
+}
+
+export interface LabelList extends Answer {
+  labels: HousekeepingLabel[]
 }

@@ -74,11 +74,11 @@ async function mayLeaveOne(guarded: Guarded): Promise<boolean> {
  * Asks about whatever is unsaved. Screens need it only for ways out that are no step of the app's history: a dialog's
  * own "Cancel", or another entry that takes the place of the shown one.
  */
-async function mayLeave(): Promise<boolean> {
+async function mayLeave(stays: Guarded[] = []): Promise<boolean> {
   if (asking) return false
   asking = true
   try {
-    const answered: Guarded[] = []
+    const answered = [...stays]
     for (let one = next(answered); one; one = next(answered)) {
       if (!(await mayLeaveOne(one))) return false
       answered.push(one)
@@ -151,5 +151,10 @@ export const leaveGuard = {
     if (getCurrentScope()) onScopeDispose(release)
     return release
   },
-  mayLeave,
+  mayLeave: () => mayLeave(),
+  /** The same for what is opened from now on, as in a dialog: the form below it stays as it is. */
+  within() {
+    const below = [...armed]
+    return () => mayLeave(below)
+  },
 }

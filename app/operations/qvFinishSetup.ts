@@ -42,6 +42,7 @@ export function houseOf(state: SetupState) {
 
   return {
     routines,
+    labels,
     dailySteps: dailySetupSteps,
     basicSettings,
     inspects: house.inspects,

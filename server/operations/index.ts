@@ -1,7 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { everyMinute } from '../core/everyMinute.ts'
-import { tags } from './tags/index.ts'
 import { workActions } from './actions.ts'
 import { workChecklists } from './checklistHost.ts'
 import { details } from './details.ts'
@@ -11,9 +10,12 @@ import { minibarReports } from './minibar/reports.ts'
 import { dayList } from './paper/dayList.ts'
 import { dayReport } from './paper/dayReport.ts'
 import { workExport } from './paper/workExport.ts'
+import { labelRoutes } from './labelRoutes.ts'
 import { planToday } from './planning/planDay.ts'
+import { pmsFieldRoutes } from './pms/fieldRoutes.ts'
 import { outside } from './pms/outside.ts'
 import { setup } from './setup.ts'
+import { tags } from './tags/index.ts'
 import { workLists } from './workLists.ts'
 import { workTimes } from './workTimes.ts'
 
@@ -31,6 +33,8 @@ export function operations(app: FastifyInstance) {
   dayList(app)
   dayReport(app)
   workExport(app)
+  labelRoutes(app)
+  pmsFieldRoutes(app)
   checklistRoutes(app, workChecklists)
   everyMinute(app, 'Looking after the rooms', () => {
     for (const system of outside.systems) system.bringNews(app.db)

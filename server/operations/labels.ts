@@ -20,6 +20,7 @@ export interface LabelRow {
   activeRoutines: string
   roomTypes: string | null
   options: string
+  version: number
 }
 
 export const labelsOfQuorl = (db: Database, quorlID: number, flavour: Flavour) =>
@@ -39,6 +40,7 @@ export const labelRecord = (row: LabelRow): HousekeepingLabel => ({
   activeRoutines: JSON.parse(row.activeRoutines),
   activeSettingGroups: JSON.parse(row.roomTypes ?? '[]'),
   options: JSON.parse(row.options),
+  version: row.version,
 })
 
 /** With the checklists themselves, for whoever changes them. */

@@ -140,7 +140,8 @@ export const worksSchema = `
     checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
     activeRoutines TEXT NOT NULL DEFAULT '{}', -- JSON: by routine and condition
     roomTypes TEXT, -- JSON: ids; none for all
-    options TEXT NOT NULL DEFAULT '{}' -- JSON
+    options TEXT NOT NULL DEFAULT '{}', -- JSON
+    version INTEGER NOT NULL DEFAULT 1 -- grows with every change
   ) STRICT;
   CREATE INDEX labelsOfQuorl ON workLabels (quorlID, flavour);
 
@@ -223,7 +224,9 @@ export const worksSchema = `
     workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
     condition TEXT NOT NULL,
     settingID INTEGER REFERENCES workSettings ON DELETE SET NULL,
-    checklistID INTEGER REFERENCES checklists ON DELETE SET NULL
+    checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
+    priority INTEGER, -- without its labels, as are the credits
+    credits REAL NOT NULL DEFAULT 0
   ) STRICT;
   CREATE UNIQUE INDEX entriesOfWork ON workEntries (workID, condition);
 

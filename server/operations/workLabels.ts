@@ -5,6 +5,7 @@ import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
 import { rightsOn } from './openWork.ts'
+import { weigh } from './planning/weigh.ts'
 import { entriesOf, labelsOf, type EntryRow } from './records.ts'
 import type { WorkRow } from './rows.ts'
 
@@ -77,7 +78,7 @@ export function writeLabels(db: Database, work: WorkRow, wanted: Map<number, num
       switchOn(db, work, entry, label)
     }
   }
-  weigh(db, work, [...labels.values()])
+  weigh(db, [work.ID])
 }
 
 function switchOn(db: Database, { routineID }: WorkRow, { ID, condition }: EntryRow, label: HousekeepingLabel) {
@@ -90,27 +91,6 @@ function switchOn(db: Database, { routineID }: WorkRow, { ID, condition }: Entry
     Number(setting?.checklistID ?? 0) || Number(label.checklistID ?? 0) || null,
     setting?.credits ?? label.defaultCredits,
   )
-}
-
-/** Labels make a work longer, and more urgent. */
-function weigh(db: Database, work: WorkRow, labels: HousekeepingLabel[]) {
-  const rules = db.get<{ credits: number | null; priority: number | null }>(
-    `SELECT sum(credits) AS credits, min(priority) AS priority FROM workEntries JOIN workSettings ON workSettings.ID = settingID
-     WHERE workID = ?`,
-    work.ID,
-  )!
-  const on = labelsOf(
-    db,
-    entriesOf(db, [work.ID]).map(({ ID }) => ID),
-  )
-  const priorities = [
-    rules.priority,
-    ...on.map(({ labelID }) => labels.find(({ ID }) => Number(ID) === labelID)?.priority ?? null),
-  ].filter(one => one !== null)
-  db.update('works', work.ID, {
-    credits: (rules.credits ?? 0) + on.reduce((sum, { credits }) => sum + (credits ?? 0), 0),
-    priority: priorities.length ? Math.min(...priorities) : null,
-  })
 }
 
 export const switchableLabels = { fits, of }

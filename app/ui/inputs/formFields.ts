@@ -13,7 +13,8 @@ export interface Choice<Value = string | number | boolean | null> {
 interface Common<Value> {
   label: string
   hint?: string
-  required?: boolean
+  /** With words of its own for when it is missing. */
+  required?: boolean | string
   disable?: boolean
   /** Says what is wrong with a value, beyond an empty one. */
   check?: (value: Value) => string | false | undefined

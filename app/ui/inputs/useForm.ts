@@ -34,7 +34,9 @@ export function refusedAt(refusal: unknown, { name, reasons = {} }: Pick<FormFie
 export function wrongWith(field: Pick<FormField, 'required' | 'check'> & Bounds, value: unknown) {
   const { required, check } = field
   if (isAmiss(value, field)) return ''
-  if (isEmpty(value)) return required ? lang.t('This field is required!', 'tasks') : undefined
+  if (isEmpty(value)) {
+    return typeof required === 'string' ? required : required ? lang.t('This field is required!', 'tasks') : undefined
+  }
   return (check as ((value: unknown) => string | false | undefined) | undefined)?.(value) || undefined
 }
 

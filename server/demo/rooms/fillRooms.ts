@@ -128,7 +128,7 @@ function addHouse(db: Database, house: House) {
     rules(type(words.publicAreas, 'commonAreas', common), cleaning, [['commonArea', credits.area, lists.area]])
 
   addStaff(db, quorlID, { cleaning, inspection, evening }, [...sections.values()])
-  const labelIDs = addLabels(db, house, cleaning, list)
+  const labelIDs = addLabels(db, house, [cleaning, inspection, evening], list)
   addReservations(db, house, labelIDs)
   // Rooms that a leak or a painter keeps closed.
   const closed = rooms.filter((_, at) => at % 61 === 17).map(({ ID }) => ID)
@@ -173,11 +173,13 @@ function addStaff(db: Database, quorlID: number, { cleaning, inspection, evening
   }
 }
 
-function addLabels(db: Database, { quorlID, words }: House, cleaning: number, list: (quests: Quest[]) => number) {
+function addLabels(db: Database, { quorlID, words }: House, routines: number[], list: (quests: Quest[]) => number) {
   const IDs = new Map<string, number>()
   const add = ({ name, color, role, priority, credits = 0, conditions, options = {}, isPms, checklist }: DemoLabel) => {
     const quests = checklist?.map((text): Quest => ({ quest: `<p>${text}</p>`, questType: 'quest', response: 'none' }))
-    const setting = { credits, checklistID: 0 }
+    const cases = Object.fromEntries(conditions.map(one => [one, { credits, checklistID: 0 }]))
+    // A room that isn't cleaned isn't inspected either.
+    const own = role === 'interval' ? routines : routines.slice(0, 1)
     const ID = db.insert('workLabels', {
       quorlID,
       flavour: 'housekeeping',
@@ -189,7 +191,7 @@ function addLabels(db: Database, { quorlID, words }: House, cleaning: number, li
       priority: priority ?? null,
       defaultCredits: credits,
       checklistID: quests ? list(quests) : null,
-      activeRoutines: JSON.stringify({ [cleaning]: Object.fromEntries(conditions.map(one => [one, setting])) }),
+      activeRoutines: JSON.stringify(Object.fromEntries(own.map(ID => [ID, cases]))),
       options: JSON.stringify(options),
     })
     IDs.set(name, ID)

@@ -21,55 +21,63 @@ export interface LabelRule {
   role: LabelRole | null
   createrType: string | null
   options: LabelOptions
+  /** From when on it repeats. */
+  begins?: Day
 }
 
 const weekdays = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']
 const isIn = (days: string[] | undefined, day: Day) => Boolean(days?.includes(weekdays[weekdayOf(day) - 1]!))
-const secondsOfDay = 86_400
 
 const isWithin = (time: number | undefined, start = 0, end = 24 * 60) =>
   time !== undefined && time >= start && time <= end
 
-function repeats({ repeatType, repeatStep = 1, repeatNextDate }: LabelOptions, { day, since }: RoomDay): boolean {
-  const step = Math.max(1, Number(repeatStep))
-  const first = Math.floor((repeatNextDate ?? 0) / secondsOfDay)
-  if (repeatType === 'stayDays') return since !== undefined && day > since && (day - since) % step === 0
-  if (day < first) return false
-  if (repeatType === 'daily') return (day - first) % step === 0
-  if (repeatType !== 'monthly') return false
+function isMonthly(day: Day, first: Day, step: number): boolean {
   const [now, then] = [dateOf(day), dateOf(first)]
   const months = (now.year - then.year) * 12 + now.month - then.month
-  const lastOfMonth = dateOf(day + 1).dayOfMonth === 1
-  const isThatDay = now.dayOfMonth === then.dayOfMonth || (lastOfMonth && now.dayOfMonth < then.dayOfMonth)
+  const isLastOfMonth = dateOf(day + 1).dayOfMonth === 1
+  const isThatDay = now.dayOfMonth === then.dayOfMonth || (isLastOfMonth && now.dayOfMonth < then.dayOfMonth)
   return isThatDay && months % step === 0
 }
 
+function repeats({ options, begins = 0 }: LabelRule, { day, since }: RoomDay, condition: Condition): boolean {
+  const step = Math.max(1, Number(options.repeatStep ?? 1))
+  if (day < begins) return false
+  switch (options.repeatType) {
+    case 'stayDays':
+      return condition === 'stay' && since !== undefined && (day - since) % step === 0
+    case 'daily':
+      return (day - begins) % step === 0
+    case 'monthly':
+      return isMonthly(day, begins, step)
+    default:
+      return false
+  }
+}
+
 /** Whether a label comes to a room by itself on this day. */
-export function comesByItself({ ID, role, createrType, options }: LabelRule, room: RoomDay, condition: Condition) {
-  if (createrType === 'apiCustomer') return room.pmsLabelIDs.includes(ID)
+export function comesByItself(label: LabelRule, room: RoomDay, condition: Condition): boolean {
+  const { ID, role, createrType, options } = label
+  const { eta, etd } = room
+  if (room.pmsLabelIDs.includes(ID)) return true
+  if (createrType === 'apiCustomer') return false
   switch (role) {
     case 'earlyCheckin':
-      return isWithin(room.eta, options.etaStart, options.etaEnd)
+      return isWithin(eta, options.etaStart, options.etaEnd)
     case 'lateCheckout':
-      return isWithin(room.etd, options.etdStart, options.etdEnd)
+      return isWithin(etd, options.etdStart, options.etdEnd)
     case 'critical':
-      return (
-        room.eta !== undefined &&
-        room.etd !== undefined &&
-        options.criticalTimeDiff !== undefined &&
-        room.eta - room.etd <= options.criticalTimeDiff
-      )
+      return eta !== undefined && etd !== undefined && eta - etd <= Number(options.criticalTimeDiff ?? -Infinity)
     case 'refresh':
       return isLongEmpty(options, room)
-    // Who leaves doesn't get fresh linen once more.
     case 'linenChange':
-      return condition === 'stay' && repeats(options, room)
+      return condition === 'checkout' || repeats(label, room, condition)
+    // By hand, or with the rule of its own below.
     case 'rush':
     case 'interval':
     case 'greenOption':
       return false
     case null:
-      return repeats(options, room)
+      return repeats(label, room, condition)
   }
 }
 
@@ -80,22 +88,12 @@ export function isLongEmpty({ refreshAfter }: LabelOptions, { day, lastUse }: Ro
   return empty > 0 && empty % refreshAfter === 0
 }
 
-export interface Interval {
-  isCleaned: boolean
-  /** Whether the label's own checklist is done all the same. */
-  keepsChecklist: boolean
-}
-
-/** How a stay is cleaned for which an interval holds. Nothing where this label doesn't concern it. */
-export function intervalOn({ options }: LabelRule, room: RoomDay): Interval | undefined {
-  const { day, since, pmsLabelIDs } = room
-  const { isGreenOption, activePMSLabels = [], activateChecklistOnSkippedDay } = options
-  if (since === undefined || day <= since) return undefined
-  if (isGreenOption && !activePMSLabels.some(ID => pmsLabelIDs.includes(Number(ID)))) return undefined
+/** Whether a stay is cleaned for which an interval holds. Nothing where this label doesn't concern it. */
+export function isCleaningDay({ options }: LabelRule, { day, since, pmsLabelIDs }: RoomDay): boolean | undefined {
+  if (since === undefined) return undefined
+  if (options.isGreenOption && !options.activePMSLabels?.some(ID => pmsLabelIDs.includes(Number(ID)))) return undefined
   const nights = day - since
-  const isCleaned =
-    options.intervalApplyType === 'cleaningDays'
-      ? isIn(options.cleaningDays, day) && nights >= Number(options.skipCleaningStep ?? 0)
-      : nights % Math.max(1, Number(options.cleaningStep ?? 2)) === 0 && !isIn(options.skipWeekDays, day)
-  return { isCleaned, keepsChecklist: Boolean(activateChecklistOnSkippedDay) }
+  return options.intervalApplyType === 'cleaningDays'
+    ? isIn(options.cleaningDays, day) && nights > Number(options.skipCleaningStep ?? 0)
+    : nights % Math.max(1, Number(options.cleaningStep ?? 2)) === 0 && !isIn(options.skipWeekDays, day)
 }

@@ -1,12 +1,14 @@
 import type { Day } from '../../../api/days.ts'
+import type { LabelOptions } from '../../../api/works/labels.ts'
 import type { Flavour } from '../../../api/works/records.ts'
-import type { WorkStatus } from '../../../api/works/steps.ts'
+import { isToDo, type WorkStatus } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime, momentOf } from '../../core/localTime.ts'
 import { hour, unixNow } from '../../core/time.ts'
 import { pmsMeaning } from '../pms/meaning.ts'
 import { allot, type Helper } from './allot.ts'
 import { comesRound } from './rounds.ts'
+import { weigh } from './weigh.ts'
 import {
   wantedWork,
   type PlannedLabel,
@@ -46,10 +48,12 @@ interface ExistingWork {
 const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) =>
   `${work.unitID} ${work.routineID} ${work.roomTypeID}`
 
+const timezoneOf = (db: Database, quorlID: number) =>
+  db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!.timezone
+
 /** The day in a quorl at some moment. */
 export function dayIn(db: Database, quorlID: number, time: number): Day {
-  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
-  return localTime(time, timezone).day
+  return localTime(time, timezoneOf(db, quorlID)).day
 }
 export const todayIn = (db: Database, quorlID: number): Day => dayIn(db, quorlID, unixNow())
 
@@ -164,19 +168,25 @@ function plannedWorks(db: Database, quorlID: number, flavour: Flavour, day: Day)
 }
 
 function readLabels(db: Database, quorlID: number, flavour: Flavour): PlannedLabel[] {
+  const timezone = timezoneOf(db, quorlID)
   return db
     .all<Record<'activeRoutines' | 'options', string> & { roomTypes: string | null } & PlannedLabel>(
-      `SELECT ID, role, createrType, priority, defaultCredits, checklistID, activeRoutines, roomTypes, options
+      `SELECT ID, role, createrType, defaultCredits, checklistID, activeRoutines, roomTypes, options
        FROM workLabels WHERE quorlID = ? AND flavour = ? AND activationStatus = 'activated' ORDER BY ID`,
       quorlID,
       flavour,
     )
-    .map(row => ({
-      ...row,
-      activeRoutines: JSON.parse(row.activeRoutines),
-      options: JSON.parse(row.options),
-      roomTypes: row.roomTypes && JSON.parse(row.roomTypes),
-    }))
+    .map(row => {
+      const options = JSON.parse(row.options) as LabelOptions
+      const { repeatNextDate } = options
+      return {
+        ...row,
+        options,
+        ...(repeatNextDate && { begins: localTime(repeatNextDate, timezone).day }),
+        activeRoutines: JSON.parse(row.activeRoutines),
+        roomTypes: row.roomTypes && JSON.parse(row.roomTypes),
+      }
+    })
 }
 
 interface StayRow extends Pick<PlannedStay, 'arrival' | 'departure' | 'eta' | 'etd'> {
@@ -233,10 +243,12 @@ function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
   const stateOf = new Map(states.map(state => [state.ID, state]))
   const followUps = new Map(places.map(one => [`${one.unitID} ${one.routine.followUpID}`, one]))
   const written = new Map<string, number>()
+  const workIDs: number[] = []
   for (const work of places) {
-    const { conditions, flags, priority, credits, eta, etd } = work
+    const { flags, eta, etd, entries } = work
+    const conditions = entries.map(({ condition }) => condition)
     const known = existing.get(keyOf(work))
-    const columns = { conditions: conditions.join(), flags: flags.join(), priority, credits, eta, etd }
+    const columns = { conditions: conditions.join(), flags: flags.join(), eta, etd }
     const { isDnd, isOccupied } = stateOf.get(work.unitID)!
     const waits =
       followUps.has(`${work.unitID} ${work.routineID}`) ||
@@ -250,8 +262,10 @@ function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
       db.update('works', ID, known!.isTouched ? columns : { ...columns, status })
     }
     written.set(`${work.unitID} ${work.routineID}`, ID)
-    writeEntries(db, ID, work)
+    workIDs.push(ID)
+    writeEntries(db, ID, work, known && isBegun(known.status))
   }
+  weigh(db, workIDs)
   for (const { unitID, routineID } of places) {
     const previous = followUps.get(`${unitID} ${routineID}`)
     if (!previous) continue
@@ -264,21 +278,30 @@ function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
   handOut(db, place)
 }
 
-/** What somebody has switched on or off by hand stays so. */
-function writeEntries(db: Database, workID: number, { entries }: WantedWork) {
+const isBegun = (status: WorkStatus) => !isToDo(status) && status !== 'inactive'
+
+/** What somebody has switched on or off by hand stays so, and nobody's list changes while she goes through it. */
+function writeEntries(db: Database, workID: number, { entries }: WantedWork, isBegun = false) {
   db.run(
     'DELETE FROM workEntries WHERE workID = ? AND condition NOT IN (SELECT value FROM json_each(?))',
     workID,
     JSON.stringify(entries.map(({ condition }) => condition)),
   )
-  for (const { condition, settingID, checklistID, labels } of entries) {
+  const kept = isBegun
+    ? db.all<Pick<Rule, 'condition'>>('SELECT condition FROM workEntries WHERE workID = ?', workID)
+    : []
+  for (const { condition, settingID, checklistID, priority, credits, labels } of entries) {
+    if (kept.some(one => one.condition === condition)) continue
     const { ID: entryID } = db.get<{ ID: number }>(
-      `INSERT INTO workEntries (workID, condition, settingID, checklistID) VALUES (?, ?, ?, ?)
-       ON CONFLICT DO UPDATE SET settingID = excluded.settingID, checklistID = excluded.checklistID RETURNING ID`,
+      `INSERT INTO workEntries (workID, condition, settingID, checklistID, priority, credits) VALUES (?, ?, ?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET settingID = excluded.settingID, checklistID = excluded.checklistID,
+         priority = excluded.priority, credits = excluded.credits RETURNING ID`,
       workID,
       condition,
       settingID,
       checklistID,
+      priority,
+      credits,
     )!
     db.run("DELETE FROM labelsOfEntries WHERE entryID = ? AND choice = 'rules'", entryID)
     for (const label of labels) {
@@ -295,8 +318,7 @@ function writeEntries(db: Database, workID: number, { entries }: WantedWork) {
 
 /** Gives what nobody has to those who are there on this day. */
 function handOut(db: Database, { quorlID, flavour, day }: DayPlace) {
-  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
-  const noon = momentOf({ day, seconds: 12 * hour }, timezone)
+  const noon = momentOf({ day, seconds: 12 * hour }, timezoneOf(db, quorlID))
   const free = db.all<{ ID: number; routineID: number; sectionID: number | null; credits: number }>(
     `SELECT works.ID, routineID, sectionID, credits FROM works JOIN workUnits ON workUnits.ID = unitID
      WHERE works.quorlID = ? AND flavour = ? AND day = ? AND userID IS NULL AND isHandedOver = 0

@@ -2,12 +2,11 @@ import { expect, test } from 'vitest'
 import { dayOf } from '../../../api/days.ts'
 import type { Condition } from '../../../api/works/records.ts'
 import { allot } from './allot.ts'
-import { comesByItself, intervalOn, type LabelRule, type RoomDay } from './labelRules.ts'
-import { wantedWork, type PlannedRoom } from './wantedWorks.ts'
+import { comesByItself, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
+import { wantedWork, type PlannedLabel, type PlannedRoom } from './wantedWorks.ts'
 
 /** A Wednesday. */
 const day = dayOf({ year: 2026, month: 12, dayOfMonth: 23 })
-const seconds = (days: number) => (day + days) * 86_400
 
 test.each<[Partial<LabelRule>, Partial<RoomDay>, Condition, boolean]>([
   [{ role: 'earlyCheckin', options: { etaStart: 420, etaEnd: 660 } }, { eta: 600 }, 'checkin', true],
@@ -17,9 +16,11 @@ test.each<[Partial<LabelRule>, Partial<RoomDay>, Condition, boolean]>([
   [{ role: 'critical', options: { criticalTimeDiff: 120 } }, { eta: 840, etd: 660 }, 'checkout', false],
   [{ role: 'linenChange', options: { repeatType: 'stayDays', repeatStep: 3 } }, { since: day - 3 }, 'stay', true],
   [{ role: 'linenChange', options: { repeatType: 'stayDays', repeatStep: 3 } }, { since: day - 4 }, 'stay', false],
-  [{ options: { repeatType: 'daily', repeatStep: 2, repeatNextDate: seconds(-4) } }, {}, 'stay', true],
-  [{ options: { repeatType: 'daily', repeatStep: 2, repeatNextDate: seconds(1) } }, {}, 'stay', false],
-  [{ options: { repeatType: 'monthly', repeatNextDate: seconds(-30) } }, {}, 'stay', true],
+  [{ options: { repeatType: 'daily', repeatStep: 2 }, begins: day - 4 }, {}, 'stay', true],
+  [{ options: { repeatType: 'daily', repeatStep: 2 }, begins: day + 2 }, {}, 'stay', false],
+  [{ options: { repeatType: 'monthly' }, begins: day - 30 }, {}, 'stay', true],
+  // A new guest in a shared room doesn't count the days of the one who stays.
+  [{ options: { repeatType: 'stayDays', repeatStep: 2 } }, { since: day - 2 }, 'checkin', false],
   [{ options: {} }, {}, 'stay', false],
   [{ createrType: 'apiCustomer' }, { pmsLabelIDs: [7] }, 'checkin', true],
   [{ role: 'rush' }, {}, 'checkout', false],
@@ -32,12 +33,12 @@ test.each([
   [{ cleaningStep: 2 }, 2, true],
   [{ cleaningStep: 2 }, 3, false],
   [{ cleaningStep: 1, skipWeekDays: ['wednesday'] }, 1, false],
-  [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 2, true],
-  [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 1, false],
+  [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 3, true],
+  [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 2, false],
   [{ isGreenOption: true, activePMSLabels: [3] }, 1, undefined],
 ])('with the interval %j a room is cleaned after %i nights: %s', (options, nights, isCleaned) => {
   const rule: LabelRule = { ID: 1, role: 'interval', createrType: null, options }
-  expect(intervalOn(rule, { day, since: day - nights, pmsLabelIDs: [] })?.isCleaned).toBe(isCleaned)
+  expect(isCleaningDay(rule, { day, since: day - nights, pmsLabelIDs: [] })).toBe(isCleaned)
 })
 
 const rules = (['checkout', 'stay', 'checkin'] as const).map((condition, at) => ({
@@ -47,7 +48,9 @@ const rules = (['checkout', 'stay', 'checkin'] as const).map((condition, at) => 
   credits: [10, 5, 0][at]!,
   checklistID: null,
 }))
-const stay = { eta: 840, etd: 600, pmsLabelIDs: [] }
+const stay = { eta: 840, etd: 600, pmsLabelIDs: [] as number[] }
+const place = { routineID: 1, roomTypeID: 1 }
+const room: PlannedRoom = { ID: 1, roomType: 'room', isDirty: false, stays: [] }
 test.each<[string, Partial<PlannedRoom>, Condition[] | undefined]>([
   ['a guest stays', { stays: [{ ...stay, arrival: day - 1, departure: day + 1 }] }, ['stay']],
   [
@@ -63,9 +66,56 @@ test.each<[string, Partial<PlannedRoom>, Condition[] | undefined]>([
   ['somebody comes into a clean room', { stays: [{ ...stay, arrival: day, departure: day + 2 }] }, undefined],
   ['it was left dirty', { isDirty: true }, ['checkout']],
   ['nobody was here', {}, undefined],
-])('what is to be done when %s', (_, room, conditions) => {
-  const planned: PlannedRoom = { ID: 1, roomType: 'room', isDirty: false, stays: [], ...room }
-  expect(wantedWork(planned, day, { routineID: 1, roomTypeID: 1 }, rules, [])?.conditions).toEqual(conditions)
+])('what is to be done when %s', (_, more, conditions) => {
+  const work = wantedWork({ ...room, ...more }, day, place, rules, [])
+  expect(work?.entries.map(({ condition }) => condition)).toEqual(conditions)
+})
+
+const label = (ID: number, condition: Condition, more: Partial<PlannedLabel> = {}): PlannedLabel => ({
+  ID,
+  role: null,
+  createrType: null,
+  options: {},
+  defaultCredits: 2,
+  checklistID: null,
+  activeRoutines: { 1: { [condition]: { credits: null } } },
+  roomTypes: null,
+  ...more,
+})
+const everyThird = label(1, 'stay', { role: 'interval', options: { cleaningStep: 3, allowedLabels: [3] } })
+const green = label(2, 'stay', {
+  role: 'interval',
+  options: { cleaningStep: 5, isGreenOption: true, activePMSLabels: [4] },
+})
+const daily = label(3, 'stay', { options: { repeatType: 'daily' } })
+const wish = label(4, 'stay', { createrType: 'apiCustomer' })
+const guest = (nights: number, pmsLabelIDs: number[] = []) => ({
+  stays: [{ ...stay, arrival: day - nights, departure: day + 1, pmsLabelIDs }],
+})
+test.each<[string, Partial<PlannedRoom>, PlannedLabel[], number[] | undefined, string[]]>([
+  ['a stay is cleaned at its turn, which shows', guest(3), [green, everyThird], [1], []],
+  ['else nobody comes', guest(2), [green, everyThird], undefined, []],
+  ['but for what is due all the same', guest(2), [everyThird, daily], [3], ['miniWork']],
+  ['what a guest has chosen holds over the rule for all', guest(3, [4]), [everyThird, green, wish], undefined, []],
+  [
+    'a room that is ready is only got ready for a wish',
+    { stays: [{ ...stay, arrival: day, departure: day + 1, pmsLabelIDs: [5] }] },
+    [label(5, 'checkin', { createrType: 'apiCustomer' })],
+    [5],
+    ['miniWork', 'hasArrival'],
+  ],
+  [
+    'a room that was empty for long is looked at',
+    { lastUse: day - 3 },
+    [label(6, 'checkin', { role: 'refresh', options: { refreshAfter: 3 } })],
+    [6],
+    ['isRefresh'],
+  ],
+  ['a label of other room types stays away', guest(1), [{ ...daily, roomTypes: [2] }], [], []],
+])('%s', (_, more, labels, labelIDs, flags) => {
+  const work = wantedWork({ ...room, ...more }, day, place, rules, labels)
+  expect(work?.entries.flatMap(entry => entry.labels.map(({ labelID }) => labelID))).toEqual(labelIDs)
+  expect(work?.flags ?? []).toEqual(flags)
 })
 
 test('people get rooms side by side, as many as they can do, and only where they work', () => {

@@ -1,7 +1,8 @@
+import type { Id } from '../../../api/common.ts'
 import type { Day } from '../../../api/days.ts'
 import type { HousekeepingLabel } from '../../../api/works/labels.ts'
 import type { Condition, WorkFlag } from '../../../api/works/records.ts'
-import { comesByItself, intervalOn, isLongEmpty, type LabelRule, type RoomDay } from './labelRules.ts'
+import { comesByItself, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
 
 export interface PlannedStay {
   arrival: Day
@@ -20,8 +21,9 @@ export interface PlannedRoom {
   stays: PlannedStay[]
 }
 
+/** What a routine does in a room type in one case. */
 export interface Rule {
-  settingID: number
+  settingID: number | null
   condition: Condition
   priority: number | null
   credits: number
@@ -29,7 +31,6 @@ export interface Rule {
 }
 
 export interface PlannedLabel extends LabelRule {
-  priority: number | null
   defaultCredits: number
   checklistID: number | null
   activeRoutines: HousekeepingLabel['activeRoutines']
@@ -43,43 +44,75 @@ export interface WantedLabel {
   credits: number
 }
 
-export interface WantedEntry {
-  condition: Condition
-  settingID: number
-  checklistID: number | null
+export interface WantedEntry extends Rule {
   labels: WantedLabel[]
+  /** Nobody cleans or inspects the room: somebody comes for the labels alone. */
+  isExtra?: true
 }
 
 export interface WantedWork {
-  conditions: Condition[]
   flags: WorkFlag[]
-  priority: number | null
-  credits: number
   eta: number | null
   etd: number | null
   entries: WantedEntry[]
 }
 
-const smallest = (numbers: (number | null)[]) => {
-  const given = numbers.filter(one => one !== null)
-  return given.length ? Math.min(...given) : null
+/** Who is concerned in each case. */
+type Guests = Partial<Record<Condition, PlannedStay>>
+
+const guestsOn = ({ stays }: PlannedRoom, day: Day): Guests => ({
+  stay: stays.find(({ arrival, departure }) => arrival < day && departure > day),
+  checkout: stays.find(({ departure }) => departure === day),
+  checkin: stays.find(({ arrival, departure }) => arrival === day && departure > day),
+})
+
+/** Who stays or leaves comes before who arrives. */
+function casesOf({ roomType, isDirty }: PlannedRoom, { stay, checkout, checkin }: Guests): Condition[] {
+  if (roomType === 'commonArea') return ['commonArea']
+  const cases: Condition[] = []
+  if (stay) cases.push('stay')
+  // What was left undone after a guest is still to be done.
+  if (checkout || (isDirty && !stay)) cases.push('checkout')
+  if (checkin) cases.push('checkin')
+  return cases
 }
 
-/** What is the case in a room on a day: who stays, leaves and comes. */
-function casesOf({ roomType, stays, isDirty }: PlannedRoom, day: Day) {
-  const staying = stays.find(({ arrival, departure }) => arrival < day && departure > day)
-  const leaving = stays.find(({ departure }) => departure === day)
-  const coming = stays.find(({ arrival, departure }) => arrival === day && departure > day)
-  const conditions: Condition[] =
-    roomType === 'commonArea'
-      ? ['commonArea']
-      : [
-          ...(staying ? (['stay'] as const) : []),
-          // What was left undone after a guest is still to be done.
-          ...(leaving || (isDirty && !staying) ? (['checkout'] as const) : []),
-          ...(coming ? (['checkin'] as const) : []),
-        ]
-  return { staying, leaving, coming, conditions }
+/** One case of a routine in a room: its rule, and the labels that may have a say in it. */
+interface Case {
+  rule: Rule
+  room: RoomDay
+  labels: PlannedLabel[]
+  wanted: (label: PlannedLabel) => WantedLabel
+}
+
+const usual = ({ rule, wanted }: Case, labels: PlannedLabel[]): WantedEntry => ({ ...rule, labels: labels.map(wanted) })
+
+const forLabelsAlone = ({ rule, wanted }: Case, labels: PlannedLabel[]): WantedEntry[] =>
+  labels.length ? [{ ...rule, credits: 0, checklistID: null, labels: labels.map(wanted), isExtra: true }] : []
+
+const comingTo = ({ rule, room, labels }: Case) => labels.filter(label => comesByItself(label, room, rule.condition))
+
+/** Not every stay is cleaned every day. What guests have chosen for themselves holds over the rule for all. */
+function entryOfStay(stay: Case): WantedEntry[] {
+  const own = comingTo(stay)
+  const intervals = stay.labels
+    .filter(({ role }) => role === 'interval')
+    .map(label => ({ label, isCleaned: isCleaningDay(label, stay.room) }))
+    .filter(({ isCleaned }) => isCleaned !== undefined)
+  const interval = intervals.find(({ label }) => label.options.isGreenOption) ?? intervals[0]
+  if (!interval) return [usual(stay, own)]
+
+  const { cleaningDayLabels, allowedLabels, activateChecklistOnSkippedDay } = interval.label.options
+  const isAmong =
+    (IDs: Id[] = []) =>
+    ({ ID }: PlannedLabel) =>
+      IDs.some(one => Number(one) === ID)
+  if (interval.isCleaned) {
+    const more = stay.labels.filter(isAmong(cleaningDayLabels))
+    return [usual(stay, [...new Set([...own, interval.label, ...more])])]
+  }
+  const keepsList = activateChecklistOnSkippedDay && stay.wanted(interval.label).checklistID
+  return forLabelsAlone(stay, [...own.filter(isAmong(allowedLabels)), ...(keepsList ? [interval.label] : [])])
 }
 
 /** What one routine has to do in a room on a day; nothing where it has nothing to do. */
@@ -90,83 +123,67 @@ export function wantedWork(
   rules: Rule[],
   labels: PlannedLabel[],
 ): WantedWork | undefined {
-  const { staying, leaving, coming, conditions } = casesOf(room, day)
-  const about: RoomDay = {
-    day,
-    eta: coming?.eta ?? undefined,
-    etd: leaving?.etd ?? undefined,
-    since: staying?.arrival,
-    lastUse: room.lastUse,
-    pmsLabelIDs: (staying ?? coming)?.pmsLabelIDs ?? [],
-  }
-  const here = labels.filter(label => !label.roomTypes || label.roomTypes.includes(roomTypeID))
-  const settingOf = (label: PlannedLabel, condition: Condition) => label.activeRoutines[routineID]?.[condition]
-  const wanted = (label: PlannedLabel, condition: Condition): WantedLabel => {
-    const setting = settingOf(label, condition)
+  if (!rules.length) return undefined
+  const guests = guestsOn(room, day)
+  const eta = guests.checkin?.eta ?? null
+  const etd = guests.checkout?.etd ?? null
+  const here = labels.filter(({ roomTypes }) => !roomTypes || roomTypes.includes(roomTypeID))
+
+  function caseOf(condition: Condition): Case {
+    const settingOf = ({ activeRoutines }: PlannedLabel) => activeRoutines[routineID]?.[condition]
     return {
-      labelID: label.ID,
-      checklistID: Number(setting?.checklistID ?? 0) || label.checklistID,
-      credits: setting?.credits ?? label.defaultCredits,
+      // Labels may bring somebody where there is nothing else to do.
+      rule: rules.find(rule => rule.condition === condition) ?? {
+        condition,
+        settingID: null,
+        priority: null,
+        credits: 0,
+        checklistID: null,
+      },
+      room: {
+        day,
+        eta: eta ?? undefined,
+        etd: etd ?? undefined,
+        since: guests.stay?.arrival,
+        lastUse: room.lastUse,
+        pmsLabelIDs: guests[condition]?.pmsLabelIDs ?? [],
+      },
+      labels: here.filter(settingOf),
+      wanted: label => ({
+        labelID: label.ID,
+        checklistID: Number(settingOf(label)?.checklistID ?? 0) || label.checklistID,
+        credits: settingOf(label)?.credits ?? label.defaultCredits,
+      }),
     }
   }
 
-  const refresh =
-    !conditions.length && here.find(label => label.role === 'refresh' && isLongEmpty(label.options, about))
-  const cases: Condition[] = refresh ? ['checkin'] : conditions
-  const used: PlannedLabel[] = []
-  const entries = rules
-    .filter(({ condition }) => cases.includes(condition))
-    .flatMap((rule): (WantedEntry & { rule: Rule })[] => {
-      const { condition, settingID } = rule
-      const own = here.filter(label => settingOf(label, condition) && comesByItself(label, about, condition))
-      const interval =
-        condition === 'stay' ? here.find(one => one.role === 'interval' && settingOf(one, condition)) : undefined
-      const turn = interval && intervalOn(interval, about)
-      const isSkipped = turn?.isCleaned === false
-      // Some labels bring somebody into the room all the same.
-      const allowed = (interval?.options.allowedLabels ?? []).map(Number)
-      const kept = isSkipped ? own.filter(({ ID }) => allowed.includes(ID)) : own
-      const added = turn?.isCleaned
-        ? here.filter(
-            ({ ID }) =>
-              interval!.options.cleaningDayLabels?.map(Number).includes(ID) && !own.some(one => one.ID === ID),
-          )
-        : isSkipped && turn?.keepsChecklist
-          ? [interval!]
-          : []
-      if (isSkipped && !kept.length && !added.length) return []
-      const all = [...kept, ...added]
-      used.push(...all)
-      const checklistID = isSkipped || refresh ? null : rule.checklistID
-      return [
-        {
-          condition,
-          settingID,
-          checklistID,
-          labels: all.map(label => wanted(label, condition)),
-          rule: isSkipped || refresh ? { ...rule, credits: 0 } : rule,
-        },
-      ]
+  const cases = casesOf(room, guests)
+  const entries = cases.flatMap(condition => {
+    const one = caseOf(condition)
+    if (condition === 'stay') return entryOfStay(one)
+    return one.rule.settingID === null ? forLabelsAlone(one, comingTo(one)) : [usual(one, comingTo(one))]
+  })
+  // Nobody was there for a long time, and nobody comes.
+  const isRefresh = !cases.length
+  if (isRefresh) {
+    const looks = (['checkin', 'checkout'] as const).map(condition => {
+      const one = caseOf(condition)
+      return forLabelsAlone(
+        one,
+        comingTo(one).filter(({ role }) => role === 'refresh'),
+      )
     })
+    entries.push(...(looks.find(({ length }) => length) ?? []))
+  }
 
   // A room that is ready needs nobody just because a guest comes.
-  const hasWork = entries.some(
-    ({ condition, checklistID, labels: own, rule }) =>
-      condition !== 'checkin' || checklistID || rule.credits || own.length,
+  const isCleaned = entries.some(
+    ({ isExtra, condition, checklistID, credits }) => !isExtra && (condition !== 'checkin' || checklistID || credits),
   )
-  if (!hasWork) return undefined
-  const sum = (numbers: number[]) => numbers.reduce((all, one) => all + one, 0)
-  return {
-    conditions: entries.map(({ condition }) => condition),
-    flags: [
-      ...(refresh ? (['isRefresh'] as const) : []),
-      ...(coming ? (['hasArrival'] as const) : []),
-      ...(leaving ? (['hasDeparture'] as const) : []),
-    ],
-    priority: smallest([...entries.map(({ rule }) => rule.priority), ...used.map(({ priority }) => priority)]),
-    credits: sum(entries.map(({ rule, labels: own }) => rule.credits + sum(own.map(({ credits }) => credits)))),
-    eta: about.eta ?? null,
-    etd: about.etd ?? null,
-    entries: entries.map(({ rule: _, ...entry }) => entry),
-  }
+  if (!isCleaned && !entries.some(one => one.labels.length)) return undefined
+  const flags: WorkFlag[] = []
+  if (!isCleaned) flags.push(isRefresh ? 'isRefresh' : 'miniWork')
+  if (guests.checkin) flags.push('hasArrival')
+  if (guests.checkout) flags.push('hasDeparture')
+  return { flags, eta, etd, entries }
 }

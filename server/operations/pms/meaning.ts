@@ -1,13 +1,14 @@
+import { hasValue } from '../../../api/common.ts'
+import type { PmsFieldItem } from '../../../api/works/pmsFields.ts'
 import type { Database } from '../../core/database.ts'
 
 /** What a reservation system sends of a stay: its own fields and values. */
 export type PmsFields = Record<string, string>
 
-interface FieldRow {
+/** A field, or with a `fieldID` one of its values. */
+export interface FieldRow extends Pick<PmsFieldItem, 'externalObjID' | 'objType' | 'syncStatus'> {
   ID: number
   fieldID: number | null
-  externalObjID: string
-  objType: string
   objID: number | null
   meta: string
 }
@@ -37,11 +38,8 @@ export function pmsMeaning(db: Database, quorlID: number) {
       fields.flatMap(({ objType, externalObjID, meta }) => {
         const text = sent[externalObjID]
         if (objType !== 'qvNote' || !text) return []
-        const { activateFilter, textFilter = [] } = JSON.parse(meta) as {
-          activateFilter?: boolean
-          textFilter?: string[]
-        }
-        return !activateFilter || holds(text, textFilter) ? [text] : []
+        const { activateFilter, textFilter = [] } = JSON.parse(meta) as NonNullable<PmsFieldItem['meta']>
+        return !hasValue(activateFilter) || !textFilter.length || holds(text, textFilter) ? [text] : []
       }),
   }
 }

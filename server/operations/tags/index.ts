@@ -146,11 +146,7 @@ export function tags(app: FastifyInstance) {
     '/mobileTags/resetTag',
     { schema: { body: record({ tagID: id }) } },
     (request): Answer => {
-      const { ID } = openTag(request, request.body.tagID)
-      db.transaction(() => {
-        db.run('DELETE FROM tagObjects WHERE tagID = ?', ID)
-        db.update('smartTags', ID, { quorlID: null })
-      })
+      db.run('DELETE FROM smartTags WHERE ID = ?', openTag(request, request.body.tagID).ID)
       return { success: true }
     },
   )

@@ -1,0 +1,247 @@
+import { lang } from '@/i18n/lang.ts'
+import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import type { HousekeepingLabel } from '@api/works/labels.ts'
+import type { SettingGroup } from '@api/works/records.ts'
+import { markRaw } from 'vue'
+import type { House } from '../qvFinishSetup.ts'
+import ColorInput from './ColorInput.vue'
+import { casesIn, hasLostRooms, minutesOf, type LabelPlace, type LabelValues } from './labelValues.ts'
+import PriorityInput from './PriorityInput.vue'
+import { vacantDays } from './ruleTexts.ts'
+
+export interface LabelContext {
+  place: LabelPlace
+  house: House
+  settingGroups: SettingGroup[]
+  /** All of the quorl, for those that name others. */
+  labels: HousekeepingLabel[]
+}
+
+type Field = FormField<LabelValues>
+
+const spans = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 14, 30, 45, 60]
+const asChoices = (labels: HousekeepingLabel[]): Choice<number>[] =>
+  labels.map(({ ID, name }) => ({ value: Number(ID), label: name }))
+export const isOfPms = ({ createrType }: Partial<HousekeepingLabel>) => createrType === 'apiCustomer'
+
+/** Two times of a day. Midnight stands for no time. */
+function period(
+  values: LabelValues,
+  start: 'etaStart' | 'etdStart',
+  end: 'etaEnd' | 'etdEnd',
+  words: string[],
+): Field[] {
+  const isMissing = (time: number | null) =>
+    !minutesOf(time) && lang.t('Please choose a time after midnight.', 'housekeeping')
+  const isEarly = (time: number | null) =>
+    minutesOf(time)! < minutesOf(values[start])! && lang.t('The end lies before the start.', 'housekeeping')
+  return [
+    { name: start, type: 'time', label: words[0]!, required: true, check: isMissing },
+    { name: end, type: 'time', label: words[1]!, required: true, check: time => isMissing(time) || isEarly(time) },
+  ]
+}
+
+function intervalFields({ isGreenOption }: LabelValues, labels: HousekeepingLabel[]): Field[] {
+  const ofPms = labels.filter(isOfPms)
+  return [
+    { name: 'intervalApplyType', type: 'slot', label: lang.t('When rooms are cleaned', 'housekeeping') },
+    {
+      name: 'isGreenOption',
+      type: 'flag',
+      label: lang.t('Green option: only for guests who have chosen it', 'housekeeping'),
+    },
+    ...(isGreenOption
+      ? [
+          {
+            name: 'activePMSLabels',
+            type: 'choices',
+            label: lang.t('PMS attributes for which it applies', 'housekeeping'),
+            options: asChoices(ofPms),
+            required: lang.t(
+              'Please select at least one PMS attribute for which Green Option applies!',
+              'housekeeping',
+            ),
+          } satisfies Field,
+        ]
+      : []),
+  ]
+}
+
+/** What is done beside the cleaning that an interval decides about. */
+function besides(labels: HousekeepingLabel[]): Field[] {
+  const tasks = labels.filter(one => !isOfPms(one) && (!one.role || ['refresh', 'linenChange'].includes(one.role)))
+  return [
+    {
+      name: 'cleaningDayLabels',
+      type: 'choices',
+      label: lang.t('Also done on days with cleaning', 'housekeeping'),
+      options: asChoices(tasks),
+    },
+    {
+      name: 'allowedLabels',
+      type: 'choices',
+      label: lang.t('Done on days without cleaning, too', 'housekeeping'),
+      options: asChoices([...labels.filter(isOfPms), ...tasks]),
+    },
+    {
+      name: 'activateChecklistOnSkippedDay',
+      type: 'flag',
+      label: lang.t('The checklist above also counts on days without cleaning', 'housekeeping'),
+    },
+  ]
+}
+
+/** What a role needs to know. */
+function ruleFields(values: LabelValues, { role }: Partial<HousekeepingLabel>, { labels }: LabelContext): Field[] {
+  switch (role) {
+    case 'linenChange':
+      return [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping') }]
+    case 'refresh': {
+      const options = [...new Set([...spans, values.refreshAfter])].sort((a, b) => a - b)
+      return [
+        {
+          name: 'refreshAfter',
+          type: 'choice',
+          label: lang.t('Vacant for', 'housekeeping'),
+          options: options.map(value => ({ value, label: vacantDays(value) })),
+        },
+      ]
+    }
+    case 'earlyCheckin':
+      return period(values, 'etaStart', 'etaEnd', [
+        lang.t('Arrival from', 'housekeeping'),
+        lang.t('Arrival until', 'housekeeping'),
+      ])
+    case 'lateCheckout':
+      return period(values, 'etdStart', 'etdEnd', [
+        lang.t('Departure from', 'housekeeping'),
+        lang.t('Departure until', 'housekeeping'),
+      ])
+    case 'critical':
+      return [
+        {
+          name: 'criticalTimeDiff',
+          type: 'number',
+          label: lang.t('Minutes between departure and arrival, at most', 'housekeeping'),
+          required: true,
+          min: 0,
+          max: 1439,
+        },
+      ]
+    case 'interval':
+      return intervalFields(values, labels)
+    default:
+      return []
+  }
+}
+
+/** Who may switch it on and off in a room. A rush is always switched by hand. */
+function switchFields(values: LabelValues, { role }: Partial<HousekeepingLabel>, { place }: LabelContext): Field[] {
+  const people = { type: 'people', users: false, groupsWithoutUsers: true, quorlID: place.quorlID } as const
+  const isRush = role === 'rush'
+  const part = (
+    flag: 'mayActivate' | 'mayDeactivate',
+    groups: 'activators' | 'deactivators',
+    text: 'activateButtonText' | 'deactivateButtonText',
+    words: string[],
+  ): (Field | false)[] => [
+    !isRush && { name: flag, type: 'flag', label: words[0]! },
+    values[flag] && {
+      ...people,
+      name: groups,
+      label: words[1]!,
+      hint: lang.t('Supervisors always may.', 'housekeeping'),
+    },
+    values[flag] && { name: text, type: 'text', label: words[2]!, maxlength: 250 },
+  ]
+  return [
+    ...part('mayActivate', 'activators', 'activateButtonText', [
+      lang.t('Can be switched on in a room', 'housekeeping'),
+      lang.t('Groups that switch it on', 'housekeeping'),
+      lang.t('Words on the button that switches on', 'housekeeping'),
+    ]),
+    ...part('mayDeactivate', 'deactivators', 'deactivateButtonText', [
+      lang.t('Can be switched off in a room', 'housekeeping'),
+      lang.t('Groups that switch it off', 'housekeeping'),
+      lang.t('Words on the button that switches off', 'housekeeping'),
+    ]),
+  ].filter(field => field !== false)
+}
+
+/** First what every label has; then, folded, what few need. */
+export function labelFields(
+  values: LabelValues,
+  label: Partial<HousekeepingLabel>,
+  context: LabelContext,
+): FormEntry<LabelValues>[] {
+  const { house, settingGroups, place } = context
+  const { role, ID } = label
+  const incomplete = lang.t('Please specify a name and a color for this label!', 'housekeeping')
+  const noWorkflow = lang.t('You have to activate this label for at least one workflow!', 'housekeeping')
+  const needsRooms = values.rooms.kind !== 'rooms' || hasLostRooms(label, place)
+  return [
+    { name: 'name', type: 'text', label: lang.t('Name', 'housekeeping'), required: incomplete, maxlength: 250 },
+    {
+      name: 'color',
+      type: 'own',
+      component: markRaw(ColorInput),
+      label: lang.t('Color', 'housekeeping'),
+      required: incomplete,
+    },
+    {
+      name: 'rooms',
+      type: 'slot',
+      label: place.flavour === 'ppm' ? lang.t('For what', 'housekeeping') : lang.t('For which rooms', 'housekeeping'),
+      check: () =>
+        needsRooms &&
+        !values.rooms.types.length &&
+        lang.t('You have to activate this label for at least one room type!', 'housekeeping'),
+    },
+    ...ruleFields(values, label, context),
+    {
+      name: 'cases',
+      type: 'slot',
+      label: lang.t('Workflows', 'housekeeping'),
+      required: noWorkflow,
+      check: () => !place.routines.some(routine => casesIn(values, routine.ID).length) && noWorkflow,
+    },
+    { name: 'checklist', type: 'slot', label: lang.t('Checklist', 'checklist') },
+    role === 'interval' && {
+      section: lang.t('Days with and without cleaning', 'housekeeping'),
+      fields: besides(context.labels),
+    },
+    !role &&
+      !isOfPms(label) && {
+        section: lang.t('Repeat', 'housekeeping'),
+        open: values.repeats,
+        fields: [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping') }],
+      },
+    {
+      section: `${house.getCreditsWording(true)}, ${lang.t('priority', 'housekeeping')}`,
+      fields: [
+        { name: 'defaultCredits', type: 'number', label: house.getCreditsWording(true), min: 0, max: 10_000 },
+        { name: 'settings', type: 'slot', label: lang.t('Each case by itself', 'housekeeping') },
+        {
+          name: 'priority',
+          type: 'own',
+          component: markRaw(PriorityInput),
+          label:
+            role === 'interval' ? lang.t('Interval priority', 'housekeeping') : lang.t('Work priority', 'housekeeping'),
+          settings: {
+            use: {
+              house,
+              settingGroups,
+              mode: role === 'interval' ? 'interval' : 'work',
+              hideLabelIds: ID ? [ID] : [],
+            },
+          },
+        },
+      ],
+    },
+    (!role || role === 'rush') && {
+      section: lang.t('Switched by hand', 'housekeeping'),
+      open: role === 'rush',
+      fields: switchFields(values, label, context),
+    },
+  ]
+}

@@ -1,0 +1,72 @@
+import { quorls } from '@/core/quorls.ts'
+import type { HousekeepingLabel } from '@api/works/labels.ts'
+import type { Routine, SettingGroup } from '@api/works/records.ts'
+import { expect, test, vi } from 'vitest'
+import { hasLostRooms, labelValues, saveRequest, type LabelPlace } from './labelValues.ts'
+import { roomTypesOf } from './roomTypes.ts'
+
+const routines = [1, 2].map((ID): Routine => ({
+  ID,
+  type: ID === 1 ? 'housekeeping' : 'inspection',
+  name: `R${ID}`,
+  enabled: '1',
+  group: 'a',
+  followUpID: 0,
+}))
+const group = (ID: number, superSettingGroupID: number, routineID: number, settingCondition: 'stay' | 'commonArea') =>
+  ({
+    ID,
+    superSettingGroupID,
+    routineID,
+    type: 'roomType',
+    name: `T${superSettingGroupID}`,
+    workSettings: [{ settingCondition }],
+  }) as SettingGroup
+const groups = [group(11, 5, 1, 'stay'), group(12, 5, 2, 'stay'), group(13, 6, 1, 'commonArea')]
+const place: LabelPlace = {
+  quorlID: 1,
+  flavour: 'housekeeping',
+  routines,
+  roomTypes: roomTypesOf(groups, routines, 'housekeeping'),
+}
+const label: HousekeepingLabel = {
+  ID: 3,
+  version: 2,
+  name: 'Fruit',
+  color: '#112233',
+  activationStatus: 'activated',
+  priority: null,
+  defaultCredits: 1,
+  activeRoutines: { 1: { stay: { credits: 0, checklistID: 9 }, checkin: { credits: null } } },
+  activeSettingGroups: ['5'],
+  options: { allowActivationForWorkUnit: '1', allowedGroupsToActivate: [7, '8'], allowAllActivation: '1' },
+}
+vi.spyOn(quorls, 'getGroup').mockImplementation(ID =>
+  Number(ID) === 7 ? ({ ID: 7, name: 'Floor', isPublic: 1 } as never) : null,
+)
+
+test('a label that somebody opened and saved says the same as before', () => {
+  const values = labelValues(label, place)
+  expect(values.activators).toMatchObject([{ name: 'Floor' }])
+  expect(saveRequest({ ...values, color: '#ffffff' }, label, place, undefined)).toMatchObject({
+    ID: 3,
+    version: 2,
+    color: '#ffffff',
+    // The group that no picker shows, and what no field shows.
+    options: { allowedGroupsToActivate: [7, '8'], allowAllActivation: '1' },
+    activeSettingGroups: [11, 12],
+    activeRoutines: { 1: { stay: { credits: 0, checklistID: 9 }, checkin: { credits: null, checklistID: '0' } } },
+  })
+})
+
+test('common areas have one case, and what has lost its room types is asked for them', () => {
+  const values = labelValues({}, place)
+  const rooms = { kind: 'commonAreas' as const, types: [6] }
+  const request = saveRequest({ ...values, rooms }, {}, place, undefined)
+  expect(request.activeRoutines).toEqual({
+    1: { commonArea: { settingCondition: 'commonArea', credits: null, checklistID: '0' } },
+  })
+  expect(request.activeSettingGroups).toEqual([13])
+  expect(hasLostRooms({ ...label, activeSettingGroups: [99] }, place)).toBe(true)
+  expect(hasLostRooms(label, place)).toBe(false)
+})

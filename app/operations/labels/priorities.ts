@@ -1,0 +1,52 @@
+import { sameId } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
+import type { HousekeepingLabel } from '@api/works/labels.ts'
+import type { SettingGroup } from '@api/works/records.ts'
+import type { House } from '../qvFinishSetup.ts'
+
+export interface PriorityUse {
+  house: House
+  settingGroups: SettingGroup[]
+  /** Of labels that decide which stays are cleaned, or of all others. */
+  mode?: 'interval' | 'work'
+  hideLabelIds?: Id[]
+}
+
+export interface PriorityOption {
+  value: number | null
+  text: string
+  /** What has this priority already. */
+  proposals: string[]
+}
+
+const isInterval = ({ role }: HousekeepingLabel) => role === 'interval' || role === 'greenOption'
+
+function usesOf(value: number, { house, settingGroups, mode, hideLabelIds = [] }: PriorityUse): string[] {
+  const labels = house.labels.filter(
+    label =>
+      Number(label.priority) === value &&
+      isInterval(label) === (mode === 'interval') &&
+      !hideLabelIds.some(ID => sameId(ID, label.ID)),
+  )
+  const settings = [...Map.groupBy(settingGroups, one => String(one.superSettingGroupID)).values()].flatMap(groups => {
+    const own = groups.flatMap(({ workSettings }) => workSettings).filter(one => Number(one.priority) === value)
+    const cases = new Set(own.map(({ settingCondition }) => house.translateSettingConditionToText(settingCondition)))
+    return own.length ? [`${own[0]!.name} (${[...cases].join(', ')})`] : []
+  })
+  return [...labels.map(({ name }) => name), ...(mode === 'interval' ? [] : new Set(settings))]
+}
+
+export const priorityOptions = (use: PriorityUse): PriorityOption[] => [
+  { value: null, text: lang.t('Unset (default)', 'housekeeping'), proposals: [] },
+  ...Array.from({ length: 10 }, (_, at) => at + 1).map(value => ({
+    value,
+    text:
+      value === 1
+        ? lang.t('1 (highest)', 'housekeeping')
+        : value === 10
+          ? lang.t('10 (lowest)', 'housekeeping')
+          : String(value),
+    proposals: usesOf(value, use),
+  })),
+]

@@ -1,0 +1,72 @@
+import { lang } from '@/i18n/lang.ts'
+import type { RepeatType } from '@/ui/inputs/RepeatInput.vue'
+import type { HousekeepingLabel, LabelOptions } from '@api/works/labels.ts'
+import { etaToString } from '../qvFinishSetup.ts'
+
+export const stayDays = (): RepeatType => ({
+  value: 'stayDays',
+  text: count => lang.tn('Day of a stayover', 'Days of a stayover', count, 'housekeeping'),
+})
+
+export const daysAfterArrival = (): RepeatType => ({
+  value: 'daysAfterArrival',
+  text: count => lang.tn('Day after arrival', 'Days after arrival', count, 'housekeeping'),
+})
+
+/** Sunday first, as everywhere where a weekday is a number. */
+export const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
+
+const units: Record<string, (count: number) => string> = {
+  daily: count => lang.tn('Day', 'Days', count, 'housekeeping'),
+  monthly: count => lang.tn('Month', 'Months', count, 'housekeeping'),
+  stayDays: count => stayDays().text(count),
+}
+
+/** "Repeat every 2 Days", or that somebody switches it on. */
+function repeatText({ repeatType, repeatStep }: LabelOptions): string {
+  if (!repeatType) return lang.t('Manual activation', 'housekeeping')
+  const step = Number(repeatStep ?? 1)
+  return lang.tn('Repeat every %dayOrMonth', 'Repeat every %step %dayOrMonth', step, 'housekeeping', {
+    '%step': step,
+    '%dayOrMonth': units[repeatType]?.(step) ?? '',
+  })
+}
+
+const period = (from = 0, to = 0) => ({ '%from': etaToString(from), '%to': etaToString(to) })
+
+function intervalText({ intervalApplyType, cleaningStep, cleaningDays = [] }: LabelOptions): string {
+  const step = Number(cleaningStep ?? 2)
+  if (intervalApplyType === 'cleaningDays') {
+    return weekdays.flatMap((name, day) => (cleaningDays.includes(name) ? lang.dayShort(day) : [])).join(', ')
+  }
+  return lang.t('Clean every %step %dayOrMonth', 'housekeeping', {
+    '%step': step,
+    '%dayOrMonth': stayDays().text(step),
+  })
+}
+
+/** When a label comes to a room, such as "Repeat every 2 Days", or that somebody switches it on. */
+export function mainSetting({ role, createrType, options }: HousekeepingLabel): string {
+  if (createrType === 'apiCustomer') return lang.t('PMS', 'housekeeping')
+  switch (role) {
+    case 'refresh': {
+      const days = Number(options.refreshAfter ?? 0)
+      return `${lang.t('Vacant for', 'housekeeping')} ${vacantDays(days)}`
+    }
+    case 'earlyCheckin':
+      return lang.t('Arrival from %from to %to', 'housekeeping', period(options.etaStart, options.etaEnd))
+    case 'lateCheckout':
+      return lang.t('Departure from %from to %to', 'housekeeping', period(options.etdStart, options.etdEnd))
+    case 'critical':
+      return lang.t('At most %count minutes between departure and arrival', 'housekeeping', {
+        '%count': Number(options.criticalTimeDiff ?? 0),
+      })
+    case 'interval':
+      return intervalText(options)
+    default:
+      return repeatText(options)
+  }
+}
+
+export const vacantDays = (count: number) =>
+  lang.tn('1 day', '%number days', count, 'housekeeping', { '%number': count })

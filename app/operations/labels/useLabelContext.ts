@@ -1,0 +1,41 @@
+import { ajax } from '@/core/ajax.ts'
+import { getToday } from '@/core/dateTexts.ts'
+import { localDay } from '@/core/dates.ts'
+import { useReading } from '@/core/useReading.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type { LabelList } from '@api/works/labels.ts'
+import type { Flavour, Routine, SettingGroup } from '@api/works/records.ts'
+import { computed } from 'vue'
+import { qvFinishSetup } from '../qvFinishSetup.ts'
+import type { LabelContext } from './labelFields.ts'
+import { roomTypesOf } from './roomTypes.ts'
+
+/** All that one must know to change the labels of a quorl. */
+export function useLabelContext(quorlID: Id, flavour: Flavour) {
+  const setup = qvFinishSetup.of({ quorlID, day: localDay(getToday()), flavour })
+  const labels = useReading(() =>
+    ajax('housekeeping/labels.json').post<LabelList>({ quorlID, basicSettingsType: flavour }),
+  )
+  const groups = useReading(() =>
+    ajax('housekeeping/settingGroup/getAll').post<Answer & { settingGroups: SettingGroup[] }>({ quorlID }),
+  )
+
+  const context = computed((): LabelContext | undefined => {
+    const house = setup.house.value
+    if (!house || !labels.data.value || !groups.data.value) return undefined
+    const { settingGroups } = groups.data.value
+    const isCleaning = ({ type }: Routine) => Number(type === 'housekeeping')
+    const routines = house.routines.toSorted((a, b) => isCleaning(b) - isCleaning(a))
+    const roomTypes = roomTypesOf(settingGroups, routines, flavour)
+    return { house, settingGroups, labels: labels.data.value.labels, place: { quorlID, flavour, routines, roomTypes } }
+  })
+  const readings = [setup, labels, groups]
+  const reload = async () => void (await Promise.all(readings.map(reading => reading.reload())))
+  const failed = computed(() => readings.map(reading => reading.failed.value).find(Boolean))
+  return {
+    context,
+    reading: { failed, reload },
+    /** After a change: all screens of the house show its labels. */
+    refresh: () => Promise.all([qvFinishSetup.refresh(), labels.reload(), groups.reload()]),
+  }
+}

@@ -1,0 +1,34 @@
+import type { PmsFieldItem } from '@api/works/pmsFields.ts'
+import { expect, test } from 'vitest'
+import { changesOf, choiceOf } from './fieldChanges.ts'
+
+const value = (ID: number, objID: string | null) => ({
+  ID,
+  externalObjID: `V${ID}`,
+  customerID: 1,
+  syncStatus: '' as const,
+  objID,
+})
+const item: PmsFieldItem = {
+  ID: 1,
+  externalObjID: 'Wish',
+  objType: 'qvLabelField',
+  objID: null,
+  syncStatus: '',
+  labels: [value(2, '7'), value(3, '7'), value(4, null)],
+}
+
+test('saving a field leaves the labels of its values alone, unless somebody chose another', () => {
+  const choice = choiceOf(item)
+  expect(changesOf(item, choice)).toMatchObject([
+    { ID: 1, pmsField: { meta: { activateFilter: false, textFilter: [] } } },
+  ])
+  const values = { ...choice.values, 3: { isImported: true, labelID: 0 } }
+  expect(changesOf(item, { ...choice, values }).slice(1)).toMatchObject([{ ID: 3, pmsField: { objID: null } }])
+  // A note has no labels, but they are remembered.
+  expect(changesOf(item, { ...choice, objType: 'qvNote' }).slice(1)).toMatchObject([
+    { ID: 2, pmsField: { syncStatus: 'noImport', objID: '7' } },
+    { ID: 3, pmsField: { syncStatus: 'noImport', objID: '7' } },
+    { ID: 4, pmsField: { syncStatus: 'noImport', objID: null } },
+  ])
+})

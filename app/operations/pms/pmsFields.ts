@@ -1,0 +1,14 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import type { Answer, Id } from '@api/common.ts'
+import { pmsTypes, type PmsCustomerList, type PmsFieldChange, type PmsFieldList } from '@api/works/pmsFields.ts'
+
+const path = 'api/pmsFieldItems'
+
+/** The fields that a hotel's reservation system sends, and what they mean. */
+export const pmsFields = {
+  getCustomers: (quorlID: Id) => ajax('api/pmsCustomers', { params: { quorlID } }).get<PmsCustomerList>(),
+  getPmsFields: (customerID: Id) => ajax(path, { params: { customerID, types: pmsTypes.join() } }).get<PmsFieldList>(),
+  updatePmsField: (customerID: Id, ID: Id, pmsField: PmsFieldChange['pmsField']) =>
+    accepted(ajax(path, { params: { customerID } }).put<Answer>({ ID, pmsField })),
+}

@@ -1,0 +1,20 @@
+import type { SettingsEntry } from '@/account/settingsEntries.ts'
+import { lang } from '@/i18n/lang.ts'
+import { mdiSwapHorizontalBold } from '@mdi/js'
+import { mayInQuorl, worksQuorls } from '../flavours.ts'
+
+/** The hotels whose reservation systems this person sets up. */
+export const pmsQuorls = () =>
+  worksQuorls('housekeeping').filter(({ ID }) => mayInQuorl('housekeeping', ID, 'administrate'))
+
+export const pmsSettings = (): SettingsEntry[] =>
+  pmsQuorls().length
+    ? [
+        {
+          to: '/settings/pmsFields',
+          icon: mdiSwapHorizontalBold,
+          title: lang.t('Reservation system', 'housekeeping'),
+          about: lang.t('What its fields mean for the rooms', 'housekeeping'),
+        },
+      ]
+    : []

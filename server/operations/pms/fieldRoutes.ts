@@ -1,0 +1,100 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import {
+  pmsTypes,
+  type PmsCustomerList,
+  type PmsFieldChange,
+  type PmsFieldItem,
+  type PmsFieldList,
+} from '../../../api/works/pmsFields.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { Refusal } from '../../core/refusal.ts'
+import { requireRight } from '../../core/rights.ts'
+import { id, idOrNothing, record, single, text } from '../../core/schemas.ts'
+import { rulesChanged } from '../setup.ts'
+import type { FieldRow } from './meaning.ts'
+
+const pmsField = record(
+  {},
+  {
+    objType: { enum: pmsTypes },
+    syncStatus: { enum: ['', 'noImport'] },
+    objID: idOrNothing,
+    meta: record({}, { activateFilter: single, textFilter: { type: 'array', items: text(250), maxItems: 200 } }),
+  },
+)
+
+/** Where administrators say what the fields of their reservation system mean. */
+export function pmsFieldRoutes(app: FastifyInstance) {
+  const { db } = app
+
+  type OfCustomer = { Querystring: { customerID: Id; types?: string } }
+  const ofCustomer = record({ customerID: id }, { types: text(200) })
+  function requireCustomer(request: FastifyRequest<OfCustomer>) {
+    const customerID = Number(request.query.customerID)
+    const customer = db.get<{ quorlID: number }>('SELECT quorlID FROM apiCustomers WHERE ID = ?', customerID)
+    if (!customer) throw new Refusal(403, 'You do not have the right to do this')
+    return { customerID, quorlID: requireRight(request, customer.quorlID, 'housekeeping', 'administrate') }
+  }
+
+  app.get<{ Querystring: { quorlID: Id } }>(
+    '/api/pmsCustomers',
+    { schema: { querystring: record({ quorlID: id }) } },
+    (request): PmsCustomerList => {
+      const quorlID = requireRight(request, request.query.quorlID, 'housekeeping', 'administrate')
+      const customers = db.all<{ ID: number; name: string }>(
+        'SELECT ID, name FROM apiCustomers WHERE quorlID = ? ORDER BY ID',
+        quorlID,
+      )
+      return { success: true, customers }
+    },
+  )
+
+  app.get<OfCustomer>('/api/pmsFieldItems', { schema: { querystring: ofCustomer } }, (request): PmsFieldList => {
+    const { customerID } = requireCustomer(request)
+    const types = (request.query.types ?? pmsTypes.join()).split(',')
+    const rows = db.all<FieldRow>('SELECT * FROM pmsFields WHERE customerID = ? ORDER BY ID', customerID)
+    const values = Map.groupBy(rows, ({ fieldID }) => fieldID)
+    const fields = (values.get(null) ?? []).filter(({ objType }) => types.includes(objType))
+    return {
+      success: true,
+      pmsFields: fields.map(({ fieldID: _, meta, ...field }): PmsFieldItem => ({
+        ...field,
+        meta: JSON.parse(meta),
+        labels: (values.get(field.ID) ?? []).map(({ ID, externalObjID, syncStatus, objID }) => ({
+          ID,
+          externalObjID,
+          customerID,
+          syncStatus,
+          objID,
+        })),
+      })),
+    }
+  })
+
+  app.put<OfCustomer & { Body: PmsFieldChange }>(
+    '/api/pmsFieldItems',
+    { schema: { querystring: ofCustomer, body: record({ ID: id, pmsField }) } },
+    (request): Answer => {
+      const { customerID, quorlID } = requireCustomer(request)
+      const ID = Number(request.body.ID)
+      const row = db.get<FieldRow>('SELECT * FROM pmsFields WHERE ID = ? AND customerID = ?', ID, customerID)
+      if (!row) throw new Refusal(404, 'This field does not exist')
+      const { syncStatus, objID, ...field } = request.body.pmsField as Partial<PmsFieldItem>
+      const labelID = Number(objID ?? 0) || null
+      const isHere = () => db.get('SELECT 1 FROM workLabels WHERE ID = ? AND quorlID = ?', labelID, quorlID)
+      if (labelID && labelID !== row.objID && !isHere()) throw new Refusal(409, 'This label does not exist')
+      const changes = {
+        ...(syncStatus !== undefined && { syncStatus }),
+        ...(objID !== undefined && { objID: labelID }),
+        // A value is what its field makes of it.
+        ...(!row.fieldID && field.objType !== undefined && { objType: field.objType }),
+        ...(!row.fieldID && field.meta && { meta: JSON.stringify(field.meta) }),
+      }
+      db.transaction(() => {
+        if (Object.keys(changes).length) db.update('pmsFields', ID, changes)
+        rulesChanged(db, quorlID)
+      })
+      return { success: true }
+    },
+  )
+}
