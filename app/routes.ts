@@ -29,6 +29,7 @@ const articleForm: Screen = () => import('@/posts/handbook/form/ArticleFormCtrl.
 const ideaForm: Screen = () => import('@/posts/form/IdeasCreateCtrl.vue')
 const appointmentForm: Screen = () => import('@/tasks/calendar/form/EventCreateCtrl.vue')
 const tag: Screen = () => import('@/operations/tags/MobileTagsCtrl.vue')
+const dayOverview: Screen = () => import('@/operations/overview/HousekeepingCtrl.vue')
 const login: Screen = () => import('@/account/LoginCtrl.vue')
 
 /** Restores the session if there is one; whoever has none signs in first and lands here afterwards. */
@@ -64,8 +65,9 @@ const forwards: NavigationGuard = async to => {
   }
 }
 
-const screen = (path: string, component: Screen, keeps = false): RouteRecordRaw => ({
+const screen = (path: string, component: Screen, keeps = false, props?: object): RouteRecordRaw => ({
   path,
+  props: props ?? false,
   component: lazyModule(component),
   beforeEnter: keeps ? [needsSession, showsTapFirst] : needsSession,
   meta: { keeps },
@@ -141,12 +143,12 @@ const routes: RouteRecordRaw[] = [
 
   screen('/housekeeping', () => import('@/operations/QvWorkListCtrl.vue'), true),
   screen('/housekeeping/detail/:id', later, true),
-  screen('/housekeeping/overview', later, true),
   screen('/minibar/config/:quorlID', () => import('@/operations/minibar/MinibarConfigListCtrl.vue')),
   screen('/minibar/:unitID', () => import('@/operations/minibar/MinibarCtrl.vue')),
+  screen('/housekeeping/overview', dayOverview, true, { flavour: 'housekeeping' }),
   screen('/ppm', later, true),
   screen('/ppm/detail/:id', later, true),
-  screen('/ppm/overview', later, true),
+  screen('/ppm/overview', dayOverview, true, { flavour: 'ppm' }),
 
   screen('/tmTool/:toolName', () => import('@/tasks/TmToolsCtrl.vue'), true),
   screen('/tmTool/:toolName/create/:quorlID/:locationID?', taskForm),

@@ -12,10 +12,11 @@ export interface Row {
   unit: 'ms' | 'kB' | ''
 }
 
-/** A group of 60 quorls and 5,000 people, and a browser to visit it with. */
-export async function openHotel() {
+/** A group of 60 quorls and 5,000 people, or what `fill` puts into a data folder, and a browser to visit it with. */
+export async function openHotel(fill?: (folder: string) => Promise<void>) {
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
   const folder = mkdtempSync(join(tmpdir(), 'hotel-bench-'))
+  await fill?.(folder)
   const server = await startServer(folder, { DEMO: 'large' })
   return {
     address: server.address,

@@ -2,6 +2,7 @@ import { availableParallelism, loadavg } from 'node:os'
 import { answers } from './answers.ts'
 import { atWork } from './atWork.ts'
 import { calendarMonth } from './calendarMonth.ts'
+import { dayOverview } from './dayOverview.ts'
 import { openHotel, type Row } from './harness.ts'
 import { longText } from './longText.ts'
 import { longWork } from './longWork.ts'
@@ -27,6 +28,7 @@ const topics = [
   longText,
   atWork,
   longWork,
+  dayOverview,
 ]
 
 const isBusy = loadavg()[0]! > availableParallelism() / 2

@@ -2,12 +2,15 @@ import type { Locator, Page } from '@playwright/test'
 import { signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
 /** What the browser says of each tap: from the finger until its effect is drawn. */
-function watchTaps() {
+export function watchTaps() {
   const times: number[] = []
   const observer = new PerformanceObserver(list => times.push(...list.getEntries().map(({ duration }) => duration)))
   observer.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit)
   Object.assign(window, { slowestTap: () => Math.max(0, ...times) })
 }
+
+export const slowestTap = (page: Page) =>
+  page.evaluate(() => (window as unknown as { slowestTap(): number }).slowestTap())
 
 /** A walk through the app: buttons by their names, and how a row or an entry of the menu begins. */
 async function walk(page: Page) {
@@ -50,7 +53,7 @@ export async function taps(hotel: Hotel): Promise<Row[]> {
   await page.goto('/')
   await walk(page)
   await walk(page)
-  const measured = await page.evaluate(() => (window as unknown as { slowestTap(): number }).slowestTap())
+  const measured = await slowestTap(page)
   await visitor.close()
   return [{ what: 'The slowest tap, on a slow phone', measured, wanted: 100, unit: 'ms' }]
 }

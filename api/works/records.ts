@@ -85,6 +85,10 @@ export interface WorkEntry {
   fromUnitStatus?: UnitNotes
 }
 
+export type ListedEntry = Pick<WorkEntry, 'condition' | 'workLabels' | 'fromUnitStatus'> & {
+  workSetting?: { settingGroup: RoomTypeOfWork }
+}
+
 export interface LabelSetting {
   labelID: Id
   settingID: Id
@@ -113,6 +117,19 @@ export interface WorkStatusChange {
   userID: Id
   /** Why a work was sent back. */
   result?: string
+}
+
+/** A change among all those of a day. */
+export interface DayStatusChange extends Omit<WorkStatusChange, 'result'> {
+  /** Whose work it is, whoever changed it. */
+  assignedUserID: Id
+  unitID: Id
+  unitName: string
+  routineType: string
+}
+
+export interface StatusChangesAnswer extends Answer {
+  workStatusChanges: DayStatusChange[]
 }
 
 /** One routine's work in one room on one day, as lists tell it. */
@@ -144,8 +161,8 @@ export interface WorkGroup {
   since?: number
   /** What is to be done in maintenance. */
   tasks?: WorkTask[]
-  /** By condition. Lists tell only labels and notes of them. */
-  works: Partial<Record<Condition, Pick<WorkEntry, 'condition' | 'workLabels' | 'fromUnitStatus'>>>
+  /** By condition. Lists tell only labels and notes of them, that of a whole day the room type, too. */
+  works: Partial<Record<Condition, ListedEntry>>
 }
 
 /** All of it, as its own screen reads it. */
@@ -248,6 +265,9 @@ export interface WorkSetting {
   settingCondition: Condition
   labelSettings: LabelSetting[]
 }
+
+/** A room type without all that belongs to it. */
+export type RoomTypeOfWork = Pick<SettingGroup, 'superSettingGroupID' | 'name' | 'options' | 'recipients'>
 
 /** What a room type means to one routine. */
 export interface SettingGroup {

@@ -48,8 +48,8 @@ export function houseOf(state: SetupState) {
     inspects: house.inspects,
     /** By state; the hotel's own hold over the usual ones. */
     colors: { ...defaultColors, ...colorSettings },
-    /** Whether the hotel has chosen colours of its own. */
-    hasOwnColors: Object.keys(colorSettings).length > 0,
+    /** Only those that the hotel has chosen. */
+    ownColors: colorSettings,
     defaultHousekeepingRoutine: active('housekeeping'),
     defaultInspectionRoutine: active('inspection'),
     getRoutineByID: (ID: Id) => routines.find(one => sameId(one.ID, ID)),

@@ -39,7 +39,7 @@ export function useWorksPlace(flavour: Flavour) {
     const next: LocationQueryRaw = { ...(query.value as LocationQueryRaw), ...(others as LocationQueryRaw) }
     if (wanted !== undefined) next.day = wanted === today() ? undefined : toSeconds(onDay(wanted))
     if (chosen !== undefined) next.selectedQuorl = String(chosen)
-    void router.replace({ query: next })
+    return router.replace({ query: next })
   }
 
   const setup = computed(() => qvFinishSetup.of({ quorlID: quorlID.value, day: day.value, flavour }))

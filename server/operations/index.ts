@@ -16,6 +16,7 @@ import { pmsFieldRoutes } from './pms/fieldRoutes.ts'
 import { outside } from './pms/outside.ts'
 import { setup } from './setup.ts'
 import { tags } from './tags/index.ts'
+import { statusChanges } from './statusChanges.ts'
 import { workLists } from './workLists.ts'
 import { workTimes } from './workTimes.ts'
 
@@ -23,6 +24,7 @@ import { workTimes } from './workTimes.ts'
 export function operations(app: FastifyInstance) {
   setup(app)
   workLists(app)
+  statusChanges(app)
   details(app)
   workActions(app)
   workTimes(app)

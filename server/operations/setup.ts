@@ -3,6 +3,7 @@ import type {
   DailyStepGroup,
   Flavour,
   HousekeepingSettings,
+  RoomTypeOfWork,
   Routine,
   SettingGroup,
   SetupState,
@@ -31,6 +32,15 @@ export function requireWorks(request: FastifyRequest, quorlID: Id, flavour: Flav
     throw new Refusal(403, 'You do not have the right to do this')
   }
   return place
+}
+
+/** The quorl, and what of its works this person sees as a whole: the cleaning, the maintenance, or both. */
+export function requireOverview(request: FastifyRequest, quorlID: Id): { quorlID: number; flavours: Flavour[] } {
+  const place = requireQuorl(request, quorlID)
+  const { userID } = sessionOf(request)
+  const flavours = (['housekeeping', 'ppm'] as const).filter(one => reachIn(request.server.db, userID, place, one).all)
+  if (!flavours.length) throw new Refusal(403, 'You do not have the right to do this')
+  return { quorlID: place, flavours }
 }
 
 /** To be called with every change of rooms, room types, labels and other rules. */
@@ -119,6 +129,26 @@ const recipientsOf = (db: Database, keys: string[]): SettingGroup['recipients'] 
     const found = db.get<{ ID: number; name: string }>(`SELECT ID, name FROM ${table} WHERE ID = ?`, Number(ID))
     return found ? [{ ...found, ...(kind === 'g' && { meta: {} }) }] : []
   })
+
+/** What a work tells of its room type, by the type's id. */
+export const roomTypesOf = (db: Database, quorlID: number, flavour: Flavour) =>
+  new Map(
+    db
+      .all<Pick<SettingRow, 'name' | 'options' | 'recipients'> & { ID: number }>(
+        'SELECT ID, name, options, recipients FROM roomTypes WHERE quorlID = ? AND flavour = ?',
+        quorlID,
+        flavour,
+      )
+      .map(({ ID, name, options, recipients }): [number, RoomTypeOfWork] => [
+        ID,
+        {
+          superSettingGroupID: ID,
+          name,
+          options: JSON.parse(options),
+          recipients: recipientsOf(db, JSON.parse(recipients)),
+        },
+      ]),
+  )
 
 /** How rooms and machines are looked after in a quorl. */
 export function setup(app: FastifyInstance) {

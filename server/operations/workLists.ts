@@ -12,7 +12,7 @@ import { planDay } from './planning/planDay.ts'
 import { workRecords } from './records.ts'
 import { reachIn } from './rights.ts'
 import { worksFor, worksOfDay, type WorkRow } from './rows.ts'
-import { flavour, requireWorks } from './setup.ts'
+import { flavour, requireWorks, roomTypesOf } from './setup.ts'
 
 type Order = 'priority' | 'roomName' | 'eta' | 'etd'
 
@@ -121,7 +121,14 @@ export function workLists(app: FastifyInstance) {
       const quorlID = requireWorks(request, request.body.quorlID, flavour, 'all')
       const day = requireDay(request.body.day)
       planDay(db, quorlID, flavour, day)
-      return { success: true, workList: workRecords(db, worksOfDay(db, quorlID, flavour, day)) }
+      const works = worksOfDay(db, quorlID, flavour, day)
+      const roomTypes = roomTypesOf(db, quorlID, flavour)
+      const workList = workRecords(db, works)
+      workList.forEach((work, at) => {
+        const workSetting = { settingGroup: roomTypes.get(works[at]!.roomTypeID)! }
+        for (const entry of Object.values(work.works)) entry.workSetting = workSetting
+      })
+      return { success: true, workList }
     },
   )
 }

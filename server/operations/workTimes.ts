@@ -11,7 +11,7 @@ import { id, record, text } from '../core/schemas.ts'
 import { day, unixNow } from '../core/time.ts'
 import { basicSettingsOf } from './module.ts'
 import { todayIn } from './planning/planDay.ts'
-import { requireWorks } from './setup.ts'
+import { requireOverview } from './setup.ts'
 
 /** Whoever forgot to end her work yesterday doesn't work on. */
 const longest = day
@@ -89,7 +89,7 @@ export function workTimes(app: FastifyInstance) {
     },
     (request): Answer & { result: Record<string, WorkTimeEntry[]> } => {
       const { startTime, endTime, users, onlyOpenWorkTime } = request.body
-      const quorlID = requireWorks(request, request.body.quorlID, 'housekeeping', 'all')
+      const { quorlID } = requireOverview(request, request.body.quorlID)
       const { userID } = sessionOf(request)
       const period = periodOf(timezoneOf(db, userID), { periodStart: startTime, periodEnd: endTime })
       if (period.start === undefined || period.end === undefined) throw new Refusal(400, 'Please enter a valid date')

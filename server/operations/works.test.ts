@@ -86,3 +86,18 @@ test('plans follow the guests, and what was begun stays', async () => {
     'This person does not work here',
   )
 })
+
+test('a room that is not cleaned every day is not inspected in between either', async () => {
+  const { all, db, cleaning } = await openRooms()
+  db.insert('workLabels', {
+    quorlID: 1,
+    flavour: 'housekeeping',
+    name: 'Every fifth day',
+    color: '#000000',
+    role: 'interval',
+    activationStatus: 'activated',
+    activeRoutines: JSON.stringify({ [cleaning]: { stay: { credits: 0 } } }),
+    options: JSON.stringify({ cleaningStep: 5 }),
+  })
+  expect(new Set((await all()).map(({ workUnit }) => workUnit.name))).toEqual(new Set(['102']))
+})

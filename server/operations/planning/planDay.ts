@@ -159,10 +159,15 @@ function plannedWorks(db: Database, quorlID: number, flavour: Flavour, day: Day)
       lastUse: lastUse ?? undefined,
       stays: stays.get(room.ID) ?? [],
     }
-    return routines.flatMap((routine): Planned[] => {
+    const works = routines.flatMap((routine): Planned[] => {
       const place = { routineID: routine.ID, roomTypeID }
       const work = wantedWork(planned, day, place, rulesFor.get(`${roomTypeID} ${routine.ID}`) ?? [], labels)
       return work ? [{ ...work, unitID: room.ID, sectionID, routine, roomTypeID }] : []
+    })
+    // Where cleaning is left out for a day, nothing is inspected.
+    return works.filter(({ routine }) => {
+      const before = routines.find(({ followUpID }) => followUpID === routine.ID)
+      return !before || !rulesFor.has(`${roomTypeID} ${before.ID}`) || works.some(one => one.routine === before)
     })
   })
 }

@@ -1,0 +1,62 @@
+import { safeColor } from '@/core/colors.ts'
+import { people } from '@/core/people.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { WorkGroup } from '@api/works/records.ts'
+import type { House } from '../qvFinishSetup.ts'
+
+export interface BubbleLabel {
+  name: string
+  color?: string
+}
+
+/** The labels of a work, each once. Their credits are told where all conditions agree on them. */
+export function labelsOf({ works }: Pick<WorkGroup, 'works'>, house: Pick<House, 'getLabelByID'>): BubbleLabel[] {
+  const entries = Object.values(works).flatMap(({ workLabels }) => workLabels)
+  return [...Map.groupBy(entries, ({ labelID }) => String(labelID))].flatMap(([ID, own]) => {
+    const label = house.getLabelByID(ID)
+    if (!label) return []
+    const credits = Number(own[0]!.credits ?? 0)
+    const isAgreed = credits && own.every(one => Number(one.credits ?? 0) === credits)
+    return { name: isAgreed ? `${label.name} (${credits})` : label.name, color: safeColor(label.color) }
+  })
+}
+
+/** What there is to say of a work, a line each. */
+export function bubbleLines(work: WorkGroup, house: House): string[] {
+  const { conditions, workUnit, task, credits, commentCount, checklistMeta } = { task: undefined, ...work }
+  const { questCount, done, problem, skipped } = checklistMeta
+  const line = (label: string, text: string | number) => `${label}: ${text}`
+  // Who leaves comes first.
+  const reservations = conditions
+    .toSorted((a, b) => Number(b === 'checkout') - Number(a === 'checkout'))
+    .map(house.translateSettingConditionToText)
+  const tasks = work.tasks?.map(({ name }) => name) ?? (task ? [task] : [])
+  return [
+    ...(workUnit.type === 'location' && work.routineType !== 'maintenance'
+      ? [line(lang.t('Reservations', 'housekeeping'), reservations.join(', '))]
+      : []),
+    ...(tasks.length ? [line(lang.t('Task', 'housekeeping'), tasks.join(', '))] : []),
+    line(lang.t('Type', 'housekeeping'), house.getRoutineByID(work.routineID)?.name ?? work.routineType),
+    ...(Number(work.userID) ? [people.fromName(work.userID)] : []),
+    line(lang.t('Room status', 'housekeeping'), house.translateWorkUnitStatusToText(workUnit)),
+    line(lang.t('Work status', 'housekeeping'), house.translateWorkStatusToText(work)),
+    line(house.getCreditsWording(true), Number(credits)),
+    ...(commentCount
+      ? [lang.tn('1 comment', '%number comments', commentCount, 'housekeeping', { '%number': commentCount })]
+      : []),
+    ...(questCount
+      ? [
+          [
+            line(
+              lang.t('Checklist', 'housekeeping'),
+              lang.t('%doneFraction done', 'housekeeping', { '%doneFraction': `${done}/${questCount}` }),
+            ),
+            problem && lang.tn('1 problem', '%number problems', problem, 'housekeeping', { '%number': problem }),
+            skipped && lang.tn('1 skipped', '%number skipped', skipped, 'housekeeping', { '%number': skipped }),
+          ]
+            .filter(Boolean)
+            .join(', '),
+        ]
+      : []),
+  ]
+}

@@ -1,0 +1,284 @@
+import type { Id } from '@api/common.ts'
+import type {
+  BasicSettings,
+  DayStatusChange,
+  Flavour,
+  SettingGroup,
+  WorkGroup,
+  WorkSection,
+  WorkTask,
+  WorkTimeEntry,
+  WorkUnit,
+} from '@api/works/records.ts'
+import { closedState } from '@api/works/roomTexts.ts'
+import { isFinished } from '@api/works/steps.ts'
+import {
+  countStates,
+  isToGo,
+  stateOfUnit,
+  stateOfWork,
+  type HousekeepingStatusCounts,
+  type RoomState,
+} from './statusCounts.ts'
+
+/** What the server tells of a day, in six answers. */
+export interface DayAnswers {
+  workSections: WorkSection[]
+  workList: WorkGroup[]
+  workUnits: WorkUnit[]
+  settingGroups: SettingGroup[]
+  workStatusChanges: DayStatusChange[]
+  /** By person. */
+  workTimes: Record<string, WorkTimeEntry[]>
+}
+
+export interface DayContext {
+  flavour: Flavour
+  /** The routines that are shown together. */
+  routineIDs: Id[]
+  inspects: boolean
+  /** Whether works are given to people beforehand. */
+  allots: boolean
+  showUnassigned: boolean
+  settings: Pick<BasicSettings, 'preAssignment' | 'defaultTaskRecipients' | 'enableCommonAreas'>
+  nameOf(unit: WorkUnit): string
+}
+
+/** A room with what is done in it, or a machine with one thing that is done there. */
+export interface OverviewRoomRow {
+  key: string
+  unitID: Id
+  workName: string
+  workUnit: WorkUnit
+  housekeepingWork?: WorkGroup
+  inspectionWork?: WorkGroup
+  /** That speaks for the room: its cleaning, else its inspection, else another. */
+  frontendWork?: WorkGroup
+  state: RoomState
+}
+
+export interface OverviewUserEntry {
+  userID: Id
+  rooms: OverviewRoomRow[]
+  left: number
+  /** What she is at. */
+  current?: WorkGroup
+}
+
+export interface RoomGroup {
+  key: string
+  name: string
+  rooms: OverviewRoomRow[]
+  left: number
+}
+
+export interface TaskGroup extends RoomGroup {
+  taskFor: WorkTask['taskFor']
+}
+
+/** People who get maintenance together, with what they have and what is still free among them. */
+export interface RecipientsSection {
+  /** "u_" or "g_" and an id, with ";" between them; empty where nobody is sorted out. */
+  key: string
+  users: OverviewUserEntry[]
+  unassignedWork: OverviewRoomRow[]
+}
+
+export interface OverviewDay {
+  rooms: OverviewRoomRow[]
+  sections: RoomGroup[]
+  tasks: TaskGroup[]
+  stats: HousekeepingStatusCounts
+  left: number
+  people: RecipientsSection[]
+}
+
+const day = 86_400
+const { compare } = new Intl.Collator(undefined, { numeric: true })
+const byName = (a: { workName: string }, b: { workName: string }) => compare(a.workName, b.workName)
+const leftIn = (rooms: OverviewRoomRow[]) => rooms.reduce((left, { state }) => left + Number(isToGo(state)), 0)
+
+const isOn = (value: unknown) => Boolean(value) && value !== 'false' && value !== '0'
+
+/** A break counts when it began today or in the night before. Who works again has only forgotten to end hers. */
+export function breaksOf(
+  { workTimes, workStatusChanges }: Pick<DayAnswers, 'workTimes' | 'workStatusChanges'>,
+  /** The shown day's, in unix seconds. */
+  midnight: number,
+): WorkTimeEntry[] {
+  const steps = Map.groupBy(workStatusChanges, ({ userID }) => String(userID))
+  return Object.values(workTimes)
+    .flat()
+    .filter(({ type, startTime }) => type === 'pause' && midnight - startTime < day)
+    .map(one => {
+      if (one.endTime) return one
+      const next = steps.get(String(one.userID))?.find(({ createTime }) => createTime > one.startTime)
+      return next ? { ...one, endTime: next.createTime } : one
+    })
+}
+
+/** Which people and groups get a kind of maintenance. */
+function recipientsKey(work: WorkGroup, usual: string): string {
+  const type = Object.values(work.works)[0]?.workSetting?.settingGroup
+  if (!type || isOn(type.options.useDefaultTaskRecipients) || !type.recipients.length) return usual
+  return type.recipients
+    .map(({ ID, meta }) => `${meta ? 'g' : 'u'}_${ID}`)
+    .sort()
+    .join(';')
+}
+
+/** Somebody is needed for it. */
+const isFree = ({ userID, workStatus, routineType }: WorkGroup) =>
+  !Number(userID) &&
+  !isFinished(workStatus) &&
+  workStatus !== 'inactive' &&
+  // Nobody is needed before the room is clean.
+  !(routineType === 'inspection' && workStatus === 'waiting')
+
+/** The day as its supervisor sees it: rooms, people and counts. What people did is told by `breaksOf` and `timelineOf`. */
+export function buildDay(
+  answers: Pick<DayAnswers, 'workSections' | 'workList' | 'workUnits'>,
+  context: DayContext,
+): OverviewDay {
+  const { flavour, nameOf, settings } = context
+  const shown = new Set(context.routineIDs.map(String))
+  const works = answers.workList.filter(({ routineID }) => shown.has(String(routineID)))
+  const isGeneric = !works.some(({ routineType }) => routineType === 'housekeeping' || routineType === 'inspection')
+
+  const names = new Map<Id, string>()
+  const nameOnce = (unit: WorkUnit) => {
+    let name = names.get(unit.ID)
+    if (name === undefined) names.set(unit.ID, (name = nameOf(unit)))
+    return name
+  }
+  const rowOf = (workUnit: WorkUnit, key: string): OverviewRoomRow => ({
+    key,
+    unitID: workUnit.ID,
+    workName: nameOnce(workUnit),
+    workUnit,
+    state: 'dirty',
+  })
+  const rowOfWork = (work: WorkGroup): OverviewRoomRow => ({
+    ...rowOf(work.workUnit, String(work.ID)),
+    frontendWork: work,
+    state: stateOfWork(work, context),
+  })
+
+  function roomRows(): OverviewRoomRow[] {
+    if (flavour === 'ppm') return works.map(rowOfWork)
+    const rows = new Map<string, OverviewRoomRow>()
+    for (const work of works) {
+      const key = String(work.unitID)
+      const row = rows.get(key) ?? rowOf(work.workUnit, key)
+      rows.set(key, row)
+      if (work.routineType === 'housekeeping') row.housekeepingWork = work
+      else if (work.routineType === 'inspection') row.inspectionWork = work
+      else row.frontendWork = work
+    }
+    for (const unit of isGeneric && works.length ? [] : answers.workUnits) {
+      if (unit.type === 'asset' || unit.activationStatus === 'deactivated' || rows.has(String(unit.ID))) continue
+      if (unit.roomType === 'commonArea' && !isOn(settings.enableCommonAreas)) continue
+      rows.set(String(unit.ID), rowOf(unit, String(unit.ID)))
+    }
+    for (const row of rows.values()) {
+      row.frontendWork = row.housekeepingWork ?? row.inspectionWork ?? row.frontendWork
+      const work = row.frontendWork
+      const isIdle = !work || work.workStatus === 'inactive' || closedState(row.workUnit)
+      row.state = isIdle ? stateOfUnit(row.workUnit, context) : stateOfWork(work, context)
+    }
+    return [...rows.values()]
+  }
+  const rooms = roomRows().sort(byName)
+
+  const bySection = Map.groupBy(rooms, ({ workUnit }) => String(workUnit.sectionID || ''))
+  const sections = [...answers.workSections, { ID: '', name: '' }].flatMap(({ ID, name }): RoomGroup[] => {
+    const own = bySection.get(String(ID))
+    return own ? [{ key: String(ID), name, rooms: own, left: leftIn(own) }] : []
+  })
+
+  const tasks = new Map<string, TaskGroup>()
+  if (flavour === 'ppm') {
+    for (const row of rooms) {
+      for (const { ID, name, taskFor } of row.frontendWork!.tasks ?? []) {
+        const task = tasks.get(String(ID)) ?? { key: String(ID), name, taskFor, rooms: [], left: 0 }
+        tasks.set(task.key, task)
+        task.rooms.push(row)
+        task.left += Number(isToGo(row.state))
+      }
+    }
+  }
+  const kinds: WorkTask['taskFor'][] = ['guestRooms', 'commonAreas', 'assets']
+
+  function entryOf(userID: Id, own: WorkGroup[]): OverviewUserEntry {
+    const rows = new Map<string, OverviewRoomRow>()
+    for (const work of own) {
+      const key = flavour === 'ppm' ? String(work.ID) : String(work.unitID)
+      const other = rows.get(key)?.frontendWork
+      // Who cleans and inspects a room sees there what comes next.
+      if (!other || isFinished(other.workStatus) || work.routineType === 'housekeeping') rows.set(key, rowOfWork(work))
+    }
+    const all = [...rows.values()].sort(byName)
+    return {
+      userID,
+      rooms: all,
+      left: all.filter(({ frontendWork }) => !isFinished(frontendWork!.workStatus)).length,
+      current: own.find(({ workStatus }) => workStatus === 'in_progress'),
+    }
+  }
+  const usual = [...(settings.defaultTaskRecipients ?? [])].sort().join(';')
+  const isSorted = flavour === 'ppm' && isOn(settings.preAssignment)
+  const byRecipients = Map.groupBy(works, work => (isSorted ? recipientsKey(work, usual) : ''))
+  const people = [...byRecipients]
+    .sort(([a], [b]) => Number(b === usual) - Number(a === usual))
+    .map(([key, own]): RecipientsSection => ({
+      key,
+      users: [...Map.groupBy(own, ({ userID }) => Number(userID))].flatMap(([userID, hers]) =>
+        userID ? entryOf(userID, hers) : [],
+      ),
+      unassignedWork: context.showUnassigned && context.allots ? own.filter(isFree).map(rowOfWork).sort(byName) : [],
+    }))
+
+  return {
+    rooms,
+    sections,
+    tasks: [...tasks.values()].sort((a, b) => kinds.indexOf(a.taskFor) - kinds.indexOf(b.taskFor)),
+    stats: countStates(rooms),
+    left: leftIn(rooms),
+    people,
+  }
+}
+
+export interface DayFilter {
+  search: string
+  /** The part of the chart that was tapped. */
+  states?: RoomState[]
+  /** What that part is called. */
+  chosen?: string
+  /** The number of a room type. */
+  settingGroup: string
+  frontOfficeStatus: string
+  /** Whose rooms; 0 for those that nobody has. */
+  userID?: Id
+}
+
+/** What the filters leave. Rooms are tested by the same state that they are counted by. */
+export function filterOf(
+  filter: DayFilter,
+  settingGroups: SettingGroup[],
+): ((row: OverviewRoomRow) => boolean) | undefined {
+  const { states, settingGroup, frontOfficeStatus, userID } = filter
+  const search = filter.search.trim().toLowerCase()
+  if (!search && !states && !settingGroup && !frontOfficeStatus && userID === undefined) return undefined
+  const isWanted = (work: WorkGroup) => (userID === 0 ? isFree(work) : String(work.userID) === String(userID))
+  const units = new Set(
+    settingGroups
+      .filter(({ superSettingGroupID }) => String(superSettingGroupID) === settingGroup)
+      .flatMap(({ workUnits }) => workUnits.map(({ ID }) => String(ID))),
+  )
+  return row =>
+    (!search || row.workName.toLowerCase().includes(search)) &&
+    (!states || states.includes(row.state)) &&
+    (!settingGroup || units.has(String(row.unitID))) &&
+    (!frontOfficeStatus || row.workUnit.frontOfficeStatus === frontOfficeStatus) &&
+    (userID === undefined || [row.frontendWork, row.inspectionWork].some(work => work && isWanted(work)))
+}

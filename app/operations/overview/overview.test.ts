@@ -1,0 +1,240 @@
+import type { WorkGroup, WorkUnit } from '@api/works/records.ts'
+import { expect, test } from 'vitest'
+import { breaksOf, buildDay, filterOf, type DayAnswers, type DayContext } from './dayModel.ts'
+import { countOf, type RoomState } from './statusCounts.ts'
+import { inRing, segmentsOf, type SegmentOptions } from './statusSegments.ts'
+import { timelineOf } from './timeline.ts'
+
+const context: DayContext = {
+  flavour: 'housekeeping',
+  routineIDs: [1, 2],
+  inspects: true,
+  allots: true,
+  showUnassigned: true,
+  settings: {},
+  nameOf: ({ name, objID }) => name || `place ${objID}`,
+}
+const nothing: DayAnswers = {
+  workSections: [],
+  workList: [],
+  workUnits: [],
+  settingGroups: [],
+  workStatusChanges: [],
+  workTimes: {},
+}
+
+const unit = (ID: number, more: Partial<WorkUnit> = {}): WorkUnit => ({
+  ID,
+  objID: ID,
+  type: 'location',
+  name: String(ID),
+  roomType: 'room',
+  sectionID: 0,
+  activationStatus: 'activated',
+  housekeepingStatus: 'dirty',
+  frontOfficeStatus: 'vacant',
+  roomStatus: '',
+  ...more,
+})
+const routines = { housekeeping: 1, inspection: 2, guestService: 3 }
+let lastID = 0
+const work = (type: keyof typeof routines, room: WorkUnit, more: Partial<WorkGroup> = {}) =>
+  ({
+    ID: ++lastID,
+    userID: 7,
+    routineID: routines[type],
+    routineType: type,
+    workStatus: 'open',
+    unitID: room.ID,
+    workUnit: room,
+    works: {},
+    ...more,
+  }) as WorkGroup
+const build = (answers: Partial<DayAnswers>, more: Partial<DayContext> = {}) =>
+  buildDay({ ...nothing, ...answers }, { ...context, ...more })
+
+test('each room is counted once, by the state that the filter tests', () => {
+  const room = unit(101)
+  const closed = unit(101, { frontOfficeStatus: 'out_of_order' })
+  const cases: [string, WorkGroup[], RoomState, Partial<DayContext>?, WorkUnit?][] = [
+    ['waits for her guest', [work('housekeeping', room, { workStatus: 'waiting' })], 'dirty'],
+    ['nobody has it', [work('housekeeping', room, { userID: 0 })], 'unassigned'],
+    ['nobody is told beforehand', [work('housekeeping', room, { userID: 0 })], 'dirty', { allots: false }],
+    ['was sent back', [work('housekeeping', room, { workStatus: 'rework' })], 'pickup'],
+    [
+      'the inspection comes first in the answer',
+      [work('inspection', room), work('housekeeping', room, { workStatus: 'inspection_pending' })],
+      'clean',
+    ],
+    [
+      'both are done',
+      [work('housekeeping', room, { workStatus: 'done' }), work('inspection', room, { workStatus: 'done' })],
+      'cleanInspected',
+    ],
+    ['nobody inspects', [work('housekeeping', room, { workStatus: 'done' })], 'clean', { inspects: false }],
+    [
+      'another routine has work there',
+      [work('housekeeping', room, { workStatus: 'done' }), work('guestService', room)],
+      'cleanInspected',
+    ],
+    ['nothing to do', [], 'clean', {}, unit(101, { housekeepingStatus: 'clean' })],
+    ['closed by the front desk', [], 'outOfOrder', {}, closed],
+    ['closed while there was work', [work('housekeeping', closed)], 'outOfOrder', {}, closed],
+  ]
+  for (const [what, workList, state, more, known = room] of cases) {
+    const { rooms, stats } = build({ workList, workUnits: [known] }, more)
+    expect([what, rooms.length, stats.overallCount, countOf(stats, state)]).toEqual([what, 1, 1, 1])
+    const filter = { search: '', settingGroup: '', frontOfficeStatus: '', states: [state] }
+    expect(rooms.filter(filterOf(filter, [])!)).toHaveLength(1)
+  }
+})
+
+test('rooms stand in their sections, people with what they have left, and free work with nobody', () => {
+  const rooms = [
+    unit(10, { sectionID: 1 }),
+    unit(9, { sectionID: 1 }),
+    unit(11, { name: '' }),
+    unit(12, { activationStatus: 'deactivated' }),
+  ]
+  const [ten, nine, eleven] = rooms as [WorkUnit, WorkUnit, WorkUnit]
+  const day = build({
+    workSections: [{ ID: 1, name: 'Floor 1' }],
+    workUnits: rooms,
+    workList: [
+      work('housekeeping', ten, { workStatus: 'inspection_pending' }),
+      work('housekeeping', nine, { workStatus: 'in_progress' }),
+      work('inspection', nine, { userID: 0, workStatus: 'waiting' }),
+      work('housekeeping', eleven, { userID: 0 }),
+      work('guestService', ten, { userID: 8 }),
+    ],
+  })
+  expect(day.sections.map(({ name, rooms, left }) => [name, rooms.map(({ workName }) => workName), left])).toEqual([
+    ['Floor 1', ['9', '10'], 1],
+    ['', ['place 11'], 1],
+  ])
+  const [{ users, unassignedWork }] = day.people as [(typeof day.people)[0]]
+  expect(unassignedWork.map(({ workName }) => workName)).toEqual(['place 11'])
+  expect(users.map(({ userID, left, current }) => [userID, left, current?.unitID])).toEqual([[7, 1, 9]])
+})
+
+test('a break ends at the latest when somebody works again, and one from before yesterday is none', () => {
+  const midnight = 1_000_000
+  const rest = (userID: number, startTime: number) => ({ type: 'pause' as const, userID, startTime })
+  const step = {
+    userID: 7,
+    createTime: midnight + 500,
+    newStatus: 'done' as const,
+    unitID: 10,
+    unitName: '10',
+    routineType: '',
+    assignedUserID: 7,
+  }
+  const workTimes = { 7: [rest(7, midnight - 3600)], 8: [rest(8, midnight + 100)], 9: [rest(9, midnight - 90_000)] }
+  expect(breaksOf({ workTimes, workStatusChanges: [step] }, midnight).map(({ endTime }) => endTime)).toEqual([
+    midnight + 500,
+    undefined,
+  ])
+})
+
+test('maintenance is counted by works, and sorted by who gets it, the usual people first', () => {
+  const boiler = unit(1, { type: 'asset' })
+  const task = (ID: number, recipients: object[]) => ({
+    tasks: [{ ID, name: `Task ${ID}`, superSettingGroupID: ID, taskFor: ID === 1 ? 'assets' : 'guestRooms' }],
+    works: { commonArea: { workSetting: { settingGroup: { options: {}, recipients } } } },
+  })
+  const day = build(
+    {
+      workList: [
+        work('housekeeping', boiler, task(1, [{ ID: 4 }, { ID: 3, meta: {} }]) as never),
+        work('housekeeping', boiler, task(2, []) as never),
+      ],
+    },
+    { flavour: 'ppm', settings: { preAssignment: true, defaultTaskRecipients: ['u_9'] } },
+  )
+  expect(day.stats.overallCount).toBe(2)
+  expect(day.tasks.map(({ name }) => name)).toEqual(['Task 2', 'Task 1'])
+  expect(day.people.map(({ key }) => key)).toEqual(['u_9', 'g_3;u_4'])
+})
+
+test('the chart shows every state that some room is in', () => {
+  const house = {
+    inspects: true,
+    colors: {},
+    translateWorkStatusToText: ({ workStatus }: { workStatus?: string }) => workStatus ?? '',
+  }
+  const stats = {
+    statusCount_dirty: 3,
+    vacant_statusCount_dirty: 1,
+    occupied_statusCount_dirty: 2,
+    statusCount_pickup: 1,
+    statusCount_clean: 2,
+    statusCount_cleanInspected: 4,
+    outOfOrder: 1,
+  }
+  const shown = (options: SegmentOptions, inspects = true) =>
+    segmentsOf(stats, { ...house, inspects }, options).map(({ label, value }) => `${value} ${label}`)
+  expect(shown({ splitDirtyPickup: true })).toEqual([
+    '3 open / in_progress',
+    '1 rework',
+    '2 inspection_pending',
+    '4 done',
+    '1 Out of order',
+  ])
+  expect(shown({})[0]).toBe('4 open / in_progress')
+  expect(shown({}, false)).toContain('6 inspection_pending')
+  expect(shown({ routineType: 'maintenance' })).toEqual(['4 Open / in progress', '6 Done', '1 Out of order'])
+  expect(shown({ splitOccupiedVacant: true }).slice(0, 2)).toEqual([
+    '1 Vacant & open / in_progress',
+    '2 Occupied & open / in_progress',
+  ])
+  expect(inRing(segmentsOf(stats, house)).at(-1)?.label).toBe('Out of order')
+})
+
+test('the timeline has a bar from each start to its end, on an axis of whole hours', () => {
+  const at = (time: string) => new Date(`2026-03-05T${time}:00`).getTime() / 1000
+  const changes = (text: string) =>
+    text.split(', ').map(one => {
+      const [time, newStatus] = one.split(' ') as [string, 'done']
+      return {
+        createTime: at(time),
+        newStatus,
+        unitID: 1,
+        unitName: '101',
+        routineType: 'housekeeping',
+        assignedUserID: 7,
+        userID: 7,
+      }
+    })
+  const cases: [string, string[], number?][] = [
+    ['08:10 in_progress, 09:40 inspection_pending', ['work 08:10 90'], 7],
+    ['06:30 in_progress, 15:05 done', ['work 06:30 515'], 11],
+    ['08:00 in_progress, 08:10 paused, 08:20 in_progress, 08:30 done', ['work 08:00 30']],
+    ['08:00 in_progress, 08:10 abort, 08:20 in_progress, 08:30 done', ['work 08:20 10']],
+    ['08:00 in_progress, 08:30 done, 11:00 in_progress', ['work 08:00 30', 'present 11:00 60']],
+    ['08:00 done', []],
+  ]
+  for (const [text, bars, hours] of cases) {
+    const line = timelineOf({ statusChanges: changes(text), now: at('12:00'), isToday: true })
+    const found = line?.bubbles.get('7') ?? []
+    const timeOf = (time: number) => new Date(time * 1000).toTimeString().slice(0, 5)
+    expect(found.map(({ type, begin, duration }) => `${type} ${timeOf(begin)} ${duration}`)).toEqual(bars)
+    if (hours) expect(line!.hours).toHaveLength(hours)
+  }
+  const rest = (from: string, to?: string) => ({
+    type: 'pause' as const,
+    userID: 7,
+    startTime: at(from),
+    ...(to && { endTime: at(to) }),
+  })
+  const line = timelineOf({
+    statusChanges: changes('08:10 in_progress, 09:40 done'),
+    breaks: [rest('07:00', '07:30'), rest('09:00', '09:01'), rest('11:30')],
+    now: at('12:00'),
+  })!
+  const bubbles = line.bubbles.get('7')!
+  expect(bubbles.map(({ type, duration }) => [type, duration])).toEqual([
+    ['work', 90],
+    ['pause', 30],
+  ])
+  expect([bubbles[0]!.leftPercent, bubbles[0]!.rightPercent].map(Math.round)).toEqual([3, 72])
+})

@@ -1,0 +1,8 @@
+/** The first letters of a first and a last name. */
+export function initialsOf(name = ''): string {
+  const words = name.match(/[\p{L}\p{N}]+/gu) ?? []
+  return [words[0], words.length > 1 ? words.at(-1) : '']
+    .map(word => [...(word ?? '')][0] ?? '')
+    .join('')
+    .toUpperCase()
+}

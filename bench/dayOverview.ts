@@ -1,0 +1,105 @@
+import type { Page } from '@playwright/test'
+import type { WorkListAnswer } from '../api/works/records.ts'
+import { asking } from './asking.ts'
+import { median, openHotel, repeat, signIn, slowPage, type Row } from './harness.ts'
+import { fillLargeHouse } from './largeHouse.ts'
+import { slowestTap, watchTaps } from './taps.ts'
+
+const overview = '/#!/housekeeping/overview?overviewType=sections'
+
+/** The six answers one after the other, then as the app asks for them: in two rounds. */
+async function answers(address: string): Promise<Row[]> {
+  const { ask, headers } = await asking(address, 'manager')
+  const day = new Intl.DateTimeFormat('de', { day: '2-digit', month: '2-digit', year: 'numeric' }).format()
+  const quorl = { quorlID: 1 }
+  const works = { ...quorl, day, basicSettingsType: 'housekeeping' }
+  const answer = await fetch(`${address}/housekeeping/works.json`, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify(works),
+  })
+  const { workList } = (await answer.json()) as WorkListAnswer
+  const users = [...new Set(workList.map(({ userID }) => userID))].filter(Boolean)
+  const rounds: [string, object][][] = [
+    [
+      ['housekeeping/works.json', works],
+      ['housekeeping/workUnits.json', quorl],
+      ['housekeeping/workSections.json', quorl],
+      ['housekeeping/settingGroup/getAll', quorl],
+    ],
+    [
+      ['housekeeping/workStatusChange.json', { ...quorl, startTime: day, count: 'all', sort: 'time_ASC' }],
+      ['workTime/workTimeAll.json', { ...quorl, startTime: day, endTime: day, users }],
+    ],
+  ]
+  const each: number[] = []
+  for (const [path, body] of rounds.flat()) each.push(median(await repeat(20, () => ask('POST', path, body))))
+  const together = await repeat(20, async () => {
+    const start = performance.now()
+    for (const round of rounds) await Promise.all(round.map(([path, body]) => ask('POST', path, body)))
+    return performance.now() - start
+  })
+  return [
+    { what: 'A day of 600 rooms, its slowest answer', measured: Math.max(...each), wanted: 50, unit: 'ms' },
+    { what: 'All six answers together', measured: median(together), wanted: 150, unit: 'ms' },
+  ]
+}
+
+/** Keeps when something last changed on the page, drawn and ready for a tap. */
+function watchDrawing() {
+  const state = { drawn: 0 }
+  const observer = new MutationObserver(() =>
+    requestAnimationFrame(() => setTimeout(() => (state.drawn = performance.now()))),
+  )
+  observer.observe(document, { subtree: true, childList: true, characterData: true })
+  Object.assign(window, { state })
+}
+
+/** From the last answer until the rooms stand. */
+async function standing(page: Page): Promise<number> {
+  await page.goto('about:blank')
+  await page.goto(overview)
+  await page.locator('[data-room]').first().waitFor()
+  await page.waitForLoadState('networkidle')
+  return page.evaluate(() => {
+    const asked = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+    const last = Math.max(...asked.filter(({ name }) => /work\w+\.json/i.test(name)).map(one => one.responseEnd))
+    return (window as unknown as { state: { drawn: number } }).state.drawn - last
+  })
+}
+
+async function tapAround(page: Page) {
+  const tap = async (role: 'button' | 'tab', name: string | RegExp) => {
+    await page.waitForTimeout(400)
+    await page.getByRole(role, { name }).first().click()
+  }
+  for (const state of [/Inspected$/, /Inspected$/, /in progress/i, /in progress/i]) await tap('button', state)
+  await tap('tab', 'Rooms compact')
+  await tap('tab', 'Sections')
+  await tap('tab', 'User work')
+  await tap('button', /Cleaning/)
+  await tap('button', /to go/)
+  await page.waitForTimeout(400)
+}
+
+/** A supervisor's day in a house of 600 rooms. */
+export async function dayOverview(): Promise<Row[]> {
+  const hotel = await openHotel(fillLargeHouse)
+  try {
+    const rows = await answers(hotel.address)
+    const visitor = await hotel.newVisitor()
+    await signIn(visitor, 'manager')
+    const page = await slowPage(visitor)
+    await page.addInitScript(watchDrawing)
+    await page.addInitScript(watchTaps)
+    const times = await repeat(5, () => standing(page))
+    await tapAround(page)
+    return [
+      ...rows,
+      { what: 'From the last answer to the rooms, on a slow phone', measured: median(times), wanted: 300, unit: 'ms' },
+      { what: 'The slowest tap there', measured: await slowestTap(page), wanted: 100, unit: 'ms' },
+    ]
+  } finally {
+    await hotel.close()
+  }
+}

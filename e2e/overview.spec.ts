@@ -1,0 +1,98 @@
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+test('a supervisor sees her day by rooms, and finds her place again after looking into one', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/housekeeping/overview?overviewType=sections')
+  const main = page.getByRole('main')
+  const rooms = main.locator('[data-room]')
+  await expect(main.getByRole('heading', { name: /^Floor 1/ })).toContainText(/\d+ of \d+ to go/)
+  await expectAccessible(page)
+
+  const part = main.getByRole('button', { name: /Inspected$/ }).first()
+  const others = rooms.filter({ hasNotText: 'Inspected' })
+  await part.click()
+  await expect(others).toHaveCount(0)
+  const room = main
+    .locator('[data-work]')
+    .filter({ hasText: /^\d{3}/ })
+    .last()
+  await room.scrollIntoViewIfNeeded()
+  const place = await page.evaluate(() => scrollY)
+  await room.click()
+  await page.getByRole('button', { name: 'Cleaning task' }).click()
+  await expect(page).toHaveURL(/housekeeping\/detail\/\d+/)
+  await page.goBack()
+  await expect(room).toBeInViewport()
+  await expect(others).toHaveCount(0)
+  expect(await page.evaluate(() => scrollY)).toBe(place)
+  await part.click()
+  await expect(others).not.toHaveCount(0)
+})
+
+test('she hands out what nobody has; what could not be read is said, and the rest shows', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  hotel.sql(`UPDATE works SET userID = NULL, isHandedOver = 1 WHERE ID IN
+    (SELECT ID FROM works WHERE quorlID = 1 AND status = 'open' AND previousID IS NULL ORDER BY ID LIMIT 2)`)
+  await signIn('manager')
+  await page.route('**/workStatusChange.json', route => route.fulfill({ status: 500, body: '{}' }))
+  await page.goto('/#!/housekeeping/overview?overviewType=user')
+  const main = page.getByRole('main')
+  const free = main.getByRole('button', { name: /\d+ unassigned/ })
+  await expect(free).toBeVisible()
+  await expect(main.getByRole('status')).toContainText('Error loading activity stream')
+  await page.unroute('**/workStatusChange.json')
+  await main.getByRole('button', { name: 'Try again' }).click()
+  await expect(main.getByText('Error loading activity stream')).toHaveCount(0)
+
+  const count = parseInt((await free.textContent())!)
+  await free.click()
+  const room = main.locator('[data-room]').first()
+  const work = await room.getAttribute('data-work')
+  await room.click()
+  await page.getByRole('button', { name: 'Assign', exact: true }).click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /credits/ })
+    .first()
+    .click()
+  await expect(free).toContainText(`${count - 1} unassigned`)
+  await page.reload()
+  await expect(free).toContainText(`${count - 1} unassigned`)
+  await expect(main.locator(`[data-work="${work}"]`)).toHaveCount(0)
+})
+
+test('an answer for a day that no longer shows comes too late', async ({ page, signIn }) => {
+  await signIn('manager')
+  let release = () => {}
+  const held = new Promise<void>(done => (release = done))
+  let isFirst = true
+  await page.route('**/housekeeping/works.json', async route => {
+    const waits = isFirst
+    isFirst = false
+    if (waits) await held
+    await route.continue()
+  })
+  await page.goto('/#!/housekeeping/overview?overviewType=sections')
+  await page.waitForRequest('**/housekeeping/works.json')
+  const people = page.waitForResponse('**/workTimeAll.json')
+  const tomorrow = new Date()
+  tomorrow.setHours(24, 0, 0, 0)
+  await page.goto(`/#!/housekeeping/overview?overviewType=sections&day=${tomorrow.getTime() / 1000}`)
+  const rooms = page.getByRole('main').locator('[data-room]')
+  await people
+  await expect(rooms.first()).toBeVisible()
+  const shown = await rooms.allTextContents()
+  const late = page.waitForResponse('**/housekeeping/works.json')
+  release()
+  await (await late).finished()
+  // Whatever it brings about is drawn by then.
+  await page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))))
+  expect(await rooms.allTextContents()).toEqual(shown)
+})
