@@ -162,7 +162,7 @@ export interface DraftsAnswer extends Answer {
 
 /** POST postWriteLock/lock, unlock and refreshLock */
 export interface EditLock {
-  itemType: 'task' | 'handover' | 'news' | 'idea' | 'article'
+  itemType: 'task' | 'handover' | 'news' | 'idea' | 'article' | 'asset'
   itemID: Id
   quorlID: Id
 }

@@ -30,6 +30,8 @@ const ideaForm: Screen = () => import('@/posts/form/IdeasCreateCtrl.vue')
 const appointmentForm: Screen = () => import('@/tasks/calendar/form/EventCreateCtrl.vue')
 const tag: Screen = () => import('@/operations/tags/MobileTagsCtrl.vue')
 const dayOverview: Screen = () => import('@/operations/overview/HousekeepingCtrl.vue')
+const assetDetail: Screen = () => import('@/operations/assets/assetDetailCtrl.vue')
+const assetForm: Screen = () => import('@/operations/assets/FormCtrl.vue')
 const login: Screen = () => import('@/account/LoginCtrl.vue')
 
 /** Restores the session if there is one; whoever has none signs in first and lands here afterwards. */
@@ -104,13 +106,13 @@ const routes: RouteRecordRaw[] = [
   screen('/handovers/create/:quorlID', handoverForm),
   screen('/handovers/edit/:id', handoverForm),
 
-  screen('/assets', later),
-  screen('/assets/detail/:ID', later),
-  screen('/assets/create/:quorlID', later),
-  screen('/assets/edit/:assetID', later),
-  screen('/assets/copy/:assetID/:copy', later),
-  screen('/assets/replace/:assetID/:replace', later),
-  screen('/assets/measurement/:ID', later),
+  screen('/assets', () => import('@/operations/assets/assetManagementCtrl.vue'), true),
+  screen('/assets/detail/:ID', assetDetail),
+  screen('/assets/create/:quorlID', assetForm),
+  screen('/assets/edit/:assetID', assetForm),
+  screen('/assets/copy/:assetID/:copy', assetForm),
+  screen('/assets/replace/:assetID/:replace', assetForm),
+  screen('/assets/measurement/:ID', assetDetail),
 
   screen('/moments', () => import('@/posts/moments/momentsCtrl.vue'), true),
   screen('/news', () => import('@/posts/NewsCtrl.vue'), true),
@@ -146,7 +148,7 @@ const routes: RouteRecordRaw[] = [
   screen('/minibar/config/:quorlID', () => import('@/operations/minibar/MinibarConfigListCtrl.vue')),
   screen('/minibar/:unitID', () => import('@/operations/minibar/MinibarCtrl.vue')),
   screen('/housekeeping/overview', dayOverview, true, { flavour: 'housekeeping' }),
-  screen('/ppm', later, true),
+  screen('/ppm', () => import('@/operations/PpmWorkListCtrl.vue'), true),
   screen('/ppm/detail/:id', later, true),
   screen('/ppm/overview', dayOverview, true, { flavour: 'ppm' }),
 

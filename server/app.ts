@@ -29,6 +29,7 @@ import type { EntryKind } from './entries/entryKind.ts'
 import { registerKind } from './entries/entryKinds.ts'
 import { entries } from './entries/index.ts'
 import { readLongTexts } from './entries/longTexts.ts'
+import { assetKind } from './operations/assets/assetKind.ts'
 import { operations } from './operations/index.ts'
 import { workKind } from './operations/workKind.ts'
 import { postDescriptions, posts } from './posts/index.ts'
@@ -50,7 +51,7 @@ import { tellPhones } from './user/push/sending.ts'
 /** What an area's entries are to comments, files, notices and the search. Areas without one have no entries yet. */
 const kinds: Record<Area, EntryKind | null> = {
   article: articleKind,
-  asset: null,
+  asset: assetKind,
   calendar: calendarKind,
   guest: taskKind,
   handover: postKind(postDescriptions.handover),

@@ -37,6 +37,8 @@ export interface WorkUnit extends RoomStates {
   /** 0 without one. */
   sectionID: Id
   activationStatus: 'activated' | 'deactivated'
+  /** Where an asset stands, as lists of maintenance tell it. */
+  locationID?: Id
 }
 
 export interface WorkSection {
@@ -199,6 +201,11 @@ export interface WorkDetailAnswer extends Answer {
 
 export interface WorkListAnswer extends Answer {
   workList: WorkGroup[]
+}
+
+/** GET ppm/workGroups/mine */
+export interface MaintenanceAnswer extends Answer {
+  workGroups: WorkGroup[]
 }
 
 export interface BasicSettings {

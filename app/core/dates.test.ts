@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { addMonths, dateDiffInDays, formatDate, getDateFromFormat, getDaysInMonth, parseDate } from './dates.ts'
+import { addMonths, dateDiffInDays, formatDate, getDateFromFormat, getDaysInMonth, parseDate, weekOf } from './dates.ts'
 
 const written = (time: number | Date) => formatDate(new Date(time), 'YYYY-MM-DD HH:mm:ss')
 
@@ -104,4 +104,12 @@ it.each([
   [2024, 29],
 ])('February %i has %i days', (year, days) => {
   expect(getDaysInMonth(new Date(year, 1))).toBe(days)
+})
+
+it.each([
+  [new Date(2021, 0, 1), { week: 53, year: 2020 }],
+  [new Date(2021, 0, 4), { week: 1, year: 2021 }],
+  [new Date(2024, 11, 30), { week: 1, year: 2025 }],
+])('%s lies in the calendar week %o', (date, week) => {
+  expect(weekOf(date)).toEqual(week)
 })

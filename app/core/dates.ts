@@ -1,4 +1,4 @@
-import { dateOf, dayOf, type Day } from '@api/days.ts'
+import { dateOf, dayOf, weekdayOf, type Day } from '@api/days.ts'
 
 // English on purpose: patterns read and write these names whatever the language of the app.
 const shortMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
@@ -211,6 +211,14 @@ export function onDay(day: Day, minutes = 0): Date {
 
 /** Calendar days, whatever the time of day; negative when `to` lies before `from`. */
 export const dateDiffInDays = (from: Date, to: Date): number => localDay(to) - localDay(from)
+
+/** The calendar week that holds this day, and the year to which that belongs. It is the year of its Thursday. */
+export function weekOf(date: Date): { week: number; year: number } {
+  const day = localDay(date)
+  const thursday = day - weekdayOf(day) + 4
+  const { year } = dateOf(thursday)
+  return { week: 1 + Math.floor((thursday - dayOf({ year, month: 1, dayOfMonth: 1 })) / 7), year }
+}
 
 /** The beginning of the day, on this device, that clocks in another time zone show at a moment. Both in unix seconds. */
 export function sameDayHere(seconds: number, timeZone?: string): number {

@@ -103,6 +103,8 @@ export const roomLocations = sharedTree('roomLocation/get', 'locations', 'locati
   lang.t('Select location', 'tasks'),
 )
 
+export const assetTypes = sharedTree('assetManagement/getTypes', 'assetTypes', 'assetTypes', typeTitle)
+
 interface TaskCategoriesAnswer extends Answer {
   categories: Tree
   defaultCategories?: Record<string, Id>

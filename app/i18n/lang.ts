@@ -1,15 +1,19 @@
 import { applyReplaces, lookUpIn } from '@api/catalog.ts'
 import { liveCatalog } from './catalog.ts'
 
+const locale = () => liveCatalog.value.id.slice(0, 5).replace('_', '-') || 'en'
+
 /** Every visible text: looked up by its English source text in the catalog in force. */
 export const lang = {
   ...lookUpIn(() => liveCatalog.value),
   applyReplaces,
   /** A number with the decimal mark of the language. */
   number(value: number | string): string {
-    const locale = liveCatalog.value.id.slice(0, 5).replace('_', '-')
-    return String(value).replace('.', (0.5).toLocaleString(locale || 'en').charAt(1))
+    return String(value).replace('.', (0.5).toLocaleString(locale()).charAt(1))
   },
+  /** The same for reading only: large ones in groups of three digits. */
+  amount: (value: number, decimals = 0): string =>
+    value.toLocaleString(locale(), { minimumFractionDigits: decimals, maximumFractionDigits: Math.max(decimals, 2) }),
   monthList: () => liveCatalog.value.DATETIME_FORMATS.MONTH,
   monthListShort: () => liveCatalog.value.DATETIME_FORMATS.SHORTMONTH,
   weekDayList: () => liveCatalog.value.DATETIME_FORMATS.DAY,

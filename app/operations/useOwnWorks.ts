@@ -1,7 +1,8 @@
 import { ajax } from '@/core/ajax.ts'
-import { getDateText } from '@/core/dateTexts.ts'
+import { getDateText, toSeconds } from '@/core/dateTexts.ts'
 import { onDay } from '@/core/dates.ts'
 import { events } from '@/core/events.ts'
+import { sameId } from '@/core/text.ts'
 import { useReading } from '@/core/useReading.ts'
 import { user } from '@/core/user.ts'
 import { isOnline } from '@/core/network.ts'
@@ -9,9 +10,9 @@ import { whenNoticed } from '@/core/whenNoticed.ts'
 import { inBackground } from '@/device/lifecycle.ts'
 import type { UpdatePromise } from '@/core/DeferredWithUpdate.ts'
 import type { Id } from '@api/common.ts'
-import type { WorkListAnswer } from '@api/works/records.ts'
-import type { WorkStatus } from '@api/works/steps.ts'
-import { onScopeDispose } from 'vue'
+import type { MaintenanceAnswer, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
+import { isFinished, type WorkStatus } from '@api/works/steps.ts'
+import { computed, onScopeDispose } from 'vue'
 import type { WorksPlace } from './useWorksPlace.ts'
 
 export type WorkOrder = 'priority' | 'roomName' | 'eta' | 'etd'
@@ -36,12 +37,19 @@ export function staysFresh(reload: () => unknown) {
   onScopeDispose(() => clearInterval(timer))
 }
 
+/** Maintenance comes whole, for all quorls and in every state: the list is narrowed here. */
+function narrowed(works: WorkGroup[], { state, inAll }: Asked, quorlID: Id): WorkGroup[] {
+  const here = inAll ? works : works.filter(work => sameId(work.quorlID, quorlID))
+  return here.filter(({ workStatus, routineID }) =>
+    state ? workStatus === state.workStatus && sameId(routineID, state.routineID) : !isFinished(workStatus),
+  )
+}
+
 /** What this person has to do on the chosen day, and what nobody has yet. */
 export function useOwnWorks({ flavour, day, quorlID, quorls }: WorksPlace, asked: () => Asked) {
-  function ask(): UpdatePromise<WorkListAnswer> {
+  function ask(): UpdatePromise<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
-      const time = Math.round(onDay(day.value).getTime() / 1000)
-      return ajax(`ppm/workGroups/mine?day=${time}`).getc<WorkListAnswer>()
+      return ajax(`ppm/workGroups/mine?day=${toSeconds(onDay(day.value))}`).getc<MaintenanceAnswer>()
     }
     const { order, state, inAll } = asked()
     return ajax('housekeeping/allocatedWork/getByUser').postc<WorkListAnswer>({
@@ -55,7 +63,13 @@ export function useOwnWorks({ flavour, day, quorlID, quorls }: WorksPlace, asked
       ...(inAll && { otherQuorls: quorls.value.map(({ ID }) => ID) }),
     })
   }
-  const reading = useReading(ask, () => JSON.stringify([day.value, quorlID.value, asked()]))
+  const { data, ...reading } = useReading(ask, () =>
+    flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, asked()]),
+  )
   staysFresh(reading.reload)
-  return reading
+  const works = computed(() => {
+    if (!data.value) return []
+    return 'workGroups' in data.value ? narrowed(data.value.workGroups, asked(), quorlID.value) : data.value.workList
+  })
+  return { works, ...reading }
 }

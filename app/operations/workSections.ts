@@ -1,6 +1,7 @@
 import { sameId } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Id } from '@api/common.ts'
+import { hasValue, type Id } from '@api/common.ts'
 import type { WorkGroup } from '@api/works/records.ts'
 import type { House } from './qvFinishSetup.ts'
 
@@ -30,6 +31,18 @@ export function sectionOfRoom(work: WorkGroup, house: House | undefined): WorkSe
     isOwn,
     rank: routineType,
   }
+}
+
+/** Maintenance stands by what is done. Where people take it themselves, it stands by whether they have. */
+export function sectionOfMaintenance({ quorlID, userID, tasks }: WorkGroup, house: House | undefined): WorkSection {
+  const isOwn = sameId(userID, user.get()?.ID)
+  if (hasValue(house?.basicSettings.preAssignment)) {
+    const text = isOwn ? lang.t('Accepted tasks', 'housekeeping') : lang.t('Open tasks', 'housekeeping')
+    return { quorlID, text, whose: '', isOwn, rank: '' }
+  }
+  const name = tasks?.[0]?.name ?? ''
+  const whose = isOwn ? lang.t('Mine', 'housekeeping') : lang.t('All', 'housekeeping')
+  return { quorlID, text: name, whose: `(${whose})`, isOwn, rank: name }
 }
 
 const nameOf = ({ quorlID, text, whose }: WorkSection) => JSON.stringify([quorlID, text, whose])

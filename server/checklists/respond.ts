@@ -6,6 +6,7 @@ import { unixNow } from '../core/time.ts'
 import { isSameAnswer, plainAnswer, refusalOf, type Answer, type Answerer } from './answers.ts'
 import { readChecklist, type StoredChecklist, type StoredQuest } from './checklists.ts'
 import type { ChecklistUse } from './host.ts'
+import { measuring } from './measuring.ts'
 import { currentResponse, isComplete, writeResponse, type ResponseRow } from './responses.ts'
 
 interface Place {
@@ -54,7 +55,7 @@ function timeLimitOf({ db, use, checklist }: Place): number | undefined {
   return answerTimeLimit(checklist, quorl?.limit)
 }
 
-interface Outcome extends Pick<QuestRespondAnswer, 'info' | 'actions'> {
+interface Outcome extends Pick<QuestRespondAnswer, 'info' | 'actions' | 'warningMessage'> {
   changed: ResponseRow[]
 }
 
@@ -107,10 +108,32 @@ function keep(place: Place, quest: StoredQuest, answer: Answer, meta: object | n
   // Where each answers for herself, only recipients have something to complete.
   const counts = checklist.mode !== 'each' || use.recipients.includes(answer.userID)
   const completes = wasOpen && counts && answer.state !== 'unset' && isComplete(db, use, checklist, answer.userID)
+  const changed = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)!
+  const warningMessage = quest.questType === 'measurement' ? passOn(place, quest, changed) : undefined
   return {
-    changed: [currentResponse(db, use, checklist.mode, quest.ID, answer.userID)!],
+    changed: [changed],
+    ...(warningMessage && { warningMessage }),
     ...(answer.state !== 'unset' && use.answered?.(answer.userID, completes)),
   }
+}
+
+/** What was read at a machine is kept with it. */
+function passOn(
+  { db, use }: Place,
+  { asset, meta }: StoredQuest,
+  { ID, state, response, activeUserID, createTime }: ResponseRow,
+) {
+  const assetID = Number(asset?.ID ?? meta.assetID ?? 0)
+  if (!assetID) return undefined
+  const isRead = state !== 'unset' && response !== null && response !== ''
+  return measuring.follow?.(db, {
+    assetID,
+    responseID: ID,
+    quorlID: use.quorlID,
+    userID: activeUserID,
+    value: isRead ? Number(response) : undefined,
+    time: createTime,
+  })
 }
 
 function checkAll(place: Place, headline: StoredQuest, createTime: number): Outcome {

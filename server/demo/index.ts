@@ -18,6 +18,7 @@ import { fillTasks } from './fillTasks.ts'
 import { fillTemplates } from './fillTemplates.ts'
 import { largeChain, smallGroup } from './houses.ts'
 import { roles } from './roles.ts'
+import { fillMachines } from './rooms/fillMachines.ts'
 import { fillRooms } from './rooms/fillRooms.ts'
 import { connectReservations } from './rooms/reservations.ts'
 import { createStage } from './stage.ts'
@@ -48,6 +49,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
         fillHandovers(stage)
         fillHandbook(stage)
         fillRooms(db)
+        fillMachines(db)
       })
       if (demo === 'large') {
         fillManyTasks(db)

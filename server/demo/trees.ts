@@ -46,6 +46,7 @@ export function plantTrees(
     addNode(db, { tree, quorlID, parentID: root, name: words.fromHeadOffice, fields, createTime })
   }
   if (!house.rooms) return
+  plant('assetTypes', '')
 
   const goTo = (duty: Duty) => ({ ofRoot: { defaultRecipients: { user: [], group: [groups[duty]] } } })
   plant('repairTypes', words.repair, goTo('technics'))

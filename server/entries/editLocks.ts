@@ -26,7 +26,7 @@ export const lockFor = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, u
 /** Warns people who are about to edit the same entry. Nobody is kept from it: each has a lock of her own. */
 export function editLocks(app: FastifyInstance) {
   const { db } = app
-  const types = { enum: ['task', 'handover', 'news', 'idea', 'article'] }
+  const types = { enum: ['task', 'handover', 'news', 'idea', 'article', 'asset'] }
   const options = { schema: { body: record({ itemType: types, itemID: id, quorlID: id }) } }
 
   /** Appointments come as tasks: no id is one of both. */

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { everyMinute } from '../core/everyMinute.ts'
+import { assets } from './assets/index.ts'
 import { workActions } from './actions.ts'
 import { workChecklists } from './checklistHost.ts'
 import { details } from './details.ts'
@@ -37,6 +38,7 @@ export function operations(app: FastifyInstance) {
   workExport(app)
   labelRoutes(app)
   pmsFieldRoutes(app)
+  assets(app)
   checklistRoutes(app, workChecklists)
   everyMinute(app, 'Looking after the rooms', () => {
     for (const system of outside.systems) system.bringNews(app.db)

@@ -48,7 +48,9 @@ export const routineRecord = ({ ID, type, name, isEnabled, stepGroup, followUpID
 export function openModule(db: Database, quorlID: number, flavour: Flavour) {
   const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
   const { t } = textsOf(language)
-  db.insert('workModules', { quorlID, flavour })
+  const admins = db.get<{ ID: number }>("SELECT ID FROM groups WHERE quorlID = ? AND name = 'Admin'", quorlID)
+  const basicSettings: BasicSettings = flavour === 'ppm' && admins ? { allowEditMeasurements: [`g_${admins.ID}`] } : {}
+  db.insert('workModules', { quorlID, flavour, settings: JSON.stringify({ basicSettings }) })
   const routine = (type: string, name: string, followUpID: number | null = null) =>
     db.insert('routines', { quorlID, flavour, type, name, stepGroup: flavour, followUpID })
   if (flavour === 'ppm') return void routine('maintenance', t('Maintenance', 'housekeeping'))

@@ -36,3 +36,14 @@ export function possibleRecipients(db: Database, work: WorkRow): number[] {
     )
     .map(({ userID }) => userID)
 }
+
+/** Whether somebody may take what nobody has: where it goes to some people beforehand, only one of them. */
+export function takers(db: Database) {
+  const known = new Map<number, number[]>()
+  return (work: WorkRow, userID: number): boolean => {
+    if (!hasValue(basicSettingsOf(db, work.quorlID, 'ppm').preAssignment)) return true
+    let people = known.get(work.roomTypeID)
+    if (!people) known.set(work.roomTypeID, (people = possibleRecipients(db, work)))
+    return !people.length || people.includes(userID)
+  }
+}

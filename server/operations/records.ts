@@ -173,6 +173,7 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
       rows.map(({ unitID }) => unitID),
     ).map(unit => [unit.ID, unitRecord(unit)]),
   )
+  if (first.flavour === 'ppm') tellPlaces(db, units)
   const stays = Map.groupBy(staysOn(db, [...units.keys()], first.day), ({ unitID }) => unitID)
   const tasks = readTasks(db, rows)
   const metas = checklistMetas(db, entries, labels)
@@ -209,6 +210,16 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
       ),
     }
   })
+}
+
+/** Whoever goes to a machine has to know where it is. */
+function tellPlaces(db: Database, units: Map<number, WorkUnit>) {
+  const rows = db.all<{ unitID: number; locationID: number }>(
+    `SELECT workUnits.ID AS unitID, locationID FROM workUnits JOIN assets ON assets.ID = objID
+     WHERE type = 'asset' AND locationID IS NOT NULL AND workUnits.ID IN (SELECT value FROM json_each(?))`,
+    listOf([...units.keys()]),
+  )
+  for (const { unitID, locationID } of rows) units.get(unitID)!.locationID = locationID
 }
 
 /** What the row itself tells. */

@@ -61,9 +61,32 @@ export const worksSchema = `
     decimalCount INTEGER NOT NULL DEFAULT 0,
     replacedAssetID INTEGER REFERENCES assets ON DELETE SET NULL,
     createrID INTEGER NOT NULL REFERENCES users,
-    createTime INTEGER NOT NULL
+    createTime INTEGER NOT NULL,
+    lastChange INTEGER NOT NULL,
+    words TEXT NOT NULL, -- folded, for whoever looks for it
+    sortName TEXT NOT NULL -- with its numbers written so that 2 comes before 10
   ) STRICT;
-  CREATE INDEX assetsOfQuorl ON assets (quorlID, name);
+  CREATE INDEX assetsOfQuorl ON assets (quorlID, lastChange);
+  CREATE INDEX assetsOfType ON assets (assetTypeID);
+  CREATE INDEX assetsByPool ON assets (customFieldPoolID);
+
+  -- The tree of asset types begins with the quorl.
+  INSERT INTO treeNodes (tree, quorlID, parentID, name, fields, createTime)
+    SELECT 'assetTypes', ID, NULL, name, '{}', createTime FROM quorls;
+
+  -- What its counter showed.
+  CREATE TABLE assetMeasurements (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    assetID INTEGER NOT NULL REFERENCES assets ON DELETE CASCADE,
+    value REAL NOT NULL,
+    measurementTime INTEGER NOT NULL,
+    createrID INTEGER NOT NULL REFERENCES users,
+    editorID INTEGER REFERENCES users, -- who corrected it last
+    editTime INTEGER,
+    responseID INTEGER -- the answer in a checklist that it came with
+  ) STRICT;
+  CREATE INDEX measurementsOfAsset ON assetMeasurements (assetID, measurementTime);
+  CREATE UNIQUE INDEX measurementsByResponse ON assetMeasurements (responseID) WHERE responseID IS NOT NULL;
 
   -- Where work is done: a room, a common area or an asset.
   CREATE TABLE workUnits (
@@ -190,6 +213,7 @@ export const worksSchema = `
     flavour TEXT NOT NULL,
     day INTEGER NOT NULL,
     isStale INTEGER NOT NULL DEFAULT 0,
+    hasBegun INTEGER NOT NULL DEFAULT 0, -- what the night brings is in it: many a day is looked at before it comes
     PRIMARY KEY (quorlID, flavour, day)
   ) STRICT, WITHOUT ROWID;
 

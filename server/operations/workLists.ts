@@ -1,15 +1,19 @@
 import type { Id } from '../../api/common.ts'
-import type { Flavour, WorkListAnswer } from '../../api/works/records.ts'
+import type { Flavour, MaintenanceAnswer, WorkListAnswer } from '../../api/works/records.ts'
 import { isFinished, workStatuses, type WorkStatus } from '../../api/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { visibleQuorls } from '../core/directory.ts'
+import { localTime } from '../core/localTime.ts'
+import { timezoneOf } from '../core/people.ts'
 import { id, record, text } from '../core/schemas.ts'
+import { hour } from '../core/time.ts'
 import { productsOf } from '../core/tools.ts'
 import { requireDay } from './days.ts'
 import { planDay } from './planning/planDay.ts'
 import { workRecords } from './records.ts'
+import { takers } from './recipients.ts'
 import { reachIn } from './rights.ts'
 import { worksFor, worksOfDay, type WorkRow } from './rows.ts'
 import { flavour, requireWorks, roomTypesOf } from './setup.ts'
@@ -64,6 +68,8 @@ interface MineRequest {
   otherQuorls?: Id[]
 }
 
+const noon = 12 * hour
+
 /** The day's works: somebody's own, and all of a quorl. */
 export function workLists(app: FastifyInstance) {
   const { db } = app
@@ -110,6 +116,31 @@ export function workLists(app: FastifyInstance) {
           : !isFinished(work.status) && work.status !== 'inactive' && !waitsForOthers(work)
       })
       return { success: true, workList: workRecords(db, sorted(db, works, body.orderBy)) }
+    },
+  )
+
+  app.get<{ Querystring: { day: string } }>(
+    '/ppm/workGroups/mine',
+    { schema: { querystring: record({ day: { type: 'string', pattern: '^[0-9]{1,11}$' } }) } },
+    (request): MaintenanceAnswer => {
+      const session = sessionOf(request)
+      const { userID } = session
+      // The device's midnight. By noon it is the same day in hotels of other time zones.
+      const { day } = localTime(Number(request.query.day) + noon, timezoneOf(db, userID))
+      const reaches = new Map(
+        visibleQuorls(db, session)
+          .open.filter(ID => productsOf(db, ID).includes('ppm'))
+          .map(ID => [ID, reachIn(db, userID, ID, 'ppm')] as const)
+          .filter(([, reach]) => reach.own),
+      )
+      for (const ID of reaches.keys()) planDay(db, ID, 'ppm', day)
+      const mayTake = takers(db)
+      const works = worksFor(db, userID, [...reaches.keys()], 'ppm', day).filter(
+        work =>
+          work.status !== 'inactive' &&
+          (work.userID || (reaches.get(work.quorlID)!.isOfHouse && !isFinished(work.status) && mayTake(work, userID))),
+      )
+      return { success: true, workGroups: workRecords(db, sorted(db, works, 'priority')) }
     },
   )
 

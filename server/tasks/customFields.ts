@@ -11,6 +11,7 @@ import { requireQuorl } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, record } from '../core/schemas.ts'
+import { openEntry } from '../entries/openEntry.ts'
 import { openTask } from './tasks2.ts'
 
 const columns = {
@@ -22,7 +23,8 @@ const columns = {
   booleanValue: null,
 }
 
-const valuesOf = (db: Database, poolID: number): CustomFieldValue[] =>
+/** What a pool holds, by the fields. */
+export const fieldValues = (db: Database, poolID: number): CustomFieldValue[] =>
   db
     .all<{ customFieldID: number; value: string }>(
       'SELECT customFieldID, value FROM customFieldValues WHERE poolID = ? ORDER BY customFieldID',
@@ -94,9 +96,13 @@ export function customField(app: FastifyInstance) {
         'SELECT taskID, dayID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID WHERE customFieldPoolID = ?',
         poolID,
       )
-      if (!day) return { success: true, customFieldValuesList: [] }
-      openTask(request, day)
-      return { success: true, customFieldValuesList: valuesOf(db, poolID) }
+      const asset = day
+        ? undefined
+        : db.get<{ ID: number }>('SELECT ID FROM assets WHERE customFieldPoolID = ?', poolID)
+      if (day) openTask(request, day)
+      else if (asset) openEntry(request, { kind: 'asset', ID: asset.ID, dayID: 0 })
+      else return { success: true, customFieldValuesList: [] }
+      return { success: true, customFieldValuesList: fieldValues(db, poolID) }
     },
   )
 }

@@ -44,7 +44,7 @@ function readAll<Row extends { quorlID: number }>(request: FastifyRequest, modul
 
 /** Types tell the name of what their entries carry. */
 function renameInTypes(app: FastifyInstance, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>, name: string | null) {
-  const ofTypes = "quorlID = ? AND tree IN ('repairTypes', 'guestTypes') AND fields ->> 'dataTypeID' = ?"
+  const ofTypes = "quorlID = ? AND tree IN ('repairTypes', 'guestTypes', 'assetTypes') AND fields ->> 'dataTypeID' = ?"
   if (name === null) {
     app.db.run(
       `UPDATE treeNodes SET fields = json_remove(fields, '$.dataTypeID', '$.dataTypeName') WHERE ${ofTypes}`,
@@ -59,8 +59,7 @@ function renameInTypes(app: FastifyInstance, { ID, quorlID }: Pick<Owned, 'ID' |
       ID,
     )
   }
-  treeChanged(app, 'repairTypes', [quorlID])
-  treeChanged(app, 'guestTypes', [quorlID])
+  for (const tree of ['repairTypes', 'guestTypes', 'assetTypes'] as const) treeChanged(app, tree, [quorlID])
 }
 
 function writeFields(db: Database, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>, module: FieldModule, fields: Id[]) {

@@ -19,17 +19,21 @@ export interface TemplatedForm {
   deleteDraft(): Promise<unknown>
 }
 
-/** What the page around it shows and does. */
-export interface PagedForm extends TemplatedForm {
+/** What the page around any form shows and does. */
+export interface PlainForm {
   form: Pick<Form, 'id' | 'refusal'>
   /** What it begins with is there. */
   isReady: Readonly<Ref<boolean>>
   /** Why that can't be had. */
   failure: Readonly<Ref<unknown>>
-  /** The entry was changed after the draft was kept. */
-  hasConflict: Readonly<Ref<boolean>>
-  hasTemplates(): unknown
   open(): unknown
   submit(): unknown
   leave(): unknown
+}
+
+/** With templates and drafts. */
+export interface PagedForm extends TemplatedForm, PlainForm {
+  /** The entry was changed after the draft was kept. */
+  hasConflict: Readonly<Ref<boolean>>
+  hasTemplates(): unknown
 }

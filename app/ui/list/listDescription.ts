@@ -48,6 +48,8 @@ export interface ListDescription<Item> {
   module?: string
   /** With it the list can be searched by words: what goes along with them, besides the number of its type. */
   search?: object
+  /** These entries aren't in the app's own search: the list itself looks for the words. */
+  searchesItself?: true
   /** The section under whose heading an item stands; '' for none. */
   section?: (item: Item, texts: Texts) => string
   /** What the heading of a section says, where that isn't its name, and whether the section is urgent. */

@@ -1,3 +1,4 @@
+import { hasValue } from '../../../api/common.ts'
 import type { Day } from '../../../api/days.ts'
 import type { LabelOptions } from '../../../api/works/labels.ts'
 import type { Flavour } from '../../../api/works/records.ts'
@@ -5,6 +6,7 @@ import { isToDo, type WorkStatus } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime, momentOf } from '../../core/localTime.ts'
 import { hour, unixNow } from '../../core/time.ts'
+import { basicSettingsOf } from '../module.ts'
 import { pmsMeaning } from '../pms/meaning.ts'
 import { allot, type Helper } from './allot.ts'
 import { comesRound } from './rounds.ts'
@@ -68,23 +70,26 @@ export const plansChanged = (db: Database, quorlID: number) =>
 export function planDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
   const today = todayIn(db, quorlID)
   if (day < today || day > today + daysAhead) return
-  const made = db.get<{ isStale: 0 | 1 }>(
-    'SELECT isStale FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ?',
+  const made = db.get<{ isStale: 0 | 1; hasBegun: 0 | 1 }>(
+    'SELECT isStale, hasBegun FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ?',
     quorlID,
     flavour,
     day,
   )
-  if (made && !made.isStale) return
+  const begins = day === today && !made?.hasBegun
+  if (made && !made.isStale && !begins) return
   // Where nothing can be written, one sees what is known.
   db.whenPossible(() =>
     db.transaction(() => {
-      if (!made && day === today) beginDay(db, quorlID, flavour, day)
+      if (begins) beginDay(db, quorlID, flavour, day)
       writeDay(db, { quorlID, flavour, day, isToday: day === today }, plannedWorks(db, quorlID, flavour, day))
       db.run(
-        `INSERT INTO workDays (quorlID, flavour, day) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET isStale = 0`,
+        `INSERT INTO workDays (quorlID, flavour, day, hasBegun) VALUES (?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET isStale = 0, hasBegun = excluded.hasBegun`,
         quorlID,
         flavour,
         day,
+        day === today ? 1 : 0,
       )
     }),
   )
@@ -93,6 +98,18 @@ export function planDay(db: Database, quorlID: number, flavour: Flavour, day: Da
 /** Over night, occupied rooms were slept in. Maintenance that wasn't done is still to be done. */
 function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
   if (flavour === 'ppm') {
+    // Where the next round is due already, one of them is enough: what somebody had to do with, else the older one.
+    db.run(
+      `DELETE FROM works WHERE ID IN (
+         SELECT ID FROM (
+           SELECT ID, isTouched, row_number() OVER (
+             PARTITION BY routineID, unitID, roomTypeID ORDER BY isTouched DESC, day) AS place
+           FROM (SELECT *, isHandedOver OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched
+             FROM works WHERE flavour = 'ppm' AND quorlID = ?1 AND day <= ?2 AND status NOT IN ('done', 'inactive')))
+         WHERE place > 1 AND NOT isTouched)`,
+      quorlID,
+      day,
+    )
     db.run(
       `UPDATE OR IGNORE works SET day = ?2 WHERE flavour = 'ppm' AND quorlID = ?1 AND day < ?2
          AND status NOT IN ('done', 'inactive')`,
@@ -321,8 +338,9 @@ function writeEntries(db: Database, workID: number, { entries }: WantedWork, isB
   }
 }
 
-/** Gives what nobody has to those who are there on this day. */
+/** Gives what nobody has to those who are there on this day, unless people take it themselves. */
 function handOut(db: Database, { quorlID, flavour, day }: DayPlace) {
+  if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
   const noon = momentOf({ day, seconds: 12 * hour }, timezoneOf(db, quorlID))
   const free = db.all<{ ID: number; routineID: number; sectionID: number | null; credits: number }>(
     `SELECT works.ID, routineID, sectionID, credits FROM works JOIN workUnits ON workUnits.ID = unitID

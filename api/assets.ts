@@ -1,0 +1,216 @@
+import type { AttachmentPool, AttachmentRecord } from './attachments.ts'
+import type { Answer, Id } from './common.ts'
+import type { CustomField, CustomFieldValue } from './tasks.ts'
+import type { TreeByQuorl } from './trees.ts'
+import type { WorkGroup } from './works/records.ts'
+
+export const assetDates = ['purchaseDate', 'firstUseDate', 'warrantyEnd', 'endOfLife'] as const
+export type AssetDate = (typeof assetDates)[number]
+
+/** What a counter tells: all that went through it so far, or what was used since it was read last. */
+export type MeasurementType = 'meterReading' | 'consumption'
+
+export interface AssetCounter {
+  /** Empty without a counter. */
+  counterType: string
+  counterUnit: string
+  /** What it showed at first. */
+  counterValue: number | string
+  counterFactor: number | string
+  decimalCount: number
+}
+
+/** Anything that is looked after for years: a boiler, a lift, a fire door. Its days come as "YYYY-MM-DD", or empty. */
+export interface Asset extends Record<AssetDate, string>, AssetCounter {
+  ID: Id
+  quorlID: Id
+  name: string
+  description: string
+  supplier: string
+  purchaseCost: number | string
+  measurementType: MeasurementType
+  /** A node of the tree of places; 0 without one. */
+  locationID: Id
+  /** More about where it is. */
+  meta: { locExtra?: string }
+  /** The keys of its statuses. */
+  status: string[]
+  assetTypeID: Id
+  dataTypeID: Id
+  customFieldPoolID: Id
+  replacedAssetID: Id
+  createrID: Id
+  /** Unix seconds. */
+  createTime: number
+}
+
+/** With all that its own screen shows. */
+export interface AssetDetails extends Asset {
+  customFieldValuesList: CustomFieldValue[]
+  attachementPool?: AttachmentPool & { ID: Id }
+  attachements: AttachmentRecord[]
+}
+
+export interface AssetRights {
+  write: boolean
+  edit: boolean
+  delete: boolean
+  /** Correct what somebody read from its counter. */
+  editMeasurements: boolean
+  /** Give it tags, and take them away. */
+  editTags: boolean
+}
+
+/** POST assetManagement/detail */
+export interface AssetAnswer extends Answer {
+  assets?: AssetDetails
+  currentUserRights?: AssetRights
+}
+
+/** POST assetManagement/assets */
+export interface AssetListRequest {
+  quorlID?: Id
+  name?: string
+  status?: string
+  sort?: string
+  dateFilter?: string
+  /** "DD.MM.YYYY" */
+  periodStart?: string
+  periodEnd?: string
+  typeID?: Id
+  locationID?: Id
+  /** Looks for words, whatever else is chosen. */
+  q?: string
+  first?: Id
+}
+
+export interface AssetListAnswer extends Answer {
+  assets: Asset[]
+  next?: Id
+  showMore: boolean
+}
+
+interface Labelled {
+  key: string
+  label: string
+}
+
+/** What one can choose from in the forms of assets. */
+export interface AssetConfiguration {
+  statuses: Labelled[]
+  counterTypes: (Labelled & { units: string[] })[]
+  measurementTypes: Labelled[]
+}
+
+/** GET assetManagement/listConfiguration */
+export interface AssetConfigurationAnswer extends Answer {
+  assetConfiguration: AssetConfiguration
+}
+
+/** GET assetManagement/getTypes */
+export interface AssetTypeTrees extends Answer {
+  assetTypes: TreeByQuorl
+}
+
+/** GET assetTypes/{ID}/customFields/ */
+export interface AssetFieldsAnswer extends Answer {
+  customFields: (CustomField & { required: boolean })[]
+}
+
+/** POST assetManagement/save. What isn't there is empty from then on. */
+export interface AssetSaveRequest {
+  basicData: Pick<Asset, 'name'> &
+    Partial<Pick<Asset, 'description' | 'supplier' | 'measurementType' | 'locationID' | 'decimalCount' | AssetDate>> & {
+      purchaseCost?: number | string | null
+      counterType?: string | null
+      counterUnit?: string | null
+      counterValue?: number | string | null
+      counterFactor?: number | string | null
+    }
+  status: string[]
+  ticket?: string | null
+  assetTypeID: Id
+  dataTypeID?: Id
+  customFieldsValues?: CustomFieldValue[] | null
+  meta?: Asset['meta']
+  /** Of a new one. */
+  quorlID?: Id
+  /** The one that is changed. */
+  assetID?: Id
+  /** The one in whose place it comes. */
+  replacedAssetID?: Id
+}
+
+export interface AssetSaveAnswer extends Answer {
+  asset: Asset
+}
+
+/** What a counter showed. */
+export interface AssetMeasurement {
+  ID: Id
+  value: number
+  /** Unix seconds. */
+  measurementTime: number
+  createrID: Id
+  /** Who corrected it last, and when. */
+  lastEditInfo?: { createrID: Id; measurementTime: number }
+}
+
+/** POST assetManagement/measurements.json, with the period in unix seconds. The oldest comes first. */
+export interface MeasurementsRequest {
+  assetID: Id
+  periodStart?: number
+  periodEnd?: number
+  /** Only the newest so many. */
+  count?: number
+}
+
+export interface MeasurementsAnswer extends Answer {
+  measurements: AssetMeasurement[]
+}
+
+/** POST assetManagement/saveMeasurement */
+export interface MeasurementSaveRequest {
+  data: { assetID: Id; value: number | string; unit: string; measurementTime: number }
+}
+
+/** POST assetManagement/modifyMeasurement */
+export interface MeasurementModifyRequest {
+  measurementID: Id
+  action: 'edit' | 'delete'
+  data: { measurementType?: string; value?: number | string }
+}
+
+/** It was done; a warning says what is odd about it. */
+export interface MeasurementAnswer extends Answer {
+  warningMessage?: string
+}
+
+/** Hangs at a door or a machine, to be held against a phone or scanned. */
+export interface SmartTag {
+  ID: Id
+  quorlID: Id
+  typeName: string
+  code: string
+}
+
+export interface SmartTagsAnswer extends Answer {
+  listTags: SmartTag[]
+}
+
+/** POST assetManagement/workPerWorkUnit */
+export interface AssetWorkAnswer extends Answer {
+  work: AssetWork[]
+}
+
+/** The maintenance of an asset on one day. What is still far ahead has no `ID` yet. */
+export type AssetWork = Pick<WorkGroup, 'ID' | 'quorlID' | 'userID' | 'routineID' | 'routineType' | 'workStatus'> & {
+  /** Local midnight in unix seconds. */
+  day: number
+  since?: number
+  tasks: { ID: Id; name: string; routineID: Id; superSettingGroupID: Id }[]
+}
+
+/** What a meter shows that only counts up: less than before is odd, though a new meter begins at nought. */
+export const isOdd = (type: MeasurementType, value: number, former?: number): boolean =>
+  type === 'meterReading' && former !== undefined && value < former

@@ -1,0 +1,221 @@
+import { getDateFromText, getDateText, toDate, toSeconds } from '@/core/dateTexts.ts'
+import { freeTag, type TagInputItem } from '@/core/recipients.ts'
+import { assetTypes, roomLocations } from '@/core/trees.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import { formFieldOf } from '@/ui/inputs/genericFields.ts'
+import { formulateCustomFieldsValues, type CustomFieldInput } from '@/tasks/types/dataTypes.ts'
+import {
+  assetDates,
+  type AssetConfiguration,
+  type AssetDate,
+  type AssetDetails,
+  type AssetSaveRequest,
+  type MeasurementType,
+} from '@api/assets.ts'
+import type { Id } from '@api/common.ts'
+
+export interface AssetForm extends Record<AssetDate, number | null> {
+  name: string
+  description: string
+  supplier: string
+  purchaseCost: number | null
+  /** A place of the tree, and more about it. */
+  location: TagInputItem[]
+  assetStatus: string[]
+  assetType: TagInputItem[]
+  hasCounterBlock: boolean
+  measurementType: MeasurementType
+  counterType: string | null
+  counterUnit: string | null
+  counterValue: number | null
+  counterFactor: number | null
+  decimalCount: number | null
+  /** What the fields of its type hold. */
+  [customField: `cf_${string}`]: unknown
+}
+
+export const newAssetForm = (): AssetForm => ({
+  name: '',
+  description: '',
+  supplier: '',
+  purchaseCost: null,
+  purchaseDate: null,
+  firstUseDate: null,
+  warrantyEnd: null,
+  endOfLife: null,
+  location: [],
+  assetStatus: [],
+  assetType: [],
+  hasCounterBlock: false,
+  measurementType: 'meterReading',
+  counterType: null,
+  counterUnit: null,
+  counterValue: null,
+  counterFactor: 1,
+  decimalCount: 0,
+})
+
+const numberOf = (value: number | string) => (value === '' || value === null ? null : Number(value))
+
+function dayOf(text: string): number | null {
+  const day = text && text !== '0000-00-00' ? getDateFromText(text) : false
+  return day ? toSeconds(day) : null
+}
+
+const chosen = (item: TagInputItem | undefined) => (item ? [item] : [])
+
+/** To be called once the trees are there. */
+export const fromAsset = (asset: AssetDetails): AssetForm => ({
+  ...newAssetForm(),
+  name: asset.name,
+  description: asset.description,
+  supplier: asset.supplier,
+  purchaseCost: numberOf(asset.purchaseCost),
+  ...(Object.fromEntries(assetDates.map(one => [one, dayOf(asset[one])])) as Record<AssetDate, number | null>),
+  location: [
+    ...chosen(roomLocations.getSearchInputValue(asset.locationID)),
+    ...(asset.meta.locExtra ? [freeTag(asset.meta.locExtra)] : []),
+  ],
+  assetStatus: asset.status,
+  assetType: chosen(assetTypes.getSearchInputValue(asset.assetTypeID)),
+  hasCounterBlock: Boolean(asset.counterType),
+  measurementType: asset.measurementType || 'meterReading',
+  counterType: asset.counterType || null,
+  counterUnit: asset.counterUnit || null,
+  counterValue: numberOf(asset.counterValue),
+  counterFactor: numberOf(asset.counterFactor) || 1,
+  decimalCount: asset.decimalCount,
+})
+
+/** What comes in place of another one begins with all that doesn't belong to the old thing itself. */
+export const asReplacement = (form: AssetForm): AssetForm => ({
+  ...form,
+  ...(Object.fromEntries(assetDates.map(one => [one, null])) as Record<AssetDate, null>),
+  purchaseCost: null,
+  assetStatus: [],
+  counterValue: null,
+  counterFactor: null,
+})
+
+interface Target {
+  /** Of a new one. */
+  quorlID?: Id
+  assetID?: Id
+  replacedAssetID?: Id
+  ticket: string | null
+  customFields: CustomFieldInput[]
+}
+
+export function toRequest(values: AssetForm, { customFields, ...target }: Target): AssetSaveRequest {
+  const place = values.location.find(({ type }) => type !== 'tag')
+  const locExtra = values.location.find(({ type }) => type === 'tag')?.name
+  const days = assetDates.flatMap(one => {
+    const day = toDate(values[one])
+    return day ? [[one, getDateText(day, '', 'YYYY-MM-DD')]] : []
+  })
+  const hasCounter = values.hasCounterBlock && Boolean(values.counterType)
+  return {
+    basicData: {
+      name: values.name,
+      description: values.description,
+      supplier: values.supplier,
+      purchaseCost: values.purchaseCost || null,
+      measurementType: values.measurementType,
+      ...Object.fromEntries(days),
+      ...(place && { locationID: place.ID! }),
+      counterType: hasCounter ? values.counterType : null,
+      counterUnit: hasCounter ? values.counterUnit : null,
+      counterValue: hasCounter ? values.counterValue : null,
+      counterFactor: hasCounter ? values.counterFactor || 1 : null,
+      decimalCount: hasCounter ? (values.decimalCount ?? 0) : 0,
+    },
+    status: values.assetStatus,
+    assetTypeID: values.assetType[0]!.ID!,
+    customFieldsValues: formulateCustomFieldsValues(
+      customFields.map(field => ({ ...field, value: values[field.name as `cf_${string}`] })),
+    ),
+    meta: locExtra ? { locExtra } : {},
+    ...target,
+  }
+}
+
+interface FieldContext {
+  quorlID: Id
+  configuration?: AssetConfiguration
+  customFields: CustomFieldInput[]
+}
+
+const labelled = (list: { key: string; label: string }[] = []) => list.map(({ key, label }) => ({ value: key, label }))
+
+/** Nought and "no" don't count as filled. */
+function ownField(field: CustomFieldInput, quorlID: Id): FormField {
+  const drawn = formFieldOf(field, quorlID) as FormField
+  if (field.optional) return drawn
+  const check = (value: unknown) => !value && lang.t('%name is required', 'asset', { '%name': field.label ?? '' })
+  return { ...drawn, required: true, check } as FormField
+}
+
+export function assetFields(values: AssetForm, context: FieldContext): FormEntry<AssetForm>[] {
+  const { quorlID, configuration, customFields } = context
+  const counter = configuration?.counterTypes.find(({ key }) => key === values.counterType)
+  const units = [...new Set([...(counter?.units ?? []), ...(values.counterUnit ? [values.counterUnit] : [])])]
+  const date = (name: AssetDate, label: string) => ({ name, label, type: 'date' as const })
+  const number = { type: 'number' as const }
+  return [
+    { name: 'name', type: 'text', required: true, maxlength: 250, label: lang.t('Name', 'asset') },
+    { name: 'assetType', type: 'tree', tree: assetTypes, quorlID, required: true, label: lang.t('Type', 'asset') },
+    {
+      name: 'assetStatus',
+      type: 'choices',
+      required: true,
+      label: lang.t('Status', 'asset'),
+      options: labelled(configuration?.statuses),
+    },
+    {
+      name: 'location',
+      type: 'tree',
+      tree: roomLocations,
+      quorlID,
+      max: 2,
+      freetext: true,
+      label: lang.t('Location', 'asset'),
+    },
+    { name: 'description', type: 'longText', maxlength: 10_000, label: lang.t('Description', 'asset') },
+    ...(customFields.map(field => ownField(field, quorlID)) as FormField<AssetForm>[]),
+    { name: 'supplier', type: 'text', maxlength: 250, label: lang.t('Supplier', 'asset') },
+    { ...number, name: 'purchaseCost', label: lang.t('Purchase cost', 'asset') },
+    date('purchaseDate', lang.t('Purchase date', 'asset')),
+    date('firstUseDate', lang.t('First use date', 'asset')),
+    date('warrantyEnd', lang.t('Warranty end', 'asset')),
+    date('endOfLife', lang.t('End of life', 'asset')),
+    { name: 'hasCounterBlock', type: 'flag', label: lang.t('It has a counter', 'asset') },
+    ...(values.hasCounterBlock
+      ? ([
+          {
+            name: 'measurementType',
+            type: 'radio',
+            label: lang.t('What is read?', 'asset'),
+            options: labelled(configuration?.measurementTypes),
+          },
+          {
+            name: 'counterType',
+            type: 'choice',
+            required: true,
+            label: lang.t('Counter type', 'asset'),
+            options: labelled(configuration?.counterTypes),
+          },
+          {
+            name: 'counterUnit',
+            type: 'choice',
+            required: true,
+            label: lang.t('Counter unit', 'asset'),
+            options: units.map(value => ({ value, label: value })),
+          },
+          { ...number, name: 'counterValue', required: true, label: lang.t('Initial counter value', 'asset') },
+          { ...number, name: 'counterFactor', label: lang.t('Conversion factor', 'asset') },
+          { ...number, name: 'decimalCount', min: 0, max: 6, label: lang.t('Number of decimals', 'asset') },
+        ] satisfies FormField<AssetForm>[])
+      : []),
+  ]
+}

@@ -1,0 +1,104 @@
+import { assetTypes, roomLocations } from '@/core/trees.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choice, node, order, period, type FilterField } from '@/ui/list/filterFields.ts'
+import type { ListDescription } from '@/ui/list/listDescription.ts'
+import type { Asset } from '@api/assets.ts'
+import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'
+import { dataTypesModal } from '@/tasks/types/dataTypesModal.ts'
+import { assetConfiguration, assetQuorls } from './assets.ts'
+import { assetTypesModal } from './assetTypesModal.ts'
+
+const dates = () => [
+  { value: 'purchaseDate', label: lang.t('Purchase date', 'asset') },
+  { value: 'firstUseDate', label: lang.t('First use date', 'asset') },
+  { value: 'warrantyEnd', label: lang.t('Warranty end', 'asset') },
+  { value: 'endOfLife', label: lang.t('End of life', 'asset') },
+  { value: 'createTime', label: lang.t('Create time', 'asset') },
+]
+
+const sorts = () => [
+  { value: 'createTime', label: lang.t('Last action', 'asset') },
+  { value: 'nameAsc', label: lang.t('Name ascending', 'asset') },
+  { value: 'nameDesc', label: lang.t('Name descending', 'asset') },
+  { value: 'purchaseDateAsc', label: lang.t('Purchase date ascending', 'asset') },
+  { value: 'purchaseDateDesc', label: lang.t('Purchase date descending', 'asset') },
+  { value: 'firstUseDateAsc', label: lang.t('First use date ascending', 'asset') },
+  { value: 'firstUseDateDesc', label: lang.t('First use date descending', 'asset') },
+  { value: 'warrantyEndAsc', label: lang.t('Warranty end ascending', 'asset') },
+  { value: 'warrantyEndDesc', label: lang.t('Warranty end descending', 'asset') },
+  { value: 'endOfLifeAsc', label: lang.t('End of life ascending', 'asset') },
+  { value: 'endOfLifeDesc', label: lang.t('End of life descending', 'asset') },
+  { value: 'createTimeAsc', label: lang.t('Create time ascending', 'asset') },
+  { value: 'createTimeDesc', label: lang.t('Create time descending', 'asset') },
+]
+
+/** Links name what an asset is called; here one searches by any word. */
+const byName = (): FilterField => ({ params: { name: '' }, summary: ({ name }) => name || undefined })
+
+/** The days that one of its dates may have. Another date begins without any. */
+function byDate(): FilterField[] {
+  const days = period()
+  return [
+    choice({
+      name: 'dateFilter',
+      label: lang.t('Filter by date', 'asset'),
+      options: [{ value: '', label: lang.t('Any time', 'asset') }, ...dates()],
+      folded: true,
+      also: () => ({ periodStart: '', periodEnd: '' }),
+    }),
+    { ...days, input: texts => (texts.dateFilter ? days.input!(texts) : undefined) },
+  ]
+}
+
+export const assetList = (): ListDescription<Asset> => ({
+  title: lang.t('Assets', 'assets'),
+  type: 'asset',
+  module: 'assets',
+  url: 'assetManagement/assets',
+  items: 'assets',
+  key: ({ ID }) => String(ID),
+  search: { type: 3 },
+  searchesItself: true,
+  filters: [
+    byName(),
+    choice({
+      name: 'status',
+      label: lang.t('Status', 'asset'),
+      options: [
+        { value: '', label: lang.t('All', 'tasks') },
+        ...(assetConfiguration.value?.statuses.map(({ key, label }) => ({ value: key, label })) ?? []),
+      ],
+    }),
+    node({ name: 'typeID', label: lang.t('Type', 'asset'), tree: assetTypes }),
+    node({ name: 'locationID', label: lang.t('Location', 'asset'), tree: roomLocations }),
+    ...byDate(),
+    order({ label: lang.t('Sort', 'asset'), options: sorts(), otherwise: 'createTime', folded: true }),
+  ],
+  empty: lang.t('There are no assets here.', 'asset'),
+  create: assetQuorls('write').length
+    ? [
+        {
+          text: lang.t('New asset', 'asset'),
+          icon: 'assets',
+          quorlIDs: assetQuorls('write').map(({ ID }) => ID),
+          url: quorlID => `/assets/create/${quorlID}`,
+        },
+      ]
+    : [],
+  menu: () =>
+    assetQuorls('administrate').length
+      ? [
+          {
+            text: lang.t('Manage asset types', 'asset'),
+            icon: mdiFileTreeOutline,
+            run: () => assetTypesModal.open(),
+          },
+          {
+            text: lang.t('Manage data types', 'repairs'),
+            icon: mdiFormTextbox,
+            run: () => dataTypesModal.open({ module: 'asset' }),
+          },
+        ]
+      : [],
+  rowHeight: 76,
+})

@@ -1,0 +1,26 @@
+import { ajax } from '@/core/ajax.ts'
+import { getDateText } from '@/core/dateTexts.ts'
+import { useReading } from '@/core/useReading.ts'
+import type { AssetWorkAnswer } from '@api/assets.ts'
+import type { Id } from '@api/common.ts'
+
+export interface Days {
+  from?: Date | null
+  to?: Date | null
+}
+
+const written = (day?: Date | null) => (day ? getDateText(day, '', true) : null)
+
+/** The maintenance of an asset within some days, the earliest first. */
+export const useAssetWorks = (objID: Id, days: () => Days) =>
+  useReading(
+    () =>
+      ajax('assetManagement/workPerWorkUnit').postc<AssetWorkAnswer>({
+        objID,
+        type: 'asset',
+        basicSettingsType: 'ppm',
+        minDate: written(days().from),
+        maxDate: written(days().to),
+      }),
+    () => JSON.stringify([written(days().from), written(days().to)]),
+  )

@@ -1,0 +1,41 @@
+import { cachedResource } from '@/core/cachedResource.ts'
+import { rights } from '@/core/rights.ts'
+import { assetTypes, roomLocations } from '@/core/trees.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Mark, Tone } from '@/ui/marks.ts'
+import type { Asset, AssetConfigurationAnswer } from '@api/assets.ts'
+
+/** What one can choose from in lists and forms. */
+export const assetConfiguration = cachedResource(
+  'assetManagement/listConfiguration',
+  'assetConfiguration',
+  ({ assetConfiguration }: AssetConfigurationAnswer) => assetConfiguration,
+)
+
+/** The quorls that keep their assets here, and where this person may do something with them. */
+export const assetQuorls = (action?: 'write' | 'administrate') =>
+  user
+    .getSortedQuorls()
+    .filter(({ ID }) => user.hasProduct('assets', ID) && (!action || rights.hasAccess(ID, 'asset', action)))
+
+const tones: Record<string, Tone> = { inUse: 'done', outOfOrder: 'late' }
+
+export const marksOf = ({ status }: Pick<Asset, 'status'>): Mark[] => {
+  const known = assetConfiguration.value?.statuses
+  if (!known) return []
+  return status.map(key => ({
+    text: known.find(one => one.key === key)?.label ?? key,
+    tone: tones[key] ?? 'open',
+  }))
+}
+
+/** "Cellar > Boiler room, behind the door" */
+export const placeOf = ({ locationID, meta }: Pick<Asset, 'locationID' | 'meta'>) =>
+  [roomLocations.getPathText(locationID), meta.locExtra].filter(Boolean).join(', ')
+
+export const typeOf = ({ assetTypeID }: Pick<Asset, 'assetTypeID'>) => assetTypes.getPathText(assetTypeID)
+
+/** A reading as this counter is read. */
+export const readingText = (value: number | string, { decimalCount }: Pick<Asset, 'decimalCount'>) =>
+  lang.amount(Number(value), decimalCount)

@@ -1,0 +1,47 @@
+export const timeUnits = ['hour', 'day', 'week', 'month', 'quarter', 'year'] as const
+export type TimeUnit = (typeof timeUnits)[number]
+
+/** The beginning of the unit that comes `steps` after the one that holds this moment. */
+function startOf(time: number, unit: TimeUnit, steps: number): number {
+  const date = new Date(time * 1000)
+  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
+  const starts: Record<TimeUnit, () => Date> = {
+    hour: () => new Date(year, month, day, date.getHours() + steps),
+    day: () => new Date(year, month, day + steps),
+    week: () => new Date(year, month, day - ((date.getDay() + 6) % 7) + 7 * steps),
+    month: () => new Date(year, month + steps, 1),
+    quarter: () => new Date(year, month - (month % 3) + 3 * steps, 1),
+    year: () => new Date(year + steps, 0, 1),
+  }
+  return starts[unit]().getTime() / 1000
+}
+
+const lengths: Record<TimeUnit, number> = {
+  hour: 3600,
+  day: 86_400,
+  week: 604_800,
+  month: 2_629_800,
+  quarter: 7_889_400,
+  year: 31_557_600,
+}
+
+/** Where units begin between two moments, both in unix seconds: evenly, and no more than fit. */
+export function ticksOf(start: number, end: number, unit: TimeUnit, most: number): number[] {
+  const step = Math.max(1, Math.ceil((end - start) / lengths[unit] / most))
+  const ticks: number[] = []
+  for (let at = 1; ticks.length < most; at += step) {
+    const tick = startOf(start, unit, at)
+    if (tick > end) break
+    ticks.push(tick)
+  }
+  return ticks
+}
+
+/** Round values from the lowest on, about four of them. */
+export function scaleOf(low: number, high: number): number[] {
+  const rough = (high - low || 1) / 4
+  const power = 10 ** Math.floor(Math.log10(rough))
+  const step = [1, 2, 5, 10].map(one => one * power).find(one => one >= rough)!
+  const first = Math.floor(low / step)
+  return Array.from({ length: Math.ceil(high / step) - first + 1 }, (_, at) => (first + at) * step)
+}

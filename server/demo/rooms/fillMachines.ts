@@ -1,0 +1,303 @@
+import type { Quest } from '../../../api/checklists.ts'
+import { dateOf, dayOf, type Day } from '../../../api/days.ts'
+import { nextDay, type Series } from '../../../api/repeats.ts'
+import type { BasicSettings } from '../../../api/works/records.ts'
+import { saveChecklist } from '../../checklists/checklists.ts'
+import type { Database } from '../../core/database.ts'
+import { momentOf } from '../../core/localTime.ts'
+import { hour, minute, unixNow } from '../../core/time.ts'
+import { addNode } from '../../core/trees.ts'
+import { drawCode } from '../../operations/assets/tags.ts'
+import { findableBy } from '../../operations/assets/rows.ts'
+import { takeStep } from '../../operations/changing.ts'
+import { planDay, todayIn } from '../../operations/planning/planDay.ts'
+import { findWork, worksOfDay } from '../../operations/rows.ts'
+import { createRandom } from '../random.ts'
+import { machines, machineTypes, rounds, type Machine, type Round } from './machines.ts'
+
+interface House {
+  quorlID: number
+  timezone: string
+  today: Day
+  authorID: number
+  staff: number[]
+}
+
+/** A hotel that maintains its machines: which ones it has, who looks after them and when, and what was done so far. */
+export function fillMachines(db: Database) {
+  const found = db.get<{ quorlID: number; timezone: string }>(
+    `SELECT ID AS quorlID, timezone FROM quorls WHERE products LIKE '%"ppm"%' ORDER BY ID`,
+  )
+  if (!found) return
+  const { quorlID } = found
+  const staff = db
+    .all<{ ID: number }>(
+      `SELECT users.ID FROM users JOIN groupMembers ON userID = users.ID JOIN groups ON groups.ID = groupID
+       WHERE groups.quorlID = ?1 AND homequorlID = ?1 AND groups.name = 'Technical service' ORDER BY users.ID`,
+      quorlID,
+    )
+    .map(({ ID }) => ID)
+  const authorID = db.get<{ ID: number }>("SELECT ID FROM users WHERE login = 'technician'")!.ID
+  const house: House = { ...found, today: todayIn(db, quorlID), authorID, staff }
+
+  const group = db.get<{ ID: number }>(
+    "SELECT ID FROM groups WHERE quorlID = ? AND name = 'Technical service'",
+    quorlID,
+  )!
+  const settings: BasicSettings = { allowEditMeasurements: [`g_${group.ID}`], defaultTaskRecipients: [`g_${group.ID}`] }
+  db.insert('workModules', { quorlID, flavour: 'ppm', settings: JSON.stringify({ basicSettings: settings }) })
+  const assets = addMachines(db, house)
+  addRounds(db, house, assets)
+  planDay(db, quorlID, 'ppm', house.today)
+  workToday(db, house)
+}
+
+interface Asset extends Machine {
+  ID: number
+  /** Its type, and those above. */
+  types: string[]
+}
+
+function addMachines(db: Database, { quorlID, authorID, timezone, today }: House): Asset[] {
+  const createTime = unixNow() - 400 * 24 * hour
+  const root = db.get<{ ID: number }>("SELECT ID FROM treeNodes WHERE tree = 'assetTypes' AND quorlID = ?", quorlID)!.ID
+  const dataTypes: Record<string, object> = {
+    'Heating and water': addFields(db, quorlID, 'Heating', [
+      ['Serial number', 'string', 'Y'],
+      ['Power in kW', 'number', 'N'],
+    ]),
+    Lifts: addFields(db, quorlID, 'Lifts', [
+      ['People', 'number', 'Y'],
+      ['Next official check', 'date', 'Y'],
+    ]),
+  }
+  const types = new Map<string, { ID: number; way: string[] }>()
+  let way: { indent: number; ID: number; name: string }[] = []
+  for (const line of machineTypes.split('\n').filter(Boolean)) {
+    const name = line.replace('*', '').trim()
+    const indent = line.search(/\S/)
+    way = way.filter(one => one.indent < indent)
+    const fields = dataTypes[name] ?? {}
+    const ID = addNode(db, { tree: 'assetTypes', quorlID, parentID: way.at(-1)?.ID ?? root, name, fields, createTime })
+    way.push({ indent, ID, name })
+    types.set(name, { ID, way: way.map(one => one.name) })
+  }
+
+  const places = new Map(
+    db
+      .all<{ ID: number; name: string }>(
+        "SELECT ID, name FROM treeNodes WHERE quorlID = ? AND tree = 'locations' ORDER BY ID DESC",
+        quorlID,
+      )
+      .map(({ ID, name }) => [name, ID]),
+  )
+  return machines.map(machine => {
+    const { name, type, place, at, supplier, description, cost, years, lasts, status, counter } = machine
+    const { ID: assetTypeID, way } = types.get(type)!
+    const purchaseDate = today - Math.round(years * 365.25) - 40
+    const texts = { name, description: description ?? '', supplier: supplier ?? '' }
+    const ID = db.insert('assets', {
+      quorlID,
+      ...texts,
+      ...findableBy({ ...texts, locExtra: at ?? '' }),
+      purchaseCost: cost ?? null,
+      purchaseDate,
+      firstUseDate: purchaseDate + 20,
+      warrantyEnd: purchaseDate + 730,
+      endOfLife: lasts ? purchaseDate + Math.round(lasts * 365.25) : null,
+      locationID: places.get(place) ?? null,
+      meta: JSON.stringify(at ? { locExtra: at } : {}),
+      status: JSON.stringify([status ?? 'inUse']),
+      assetTypeID,
+      customFieldPoolID: addValues(db, quorlID, machine.fields),
+      ...(counter && { counterType: counter.type, counterUnit: counter.unit, counterValue: 0 }),
+      createrID: authorID,
+      createTime,
+      lastChange: createTime,
+    })
+    if (machine.isTagged) {
+      const tagID = db.insert('smartTags', { quorlID, typeName: 'brisq', code: drawCode(), createTime })
+      db.insert('tagObjects', { tagID, objType: 'asset', objID: ID })
+    }
+    if (counter) addReadings(db, { ID, counter, authorID, timezone, today })
+    return { ...machine, ID, types: way }
+  })
+}
+
+/** A data type, in the form in which a type of machine carries it. */
+function addFields(
+  db: Database,
+  quorlID: number,
+  name: string,
+  fields: [name: string, type: string, needed: string][],
+) {
+  const dataTypeID = db.insert('dataTypes', { quorlID, module: 'asset', name })
+  fields.forEach(([name, fieldType, isRequired], pos) => {
+    const customFieldID = db.insert('customFields', { quorlID, module: 'asset', name, fieldType, isRequired })
+    db.insert('dataTypeFields', { dataTypeID, pos, customFieldID })
+  })
+  return { dataTypeID, dataTypeName: name }
+}
+
+function addValues(db: Database, quorlID: number, fields?: Machine['fields']): number | null {
+  if (!fields) return null
+  const poolID = db.insert('customFieldPools', { quorlID })
+  for (const [name, value] of Object.entries(fields)) {
+    const { ID, fieldType } = db.get<{ ID: number; fieldType: string }>(
+      "SELECT ID, fieldType FROM customFields WHERE quorlID = ? AND module = 'asset' AND name = ?",
+      quorlID,
+      name,
+    )!
+    db.insert('customFieldValues', {
+      poolID,
+      customFieldID: ID,
+      value: JSON.stringify({ [`${fieldType}Value`]: value }),
+    })
+  }
+  return poolID
+}
+
+type Read = Pick<House, 'authorID' | 'timezone' | 'today'> & { ID: number; counter: NonNullable<Machine['counter']> }
+
+/** Every week for a year and a half, at about the same time in the morning. */
+function addReadings(db: Database, { ID, counter, authorID, timezone, today }: Read) {
+  const random = createRandom(ID)
+  let { value } = counter
+  for (let week = 1; week < 78; week++) {
+    const day = today - 7 * week
+    const seconds = 7 * hour + random.below(30) * minute
+    db.insert('assetMeasurements', {
+      assetID: ID,
+      value,
+      measurementTime: momentOf({ day, seconds }, timezone),
+      createrID: authorID,
+    })
+    const { month, dayOfMonth } = dateOf(day)
+    const cold = counter.isWarming ? 0.75 + 0.6 * Math.cos(((month + dayOfMonth / 30 - 1.5) / 6) * Math.PI) : 1
+    value -= Math.round(counter.weekly * cold * (0.92 + random.below(16) / 100))
+  }
+}
+
+/** A rule that comes next in `due` days and has been in force for about a year and a half. */
+function seriesOf({ every, due }: Round, today: Day): Series {
+  const next = today + due
+  const rule = { ...every, dayOfWeek: [], lastDay: null }
+  if (every.type === 'daily') return { ...rule, firstDay: next - 30 * every.rate }
+  if (every.type === 'weekly') return { ...rule, firstDay: next - 7 * every.rate * 26 }
+  const { year, month, dayOfMonth } = dateOf(next)
+  const back = every.type === 'annual' ? 24 : every.rate * Math.ceil(18 / every.rate)
+  const first = dayOf({ year, month: month - back, dayOfMonth: 1 })
+  const last = dayOf({ year, month: month - back + 1, dayOfMonth: 1 }) - 1
+  return { ...rule, firstDay: Math.min(first + dayOfMonth - 1, last), dayInMonth: dayOfMonth }
+}
+
+function addRounds(db: Database, house: House, assets: Asset[]) {
+  const { quorlID, authorID, staff, today } = house
+  const routineID = db.insert('routines', {
+    quorlID,
+    flavour: 'ppm',
+    type: 'maintenance',
+    name: 'Maintenance',
+    stepGroup: 'ppm',
+  })
+  for (const userID of staff) db.insert('routineStaff', { routineID, userID, capacity: 100 })
+  const units = new Map<number, number>()
+  const unitOf = ({ ID: objID, name }: Asset) => {
+    if (!units.has(objID)) units.set(objID, db.insert('workUnits', { quorlID, type: 'asset', objID, name }))
+    return units.get(objID)!
+  }
+
+  for (const round of rounds) {
+    const { name, credits, of } = round
+    const series = seriesOf(round, today)
+    const roomTypeID = db.insert('roomTypes', {
+      quorlID,
+      flavour: 'ppm',
+      name,
+      taskFor: 'assets',
+      timing: JSON.stringify(series),
+    })
+    const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
+    const quests = [
+      ...round.list,
+      ...(round.reads ?? []).map(one => measuringPoint(assets.find(({ name }) => name === one)!)),
+    ]
+    const checklistID = saveChecklist(db, authorID, null, { quests, mode: 'alone' }).ID
+    const settingID = db.insert('workSettings', {
+      settingGroupID,
+      settingCondition: 'commonArea',
+      credits,
+      checklistID,
+      priority: 5,
+    })
+    const unitIDs = assets.filter(({ name, types }) => [name, ...types].some(one => of.includes(one))).map(unitOf)
+    for (const unitID of unitIDs) db.insert('roomTypeUnits', { roomTypeID, unitID })
+    for (let day = nextDay(series, series.firstDay); day !== null && day < today; day = nextDay(series, day + 1)) {
+      const work = { day, routineID, roomTypeID, credits, entry: { condition: 'commonArea', settingID, checklistID } }
+      unitIDs.forEach((unitID, at) => addDone(db, house, { ...work, unitID, at }))
+    }
+  }
+}
+
+const measuringPoint = ({ ID, name, counter }: Asset): Quest => ({
+  quest: '',
+  questType: 'measurement',
+  response: 'number',
+  meta: { assetID: ID },
+  asset: {
+    ID,
+    name,
+    counterType: counter!.type,
+    measurementType: 'meterReading',
+    unit: counter!.unit,
+    counterFactor: 1,
+  },
+})
+
+interface DoneWork {
+  day: Day
+  routineID: number
+  roomTypeID: number
+  unitID: number
+  credits: number
+  entry: object
+  /** Its place among those of the round. */
+  at: number
+}
+
+/** What was done before the demo began. */
+function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry, ...work }: DoneWork) {
+  const userID = staff[(work.day + work.roomTypeID) % staff.length]!
+  const start = momentOf({ day: work.day, seconds: 9 * hour + at * 15 * minute }, timezone)
+  const since = start + 12 * minute
+  const ID = db.insert('works', {
+    ...work,
+    quorlID,
+    flavour: 'ppm',
+    userID,
+    status: 'done',
+    since,
+    conditions: 'commonArea',
+    priority: 5,
+  })
+  db.insert('workEntries', { workID: ID, ...entry })
+  db.insert('workChanges', { workID: ID, newStatus: 'in_progress', userID, createTime: start })
+  db.insert('workChanges', { workID: ID, newStatus: 'done', userID, createTime: since })
+}
+
+/** Each has begun, and somebody gave one back. */
+function workToday(db: Database, { quorlID, today }: House) {
+  const works = worksOfDay(db, quorlID, 'ppm', today)
+  const now = unixNow()
+  for (const [userID, own] of Map.groupBy(works, ({ userID }) => userID)) {
+    if (!userID) continue
+    const [first, second] = own
+    if (own.length > 2) {
+      takeStep(db, first!, 'in_progress', userID, { time: now - 70 * minute })
+      takeStep(db, findWork(db, first!.ID)!, 'done', userID, { time: now - 50 * minute })
+    }
+    if (second && own.length > 3) takeStep(db, second, 'in_progress', userID, { time: now - 20 * minute })
+  }
+  const left = works.findLast(({ userID }) => userID)
+  if (left) db.update('works', left.ID, { userID: null, isHandedOver: 1 })
+}

@@ -1,0 +1,189 @@
+import { expect, test } from 'vitest'
+import type { Asset, AssetSaveRequest } from '../../../api/assets.ts'
+import { saveChecklist } from '../../checklists/checklists.ts'
+import { unixNow } from '../../core/time.ts'
+import { addNode } from '../../core/trees.ts'
+import { grant } from '../../core/usualRights.ts'
+import { openHotel } from '../../testing/fixture.ts'
+
+/** Ann administers the machines of Seaview, where Ben reads the meters. Cem works next door. */
+async function openMachines() {
+  const hotel = await openHotel()
+  const { db } = hotel.app
+  db.run(`UPDATE quorls SET products = '["assets","ppm"]'`)
+  grant(db, 1, 3, { asset: ['edit'] })
+  db.insert('workModules', {
+    quorlID: 1,
+    flavour: 'ppm',
+    settings: JSON.stringify({ basicSettings: { allowEditMeasurements: ['u_1'] } }),
+  })
+  const node = (name: string, parentID: number | null, fields = {}, quorlID = 1) =>
+    addNode(db, { tree: 'assetTypes', quorlID, parentID, name, fields, createTime: 1 })
+  const field = (name: string) => {
+    const ID = db.insert('customFields', { quorlID: 1, module: 'asset', name, fieldType: 'number', isRequired: 'Y' })
+    const dataTypeID = db.insert('dataTypes', { quorlID: 1, module: 'asset', name })
+    db.insert('dataTypeFields', { dataTypeID, pos: 0, customFieldID: ID })
+    return { ID, dataTypeID }
+  }
+  const [power, burners] = [field('Power'), field('Burners')]
+  const heating = node('Heating', node('Seaview', null), { dataTypeID: power.dataTypeID })
+  const more = { dataTypeID: burners.dataTypeID, inheritCustomFields: true, required: { [power.ID]: false } }
+  const boilers = node('Boilers', heating, more)
+  const [ann, ben, cem] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)]
+
+  const call = async (who: object, path: string, body: object = {}) =>
+    (await hotel.post(`/${path}`, body, { ...who })).json()
+  const save = async (basicData: Partial<AssetSaveRequest['basicData']>, more: Partial<AssetSaveRequest> = {}) => {
+    const data = { name: 'Boiler 2', counterType: 'gas', counterUnit: 'm³', counterValue: 0, ...basicData }
+    const request = { basicData: data, status: ['inUse'], assetTypeID: boilers, quorlID: 1, ...more }
+    return call(ann, 'assetManagement/save', request)
+  }
+  const { asset } = (await save({ purchaseDate: '2026-02-03' })) as { asset: Asset }
+  return {
+    ...hotel,
+    db,
+    ann,
+    ben,
+    cem,
+    call,
+    save,
+    asset,
+    heating,
+    boilers,
+    power,
+    burners,
+    read: (who: object, value: number | string, measurementTime = unixNow(), unit = 'm³') =>
+      call(who, 'assetManagement/saveMeasurement', { data: { assetID: asset.ID, value, unit, measurementTime } }),
+    readings: async () =>
+      (await call(ben, 'assetManagement/measurements.json', { assetID: asset.ID })).measurements as { value: number }[],
+  }
+}
+
+test('a machine is found, changed and replaced by those who may, and not seen next door', async () => {
+  const { ann, ben, cem, call, save, asset, boilers, power, burners, db } = await openMachines()
+  const find = async (who: object, body: object) =>
+    ((await call(who, 'assetManagement/assets', body)).assets as Asset[]).map(({ name }) => name)
+  await save({ name: 'Boiler 10', counterType: null })
+  expect(await find(ben, { sort: 'nameAsc' })).toEqual(['Boiler 2', 'Boiler 10'])
+  expect(await find(ben, { q: 'boil heat' })).toHaveLength(2)
+  expect(await find(ben, { typeID: boilers, dateFilter: 'purchaseDate', periodEnd: '01.02.2026' })).toEqual([])
+  expect(await find(cem, {})).toEqual([])
+
+  const detail = (who: object) => call(who, 'assetManagement/detail', { assetID: asset.ID })
+  expect(await detail(cem)).toMatchObject({ success: false, error: 'Read accesss denied' })
+  expect((await detail(ben)).currentUserRights).toMatchObject({ edit: true, write: false, editMeasurements: false })
+  // What isn't sent is empty from then on.
+  await save(
+    { name: 'Boiler two' },
+    { assetID: asset.ID, customFieldsValues: [{ customFieldID: power.ID, numberValue: 9 }] },
+  )
+  const { assets } = await detail(ann)
+  expect(assets).toMatchObject({ name: 'Boiler two', purchaseDate: '', dataTypeID: burners.dataTypeID })
+  expect(assets.customFieldValuesList).toMatchObject([{ customFieldID: power.ID, numberValue: 9 }])
+
+  const unitID = db.insert('workUnits', { quorlID: 1, type: 'asset', objID: Number(asset.ID), name: 'Boiler two' })
+  const round = { quorlID: 1, flavour: 'ppm', name: 'Check', taskFor: 'assets' }
+  db.insert('roomTypeUnits', { unitID, roomTypeID: db.insert('roomTypes', round) })
+  const { asset: heir } = await save({ name: 'Boiler 3' }, { replacedAssetID: asset.ID })
+  expect((await detail(ann)).assets.status).toEqual(['replaced'])
+  expect(db.all('SELECT objID FROM roomTypeUnits JOIN workUnits ON workUnits.ID = unitID')).toEqual([
+    { objID: heir.ID },
+  ])
+
+  expect((await call(ben, `assetManagement/deleteAsset/${asset.ID}`)).success).toBe(false)
+  expect((await call(ann, `assetManagement/deleteAsset/${asset.ID}`)).success).toBe(true)
+  expect((await detail(ann)).success).toBe(false)
+})
+
+test('a type has the fields of those above it, and says which must be filled', async () => {
+  const { app, call, get, ann, ben, cem, asset, heating, boilers, burners } = await openMachines()
+  const fields = async (who: object) => (await get(`/assetTypes/${boilers}/customFields/`, { ...who })).json()
+  expect((await fields(ben)).customFields).toMatchObject([
+    { name: 'Power', required: false },
+    { name: 'Burners', required: true },
+  ])
+  expect((await fields(cem)).success).toBe(false)
+
+  const save = (who: object, body: object) => call(who, 'assetManagement/saveType', body)
+  const boilerType = { typeID: boilers, name: 'Burners', dataTypeID: burners.dataTypeID, inheritCustomFields: false }
+  expect((await save(ben, boilerType)).success).toBe(false)
+  expect((await save(ann, { typeID: heating, name: 'Heating', parentID: boilers })).success).toBe(false)
+  expect((await save(ann, boilerType)).success).toBe(true)
+  const required = { assetTypeCustomFieldData: { required: false } }
+  const url = `/assetTypes/${boilers}/customFields/${burners.ID}/`
+  await app.inject({ method: 'PATCH', url, payload: required, headers: ann })
+  expect((await fields(ben)).customFields).toMatchObject([{ name: 'Burners', required: false }])
+
+  // What was filed under a type that goes is filed above it.
+  await call(ann, 'assetManagement/deleteType', { assetTypeID: boilers, recursive: false })
+  const { assets } = await call(ben, 'assetManagement/detail', { assetID: asset.ID })
+  expect(assets.assetTypeID).toBe(heating)
+})
+
+test('a reading is there once, and one that is less than the last is told', async () => {
+  const { ann, ben, cem, call, read, readings } = await openMachines()
+  const now = unixNow()
+  expect(await read(ben, 100, now - 60)).toEqual({ success: true })
+  expect(await read(ben, 100, now - 60)).toEqual({ success: true })
+  expect((await read(ben, 7, now)).warningMessage).toBe('This is less than the last time: 100')
+  for (const refused of [
+    read(cem, 1),
+    read(ben, 'x'),
+    read(ben, -1),
+    read(ben, 1, now + 9000),
+    read(ben, 1, now, 'kWh'),
+  ]) {
+    expect((await refused).success).toBe(false)
+  }
+  expect(await readings()).toMatchObject([{ value: 100 }, { value: 7 }])
+
+  const [, last] = (await readings()) as { value: number; ID?: number }[]
+  const modify = (who: object, action: string, data = {}) =>
+    call(who, 'assetManagement/modifyMeasurement', { measurementID: last!.ID, action, data })
+  expect((await modify(ben, 'edit', { value: 170 })).success).toBe(false)
+  expect(await modify(ann, 'edit', { value: 170 })).toEqual({ success: true })
+  expect(await readings()).toMatchObject([{ value: 100 }, { value: 170, lastEditInfo: { createrID: 1 } }])
+  await modify(ann, 'delete')
+  expect(await readings()).toHaveLength(1)
+})
+
+test('what a checklist asks for at a machine is kept with it, as it was answered last', async () => {
+  const { ann, ben, call, read, readings, asset, db } = await openMachines()
+  await read(ben, 100, unixNow() - 60)
+  const quests = [
+    { questType: 'measurement' as const, response: 'number' as const, asset: { ID: asset.ID, name: 'Boiler 2' } },
+  ]
+  const checklist = saveChecklist(db, 1, null, { quests, mode: 'alone' })
+  const routine = { quorlID: 1, flavour: 'ppm', type: 'maintenance', name: 'Maintenance', stepGroup: 'ppm' }
+  const round = { quorlID: 1, flavour: 'ppm', name: 'Meters', taskFor: 'assets' }
+  const workID = db.insert('works', {
+    quorlID: 1,
+    flavour: 'ppm',
+    day: 1,
+    unitID: db.insert('workUnits', { quorlID: 1, type: 'asset', objID: Number(asset.ID), name: 'Boiler 2' }),
+    routineID: db.insert('routines', routine),
+    roomTypeID: db.insert('roomTypes', round),
+    userID: 1,
+    status: 'open',
+    conditions: 'commonArea',
+  })
+  const entryID = db.insert('workEntries', { workID, condition: 'commonArea', checklistID: checklist.ID })
+  let formerResponse: object | null = null
+  const answer = async (response: string | null, state = 'done') => {
+    const reply = await call(ann, 'housekeeping/checklists/respond', {
+      checklistID: checklist.ID,
+      questID: checklist.quests[0]!.ID,
+      item: { workGroupID: workID, workID: entryID },
+      state,
+      response,
+      formerResponse,
+    })
+    formerResponse = reply.changes.new[0]
+    return reply
+  }
+  expect((await answer('9')).warningMessage).toBe('This is less than the last time: 100')
+  expect(await answer('109')).not.toHaveProperty('warningMessage')
+  expect(await readings()).toMatchObject([{ value: 100 }, { value: 109 }])
+  await answer(null, 'unset')
+  expect(await readings()).toHaveLength(1)
+})

@@ -1,0 +1,28 @@
+import type { AssetConfiguration } from '../../../api/assets.ts'
+import type { Texts } from '../../core/texts.ts'
+
+export const statusOfReplaced = 'replaced'
+
+/** What one can choose from in the forms of assets. */
+export const configurationIn = ({ t }: Texts): AssetConfiguration => ({
+  statuses: [
+    { key: 'inUse', label: t('In use', 'asset') },
+    { key: 'outOfOrder', label: t('Out of order', 'asset') },
+    { key: 'inStore', label: t('In store', 'asset') },
+    { key: statusOfReplaced, label: t('Replaced', 'asset') },
+    { key: 'disposed', label: t('Disposed of', 'asset') },
+  ],
+  counterTypes: [
+    { key: 'electricity', label: t('Electricity', 'asset'), units: ['kWh', 'MWh'] },
+    { key: 'gas', label: t('Gas', 'asset'), units: ['m³', 'kWh'] },
+    { key: 'water', label: t('Water', 'asset'), units: ['m³', 'l'] },
+    { key: 'heat', label: t('Heat', 'asset'), units: ['kWh', 'MWh'] },
+    { key: 'oil', label: t('Oil', 'asset'), units: ['l'] },
+    { key: 'operatingHours', label: t('Operating hours', 'asset'), units: ['h'] },
+    { key: 'distance', label: t('Distance', 'asset'), units: ['km'] },
+  ],
+  measurementTypes: [
+    { key: 'meterReading', label: t('Meter reading', 'asset') },
+    { key: 'consumption', label: t('Consumption', 'asset') },
+  ],
+})

@@ -1,0 +1,135 @@
+import { assetDates, type AssetListAnswer, type AssetListRequest } from '../../../api/assets.ts'
+import { readDay } from '../../../api/days.ts'
+import { foldWords } from '../../../api/words.ts'
+import type { FastifyInstance } from 'fastify'
+import type { SQLInputValue } from 'node:sqlite'
+import { sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { timezoneOf } from '../../core/people.ts'
+import { periodOf } from '../../core/period.ts'
+import { idOrNothing, record, textOrNull } from '../../core/schemas.ts'
+import { nodesBelow } from '../../core/trees.ts'
+import { typedWords, type TypedWord } from '../../search/words.ts'
+import { assetQuorls } from './rights.ts'
+import { assetRecord, type AssetRow } from './rows.ts'
+
+const pageSize = 50
+/** Pickers want all of a quorl. Where there are more, they find the others by words. */
+const most = 1000
+
+const columns = { name: 'sortName', createTime: 'createTime', ...Object.fromEntries(assetDates.map(one => [one, one])) }
+const sorts = new Map(
+  Object.entries(columns).flatMap(([key, column]) =>
+    ['Asc', 'Desc'].map((end): [string, string] => [
+      key + end,
+      `${column} IS NULL, ${column} ${end.toUpperCase()}, ID ${end.toUpperCase()}`,
+    ]),
+  ),
+)
+const lastAction = 'lastChange DESC, ID DESC'
+
+/** SQL for what a list is narrowed by, and its values by their names. */
+function conditions(db: Database, request: AssetListRequest, timezone: string) {
+  const { name, status, dateFilter, typeID, locationID } = request
+  const values: Record<string, SQLInputValue> = {}
+  const parts: string[] = []
+  const add = (sql: string, more: Record<string, SQLInputValue>) => {
+    parts.push(sql)
+    Object.assign(values, more)
+  }
+  const below = (ID: unknown) => JSON.stringify(nodesBelow(db, Number(ID)))
+  if (name?.trim()) add('instr(lower(name), lower(:name))', { name: name.trim() })
+  if (status) add('EXISTS (SELECT 1 FROM json_each(status) WHERE value = :status)', { status })
+  if (Number(typeID)) add('assetTypeID IN (SELECT value FROM json_each(:types))', { types: below(typeID) })
+  if (Number(locationID)) add('locationID IN (SELECT value FROM json_each(:places))', { places: below(locationID) })
+  if (dateFilter === 'createTime') {
+    const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, request)
+    add('createTime >= :start AND createTime < :end', { start, end })
+  } else if (dateFilter) {
+    const [start, end] = [readDay(request.periodStart) ?? -1e6, readDay(request.periodEnd) ?? 1e7]
+    add(`${dateFilter} BETWEEN :start AND :end`, { start, end })
+  }
+  return { sql: parts.map(part => ` AND ${part}`).join(''), values }
+}
+
+/** A word may be in any text of an asset, in the name of its type or place, or on its tag. */
+function wordConditions(db: Database, typed: TypedWord[], quorlIDs: string) {
+  const nodes = db
+    .all<{ ID: number; name: string }>(
+      `SELECT ID, name FROM treeNodes
+       WHERE tree IN ('assetTypes', 'locations') AND parentID IS NOT NULL AND quorlID IN (SELECT value FROM json_each(?))`,
+      quorlIDs,
+    )
+    .map(({ ID, name }) => ({ ID, words: ` ${foldWords(name).join(' ')}` }))
+  const values: Record<string, SQLInputValue> = {}
+  const sql = typed.map((spellings, at) => {
+    const found = nodes.filter(({ words }) => spellings.some(one => words.includes(` ${one}`)))
+    values[`nodes${at}`] = JSON.stringify(found.flatMap(({ ID }) => nodesBelow(db, ID)))
+    values[`code${at}`] = spellings[0]!
+    const inTexts = spellings.map((one, index) => {
+      values[`word${at}_${index}`] = one.length < 4 ? ` ${one}` : one
+      return `instr(words, :word${at}_${index})`
+    })
+    const inNodes = `SELECT value FROM json_each(:nodes${at})`
+    return ` AND (${inTexts.join(' OR ')} OR assetTypeID IN (${inNodes}) OR locationID IN (${inNodes})
+      OR EXISTS (SELECT 1 FROM tagObjects JOIN smartTags ON smartTags.ID = tagID
+        WHERE objType = 'asset' AND objID = assets.ID AND lower(code) = :code${at}))`
+  })
+  return { sql: sql.join(''), values }
+}
+
+const body = record(
+  {},
+  {
+    quorlID: idOrNothing,
+    name: textOrNull(250),
+    status: textOrNull(50),
+    sort: textOrNull(50),
+    dateFilter: { enum: ['', 'createTime', ...assetDates] },
+    periodStart: textOrNull(20),
+    periodEnd: textOrNull(20),
+    typeID: idOrNothing,
+    locationID: idOrNothing,
+    q: textOrNull(1000),
+    first: idOrNothing,
+  },
+)
+
+/** The assets of all quorls that somebody works in. */
+export function assetList(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body?: AssetListRequest }>(
+    '/assetManagement/assets',
+    { schema: { body: { ...body, nullable: true } } },
+    (request): AssetListAnswer => {
+      const asked = request.body ?? {}
+      const session = sessionOf(request)
+      const visible = assetQuorls(db, session)
+      const quorlID = Number(asked.quorlID ?? 0)
+      const quorlIDs = JSON.stringify(quorlID ? visible.filter(ID => ID === quorlID) : visible)
+      const typed = typedWords(asked.q ?? '')
+      const { sql, values } = typed.length
+        ? wordConditions(db, typed, quorlIDs)
+        : conditions(db, asked, timezoneOf(db, session.userID))
+      const size = quorlID ? most : pageSize
+      const first = Number(asked.first ?? 0)
+      const order = sorts.get(asked.sort ?? '') ?? lastAction
+      // Only what is shown is read whole.
+      const rows = db.find<AssetRow>(
+        `SELECT * FROM assets WHERE ID IN (
+           SELECT ID FROM assets WHERE quorlID IN (SELECT value FROM json_each(:quorlIDs))${sql}
+           ORDER BY ${order} LIMIT :size OFFSET :first)
+         ORDER BY ${order}`,
+        { ...values, quorlIDs, size: size + 1, first },
+      )
+      const showMore = rows.length > size
+      return {
+        success: true,
+        assets: rows.slice(0, size).map(row => assetRecord(row)),
+        showMore,
+        ...(showMore && { next: first + size }),
+      }
+    },
+  )
+}

@@ -1,0 +1,216 @@
+import {
+  isOdd,
+  type AssetMeasurement,
+  type MeasurementAnswer,
+  type MeasurementModifyRequest,
+  type MeasurementsAnswer,
+  type MeasurementSaveRequest,
+  type MeasurementsRequest,
+} from '../../../api/assets.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { PointRead } from '../../checklists/measuring.ts'
+import { sessionOf } from '../../core/access.ts'
+import { makeAside } from '../../core/aside.ts'
+import type { Database } from '../../core/database.ts'
+import { localTime } from '../../core/localTime.ts'
+import { timezoneOf } from '../../core/people.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record, text, time } from '../../core/schemas.ts'
+import { textsFor } from '../../core/texts.ts'
+import { day, unixNow } from '../../core/time.ts'
+import { openAsset } from './rights.ts'
+import { findAsset, type AssetRow } from './rows.ts'
+
+interface MeasurementRow {
+  ID: number
+  value: number
+  measurementTime: number
+  createrID: number
+  editorID: number | null
+  editTime: number | null
+}
+
+function measurementRecord({ ID, value, measurementTime, createrID, editorID, editTime }: MeasurementRow) {
+  const record: AssetMeasurement = { ID, value, measurementTime, createrID }
+  if (editorID) record.lastEditInfo = { createrID: editorID, measurementTime: editTime! }
+  return record
+}
+
+/** Some meters are read every few minutes. Of more than these only the newest are told. */
+const most = 9000
+
+const measurementsOf = (db: Database, { assetID, periodStart, periodEnd, count }: MeasurementsRequest) =>
+  db
+    .all<MeasurementRow>(
+      `SELECT ID, value, measurementTime, createrID, editorID, editTime FROM assetMeasurements
+       WHERE assetID = ? AND measurementTime BETWEEN ? AND ? ORDER BY measurementTime DESC, ID DESC LIMIT ?`,
+      Number(assetID),
+      periodStart ?? 0,
+      periodEnd ?? Number.MAX_SAFE_INTEGER,
+      Math.min(count ?? most, most),
+    )
+    .reverse()
+
+/** Says what is odd about a value that is there already. */
+function warningFor(
+  db: Database,
+  userID: number,
+  { ID, measurementType, counterValue }: AssetRow,
+  { value, measurementTime }: Pick<MeasurementRow, 'value' | 'measurementTime'>,
+): string | undefined {
+  const former =
+    db.get<{ value: number }>(
+      `SELECT value FROM assetMeasurements WHERE assetID = ? AND measurementTime < ?
+       ORDER BY measurementTime DESC, ID DESC LIMIT 1`,
+      ID,
+      measurementTime,
+    )?.value ??
+    counterValue ??
+    undefined
+  if (!isOdd(measurementType, value, former)) return undefined
+  const { t, locale } = textsFor(db, userID)
+  return t('This is less than the last time: %number', 'asset', { '%number': former!.toLocaleString(locale) })
+}
+
+/** An answer in a checklist: corrected there, it is corrected here. */
+export function followPoint(db: Database, { assetID, responseID, quorlID, userID, value, time }: PointRead) {
+  const asset = findAsset(db, assetID)
+  if (asset?.quorlID !== quorlID) return undefined
+  db.run('DELETE FROM assetMeasurements WHERE responseID = ?', responseID)
+  if (value === undefined || !Number.isFinite(value)) return undefined
+  const row = { value, measurementTime: time }
+  db.insert('assetMeasurements', { ...row, assetID, responseID, createrID: userID })
+  db.update('assets', assetID, { lastChange: unixNow() })
+  return warningFor(db, userID, asset, row)
+}
+
+const answerWith = (warningMessage?: string): MeasurementAnswer => ({
+  success: true,
+  ...(warningMessage && { warningMessage }),
+})
+
+function valueOf(request: FastifyRequest, value: unknown): number {
+  const { t } = textsFor(request.server.db, sessionOf(request).userID)
+  if (value === undefined || value === '' || !Number.isFinite(Number(value))) {
+    throw new Refusal(400, t('Please enter a number', 'asset'))
+  }
+  if (Number(value) < 0) throw new Refusal(400, t('A counter shows no less than nought', 'asset'))
+  return Number(value)
+}
+
+const value = { anyOf: [{ type: 'number' }, text(30)] }
+/** Clocks go wrong by some minutes. */
+const tolerance = 600
+
+/** What counters showed, and what was made of it. */
+export function assetMeasurements(app: FastifyInstance) {
+  const { db } = app
+  const period = { periodStart: time, periodEnd: time }
+
+  app.post<{ Body: MeasurementsRequest }>(
+    '/assetManagement/measurements.json',
+    { schema: { body: record({ assetID: id }, { ...period, count: { type: 'integer', minimum: 1 } }) } },
+    (request): MeasurementsAnswer => {
+      openAsset(request, request.body.assetID)
+      return { success: true, measurements: measurementsOf(db, request.body).map(measurementRecord) }
+    },
+  )
+
+  app.post<{ Body: MeasurementSaveRequest }>(
+    '/assetManagement/saveMeasurement',
+    { schema: { body: record({ data: record({ assetID: id, value, unit: text(50), measurementTime: time }) }) } },
+    (request): MeasurementAnswer => {
+      const { assetID, unit, ...data } = request.body.data
+      const asset = openAsset(request, assetID, 'edit')
+      const { t } = textsFor(db, sessionOf(request).userID)
+      const value = valueOf(request, data.value)
+      const measurementTime = Math.round(data.measurementTime)
+      if (!asset.counterType || unit !== asset.counterUnit) {
+        throw new Refusal(409, t('The counter of this asset has changed in the meantime', 'asset'))
+      }
+      if (measurementTime > unixNow() + tolerance) throw new Refusal(400, t('This time is still to come', 'asset'))
+      db.transaction(() => {
+        const { ID } = asset
+        const createrID = sessionOf(request).userID
+        // One that is sent again, since its answer was lost, is there once.
+        const isThere = db.get(
+          'SELECT 1 FROM assetMeasurements WHERE assetID = ? AND measurementTime = ? AND value = ? AND createrID = ?',
+          ID,
+          measurementTime,
+          value,
+          createrID,
+        )
+        if (isThere) return
+        db.insert('assetMeasurements', { assetID: ID, value, measurementTime, createrID })
+        db.update('assets', ID, { lastChange: unixNow() })
+      })
+      return answerWith(warningFor(db, sessionOf(request).userID, asset, { value, measurementTime }))
+    },
+  )
+
+  app.post<{ Body: MeasurementModifyRequest }>(
+    '/assetManagement/modifyMeasurement',
+    {
+      schema: {
+        body: record({
+          measurementID: id,
+          action: { enum: ['edit', 'delete'] },
+          data: record({}, { measurementType: text(50), value }),
+        }),
+      },
+    },
+    (request): MeasurementAnswer => {
+      const { measurementID, action, data } = request.body
+      const { userID } = sessionOf(request)
+      const row = db.get<MeasurementRow & { assetID: number }>(
+        'SELECT * FROM assetMeasurements WHERE ID = ?',
+        Number(measurementID),
+      )
+      if (!row) throw new Refusal(404, 'Somebody else has deleted this')
+      const asset = openAsset(request, row.assetID, 'editMeasurements')
+      if (action === 'delete') {
+        db.run('DELETE FROM assetMeasurements WHERE ID = ?', row.ID)
+        return { success: true }
+      }
+      const value = valueOf(request, data.value)
+      db.update('assetMeasurements', row.ID, { value, editorID: userID, editTime: unixNow() })
+      return answerWith(warningFor(db, userID, asset, { ...row, value }))
+    },
+  )
+
+  app.post<{ Body: { assetIDs: (number | string)[]; periodStart?: number; periodEnd?: number } }>(
+    '/assetManagement/amExport/measurements',
+    { schema: { body: record({ assetIDs: { type: 'array', items: id, minItems: 1, maxItems: 1 } }, period) } },
+    async (request, reply) => {
+      const { assetIDs, ...period } = request.body
+      const asset = openAsset(request, assetIDs[0]!)
+      const { userID } = sessionOf(request)
+      const { t, locale } = textsFor(db, userID)
+      const timezone = timezoneOf(db, userID)
+      const names = new Map<number, string>()
+      const nameOf = (ID: number) => {
+        if (!names.has(ID)) {
+          names.set(ID, db.get<{ name: string }>('SELECT name FROM users WHERE ID = ?', ID)?.name ?? '')
+        }
+        return names.get(ID)!
+      }
+      const clock = (time: number) => {
+        const there = localTime(time, timezone)
+        return new Date((there.day * day + there.seconds) * 1000)
+      }
+      const rows = measurementsOf(db, { assetID: asset.ID, ...period }).map(row => [
+        clock(row.measurementTime),
+        row.value,
+        asset.counterUnit,
+        nameOf(row.createrID),
+      ])
+      const columns = [
+        { label: t('Time', 'asset') },
+        { label: t('Reading', 'asset') },
+        { label: t('Unit', 'asset'), width: 8 },
+        { label: t('Read by', 'asset'), width: 24 },
+      ]
+      return reply.type('text/plain').send(await makeAside('makeSheet', { format: 'xlsx', locale, columns }, [rows]))
+    },
+  )
+}

@@ -1,0 +1,69 @@
+import type { AssetRights } from '../../../api/assets.ts'
+import type { Id } from '../../../api/common.ts'
+import type { FastifyRequest } from 'fastify'
+import { requireQuorl, sessionOf } from '../../core/access.ts'
+import type { Database } from '../../core/database.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { hasRight, isOfHouse, requireRight, type Action } from '../../core/rights.ts'
+import type { Session } from '../../core/sessions.ts'
+import { productsOf } from '../../core/tools.ts'
+import { basicSettingsOf } from '../module.ts'
+import { findAsset, type AssetRow } from './rows.ts'
+
+/** Everybody of the house may look up its machines. */
+export const mayReadAssets = (db: Database, userID: number, quorlID: number): boolean =>
+  productsOf(db, quorlID).includes('assets') && Boolean(db.get(`SELECT 1 WHERE ${isOfHouse('?2')}`, userID, quorlID))
+
+/** The quorls whose assets this session may see. */
+export const assetQuorls = (db: Database, session: Session): number[] =>
+  visibleQuorls(db, session).open.filter(ID => mayReadAssets(db, session.userID, ID))
+
+/** The settings of maintenance name the people ("u_12") and groups ("g_3") who may. */
+function mayCorrect(db: Database, userID: number, quorlID: number): boolean {
+  const { allowEditMeasurements = [] } = basicSettingsOf(db, quorlID, 'ppm')
+  const groups = allowEditMeasurements.flatMap(key => (key.startsWith('g_') ? [Number(key.slice(2))] : []))
+  return (
+    allowEditMeasurements.includes(`u_${userID}`) ||
+    Boolean(
+      db.get(
+        'SELECT 1 FROM groupMembers WHERE userID = ? AND groupID IN (SELECT value FROM json_each(?))',
+        userID,
+        JSON.stringify(groups),
+      ),
+    )
+  )
+}
+
+export function assetRights(db: Database, userID: number, quorlID: number): AssetRights {
+  const may = (action: Action) => hasRight(db, userID, quorlID, 'asset', action)
+  return {
+    write: may('write'),
+    edit: may('edit'),
+    delete: may('delete'),
+    editMeasurements: mayCorrect(db, userID, quorlID),
+    editTags: hasRight(db, userID, quorlID, 'tag', 'edit'),
+  }
+}
+
+/** The asset, if this person may do this with it. Whoever may not even read it isn't told whether it exists. */
+export function openAsset(request: FastifyRequest, ID: Id, may?: keyof AssetRights): AssetRow {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const asset = findAsset(db, Number(ID))
+  if (!asset || !mayReadAssets(db, userID, asset.quorlID)) throw new Refusal(403, 'Read accesss denied')
+  requireQuorl(request, asset.quorlID)
+  if (may && !assetRights(db, userID, asset.quorlID)[may]) {
+    throw new Refusal(403, 'You do not have the right to do this')
+  }
+  return asset
+}
+
+/** The quorl, if this person may add assets to it. */
+export function requireAssets(request: FastifyRequest, quorlID: Id, action: Action): number {
+  const place = requireRight(request, quorlID, 'asset', action)
+  if (!mayReadAssets(request.server.db, sessionOf(request).userID, place)) {
+    throw new Refusal(403, 'You do not have the right to do this')
+  }
+  return place
+}

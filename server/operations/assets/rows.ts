@@ -1,0 +1,80 @@
+import type { Asset, MeasurementType } from '../../../api/assets.ts'
+import { dateOf, type Day } from '../../../api/days.ts'
+import { foldWords, otherSpellings } from '../../../api/words.ts'
+import type { Database } from '../../core/database.ts'
+
+export interface AssetRow {
+  ID: number
+  quorlID: number
+  name: string
+  description: string
+  supplier: string
+  purchaseCost: number | null
+  purchaseDate: Day | null
+  firstUseDate: Day | null
+  warrantyEnd: Day | null
+  endOfLife: Day | null
+  locationID: number | null
+  meta: string
+  status: string
+  assetTypeID: number | null
+  customFieldPoolID: number | null
+  measurementType: MeasurementType
+  counterType: string | null
+  counterUnit: string | null
+  counterValue: number | null
+  counterFactor: number
+  decimalCount: number
+  replacedAssetID: number | null
+  createrID: number
+  createTime: number
+  lastChange: number
+}
+
+export const findAsset = (db: Database, ID: number) => db.get<AssetRow>('SELECT * FROM assets WHERE ID = ?', ID)
+
+/** "2026-12-24" */
+function dateText(day: Day | null): string {
+  if (day === null) return ''
+  const { year, month, dayOfMonth } = dateOf(day)
+  return [year, month, dayOfMonth].map(part => String(part).padStart(2, '0')).join('-')
+}
+
+export const assetRecord = (row: AssetRow, dataTypeID = 0): Asset => ({
+  ID: row.ID,
+  quorlID: row.quorlID,
+  name: row.name,
+  description: row.description,
+  supplier: row.supplier,
+  purchaseCost: row.purchaseCost ?? '',
+  measurementType: row.measurementType,
+  purchaseDate: dateText(row.purchaseDate),
+  firstUseDate: dateText(row.firstUseDate),
+  warrantyEnd: dateText(row.warrantyEnd),
+  endOfLife: dateText(row.endOfLife),
+  locationID: row.locationID ?? 0,
+  meta: JSON.parse(row.meta),
+  status: JSON.parse(row.status),
+  assetTypeID: row.assetTypeID ?? 0,
+  dataTypeID,
+  customFieldPoolID: row.customFieldPoolID ?? 0,
+  counterType: row.counterType ?? '',
+  counterUnit: row.counterUnit ?? '',
+  counterValue: row.counterValue ?? '',
+  counterFactor: row.counterFactor,
+  decimalCount: row.decimalCount,
+  replacedAssetID: row.replacedAssetID ?? 0,
+  createrID: row.createrID,
+  createTime: row.createTime,
+})
+
+/** Where it stands in lists, and by which words it is found. To be written with every change of these texts. */
+export function findableBy({ name, ...others }: Record<'name' | 'description' | 'supplier' | 'locExtra', string>) {
+  const texts = [name, ...Object.values(others)].join(' ')
+  return {
+    words: ` ${[...foldWords(texts), ...otherSpellings(texts)].join(' ')}`,
+    sortName: foldWords(name)
+      .join(' ')
+      .replace(/\d+/g, number => number.padStart(12, '0')),
+  }
+}

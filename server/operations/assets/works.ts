@@ -1,0 +1,105 @@
+import type { AssetWork, AssetWorkAnswer } from '../../../api/assets.ts'
+import type { Id } from '../../../api/common.ts'
+import { readDay, type Day } from '../../../api/days.ts'
+import { nextDay, type Series } from '../../../api/repeats.ts'
+import type { WorkStatus } from '../../../api/works/steps.ts'
+import type { FastifyInstance } from 'fastify'
+import { known, type Database } from '../../core/database.ts'
+import { momentOf } from '../../core/localTime.ts'
+import { id, record, textOrNull } from '../../core/schemas.ts'
+import { todayIn } from '../planning/planDay.ts'
+import { openAsset } from './rights.ts'
+import type { AssetRow } from './rows.ts'
+
+interface PlannedWork {
+  ID: number
+  userID: number | null
+  status: WorkStatus
+  since: number | null
+  day: Day
+  routineID: number
+  routineType: string
+  roomTypeID: number
+  name: string
+}
+
+/** Of what comes every day, a year is enough. */
+const most = 400
+/** Without an end, so many of each round show what comes next. */
+const nextOnes = 3
+
+const unitsOf = "(SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?1)"
+
+const madeWorks = (db: Database, { ID }: AssetRow, from: Day, to: Day) =>
+  db.all<PlannedWork>(
+    `SELECT works.ID, userID, status, since, day, routineID, routines.type AS routineType, roomTypeID, roomTypes.name
+     FROM works JOIN routines ON routines.ID = routineID JOIN roomTypes ON roomTypes.ID = roomTypeID
+     WHERE unitID IN ${unitsOf} AND works.flavour = 'ppm' AND day BETWEEN ?2 AND ?3
+     ORDER BY day DESC, works.ID LIMIT ${most}`,
+    ID,
+    from,
+    to,
+  )
+
+/** What the calendars of the rounds say of days whose works aren't made yet. */
+function comingWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?: Day): PlannedWork[] {
+  const rounds = db.all<Omit<PlannedWork, 'ID' | 'userID' | 'status' | 'since' | 'day'> & { timing: string }>(
+    `SELECT roomTypes.ID AS roomTypeID, roomTypes.name, timing, routineID, routines.type AS routineType
+     FROM roomTypeUnits JOIN roomTypes ON roomTypes.ID = roomTypeUnits.roomTypeID
+       JOIN settingGroups ON settingGroups.roomTypeID = roomTypes.ID JOIN routines ON routines.ID = routineID
+     WHERE unitID IN ${unitsOf} AND roomTypes.flavour = 'ppm' AND timing IS NOT NULL AND isActive AND isEnabled`,
+    ID,
+  )
+  return rounds.flatMap(({ timing, ...round }) => {
+    const found: PlannedWork[] = []
+    const series = JSON.parse(timing) as Series
+    let day = nextDay(series, Math.max(from, today + 1))
+    while (day !== null && day <= (to ?? Infinity) && found.length < (to === undefined ? nextOnes : most)) {
+      found.push({ ...round, ID: 0, userID: null, status: 'open', since: null, day })
+      day = nextDay(series, day + 1)
+    }
+    return found
+  })
+}
+
+/** What was done with an asset, and what is still to be done. */
+export function assetWorks(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: { objID: Id; minDate?: string | null; maxDate?: string | null } }>(
+    '/assetManagement/workPerWorkUnit',
+    {
+      schema: {
+        body: record(
+          { objID: id, type: { enum: ['asset'] }, basicSettingsType: { enum: ['ppm'] } },
+          { minDate: textOrNull(10), maxDate: textOrNull(10) },
+        ),
+      },
+    },
+    (request): AssetWorkAnswer => {
+      const asset = openAsset(request, request.body.objID)
+      const { quorlID } = asset
+      const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+      const from = readDay(request.body.minDate) ?? 0
+      const to = readDay(request.body.maxDate)
+      const made = madeWorks(db, asset, from, to ?? 1e7)
+      const isMade = new Set(made.map(({ roomTypeID, day }) => `${roomTypeID} ${day}`))
+      const coming = comingWorks(db, asset, todayIn(db, quorlID), from, to).filter(
+        ({ roomTypeID, day }) => !isMade.has(`${roomTypeID} ${day}`),
+      )
+      const recordOf = ({ ID, userID, status, since, day, name, roomTypeID, ...work }: PlannedWork): AssetWork =>
+        known({
+          ID,
+          quorlID,
+          userID: userID ?? 0,
+          routineID: work.routineID,
+          routineType: work.routineType,
+          workStatus: status,
+          since: since as number | undefined,
+          day: momentOf({ day, seconds: 0 }, timezone),
+          tasks: [{ ID: roomTypeID, name, routineID: work.routineID, superSettingGroupID: roomTypeID }],
+        })
+      return { success: true, work: [...made, ...coming].sort((a, b) => a.day - b.day).map(recordOf) }
+    },
+  )
+}

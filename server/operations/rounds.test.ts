@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import type { WorkGroup } from '../../api/works/records.ts'
+import { momentOf } from '../core/localTime.ts'
+import { openRooms } from './fixture.ts'
+import { planDay } from './planning/planDay.ts'
+
+/** Every day somebody looks at the pump, and every second day at the lift. Ben looks after both. */
+async function openRounds(basicSettings: object = {}) {
+  const rooms = await openRooms()
+  const { db, today, get } = rooms
+  db.insert('workModules', { quorlID: 1, flavour: 'ppm', settings: JSON.stringify({ basicSettings }) })
+  const routine = { quorlID: 1, flavour: 'ppm', type: 'maintenance', name: 'Maintenance', stepGroup: 'ppm' }
+  const routineID = db.insert('routines', routine)
+  db.insert('routineStaff', { routineID, userID: 2, capacity: 100 })
+  for (const [at, name] of ['Pump', 'Lift'].entries()) {
+    const found = { words: name, sortName: name, lastChange: 1 }
+    const objID = db.insert('assets', { quorlID: 1, name, createrID: 1, createTime: 1, ...found })
+    const unitID = db.insert('workUnits', { quorlID: 1, type: 'asset', objID, name })
+    const timing = { type: 'daily', rate: at + 1, dayOfWeek: [], firstDay: today, lastDay: null }
+    const round = { quorlID: 1, flavour: 'ppm', name: `Check ${name}`, taskFor: 'assets' }
+    const roomTypeID = db.insert('roomTypes', { ...round, timing: JSON.stringify(timing) })
+    db.insert('roomTypeUnits', { roomTypeID, unitID })
+    const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
+    db.insert('workSettings', { settingGroupID, settingCondition: 'commonArea', credits: 5 })
+  }
+  const midnight = (day: number) => momentOf({ day, seconds: 0 }, 'Europe/London')
+  return {
+    ...rooms,
+    async mine(who: object, day = today): Promise<WorkGroup[]> {
+      return (await get(`/ppm/workGroups/mine?day=${midnight(day)}`, { ...who })).json().workGroups
+    },
+  }
+}
+
+const told = (works: WorkGroup[]) =>
+  works.map(({ workUnit, userID, workStatus }) => `${workUnit.name} ${userID} ${workStatus}`)
+
+test('rounds come after their calendar, and what was not done is done the next day, once', async () => {
+  const { ben, cem, mine, step, today, db } = await openRounds()
+  const [lift, pump] = await mine(ben)
+  expect(told([lift!, pump!])).toEqual(['Lift 2 open', 'Pump 2 open'])
+  expect(told(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
+  expect(await mine(cem)).toEqual([])
+
+  // Tomorrow was looked at before it came. When it does, the lift is still to be done, and the pump isn't there twice.
+  await step(ben, pump!, 'in_progress')
+  db.run('UPDATE works SET day = day - 1')
+  db.run('UPDATE workDays SET day = day - 1')
+  planDay(db, 1, 'ppm', today)
+  const works = await mine(ben)
+  expect(works.filter(({ workUnit }) => workUnit.name === 'Lift').map(({ ID }) => ID)).toEqual([lift!.ID])
+  expect(works).toHaveLength(2)
+  expect(told(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
+})
+
+test('who may take it beforehand accepts open work, and gives it back', async () => {
+  const { ann, ben, enter, mine, db, post } = await openRounds({ preAssignment: true, defaultTaskRecipients: ['g_3'] })
+  const dora = enter(4)
+  expect(told(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
+  // Dora isn't in the kitchen, to which it goes.
+  expect(await mine(dora)).toEqual([])
+
+  const [lift] = await mine(ben)
+  const set = async (who: object, what: string) =>
+    (await post(`/housekeeping/workGroups/${lift!.ID}/${what}`, {}, { ...who })).json().success
+  expect(await set(ben, 'accept')).toBe(true)
+  expect(await set(ben, 'accept')).toBe(true)
+  expect(await set(ann, 'accept')).toBe(false)
+  expect(told(await mine(ben))[0]).toBe('Lift 2 open')
+  expect(await set(ben, 'unassign')).toBe(true)
+  // Plans that are made anew leave that to people.
+  db.run('UPDATE workDays SET isStale = 1')
+  expect(told(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
+})
