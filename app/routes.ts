@@ -144,12 +144,12 @@ const routes: RouteRecordRaw[] = [
   screen('/guest/create/:quorlID/:type/:locationID?', taskForm),
 
   screen('/housekeeping', () => import('@/operations/QvWorkListCtrl.vue'), true),
-  screen('/housekeeping/detail/:id', later, true),
+  screen('/housekeeping/detail/:id', () => import('@/operations/detail/QvWorkDetailCtrl.vue'), true),
   screen('/minibar/config/:quorlID', () => import('@/operations/minibar/MinibarConfigListCtrl.vue')),
   screen('/minibar/:unitID', () => import('@/operations/minibar/MinibarCtrl.vue')),
   screen('/housekeeping/overview', dayOverview, true, { flavour: 'housekeeping' }),
   screen('/ppm', () => import('@/operations/PpmWorkListCtrl.vue'), true),
-  screen('/ppm/detail/:id', later, true),
+  screen('/ppm/detail/:id', () => import('@/operations/detail/ppmWorkDetailCtrl.vue'), true),
   screen('/ppm/overview', dayOverview, true, { flavour: 'ppm' }),
 
   screen('/tmTool/:toolName', () => import('@/tasks/TmToolsCtrl.vue'), true),

@@ -1,4 +1,5 @@
-import type { Checklist, QuestResponse } from '../checklists.ts'
+import type { AttachmentRecord } from '../attachments.ts'
+import type { Checklist, QuestAsset, QuestResponse } from '../checklists.ts'
 import type { CommentPool } from '../comments.ts'
 import type { Answer, Flag, Id } from '../common.ts'
 import type { HousekeepingLabel } from './labels.ts'
@@ -39,6 +40,8 @@ export interface WorkUnit extends RoomStates {
   activationStatus: 'activated' | 'deactivated'
   /** Where an asset stands, as lists of maintenance tell it. */
   locationID?: Id
+  /** Told of a machine on the screen of its work. */
+  asset?: QuestAsset
 }
 
 export interface WorkSection {
@@ -184,6 +187,16 @@ export interface WorkDetails extends Omit<WorkGroup, 'works'> {
   commentPool: CommentPool
   previousReadTime: number | false
   attachementPoolID: Id
+  /** What was made from it: repairs, tasks and others. */
+  attachements: AttachmentRecord[]
+}
+
+/** POST housekeeping/history: what happened in a room or with a machine, newest first. */
+export interface RoomHistoryRow extends WorkStatusChange {
+  workID: Id
+  routineName: string
+  routineType: string
+  flags: WorkFlag[]
 }
 
 export interface WorkDetailAnswer extends Answer {

@@ -48,7 +48,7 @@ export function offeredSteps(of: Standing): WorkStep[] {
     delay: isOccupied && !isDnd,
     remove_dnd: isDnd,
     rework: mayChange && previous !== undefined && isFinished(previous),
-    abort: status === 'paused' || (status === 'in_progress' && mayChange),
+    abort: (status === 'paused' && (maySet || mayChange)) || (status === 'in_progress' && mayChange),
   }
   return workSteps.filter(step => steps[step]).sort((a, b) => order.indexOf(a) - order.indexOf(b))
 }

@@ -1,6 +1,6 @@
 import { roomLocations } from '@/core/trees.ts'
 import type { Tone } from '@/ui/marks.ts'
-import type { WorkEntry, WorkGroup, WorkUnit } from '@api/works/records.ts'
+import type { Condition, WorkEntry, WorkGroup, WorkUnit } from '@api/works/records.ts'
 import type { WorkStatus } from '@api/works/steps.ts'
 
 /** A room's own name, else that of its place. */
@@ -22,7 +22,7 @@ export const statusTones: Record<WorkStatus, Tone> = {
 }
 
 /** The labels of a work, each once. */
-export const labelIDsOf = ({ works }: Pick<WorkGroup, 'works'>) => [
+export const labelIDsOf = ({ works }: { works: Partial<Record<Condition, Pick<WorkEntry, 'workLabels'>>> }) => [
   ...new Set(Object.values(works).flatMap(({ workLabels }) => workLabels.map(({ labelID }) => labelID))),
 ]
 

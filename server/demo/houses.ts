@@ -63,6 +63,7 @@ const seaview: House = {
     ...hotelModules,
     'assets',
     'ppm',
+    'qvHistoryTab',
     'memberlist',
     'dashboard',
     'dashboardMobile',

@@ -22,6 +22,8 @@ export interface ContentKind {
 export interface EntryKind {
   /** For kinds without days also the word in paths and records: "news", "idea" ... */
   name: string
+  /** Its word in links from other entries, where that is another one. */
+  alias?: string
   /** Requests name its entries by `taskID` and `dayID`, others by `subjectID`. */
   hasDays?: true
   /** "news/comments" */

@@ -16,7 +16,10 @@ export function findByItem(
   db: Database,
   { type, ID, taskID, dayID }: Record<'type' | 'ID' | 'taskID' | 'dayID', unknown>,
 ) {
-  if (!taskID) return kindsByName.get(String(type))?.find(db, Number(ID), 0)
+  if (!taskID) {
+    const kind = kindsByName.get(String(type)) ?? entryKinds().find(({ alias }) => alias && alias === type)
+    return kind?.find(db, Number(ID), 0)
+  }
   for (const kind of entryKinds()) {
     const entry = kind.hasDays && kind.find(db, Number(taskID), Number(dayID ?? 0))
     if (entry) return entry

@@ -56,7 +56,7 @@ export function workActions(app: FastifyInstance) {
         userID,
       )
       if (!isHere) throw new Refusal(400, 'This person does not work here')
-      assign(request, work, userID)
+      if (work.userID !== userID) assign(request, work, userID)
       return { success: true }
     },
   )
@@ -119,8 +119,8 @@ export function workActions(app: FastifyInstance) {
       const { fromWorkID, unitID, housekeepingStatus } = request.body
       const work = openWork(request, fromWorkID, 'manage')
       if (work.unitID !== Number(unitID)) throw new Refusal(400, 'This work is done in another room')
-      setRoomStatus(db, work, housekeepingStatus, sessionOf(request).userID)
-      return { success: true }
+      const newWorkCreated = setRoomStatus(db, work, housekeepingStatus, sessionOf(request).userID)
+      return { success: true, ...(newWorkCreated && { newWorkCreated }) }
     },
   )
 
@@ -143,7 +143,8 @@ export function workActions(app: FastifyInstance) {
       if (routine?.quorlID !== quorlID) throw new Refusal(404, 'There is no such routine')
       const staff = db.all<{ userID: number; capacity: number; assigned: number | null }>(
         `SELECT routineStaff.userID, capacity,
-           (SELECT sum(credits) FROM works WHERE works.userID = routineStaff.userID AND day = ?2) AS assigned
+           (SELECT sum(credits) FROM works
+              WHERE works.userID = routineStaff.userID AND day = ?2 AND works.routineID = ?1) AS assigned
          FROM routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?3
          WHERE routineID = ?1 AND isActivated != '0'`,
         Number(routineID),

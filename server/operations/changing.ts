@@ -5,11 +5,12 @@ import type { Day } from '../../api/days.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { unixNow } from '../core/time.ts'
+import type { Action } from '../entries/actions.ts'
 import { notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import { rightsOn } from './openWork.ts'
 import { findUnit, findWork, workAfter, type UnitRow, type WorkRow } from './rows.ts'
-import { plansChanged } from './planning/planDay.ts'
+import { planDay, plansChanged, todayIn } from './planning/planDay.ts'
 
 interface Change {
   /** The word that is kept, where it isn't the new state. */
@@ -68,7 +69,8 @@ export function takeStep(
   const unit = findUnit(db, work.unitID)!
   const followUp = workAfter(db, work.ID)
   // An inspector sends back the work before hers.
-  const asked = step === 'rework' && followUp ? followUp : work
+  if (step === 'rework' && !followUp) throw new Refusal(409, 'This work has changed in the meantime')
+  const asked = step === 'rework' ? followUp! : work
   if (!openSteps(db, asked, unit, userID).includes(step)) {
     if (wasTaken(db, work, unit, step, userID)) return
     throw new Refusal(409, 'This work has changed in the meantime')
@@ -95,12 +97,29 @@ export function takeStep(
     if (!work.userID && step !== 'delay' && step !== 'remove_dnd') {
       db.update('works', work.ID, { userID, isHandedOver: 1 })
     }
-    if (step === 'rework' && work.userID) {
-      const entry = { kind: 'workGroup', ID: work.ID, dayID: 0, quorlID: work.quorlID }
-      notify(db, { entry, action: 'regress', userID, text: beginning(result ?? ''), time }, [work.userID])
-    }
+    const action = told[step]
+    if (!action) return
+    const entry = { kind: 'workGroup', ID: work.ID, dayID: 0, quorlID: work.quorlID }
+    const people = [...observersOf(db, work.ID), ...(step === 'rework' && work.userID ? [work.userID] : [])]
+    notify(db, { entry, action, userID, text: beginning(result ?? ''), time }, people)
   })
 }
+
+/** What those hear who follow a work. */
+const told: Partial<Record<WorkStep, Action>> = {
+  in_progress: 'process',
+  done: 'do',
+  open: 'reopen',
+  rework: 'regress',
+}
+
+const observersOf = (db: Database, workID: number) =>
+  db
+    .all<{ userID: number }>(
+      "SELECT userID FROM entryReaders WHERE kind = 'workGroup' AND entryID = ? AND isObserver = 1",
+      workID,
+    )
+    .map(({ userID }) => userID)
 
 function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, userID: number): boolean {
   if (step === 'delay') return Boolean(unit.isDnd)
@@ -138,9 +157,10 @@ export function setRoomStatus(
   work: WorkRow,
   status: UnitRow['housekeepingStatus'],
   userID: number,
-): void {
+): number | undefined {
   const unit = findUnit(db, work.unitID)!
-  db.transaction(() => {
+  const today = todayIn(db, unit.quorlID)
+  return db.transaction(() => {
     db.update('workUnits', unit.ID, {
       housekeepingStatus: status,
       // A room that is in service again is as the front desk left it.
@@ -151,7 +171,7 @@ export function setRoomStatus(
         `SELECT works.ID FROM works JOIN routines ON routines.ID = routineID
          WHERE unitID = ? AND day = ? AND type IN ('housekeeping', 'inspection') ORDER BY previousID IS NOT NULL`,
         unit.ID,
-        work.day,
+        today,
       )
       .map(({ ID }) => findWork(db, ID)!)
     for (const one of chain) {
@@ -159,6 +179,14 @@ export function setRoomStatus(
       if (next && next !== one.status) writeStatus(db, one, next, { userID })
     }
     plansChanged(db, unit.quorlID)
+    if (chain.length) return undefined
+    planDay(db, unit.quorlID, 'housekeeping', today)
+    return db.get<{ ID: number }>(
+      `SELECT works.ID FROM works JOIN routines ON routines.ID = routineID
+       WHERE unitID = ? AND day = ? AND type = 'housekeeping'`,
+      unit.ID,
+      today,
+    )?.ID
   })
 }
 

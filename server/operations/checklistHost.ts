@@ -6,7 +6,8 @@ import { Refusal } from '../core/refusal.ts'
 import { followUpsFor } from '../tasks/reading/linked.ts'
 import { openWork, rightsOn } from './openWork.ts'
 import { entriesOf, labelsOf } from './records.ts'
-import { writeStatus } from './changing.ts'
+import { takeStep } from './changing.ts'
+import { findWork } from './rows.ts'
 import { isToDo } from '../../api/works/steps.ts'
 
 /** The checklists of rooms and machines: each case and each label of a work has its own. */
@@ -33,8 +34,10 @@ export const workChecklists: ChecklistHost = {
       isManager: rights.manage,
       showFollowUp: followUpsFor(db, userID),
       answered(_recipientID, isComplete) {
-        const begins = isToDo(work.status) && rights.set
-        if (begins) writeStatus(db, work, 'in_progress', { userID })
+        // One tap may answer several items, and only the first of them begins it.
+        const now = findWork(db, work.ID)!
+        const begins = isToDo(now.status) && rights.set
+        if (begins) takeStep(db, now, 'in_progress', userID)
         if (isComplete) return { info: 'checklistCompleted' as const }
         return begins ? { info: 'taskStateChanged' as const } : {}
       },

@@ -1,3 +1,4 @@
+import type { QuestAsset } from '../../api/checklists.ts'
 import type { Id } from '../../api/common.ts'
 import type { WorkDetailAnswer, WorkDetails, WorkEntry, WorkLabel, WorkStatusChange } from '../../api/works/records.ts'
 import { isFinished } from '../../api/works/steps.ts'
@@ -10,9 +11,9 @@ import { momentOf } from '../core/localTime.ts'
 import { id, record } from '../core/schemas.ts'
 import { unixNow } from '../core/time.ts'
 import { commentCount, commentPool } from '../entries/commentPool.ts'
-import { findPool } from '../entries/files/attachments.ts'
+import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import { readEntry, readerRow } from '../entries/readers.ts'
-import { followUpsFor } from '../tasks/reading/linked.ts'
+import { followUpsFor, linkedFile } from '../tasks/reading/linked.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
 import { openWork, rightsOn } from './openWork.ts'
 import {
@@ -55,6 +56,15 @@ function answered(db: Database, readerID: number, entry: EntryRow, checklistID: 
   return { checklist, clResponses: sentResponses(db, place, rows, followUpsFor(db, readerID)) }
 }
 
+/** What measurements need to know of a machine. */
+const assetOf = (db: Database, ID: Id) =>
+  known(
+    db.get<QuestAsset>(
+      `SELECT ID, name, counterType, measurementType, counterUnit AS unit, counterFactor FROM assets WHERE ID = ?`,
+      Number(ID),
+    ) ?? { ID, name: '' },
+  )
+
 function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
   const entries = entriesOf(db, [work.ID])
   const labels = labelsOf(
@@ -65,6 +75,8 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
   const notesOf = notesReader(db, work.quorlID)
   const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', work.quorlID)!
   const place = placeOfWork(work)
+  const files = poolsOf(db, place).get('') ?? noFiles
+  const unit = unitRecord(findUnit(db, work.unitID)!)
   const all = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
 
   const entryRecord = (entry: EntryRow): WorkEntry => {
@@ -93,7 +105,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
   }
 
   return {
-    ...baseRecord(work, unitRecord(findUnit(db, work.unitID)!)),
+    ...baseRecord(work, unit.type === 'asset' ? { ...unit, asset: assetOf(db, unit.objID) } : unit),
     day: momentOf({ day: work.day, seconds: 0 }, timezone),
     ...(work.flavour === 'ppm' && { tasks: [...readTasks(db, [work]).values()] }),
     works: Object.fromEntries(entries.map(entry => [entry.condition, entryRecord(entry)])),
@@ -116,7 +128,8 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
     commentPool: commentPool(db, place, readerID),
     commentCount: commentCount(db, place),
     previousReadTime: readerRow(db, place, readerID)?.readTime || false,
-    attachementPoolID: findPool(db, place)?.ID ?? 0,
+    attachementPoolID: Number(files.attachementPoolID),
+    attachements: files.attachements.flatMap(file => linkedFile(db, readerID, file)),
   }
 }
 
@@ -124,9 +137,9 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
 export function details(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { workID: Id } }>(
+  app.post<{ Body: { workID: Id; background?: boolean } }>(
     '/housekeeping/work/details',
-    { schema: { body: record({ workID: id }) } },
+    { schema: { body: record({ workID: id }, { background: { type: 'boolean' } }) } },
     (request): WorkDetailAnswer => {
       const row = openWork(request, request.body.workID)
       const { userID } = sessionOf(request)
@@ -134,7 +147,7 @@ export function details(app: FastifyInstance) {
       const work = detailsOf(db, row, userID)
       const previous = row.previousID ? findWork(db, row.previousID) : undefined
       const followUp = workAfter(db, row.ID)
-      readEntry(db, placeOfWork(row), userID)
+      if (!request.body.background) readEntry(db, placeOfWork(row), userID)
       return {
         success: true,
         work: {

@@ -5,6 +5,7 @@ import { findUnit, findWork } from './rows.ts'
 /** What is done in a room or with a machine on one day. Its checklists are told apart by `dayID`. */
 export const workKind: EntryKind = {
   name: 'workGroup',
+  alias: 'qvWorkGroup',
   commentBase: 'housekeeping/comments',
   attachmentBase: 'housekeeping/attachement',
   find(db, ID) {

@@ -3,6 +3,9 @@ import type { Id } from '@api/common.ts'
 import type { Day } from '@api/days.ts'
 import type { Flavour, Routine } from '@api/works/records.ts'
 import { mdiChartTimeline, mdiFormatListBulleted, mdiViewGridOutline } from '@mdi/js'
+import { labelsMenu } from '../labels/openLabels.ts'
+import { minibarsMenu } from '../minibar/minibarMenu.ts'
+import { papersMenu } from '../paper/worksPaper.ts'
 import type { House } from '../qvFinishSetup.ts'
 import type { OverviewType, OverviewTypeEntry } from './overviewTypes.ts'
 
@@ -29,7 +32,7 @@ interface Views {
 const icons: Partial<Record<OverviewType, string>> = { room: mdiFormatListBulleted, timeline: mdiChartTimeline }
 
 /** Reports and settings that a supervisor reaches from her day, below its other views. */
-const others: ((place: OverviewPlace) => MoreItem[])[] = []
+const others: ((place: OverviewPlace) => MoreItem[])[] = [papersMenu, labelsMenu, minibarsMenu]
 
 export const overviewMenu = (place: OverviewPlace, { types, chosen, show }: Views): MoreItem[] => [
   ...types.map(({ key, name }) => ({

@@ -1,0 +1,104 @@
+import type { WorkDetails, WorkFlag, WorkStatusChange } from '@api/works/records.ts'
+import type { WorkStatus, WorkStep } from '@api/works/steps.ts'
+import { expect, test } from 'vitest'
+import { isTagOfRoom } from './roomTag.ts'
+import { footOf, stepText } from './stepTexts.ts'
+import { checklistsOf, withLabels } from './workChecklists.ts'
+import { courseOf, displayWork } from './workStory.ts'
+
+const named: WorkStep[] = ['in_progress', 'done', 'open', 'abort']
+test.each<[string, WorkFlag[], string]>([
+  ['housekeeping', ['hasArrival'], 'Start cleaning, Clean, Dirty, Abort cleaning'],
+  ['inspection', [], 'Start inspecting, Inspected, Not inspected, Abort inspection'],
+  ['inspection', ['miniWork'], 'Start task, Task completed, Reopen task, Abort cleaning'],
+  ['housekeeping', ['isRefresh'], 'Start task, Task completed, Reopen task, Abort cleaning'],
+  ['maintenance', [], 'Start, Done, Open, Abort'],
+])('the buttons of the kind "%s" %j say: %s', (routineType, flags, texts) => {
+  expect(named.map(step => stepText(step, { routineType, flags })).join(', ')).toBe(texts)
+})
+
+test.each<[WorkStep[], WorkStep | undefined, WorkStep | undefined, WorkStep[]]>([
+  [['in_progress', 'delay'], 'in_progress', 'delay', []],
+  [['done', 'paused', 'delay', 'abort'], 'done', 'paused', ['delay', 'abort']],
+  [['done', 'paused', 'rework', 'abort'], 'done', 'rework', ['paused', 'abort']],
+  [['in_progress', 'remove_dnd'], 'in_progress', 'remove_dnd', []],
+  // Nothing that undoes it comes up where "Clean" was.
+  [['open', 'delay'], undefined, 'delay', ['open']],
+  [['open'], undefined, 'open', []],
+])('of %j the main one is %s, beside it stands %s', (steps, main, beside, others) => {
+  expect(footOf(steps)).toEqual({ main, beside, others })
+})
+
+const work = (workStatus: WorkStatus, more: Partial<WorkDetails> = {}) =>
+  ({ workStatus, flags: [], ...more }) as WorkDetails
+test('the work that says how the room stands', () => {
+  const cleaning = work('in_progress')
+  const inspection = work('open')
+  const shown = (one: WorkDetails) => displayWork(one).workStatus
+  expect(shown(work('waiting', { previousWork: cleaning }))).toBe('in_progress')
+  expect(shown(work('open', { previousWork: work('inspection_pending') }))).toBe('open')
+  expect(shown(work('inspection_pending', { followUpWork: inspection }))).toBe('open')
+  expect(shown(work('done', { flags: ['miniWork'], followUpWork: inspection }))).toBe('done')
+})
+
+const change = (newStatus: WorkStatusChange['newStatus'], userID: number, createTime: number) => ({
+  newStatus,
+  userID,
+  createTime,
+})
+test.each<[WorkStatusChange[], object]>([
+  [[], { userID: 7 }],
+  [[change('rework', 1, 5), change('done', 2, 4)], { userID: 7 }],
+  [
+    [
+      change('done', 0, 9),
+      change('inspection_pending', 2, 6),
+      change('in_progress', 2, 3),
+      change('in_progress', 3, 1),
+    ],
+    { userID: 2, startedTime: 3, finishedTime: 6 },
+  ],
+])('after %j it was done so: %j', (statusChanges, course) => {
+  expect(courseOf({ userID: 7, statusChanges })).toEqual(course)
+})
+
+test.each([
+  [{ smartTagID: '123' }, '123', true],
+  [{ smartTagID: '\u0004123' }, '123', true],
+  [{ nfcID: '04:a1' }, '04:a1', true],
+  [{ smartTagID: '123' }, '12', false],
+  [{ smartTagID: '1' }, '', false],
+])('whether the tag %j hangs in the room with "%s": %s', (tag, code, isThere) => {
+  expect(isTagOfRoom(tag, [{ code }])).toBe(isThere)
+})
+
+test('each case and each label brings its checklist, and a label goes only where its rules allow', () => {
+  const quests = [{ ID: 1, questType: 'measurement', response: 'number' } as const]
+  const entry = (ID: number, labelIDs: number[], allowed: number[]) => ({
+    ID,
+    condition: 'stay',
+    workLabels: labelIDs.map(labelID => ({ labelID })),
+    workSetting: { labelSettings: allowed.map(labelID => ({ labelID, settingID: 1 })) },
+  })
+  const machine = { ID: 9, name: 'Boiler' }
+  const shown = {
+    ...work('open'),
+    ID: 5,
+    userID: 0,
+    workUnit: { type: 'asset', objID: 9, asset: machine },
+    works: { stay: { ...entry(1, [4, 5], [4]), checklist: { quests } }, checkout: entry(2, [4], []) },
+  } as unknown as WorkDetails
+  const label = { ID: 4, name: 'Cot', color: 'red', checklist: { quests } } as never
+  const lists = checklistsOf(shown, { flavour: 'ppm', userID: 3, getLabelByID: ID => (ID === 4 ? label : undefined) })
+  expect(lists.map(({ api }) => [api.subject.workID, api.subject.labelID])).toEqual([
+    [1, null],
+    [1, 4],
+    [2, 4],
+  ])
+  expect(lists[0]!.api).toMatchObject({
+    recipients: { 3: { roles: ['recipient'] } },
+    checklist: { quests: [{ asset: machine, meta: { assetID: 9 } }] },
+  })
+  expect(withLabels(shown, new Map([['4', false]]))).toEqual({ 1: { workLabels: [5] }, 2: { workLabels: [] } })
+  expect(withLabels(shown, new Map([['4', true]]))).toEqual({ 1: { workLabels: [5, '4'] }, 2: { workLabels: [] } })
+})

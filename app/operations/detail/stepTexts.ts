@@ -1,0 +1,65 @@
+import { lang } from '@/i18n/lang.ts'
+import type { WorkGroup } from '@api/works/records.ts'
+import { isAdditional } from '@api/works/statusTexts.ts'
+import type { WorkStep } from '@api/works/steps.ts'
+
+type Kind = 'additional' | 'cleaning' | 'inspection' | 'other'
+
+export function kindOfWork(work: Pick<WorkGroup, 'flags' | 'routineType'>): Kind {
+  if (isAdditional(work)) return 'additional'
+  if (work.routineType === 'inspection') return 'inspection'
+  return work.routineType === 'housekeeping' ? 'cleaning' : 'other'
+}
+
+type NamedStep = 'in_progress' | 'done' | 'open' | 'abort'
+
+const byKind: Record<Kind, Record<NamedStep, () => string>> = {
+  additional: {
+    in_progress: () => lang.t('Start task', 'housekeeping'),
+    done: () => lang.t('Task completed', 'housekeeping'),
+    open: () => lang.t('Reopen task', 'housekeeping'),
+    abort: () => lang.t('Abort cleaning', 'housekeeping'),
+  },
+  inspection: {
+    in_progress: () => lang.t('Start inspecting', 'housekeeping'),
+    done: () => lang.t('Inspected', 'housekeeping'),
+    open: () => lang.t('Not inspected', 'housekeeping'),
+    abort: () => lang.t('Abort inspection', 'housekeeping'),
+  },
+  cleaning: {
+    in_progress: () => lang.t('Start cleaning', 'housekeeping'),
+    done: () => lang.t('Clean', 'housekeeping'),
+    open: () => lang.t('Dirty', 'housekeeping'),
+    abort: () => lang.t('Abort cleaning', 'housekeeping'),
+  },
+  other: {
+    in_progress: () => lang.t('Start', 'housekeeping'),
+    done: () => lang.t('Done', 'housekeeping'),
+    open: () => lang.t('Open', 'housekeeping'),
+    abort: () => lang.t('Abort', 'housekeeping'),
+  },
+}
+
+const forAll: Record<Exclude<WorkStep, NamedStep>, () => string> = {
+  paused: () => lang.t('Pause', 'housekeeping'),
+  delay: () => lang.t('DND', 'housekeeping'),
+  remove_dnd: () => lang.t('Remove DND', 'housekeeping'),
+  rework: () => lang.t('Regress', 'housekeeping'),
+}
+
+/** What the button of a step says: each kind of work has its own words. */
+export const stepText = (step: WorkStep, work: Pick<WorkGroup, 'flags' | 'routineType'>): string =>
+  ({ ...forAll, ...byKind[kindOfWork(work)] })[step]()
+
+/** What stands beside the main button, the most wanted first. */
+const besides: WorkStep[] = ['rework', 'paused', 'remove_dnd', 'delay', 'open']
+
+/**
+ * The next step lies under the thumb, one other beside it, the rest in the menu. What is finished has no next step:
+ * whoever taps twice on "Clean" must not hit "Dirty".
+ */
+export function footOf(steps: WorkStep[]) {
+  const main = steps.find(step => step === 'done' || step === 'in_progress')
+  const beside = besides.find(step => steps.includes(step))
+  return { main, beside, others: steps.filter(step => step !== main && step !== beside) }
+}

@@ -1,0 +1,78 @@
+import { isOnline } from '@/core/network.ts'
+import { user } from '@/core/user.ts'
+import { inBackground } from '@/device/lifecycle.ts'
+import { useEntry } from '@/entries/useEntry.ts'
+import { hasValue, type Id } from '@api/common.ts'
+import { readDay } from '@api/days.ts'
+import type { Flavour, WorkDetailAnswer } from '@api/works/records.ts'
+import { isToDo, offeredSteps } from '@api/works/steps.ts'
+import { computed, onScopeDispose } from 'vue'
+import { mayInQuorl, mayOverlook } from '../flavours.ts'
+import { qvFinishSetup } from '../qvFinishSetup.ts'
+import { kindOfWork } from './stepTexts.ts'
+
+/** Several people work at one room, and not all they do is told to everybody. */
+const eachMinute = 60_000
+
+/** One work with what its reader may do there. */
+export function useWork(flavour: Flavour, workID: Id) {
+  const reading = useEntry<WorkDetailAnswer, 'work'>({
+    path: 'housekeeping/work/details',
+    body: { workID },
+    key: 'work',
+    nameOf: () => ({ itemType: 'qvWorkGroup', itemID: workID }),
+  })
+  const { answer, entry: work, reload } = reading
+  const timer = setInterval(() => !inBackground.value && isOnline.value && reload(true), eachMinute)
+  onScopeDispose(() => clearInterval(timer))
+
+  const setup = computed(() => {
+    const day = readDay(work.value?.date ?? '')
+    return day === undefined ? undefined : qvFinishSetup.of({ quorlID: work.value!.quorlID, day, flavour })
+  })
+  const house = computed(() => setup.value?.house.value)
+
+  const may = (...actions: Parameters<typeof mayInQuorl>[2][]) =>
+    Boolean(work.value && mayInQuorl(flavour, work.value.quorlID, ...actions))
+  const mayManage = computed(() => may('manage', 'administrate'))
+
+  /** It begins with a scan of the room's tag. */
+  const needsTag = computed(() =>
+    Boolean(answer.value?.mobileTags.length && hasValue(house.value?.basicSettings.forceMobileTagIfAvailable)),
+  )
+  const standing = computed(() => {
+    if (!work.value || !answer.value) return undefined
+    const { workStatus, workUnit, previousWork } = work.value
+    const { hideStartCleaningButton, hideStartInspectingButton } = house.value?.basicSettings ?? {}
+    const isInspection = kindOfWork(work.value) === 'inspection'
+    return {
+      status: workStatus,
+      mayChange: answer.value.canChangeStatus,
+      maySet: answer.value.canSetWorkStatus,
+      hidesStart: !needsTag.value && hasValue(isInspection ? hideStartInspectingButton : hideStartCleaningButton),
+      previous: previousWork?.workStatus,
+      isOccupied: workUnit.frontOfficeStatus === 'occupied',
+      isDnd: workUnit.roomStatus.split(',').includes('dnd'),
+    }
+  })
+
+  return {
+    ...reading,
+    flavour,
+    work,
+    house,
+    needsTag,
+    steps: computed(() => (standing.value && house.value ? offeredSteps(standing.value) : [])),
+    /** Whether a scan at the door means that she begins now. */
+    mayBegin: computed(() => {
+      const { status, maySet } = standing.value ?? {}
+      return Boolean(maySet && status && (isToDo(status) || status === 'paused'))
+    }),
+    mayManage,
+    mayOverlook: computed(() => Boolean(work.value && mayOverlook(flavour, work.value.quorlID))),
+    isOwn: computed(() => String(work.value?.userID) === String(user.get()?.ID)),
+    isObserver: computed(() => Boolean(answer.value?.ownRole.includes('observer'))),
+  }
+}
+
+export type ShownWork = ReturnType<typeof useWork>

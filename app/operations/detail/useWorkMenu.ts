@@ -1,0 +1,219 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import { getDateText, getToday } from '@/core/dateTexts.ts'
+import { people } from '@/core/people.ts'
+import { router } from '@/core/router.ts'
+import { sameId } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choose } from '@/ui/choose.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import { hasValue, type Answer, type Id } from '@api/common.ts'
+import type { HousekeepingLabel } from '@api/works/labels.ts'
+import type { HousekeepingStatus } from '@api/works/roomTexts.ts'
+import type { WorkStep } from '@api/works/steps.ts'
+import {
+  mdiAccountArrowRight,
+  mdiAccountOff,
+  mdiBedOutline,
+  mdiBroom,
+  mdiDoorClosedLock,
+  mdiEyeOutline,
+  mdiPlus,
+  mdiTagMinusOutline,
+  mdiTagMultipleOutline,
+  mdiTagPlusOutline,
+} from '@mdi/js'
+import { computed } from 'vue'
+import { labelIDsOf } from '../workTexts.ts'
+import { getUrlBaseForBasicSettingsType } from '../flavours.ts'
+import { minibarOfRoom } from '../minibar/minibarMenu.ts'
+import { findCandidates, type ReassignCandidate } from './candidates.ts'
+import { labelsModal } from './labelsModal.ts'
+import { createTm, reportOffers } from './reportFromRoom.ts'
+import { footOf, stepText } from './stepTexts.ts'
+import type { ShownWork } from './useWork.ts'
+import type { useWorkSteps } from './useWorkSteps.ts'
+import { withLabels } from './workChecklists.ts'
+
+/** A label that somebody may switch with a button of its own. */
+export interface LabelButton {
+  label: HousekeepingLabel
+  text: string
+  isOn: boolean
+}
+
+const stepIcons: Partial<Record<WorkStep, string>> = { delay: mdiDoorClosedLock, remove_dnd: mdiDoorClosedLock }
+
+/** All that one can do with a work besides the next steps. */
+export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<typeof useWorkSteps>) {
+  const { work, answer, house, flavour, mayManage, isOwn, isObserver, reload } = shown
+
+  /** Sends a change, and shows what came of it. */
+  const change = (path: string, body: object = {}) =>
+    run(async () => {
+      await accepted(ajax(path).post<Answer>(body))
+      await reload(true)
+    })
+
+  const assignLabels = (switched: Map<Id, boolean>) =>
+    accepted(
+      ajax('housekeeping/work/assignLabels').post<Answer>({
+        workID: work.value!.ID,
+        works: withLabels(work.value!, switched),
+      }),
+    )
+
+  const labelButtons = computed((): LabelButton[] => {
+    const { activateableLabels = [], deactivateableLabels = [] } = answer.value ?? {}
+    return [
+      ...activateableLabels.map(label => ({
+        label,
+        isOn: false,
+        text: label.options.activateButtonText || `${lang.t('Activate:', 'housekeeping')} ${label.name}`,
+      })),
+      ...deactivateableLabels.map(label => ({
+        label,
+        isOn: true,
+        text: label.options.deactivateButtonText || `${lang.t('Deactivate:', 'housekeeping')} ${label.name}`,
+      })),
+    ]
+  })
+  const switchLabel = ({ label, isOn }: LabelButton) =>
+    run(async () => {
+      await assignLabels(new Map([[label.ID, !isOn]]))
+      await reload(true)
+    })
+
+  /** Those that a manager may switch. What the reservation system says is not hers to change. */
+  const switchable = computed(() => {
+    const allowed = Object.values(work.value?.works ?? {}).flatMap(
+      ({ workSetting }) => workSetting?.labelSettings ?? [],
+    )
+    const labels = house.value?.getActiveAvailableLabels() ?? []
+    return labels.filter(
+      ({ ID, createrType }) => createrType !== 'apiCustomer' && allowed.some(({ labelID }) => sameId(labelID, ID)),
+    )
+  })
+  function chooseLabels() {
+    const on = labelIDsOf(work.value!)
+    const isAmong = (IDs: Id[], ID: Id) => IDs.some(one => sameId(one, ID))
+    const labels = switchable.value
+    labelsModal.open({
+      labels,
+      on: labels.flatMap(({ ID }) => (isAmong(on, ID) ? [ID] : [])),
+      async save(chosen) {
+        const switched = labels.filter(({ ID }) => isAmong(on, ID) !== isAmong(chosen, ID))
+        const answer = await assignLabels(new Map(switched.map(({ ID }) => [ID, isAmong(chosen, ID)])))
+        void reload(true)
+        return answer
+      },
+    })
+  }
+
+  async function passOn() {
+    const { ID, reassignToID, followUpWork } = work.value!
+    const target = hasValue(reassignToID) && followUpWork ? followUpWork : work.value!
+    const found: { candidates?: ReassignCandidate[] } = {}
+    await run(async () => {
+      const isPreAssigned = hasValue(house.value?.basicSettings.preAssignment)
+      found.candidates = await findCandidates(target, flavour, isPreAssigned)
+    })
+    if (!found.candidates) return
+    const headline = lang.t('Pass on to', 'housekeeping')
+    if (!found.candidates.length) {
+      return confirmModal.tell({ headline, text: lang.t('There is nobody else for this work.', 'housekeeping') })
+    }
+    const userID = await choose(
+      headline,
+      found.candidates.map(({ userID: value, capacity, assigned }) => {
+        const credits = capacity === undefined ? '' : ` · ${assigned} / ${capacity} ${house.value!.getCreditsWording()}`
+        return { value, text: `${people.fromName(value)}${credits}` }
+      }),
+    )
+    if (userID === undefined) return
+    await change('housekeeping/work/passOnWork', { workID: hasValue(reassignToID) ? reassignToID : ID, userID })
+  }
+
+  async function changeRoomStatus() {
+    const status = await choose<HousekeepingStatus>(
+      lang.t('Room status', 'housekeeping'),
+      house.value!.getAvailableHousekeepingStati().map(value => ({
+        value,
+        text: house.value!.translateWorkUnitStatus(value),
+      })),
+    )
+    if (!status) return
+    await run(async () => {
+      const { newWorkCreated } = await accepted(
+        ajax('housekeeping/workUnit/setStatus').post<Answer & { newWorkCreated?: Id }>({
+          fromWorkID: work.value!.ID,
+          unitID: work.value!.workUnit.ID,
+          housekeepingStatus: status,
+        }),
+      )
+      if (hasValue(newWorkCreated)) {
+        await router.push(`${getUrlBaseForBasicSettingsType(flavour)}/detail/${newWorkCreated}`)
+      } else await reload(true)
+    })
+  }
+
+  const isToday = computed(() => work.value?.date === getDateText(getToday(), '', true))
+
+  const managing = (): (MoreItem | false)[] => [
+    { text: lang.t('Pass on', 'housekeeping'), icon: mdiAccountArrowRight, run: passOn },
+    switchable.value.length > 0 && {
+      text: lang.t('Labels', 'housekeeping'),
+      icon: mdiTagMultipleOutline,
+      run: chooseLabels,
+    },
+    flavour === 'housekeeping' &&
+      isToday.value && {
+        text: lang.t('Change room status', 'housekeeping'),
+        icon: mdiBedOutline,
+        run: changeRoomStatus,
+      },
+  ]
+
+  const items = computed((): MoreItem[] => {
+    const shownWork = work.value
+    if (!shownWork || !house.value) return []
+    const mayUnassign = flavour === 'ppm' && hasValue(shownWork.userID) && (mayManage.value || isOwn.value)
+    return [
+      ...footOf(steps.value).others.map(step => ({
+        text: stepText(step, shownWork),
+        icon: stepIcons[step] ?? mdiBroom,
+        run: () => take(step),
+      })),
+      ...labelButtons.value
+        .filter(({ label }) => label.role !== 'rush')
+        .map(button => ({
+          text: button.text,
+          icon: button.isOn ? mdiTagMinusOutline : mdiTagPlusOutline,
+          run: () => switchLabel(button),
+        })),
+      ...minibarOfRoom(shownWork.quorlID, shownWork.workUnit),
+      ...reportOffers(shownWork.quorlID)
+        .slice(2)
+        .map(({ type, text }) => ({ text, icon: mdiPlus, run: () => createTm(type, shownWork, flavour) })),
+      ...(mayManage.value ? managing() : []),
+      mayUnassign && {
+        text: isOwn.value ? lang.t('Give back', 'housekeeping') : lang.t('Remove user', 'housekeeping'),
+        icon: mdiAccountOff,
+        run: () => change(`housekeeping/workGroups/${shownWork.ID}/unassign`),
+      },
+      !isObserver.value && {
+        text: lang.t('Observe', 'housekeeping'),
+        icon: mdiEyeOutline,
+        run: () => change('housekeeping/work/observe', { workID: shownWork.ID, observe: true }),
+      },
+    ].filter(item => item !== false)
+  })
+
+  return {
+    items,
+    /** Somebody waits for the room: that stands where one sees it. */
+    rushButtons: computed(() => labelButtons.value.filter(({ label }) => label.role === 'rush')),
+    switchLabel,
+  }
+}

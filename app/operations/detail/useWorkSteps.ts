@@ -1,0 +1,154 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import { failureText, isOffline } from '@/core/refusal.ts'
+import { user } from '@/core/user.ts'
+import { tagsScanned, type ScannedTag } from '@/device/tags.ts'
+import { vibrate } from '@/device/vibrate.ts'
+import { lang } from '@/i18n/lang.ts'
+import { placeOf } from '@/tasks/checklists/answerLog.ts'
+import { answerQueue } from '@/tasks/checklists/answerQueue.ts'
+import { deviceLog } from '@/tasks/checklists/deviceLog.ts'
+import { answersFor, countAnswers } from '@/tasks/checklists/shownAnswers.ts'
+import { startReading } from '@/tasks/checklists/useTagScan.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import { dismissAllDialogs } from '@/ui/dialogs.ts'
+import { useBusy } from '@/ui/useBusy.ts'
+import type { Answer } from '@api/common.ts'
+import { isFinished, isToDo, type WorkStep } from '@api/works/steps.ts'
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { passedTag } from '../tags/passedTag.ts'
+import { regressModal } from './regressModal.ts'
+import { isTagOfRoom } from './roomTag.ts'
+import type { ShownWork } from './useWork.ts'
+import { checklistsOf } from './workChecklists.ts'
+
+/** What somebody does with a work: by its buttons, its checklists, and the tag at the door. */
+export function useWorkSteps(shown: ShownWork) {
+  const { work, house, flavour, answer, isFresh, needsTag, mayBegin, steps, reload } = shown
+  const me = user.get()?.ID ?? 0
+
+  /** Nothing looks done before the server said so. */
+  const { busy, run } = useBusy(async failure => {
+    await confirmModal.tell({
+      headline: lang.t('This was not done', 'housekeeping'),
+      text: isOffline(failure)
+        ? lang.t('There is no connection. Nothing was sent, and the room stays as it is.', 'housekeeping')
+        : failureText(failure),
+    })
+    // Somebody else was faster: then it shows what holds now.
+    if (!isOffline(failure)) void reload(true)
+  })
+
+  /** When it may be called done, in milliseconds. */
+  const readyAt = ref(0)
+  const takesStill = (seconds = 0) => (readyAt.value = seconds ? Date.now() + seconds * 1000 : 0)
+  watch(answer, () => isFresh.value && takesStill(work.value?.timeRemaining))
+
+  let isAskingForTag = false
+  async function askForTag() {
+    const hint = await startReading()
+    isAskingForTag = true
+    await confirmModal.tell({
+      headline: lang.t('NFC tag needed', 'tasks'),
+      text: lang.t('To get started, you must first scan the NFC Tag associated with this room.', 'housekeeping'),
+      description: [{ content: hint }],
+    })
+    isAskingForTag = false
+  }
+
+  const checklists = computed(() =>
+    work.value && house.value
+      ? checklistsOf(work.value, {
+          flavour,
+          userID: me,
+          getLabelByID: house.value.getLabelByID,
+          allowCheck() {
+            const isLocked = needsTag.value && isToDo(work.value!.workStatus)
+            if (isLocked) void askForTag()
+            return !isLocked
+          },
+        })
+      : [],
+  )
+  const isComplete = () =>
+    checklists.value.every(({ api }) => {
+      const counts = countAnswers(api.checklist.quests, answersFor(api, deviceLog.value, me))
+      return !counts.open && !counts.process
+    })
+
+  const send = (status: WorkStep) =>
+    run(async () => {
+      const places = checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject))
+      // What was answered before it goes out before it.
+      if (status === 'done') for (const place of places) await answerQueue.retrySending(place)
+      const request = ajax('housekeeping/allocatedWork/status')
+      const { timeRemaining } = await accepted(
+        request.post<Answer & { timeRemaining?: number }>({ workID: work.value!.ID, status }),
+      )
+      takesStill(timeRemaining)
+      await reload(true)
+    })
+
+  const isWantedUnfinished = () =>
+    confirmModal.ask({
+      headline: lang.t('Incomplete checklist', 'tasks'),
+      text: lang.t('A checklist is not completed. Some checkpoints will be marked as not done.', 'housekeeping'),
+      yes: lang.t('Continue', 'tasks'),
+      no: lang.t('Cancel', 'tasks'),
+      danger: true,
+    })
+
+  async function take(step: WorkStep) {
+    if (busy.value || !work.value) return
+    if (step === 'in_progress' && needsTag.value) return askForTag()
+    if (step === 'rework') {
+      const isSentBack = await regressModal.open(work.value.previousWork!).result.then(
+        () => true,
+        () => false,
+      )
+      if (isSentBack) await reload(true)
+      return
+    }
+    if (step === 'done' && !isComplete() && !(await isWantedUnfinished())) return
+    await send(step)
+  }
+
+  /** An answer has begun the work, or was the last one. */
+  async function completed() {
+    void reload(true)
+    // Whoever tapped "Clean" behind her last answer has said it already.
+    if (busy.value || !isComplete() || !work.value || isFinished(work.value.workStatus)) return
+    const isDone = await confirmModal.ask({
+      headline: lang.t('Complete task', 'housekeeping'),
+      text: lang.t('This checklist is completed. Should the work be marked as done?', 'housekeeping'),
+      yes: lang.t('Yes', 'housekeeping'),
+      no: lang.t('No', 'housekeeping'),
+    })
+    if (isDone) await take('done')
+  }
+
+  function beginWith(tag: ScannedTag) {
+    if (!mayBegin.value) return
+    if (isAskingForTag) dismissAllDialogs()
+    if (!needsTag.value || isTagOfRoom(tag, answer.value!.mobileTags)) return void send('in_progress')
+    void confirmModal.tell({
+      headline: lang.t('Wrong NFC tag', 'tasks'),
+      text: lang.t('The tag you have scanned is not registered for this room.', 'housekeeping'),
+    })
+  }
+  onScopeDispose(
+    tagsScanned(tag => {
+      vibrate(100)
+      beginWith(tag)
+    }),
+  )
+  const passed = passedTag.take()
+  if (passed)
+    watch(
+      () => isFresh.value && Boolean(house.value),
+      () => beginWith(passed),
+      { once: true },
+    )
+
+  return { busy, run, take, completed, checklists, readyAt, steps }
+}

@@ -1,0 +1,82 @@
+import type { ChecklistApi } from '@/tasks/checklists/checklistApi.ts'
+import { sameId } from '@/core/text.ts'
+import type { Checklist, Quest } from '@api/checklists.ts'
+import type { Id } from '@api/common.ts'
+import { metaOf } from '@api/quests.ts'
+import type { HousekeepingLabel } from '@api/works/labels.ts'
+import type { Condition, Flavour, WorkDetails, WorkEntry, WorkLabel } from '@api/works/records.ts'
+
+export interface WorkChecklist {
+  api: ChecklistApi
+  /** The label or the case that asks for it. */
+  label?: Pick<HousekeepingLabel, 'name' | 'color'>
+  condition: Condition
+}
+
+interface Reader {
+  flavour: Flavour
+  userID: Id
+  getLabelByID(ID: Id): HousekeepingLabel | undefined
+  allowCheck?: () => boolean
+}
+
+/** All checklists of a work: each case has one, and so may each label. */
+export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[] {
+  const { workUnit } = work
+  const { asset } = workUnit
+
+  /** Meters are read on the machine where the work is done. */
+  const atMachine = (quest: Quest): Quest =>
+    asset && quest.questType === 'measurement'
+      ? { ...quest, asset, meta: { ...metaOf(quest), assetID: asset.ID } }
+      : quest
+
+  function listOf(entry: WorkEntry, source: Pick<WorkLabel, 'clResponses'>, checklist: Checklist, labelID: Id | null) {
+    const people = Number(work.userID) ? [work.userID] : [reader.userID]
+    const api: ChecklistApi = {
+      apiBase: 'housekeeping/checklists',
+      subject: {
+        workGroupID: work.ID,
+        workID: entry.ID,
+        labelID,
+        settingID: entry.fromSetting,
+        unitID: entry.initID,
+        quorlID: entry.quorlID,
+        routineID: entry.routineID,
+        basicSettingsType: reader.flavour,
+        type: labelID === null ? 'workSetting' : 'label',
+      },
+      checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(atMachine) },
+      responses: source.clResponses ?? [],
+      recipients: Object.fromEntries(people.map(ID => [ID, { roles: ['recipient'] }])),
+      ...(workUnit.type === 'location' && { locationID: workUnit.objID }),
+      ...(reader.allowCheck && { allowCheck: reader.allowCheck }),
+    }
+    return api
+  }
+
+  return Object.values(work.works).flatMap(entry => {
+    const { condition, checklist, workLabels } = entry
+    const own = checklist ? [{ api: listOf(entry, entry, checklist, null), condition }] : []
+    const ofLabels = workLabels.flatMap((one): WorkChecklist[] => {
+      const label = reader.getLabelByID(one.labelID)
+      const list = one.checklist ?? label?.checklist
+      return list?.quests.length ? [{ api: listOf(entry, one, list, one.labelID), label, condition }] : []
+    })
+    return [...own, ...ofLabels]
+  })
+}
+
+/** The labels that each entry of a work has once these are switched; each takes those that its rules allow. */
+export function withLabels({ works }: Pick<WorkDetails, 'works'>, switched: Map<Id, boolean>) {
+  const entries = Object.values(works).map(({ ID, workLabels, workSetting }) => {
+    const isSwitched = (labelID: Id) => [...switched.keys()].some(one => sameId(one, labelID))
+    const kept = workLabels.map(({ labelID }) => labelID).filter(labelID => !isSwitched(labelID))
+    const allowed = workSetting?.labelSettings ?? []
+    const added = [...switched].flatMap(([labelID, isOn]) =>
+      isOn && allowed.some(one => sameId(one.labelID, labelID)) ? [labelID] : [],
+    )
+    return [String(ID), { workLabels: [...kept, ...added] }]
+  })
+  return Object.fromEntries(entries) as Record<string, { workLabels: Id[] }>
+}

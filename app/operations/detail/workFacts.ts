@@ -1,0 +1,29 @@
+import { lang } from '@/i18n/lang.ts'
+import { hasValue } from '@api/common.ts'
+import type { BasicSettings, Reservation, UnitNotes, WorkDetails } from '@api/works/records.ts'
+
+/** "2 adults, 1 baby" */
+export const guestsText = ({ adults, children, babies }: Reservation): string =>
+  [
+    adults && lang.tn('1 adult', '%count adults', adults, 'housekeeping', { '%count': adults }),
+    children && lang.tn('1 child', '%count children', children, 'housekeeping', { '%count': children }),
+    babies && lang.tn('1 baby', '%count babies', babies, 'housekeeping', { '%count': babies }),
+  ]
+    .filter(Boolean)
+    .join(', ')
+
+/** Whose stay begins on this day. */
+export const arriving = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) =>
+  Object.values(reservations).find(({ arrival }) => arrival === date)
+
+/** What the front desk has left for whoever prepares the room, as far as the hotel shows it here. */
+export function notesOf({ works }: Pick<WorkDetails, 'works'>, settings: BasicSettings) {
+  const known = Object.values(works).filter(({ condition }) => condition !== 'checkout')
+  const said = known.findLast(({ fromUnitStatus }) => fromUnitStatus)?.fromUnitStatus
+  const { custom = {}, notes = [] }: Partial<UnitNotes> = said ?? {}
+  return {
+    guest: hasValue(settings.hideGuestNotes) ? '' : (custom.guestNotes ?? ''),
+    traces: hasValue(settings.hideTraces) ? '' : (custom.text ?? ''),
+    others: notes,
+  }
+}

@@ -1,0 +1,52 @@
+import { lazyComponent } from '@/core/lazy.ts'
+import { rights } from '@/core/rights.ts'
+import { router } from '@/core/router.ts'
+import { user } from '@/core/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { openDialog } from '@/ui/dialogs.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { Id } from '@api/common.ts'
+import type { Flavour, WorkUnit } from '@api/works/records.ts'
+import { mdiFridgeOutline, mdiReceiptTextOutline } from '@mdi/js'
+
+const MinibarReportModal = lazyComponent(() => import('./MinibarReportModal.vue'))
+
+const may = (quorlID: Id, ...actions: string[]) =>
+  user.hasProduct('minibar', quorlID) && actions.some(action => rights.hasAccess(quorlID, 'minibar', action))
+
+/** For the menu of a supervisor's day. */
+export const minibarsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] =>
+  flavour === 'housekeeping'
+    ? [
+        ...(may(quorlID, 'administrate')
+          ? [
+              {
+                text: lang.t('Minibars', 'housekeeping'),
+                icon: mdiFridgeOutline,
+                run: () => router.push(`/minibar/config/${quorlID}`),
+              },
+            ]
+          : []),
+        ...(may(quorlID, 'report', 'export', 'administrate')
+          ? [
+              {
+                text: lang.t('Minibar report', 'housekeeping'),
+                icon: mdiReceiptTextOutline,
+                run: () => openDialog<void>(MinibarReportModal, { quorlID }),
+              },
+            ]
+          : []),
+      ]
+    : []
+
+/** For the work in a room. */
+export const minibarOfRoom = (quorlID: Id, { type, ID }: WorkUnit): MoreItem[] =>
+  type === 'location' && may(quorlID, 'use')
+    ? [
+        {
+          text: lang.t('Minibar', 'housekeeping'),
+          icon: mdiFridgeOutline,
+          run: () => router.push(`/minibar/${ID}`),
+        },
+      ]
+    : []

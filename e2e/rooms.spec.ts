@@ -1,0 +1,75 @@
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+test('a room is cleaned with gloves on, comes back with a reason, and is cleaned again', async ({
+  page,
+  context,
+  browser,
+  baseURL,
+  hotel,
+  signIn,
+}) => {
+  // Jakub cleans, Rosa inspects.
+  hotel.sql(`
+    UPDATE users SET login = 'jakub', password = (SELECT password FROM users WHERE login = 'housekeeping')
+      WHERE name = 'Jakub Nowak';
+    DELETE FROM groupMembers WHERE userID = (SELECT ID FROM users WHERE login = 'jakub');
+    UPDATE works SET userID = (SELECT ID FROM users WHERE login = 'housekeeping')
+      WHERE routineID IN (SELECT ID FROM routines WHERE type = 'inspection');
+  `)
+  await signIn('jakub')
+  await page.goto('/#!/housekeeping')
+  await page.getByRole('link', { name: /Dirty/ }).first().click()
+  const start = page.getByRole('button', { name: 'Start cleaning' })
+  await start.waitFor()
+  const room = (await page.locator('h2 strong').textContent())!
+  await expectAccessible(page, 'main')
+
+  await context.setOffline(true)
+  await start.click()
+  await expect(page.getByRole('dialog')).toContainText('Nothing was sent')
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await context.setOffline(false)
+  await start.dblclick()
+  const clean = page.getByRole('button', { name: 'Clean', exact: true })
+  await expect(clean).toBeVisible()
+
+  const checklist = page.getByRole('region', { name: 'Checklist' })
+  await context.setOffline(true)
+  await checklist.getByRole('checkbox').first().click()
+  await expect(checklist.getByRole('status')).toContainText('One answer waits')
+  await context.setOffline(false)
+  await expect(checklist.getByText('One answer waits')).toBeHidden()
+  const checkAll = checklist.getByRole('button', { name: 'Check all' })
+  while (await checkAll.count()) {
+    const left = await checkAll.count()
+    await checkAll.first().click()
+    await expect(checkAll).toHaveCount(left - 1)
+  }
+  const question = page.getByRole('dialog', { name: 'Complete task' })
+  await question.getByRole('button', { name: 'Yes' }).click()
+  await expect(clean).toBeHidden()
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Dirty' })).toBeVisible()
+
+  const rosa = await (await browser.newContext({ baseURL, viewport: { width: 1280, height: 800 } })).newPage()
+  await signIn('housekeeping', rosa)
+  await rosa.goto('/#!/housekeeping')
+  await rosa.getByRole('link', { name: new RegExp(`^${room}`) }).click()
+  await rosa.getByRole('button', { name: 'Regress' }).click()
+  const dialog = rosa.getByRole('dialog', { name: 'Submit result' })
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('This field is required!')
+  await dialog.getByLabel('Result').fill('Hair in the shower')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(rosa.getByText('Pickup').first()).toBeVisible()
+
+  await page.goto('/#!/housekeeping')
+  await page.getByRole('link', { name: new RegExp(`^${room}.*Pickup`) }).click()
+  await expect(page.getByText('Hair in the shower')).toBeVisible()
+  await start.click()
+  await clean.click()
+  await expect(clean).toBeHidden()
+  await expect(page.getByText('Hair in the shower')).toBeHidden()
+})

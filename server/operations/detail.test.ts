@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { saveChecklist } from '../checklists/checklists.ts'
+import { openRooms } from './fixture.ts'
+
+test('the first answers of a checklist begin the work, once', async () => {
+  const { ben, mine, call, db } = await openRooms()
+  const [room] = await mine(ben, 2)
+  db.run('UPDATE works SET userID = NULL')
+  const quest = (questType: 'headline' | 'quest', text: string) => ({
+    questType,
+    quest: text,
+    response: 'none' as const,
+  })
+  const quests = [quest('headline', 'Bath'), quest('quest', 'Towels'), quest('quest', 'Soap'), quest('quest', 'Mirror')]
+  const { ID: checklistID } = saveChecklist(db, 1, null, { quests, mode: 'alone' })
+  db.run('UPDATE workEntries SET checklistID = ?', checklistID)
+
+  const read = async () => (await call(ben, 'work/details', { workID: room!.ID })).work
+  const [entry] = Object.values((await read()).works) as { ID: number; checklist: { quests: { ID: number }[] } }[]
+  const answer = await call(ben, 'checklists/respond', {
+    checklistID,
+    questID: entry!.checklist.quests[0]!.ID,
+    state: 'done',
+    item: { workGroupID: room!.ID, workID: entry!.ID, labelID: null },
+  })
+  expect(answer).toMatchObject({ success: true, info: 'checklistCompleted' })
+  const { workStatus, userID, statusChanges } = await read()
+  expect({ workStatus, userID, count: statusChanges.length }).toEqual({
+    workStatus: 'in_progress',
+    userID: 2,
+    count: 1,
+  })
+})
+
+test('a room’s history tells each reader what she may know, as a list and as a file', async () => {
+  const { ann, ben, cem, enter, mine, call, step, post } = await openRooms()
+  const [room] = await mine(ben, 2)
+  await step(ben, room!, 'in_progress')
+  await step(ben, room!, 'done')
+  const [inspection] = await mine(ann, 1)
+  await step(ann, inspection!, 'in_progress')
+  const asked = { workID: room!.ID, date: room!.date }
+  const told = async (who: object) =>
+    (await call(who, 'history', asked)).historyData?.map((row: { newStatus: string }) => row.newStatus)
+  expect(await told(ann)).toEqual(['in_progress', 'open', 'inspection_pending', 'in_progress'])
+  expect(await told(ben)).toEqual(['inspection_pending', 'in_progress'])
+  expect(await told(cem)).toBeUndefined()
+  expect(await told(enter(4))).toBeUndefined()
+
+  const file = { workID: room!.ID, startDate: room!.date, endDate: '' }
+  // An XLSX file is a ZIP archive, and travels as base64.
+  expect((await post('/housekeeping/historyExport', file, { ...ann })).body).toMatch(/^UEsDB/)
+  expect((await call(cem, 'historyExport', file)).success).toBe(false)
+  expect((await call(ann, 'historyExport', { ...file, startDate: 'constructor' })).success).toBe(false)
+
+  // A paused room stays so for those who only see it.
+  await step(ann, inspection!, 'paused')
+  expect((await step(ben, inspection!, 'abort')).success).toBe(false)
+})
+
+test('whoever observes a room hears when it is ready', async () => {
+  const { ann, ben, mine, call, step, db } = await openRooms()
+  const [room] = await mine(ben, 2)
+  expect(await call(ann, 'work/observe', { workID: room!.ID, observe: true })).toMatchObject({ ownRole: ['observer'] })
+  await step(ben, room!, 'in_progress')
+  await step(ben, room!, 'done')
+  expect(db.all("SELECT userID, action FROM notifications WHERE kind = 'workGroup' ORDER BY ID")).toEqual([
+    { userID: 1, action: 'process' },
+    { userID: 1, action: 'do' },
+  ])
+})
