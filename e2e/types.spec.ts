@@ -90,3 +90,30 @@ test('repairs of a type ask for fields of their own', async ({ page, signIn }) =
   await types.getByRole('treeitem', { name: 'Sockets' }).click()
   await expect(types.getByText('From parent type: Lamp')).toBeVisible()
 })
+
+test('a repair keeps what its fields hold, also when they can’t be read', async ({ page, hotel, signIn }) => {
+  hotel.sql(`UPDATE treeNodes SET fields = json_set(fields, '$.dataTypeID', (SELECT min(ID) FROM dataTypes))
+    WHERE tree = 'repairTypes' AND parentID IS NULL AND quorlID = 1`)
+  await signIn('manager')
+  await page.goto('/#!/repair/create/1/REPAIR')
+  await page.getByRole('button', { name: 'Furniture' }).click()
+  await page.getByLabel('Device number').fill('AC-17')
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page.getByText('AC-17')).toBeVisible()
+  const [, taskID] = /detail\/(\d+)/.exec(page.url())!
+
+  async function rename(title: string) {
+    await page.getByLabel('In a few words').fill(title)
+    await page.getByRole('button', { name: 'Save' }).click()
+    await expect(page.getByRole('heading', { name: title })).toBeVisible()
+    await page.reload()
+    await expect(page.getByText('AC-17')).toBeVisible()
+  }
+  await page.goto(`/#!/repair/edit/${taskID}/0/REPAIR`)
+  await expect(page.getByLabel('Device number')).toHaveValue('AC-17')
+  await rename('The chair creaks')
+  await page.route('**/customField/listCustomFieldValues', route => route.fulfill({ status: 500 }), { times: 1 })
+  await page.goto(`/#!/repair/edit/${taskID}/0/REPAIR`)
+  await expect(page.getByLabel('In a few words')).toHaveValue('The chair creaks')
+  await rename('The chair is broken')
+})

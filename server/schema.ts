@@ -13,7 +13,7 @@ import { ideaStepsSchema, momentsSchema, newsSchema, pollsSchema, postsSchema } 
 import { postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema } from './tasks/calendar/schema.ts'
 import { customFieldsSchema, meantDays, mendedTasks, tasksSchema, versionsOfTemplate } from './tasks/schema.ts'
-import { pushSchema } from './user/push/schema.ts'
+import { pushesInTurn, pushSchema } from './user/push/schema.ts'
 
 /**
  * The steps from an empty file to the newest form. A step that has been released stays as it is: add a new one.
@@ -42,4 +42,5 @@ export const steps = [
   pushSchema,
   wikiSchema,
   worksSchema + minibarSchema,
+  pushesInTurn,
 ]

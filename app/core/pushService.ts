@@ -34,9 +34,12 @@ let registered = -apart
 /** The server asked this phone to register anew, which waits for the next registration. */
 let reregisterTodo = false
 
-/** One after the other: who signs out and in again must not be forgotten by the first when the second is done. */
+/**
+ * One after the other: who signs out and in again must not be forgotten by the first when the second is done. Gives why
+ * it failed, if it did.
+ */
 let last: Promise<unknown> = Promise.resolve()
-const inTurn = (work: () => Promise<unknown>) => (last = last.then(work).catch(() => undefined))
+const inTurn = (work: () => Promise<void>) => (last = last.then(work).catch((failure: unknown) => failure))
 
 async function registerNow(isRefresh = false): Promise<void> {
   if (push.state() !== 'allowed' || !user.isLoggedIn()) return
@@ -74,11 +77,11 @@ function open(message: PushPayload) {
   else void router.push(`/fwd/${message.actionID}`)
 }
 
-/** What the phone tells while the app is closed, and the number on its icon. Failures are silent: the next start tries again. */
+/** What the phone tells while the app is closed, and the number on its icon. The next start tries again what failed. */
 export const pushService = {
   register() {
     const now = performance.now()
-    if (now - registered < apart) return last
+    if (push.state() !== 'allowed' || now - registered < apart) return last
     registered = now
     return inTurn(() => registerNow())
   },
@@ -89,7 +92,7 @@ export const pushService = {
   },
   reregister() {
     reregisterTodo = true
-    if (registerID) void inTurn(async () => reregisterTodo && registerAnew())
+    if (registerID) void inTurn(async () => void (reregisterTodo && (await registerAnew())))
   },
   updateBadge: () => setBadge?.(hasValue(user.get()?.iconCounter) ? notifications.get().length : 0),
 }

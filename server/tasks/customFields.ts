@@ -50,15 +50,30 @@ export const fieldsOfDataType = (db: Database, dataTypeID: number): CustomField[
     )
     .map(readField)
 
-/** Keeps what a form's fields say in a pool of its own: other versions of the entry keep theirs. */
+interface FieldsOfEntry {
+  dataTypeID: number | null
+  customFieldPoolID: number | null
+}
+
+/**
+ * Keeps what a form's fields say in a pool of its own: other versions of the entry keep theirs. A form that couldn't read
+ * them says nothing, and they stay.
+ */
 export function writeFieldValues(
   db: Database,
   quorlID: number,
   { dataTypeID, customFieldsValues }: Pick<TaskEditRequest, 'dataTypeID' | 'customFieldsValues'>,
-  formerPoolID: number | null = null,
-) {
-  const type = Number(dataTypeID) || null
-  if (customFieldsValues === undefined) return { dataTypeID: type, customFieldPoolID: formerPoolID }
+  former: FieldsOfEntry = { dataTypeID: null, customFieldPoolID: null },
+): FieldsOfEntry {
+  const found = db.get<{ ID: number }>(
+    'SELECT ID FROM dataTypes WHERE ID = ? AND quorlID = ?',
+    Number(dataTypeID) || 0,
+    quorlID,
+  )
+  const type = found?.ID ?? null
+  if (customFieldsValues === undefined) {
+    return { dataTypeID: type ?? former.dataTypeID, customFieldPoolID: former.customFieldPoolID }
+  }
   if (!customFieldsValues?.length) return { dataTypeID: type, customFieldPoolID: null }
   const poolID = Number(db.run('INSERT INTO customFieldPools (quorlID) VALUES (?)', quorlID).lastInsertRowid)
   for (const { customFieldID, ...value } of customFieldsValues) {

@@ -121,13 +121,15 @@ test('a form names only what its author may read', async () => {
     "INSERT INTO treeNodes (ID, tree, quorlID, parentID, name, createTime) VALUES (?, 'locations', 2, ?, ?, 1)"
   app.db.run(addNode, 8, null, 'Park')
   app.db.run(addNode, 9, 8, 'Safe')
+  const dataTypeID = app.db.insert('dataTypes', { quorlID: 2, module: 'repair', name: 'Safe' })
 
   const task = await create('Curious', {
-    basicData: { locationID: 9, categoryID: 9 },
+    basicData: { locationID: 9, categoryID: 9, templateID: 99 },
+    dataTypeID,
     recipients: { user: [ben, cem], group: [2, 3] },
   })
   expect(task.realRecipients).toEqual({ user: [ben], group: [3] })
-  expect([task.locName, task.catName]).toEqual([undefined, undefined])
+  expect([task.locName, task.catName, task.dataTypeID, task.templateID].filter(Boolean)).toEqual([])
   const own = await call(ben, 'tasks2/edit', {
     editOptions: { taskID: 0 },
     basicData: { head: 'Mine', quorlID: 1, ticket },

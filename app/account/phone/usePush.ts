@@ -1,7 +1,14 @@
+import { FailedReply } from '@/core/ajax.ts'
 import { pushService } from '@/core/pushService.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { push } from '@/device/push.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
 import { onScopeDispose, ref } from 'vue'
+
+export const unavailableText = () =>
+  lang.t('This browser can’t tell you what is new while the app is closed. Look at the bell above.', 'user')
 
 /** Whether this phone tells what is new while the app is closed, and how its person lets it do so. */
 export function usePush() {
@@ -12,7 +19,11 @@ export function usePush() {
     state,
     async ask() {
       state.value = await push.ask()
-      if (state.value === 'allowed') await pushService.register()
+      const failure = state.value === 'allowed' && (await pushService.register())
+      if (!failure) return
+      if (failure instanceof FailedReply) return void errorHandler.errorMessage(failure)
+      state.value = 'unavailable'
+      void confirmModal.tell({ headline: lang.t('Push notifications', 'user'), text: unavailableText() })
     },
   }
 }

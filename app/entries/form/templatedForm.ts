@@ -15,6 +15,7 @@ export interface TemplatedForm {
   /** When the draft was kept that somebody goes on with. */
   reopened: Readonly<Ref<number | undefined>>
   applyTemplate(record: TemplateRecord): Promise<unknown>
+  leaveTemplate(): void
   saveAsTemplate(): Promise<unknown>
   deleteDraft(): Promise<unknown>
 }

@@ -2,6 +2,7 @@ import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { quorls } from '@/core/quorls.ts'
 import { ucfirst } from '@/core/text.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer, TemplateRecord } from '@api/templates.ts'
 import { ref, type Ref } from 'vue'
@@ -59,8 +60,10 @@ export function useFormContent<Content>(steps: ContentSteps<Content>) {
   const hasConflict = ref(false)
   /** When the draft was kept that she goes on with. */
   const reopened = ref<number>()
-  /** The latest wish counts. */
+  /** Counts the templates that were asked for: the latest wish holds. */
   let wish = 0
+  /** What the way here says is there, and a template goes over it. */
+  let begun: Promise<unknown> | undefined
 
   async function openDraft(ID: Id) {
     const record = await findDraft(ID)
@@ -78,12 +81,25 @@ export function useFormContent<Content>(steps: ContentSteps<Content>) {
   async function fillFrom(record: TemplateRecord) {
     const own = ++wish
     const content = await read(record.itemID)
+    await begun
     if (own === wish) await fill(content, 'template', record)
   }
 
   async function applyTemplate(record: TemplateRecord) {
+    const former = template.value
     template.value = record
-    await fillFrom(record)
+    try {
+      await fillFrom(record)
+    } catch (reason) {
+      if (template.value === record) template.value = former
+      throw reason
+    }
+  }
+
+  /** What it has filled in stays. */
+  function leaveTemplate() {
+    wish++
+    template.value = undefined
   }
 
   async function openTemplate(ID: Id) {
@@ -94,12 +110,16 @@ export function useFormContent<Content>(steps: ContentSteps<Content>) {
   }
 
   async function openNew() {
-    await steps.begin?.()
+    begun = Promise.resolve(steps.begin?.())
+    await begun
     if (opened.createTemplate) return
-    if (opened.useTemplateID) return applyTemplate(await readTemplate(opened.useTemplateID))
-    // The hotel's own stands for nothing special.
     const usual = steps.usualTemplate?.() ?? usualTemplate(steps.kind(), steps.quorlID())
-    if (usual) await fillFrom(await readTemplate(usual))
+    const wanted = opened.useTemplateID ?? usual
+    const record = wanted && (await readTemplate(wanted))
+    // Somebody in a hurry has chosen another one.
+    if (!record || wish) return
+    // The hotel's own stands for nothing special.
+    await (opened.useTemplateID ? applyTemplate(record) : fillFrom(record))
   }
 
   async function open() {
@@ -113,8 +133,9 @@ export function useFormContent<Content>(steps: ContentSteps<Content>) {
     } catch (reason) {
       // A new entry can be written without its template.
       if (!isReady.value) failure.value = reason
+      else if (opened.useTemplateID) void errorHandler.errorMessage(reason)
     }
   }
   void open()
-  return { isReady, failure, hasConflict, reopened, open, applyTemplate }
+  return { isReady, failure, hasConflict, reopened, open, applyTemplate, leaveTemplate }
 }

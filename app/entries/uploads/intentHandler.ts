@@ -17,8 +17,10 @@ const tell = (text: string) => confirmModal.tell({ headline: lang.t('Shared file
 
 /** Some pages have several forms for comments. */
 let isAsking = false
+let isChoosing = false
 
 async function chooseUse() {
+  isChoosing = true
   const use = await choose(
     lang.t('Use shared file in:', 'checklist'),
     [
@@ -28,6 +30,7 @@ async function chooseUse() {
     ],
     { lasts: true },
   )
+  isChoosing = false
   if (!use) return intentHandler.clearIntent()
   if (use === 'new') {
     const form = await chooseForm(createOffers.flatMap(offer => offer()))
@@ -47,8 +50,8 @@ export const intentHandler = {
   init: () =>
     filesShared(files => {
       if (!files.length) return void tell(lang.t('You can only share files.', 'mobileApp'))
-      waiting.value = files
-      if (!forms.some(form => form())) void chooseUse()
+      waiting.value = [...waiting.value, ...files]
+      if (!isChoosing && !forms.some(form => form())) void chooseUse()
     }),
   getLastIntent: () => waiting.value,
   clearIntent: () => void (waiting.value = []),

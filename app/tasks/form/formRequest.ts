@@ -30,6 +30,7 @@ export interface SaveContext {
   additionalFields?: ActionFieldValue[]
   /** Of a repair. */
   dataTypeID?: Id | null
+  /** What isn't known yet is left out, and stays as it is. */
   customFieldsValues?: CustomFieldValue[] | null
 }
 
@@ -121,7 +122,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
     observers: recipientsToJson(form.observers),
     ...(type === 'REPAIR' && {
       dataTypeID: context.dataTypeID ?? undefined,
-      customFieldsValues: context.customFieldsValues ?? null,
+      customFieldsValues: context.customFieldsValues,
     }),
     ...(isTemplate && { silent: true }),
   }

@@ -43,12 +43,12 @@ export function taskFormState(opened: Opened) {
   /** The entry that is changed, as it was when the form was opened. */
   const entry = shallowRef<TaskEvent>()
   const template = shallowRef<TemplateRecord>()
-  /** The data type of a repair, with its fields. */
+  /** The data type of a repair, with its fields; nothing until they are known. */
   const dataTypeID = ref<Id>()
-  const customFields = shallowRef<CustomFieldInput[]>([])
+  const customFields = shallowRef<CustomFieldInput[]>()
   /** What a tool or a data type asks for besides. */
   const extras = computed((): GenericField[] =>
-    type.value === 'REPAIR' ? customFields.value : (kind.value.tool?.additionalFields ?? []),
+    type.value === 'REPAIR' ? (customFields.value ?? []) : (kind.value.tool?.additionalFields ?? []),
   )
   const files = formFiles('tasks/attachement', () => ({ quorlID: quorlID.value }))
 

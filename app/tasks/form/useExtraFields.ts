@@ -17,6 +17,7 @@ export function useExtraFields(state: TaskFormState, path: Readonly<Ref<Category
   async function load(ID: Id | undefined) {
     const own = ++latest
     dataTypeID.value = ID
+    customFields.value = undefined
     const poolID = entry.value?.customFieldPoolID
     const [info, stored] = await Promise.all([
       ID ? ajax(`customField/dataTypeInfo/${ID}`).postc<DataTypeAnswer>({}) : undefined,
@@ -27,10 +28,12 @@ export function useExtraFields(state: TaskFormState, path: Readonly<Ref<Category
     if (own !== latest) return
     customFields.value = loadCustomFields(info?.dataTypeInfo.customFields ?? [], stored?.customFieldValuesList)
   }
+  const isKnown = () => type.value === 'REPAIR' && path.value.length > 0
+  const wanted = () => inherited<Id>(path.value, 'dataTypeID')
   watch(
-    () => (type.value === 'REPAIR' ? inherited<Id>(path.value, 'dataTypeID') : undefined),
+    () => [isKnown(), wanted(), entry.value?.customFieldPoolID].join(),
     // An entry goes without them rather than not being written.
-    ID => void load(ID).catch(() => undefined),
+    () => isKnown() && void load(wanted()).catch(() => undefined),
     { immediate: true },
   )
 

@@ -25,8 +25,8 @@ export function useTaskSaving(state: TaskFormState) {
   function extraValues(): Pick<SaveContext, 'additionalFields' | 'dataTypeID' | 'customFieldsValues'> {
     const values: AnyValues = Object.fromEntries(extras.value.map(({ name }) => [name, form.values[extraName(name)]]))
     if (kind.value.tool) return { additionalFields: sentFields(extras.value, values) }
-    const fields = state.customFields.value.map(field => ({ ...field, value: values[field.name] }))
-    return { dataTypeID: state.dataTypeID.value, customFieldsValues: formulateCustomFieldsValues(fields) }
+    const fields = state.customFields.value?.map(field => ({ ...field, value: values[field.name] }))
+    return { dataTypeID: state.dataTypeID.value, customFieldsValues: fields && formulateCustomFieldsValues(fields) }
   }
 
   /** `there` are the files of what is written over, where the form began with others. */

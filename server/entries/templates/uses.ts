@@ -1,7 +1,7 @@
 import type { TemplateKind } from '../../../api/trees.ts'
 import type { Database } from '../../core/database.ts'
 import { unixNow } from '../../core/time.ts'
-import { templateColumns, type TemplateRow } from './records.ts'
+import { findTemplate, templateColumns, type TemplateRow } from './records.ts'
 import { isUsable } from './rights.ts'
 
 /** To be called when somebody has made an entry from a template. */
@@ -14,6 +14,10 @@ export const rememberUse = (db: Database, userID: number, templateID: number) =>
     templateID,
     unixNow(),
   )
+
+/** An entry remembers the template that it was made from, if its author could have used it. What it said before stays. */
+export const templateOf = (db: Database, userID: number, kind: string, wanted?: number, former?: number) =>
+  wanted === former || (wanted && findTemplate(db, userID, wanted)?.kind === kind) ? wanted : undefined
 
 const shown = 5
 

@@ -7,8 +7,7 @@ import { hasRight } from '../../core/rights.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
 import { hashOf } from '../../core/secrets.ts'
 import { minute, unixNow } from '../../core/time.ts'
-import { findTemplate } from '../../entries/templates/records.ts'
-import { rememberUse } from '../../entries/templates/uses.ts'
+import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { flags, people, reminders, repeating, refuse, time } from '../changing/formSchema.ts'
 import type { Reach } from '../changing/store.ts'
 import { peopleIn } from '../people.ts'
@@ -88,13 +87,6 @@ function requireCalendar(db: Database, userID: number, quorlID: number, wish: Wi
   else throw new Refusal(403, 'You may not add appointments to this calendar')
 }
 
-/** An appointment remembers the template that it was made from, if its author could have used it. */
-function keepTemplate(db: Database, userID: number, { options }: Wish, former?: AppointmentDay) {
-  const { templateID } = options
-  if (!templateID || (former && optionsOf(former).templateID === templateID)) return
-  if (findTemplate(db, userID, templateID)?.type !== 'calendar') options.templateID = undefined
-}
-
 /** Whoever invites others must reach one of them. */
 function requirePeople(db: Database, quorlID: number, { options, isTemplate }: Wish) {
   const { user = [], group = [], all } = options.recipients
@@ -153,7 +145,7 @@ export function editAppointments(app: FastifyInstance) {
     if (!mayCreate(db, userID, quorlID)) throw new Refusal(403, 'You may not create appointments')
     if (wish.isTemplate && !wish.isDraft) requireTemplates(userID, quorlID)
     requireCalendar(db, userID, quorlID, wish)
-    keepTemplate(db, userID, wish)
+    wish.options.templateID = templateOf(db, userID, 'calendar', wish.options.templateID)
     requirePeople(db, quorlID, wish)
     wish.options.form = hashOf(JSON.stringify(request.body))
     // Two templates may hold the same.
@@ -177,7 +169,7 @@ export function editAppointments(app: FastifyInstance) {
     if (!day.isTemplate || day.createrID !== userID) wish.isDraft = !!day.isDraft
     if (day.isDraft && !wish.isDraft) requireTemplates(userID, day.quorlID)
     requireCalendar(db, userID, day.quorlID, wish, day)
-    keepTemplate(db, userID, wish, day)
+    wish.options.templateID = templateOf(db, userID, 'calendar', wish.options.templateID, optionsOf(day).templateID)
     requirePeople(db, day.quorlID, wish)
     const reach: Reach = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     requireFreeDay(db, day, wish, reach)

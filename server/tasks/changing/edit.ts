@@ -6,7 +6,7 @@ import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
 import { hashOf } from '../../core/secrets.ts'
 import { minute, unixNow } from '../../core/time.ts'
-import { rememberUse } from '../../entries/templates/uses.ts'
+import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { doAction } from './acting.ts'
 import { writeFieldValues } from '../customFields.ts'
 import { listOfType, type TaskList } from '../kinds.ts'
@@ -129,6 +129,8 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       const former = isNew ? undefined : openTask(request, editOptions)
       const list = listOfType(db, (editOptions.type ?? former?.type ?? 'TASK').replace('_TEMPLATE', ''), quorlID)
       const wish = readWish(db, request.body, list, timezone)
+      const usedBefore = former && optionsOf(former).templateID
+      wish.options.templateID = templateOf(db, userID, 'task', wish.options.templateID, usedBefore)
 
       const day = db.transaction(() => {
         if (!former) {
@@ -180,7 +182,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, reach, {
       createrID: rights.manage ? newCreater(request, day, userID) : day.createrID,
       createTime: day.createTime,
-      ...writeFieldValues(db, day.quorlID, request.body, day.customFieldPoolID),
+      ...writeFieldValues(db, day.quorlID, request.body, day),
     })
     // Whoever hands out an entry with changes has handed it out.
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0

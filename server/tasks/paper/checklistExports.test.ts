@@ -64,7 +64,10 @@ test('answers leave as a table that runs nothing: of one day, or of all that are
 })
 
 test('what was made from one template leaves together', async () => {
-  const { call, attach, create } = await openTaskHotel()
+  const { app, call, attach, create } = await openTaskHotel()
+  const template = { type: 'task', itemType: 'task', kind: 'task', quorlID: 1, createrID: ann, createTime: 1 }
+  const texts = { title: '', description: '', words: '', options: '{}' }
+  for (const ID of [7, 8]) app.db.insert('templates', { ...template, ...texts, ID, entryID: ID, isDraft: 0 })
   const make = async (title: string, templateID: number, isPublic = 1) => {
     const { ticket } = await attach(ann, { quests })
     return create(title, { basicData: { ticket, templateID, isPublic } })

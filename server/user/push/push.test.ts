@@ -2,11 +2,13 @@ import type { PushPayload } from '../../../api/notifications.ts'
 import { generateKeyPairSync } from 'node:crypto'
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { readDay } from '../../../api/days.ts'
 import type { Delivery } from '../../core/webPush.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { isInHours } from './options.ts'
+
+afterEach(() => void vi.useRealTimers())
 
 const point = generateKeyPairSync('ec', { namedCurve: 'P-256' }).publicKey.export({ type: 'spki', format: 'der' })
 const keys = { p256dh: point.subarray(-65).toString('base64url'), auth: Buffer.alloc(16, 1).toString('base64url') }
@@ -35,8 +37,9 @@ async function openPhones() {
     hotel.post('/pushService/updatePushSettings', { type, value: JSON.stringify(value) }, ben)
   const titles = () => told.map(({ message }) => message.title)
   /** Settles when nothing waits any more. */
-  const quiet = () =>
-    vi.waitFor(() => expect(hotel.app.db.all('SELECT * FROM pushes')).toEqual([]), { timeout: 10_000 })
+  const waiting = `SELECT notificationID FROM pushes
+    UNION ALL SELECT ID FROM notifications WHERE ID > (SELECT notificationID FROM pushedUntil)`
+  const quiet = () => vi.waitFor(() => expect(hotel.app.db.all(waiting)).toEqual([]), { timeout: 10_000 })
   return { ...hotel, ann, ben, told, answers, register, write, set, titles, quiet }
 }
 
@@ -106,17 +109,32 @@ test('only what she may read and wants to hear reaches the phone', async () => {
 })
 
 test('what can’t be delivered waits; a phone that is gone registers anew', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
   const { write, answers, titles, quiet, get, ben, app } = await openPhones()
   answers.push('later')
   await write('one')
   await vi.waitFor(() => expect(titles()).toEqual(['one']))
-  answers.push('sent', 'gone')
+  vi.advanceTimersByTime(60_000)
+  await quiet()
+  answers.push('gone')
   await write('two')
   await quiet()
   expect(titles()).toEqual(['one', 'one', 'two'])
   expect(app.db.all('SELECT * FROM pushClients')).toEqual([])
   const asked = async () => (await get('/quorl.json', ben)).headers['x-reregister-push']
   expect([await asked(), await asked()]).toEqual(['1', undefined])
+})
+
+test('a push service that hangs holds up no other', async () => {
+  const { app, post, enter, write, titles } = await openPhones()
+  const { registerID, ...dora } = phone('dora')
+  const slow = { ...dora, registerID: registerID.replace('push.example', 'slow.example') }
+  await post('/pushService/registerMobileClient', slow, enter(4))
+  const { send } = app.webPush
+  app.webPush.send = (to, ...message) =>
+    to.endpoint.includes('slow') ? new Promise<Delivery>(() => {}) : send(to, ...message)
+  for (const title of ['one', 'two']) await write(title)
+  await vi.waitFor(() => expect(titles()).toEqual(['one', 'two']))
 })
 
 test('the server posts to nobody inside the house, and keeps its keys to itself', async () => {

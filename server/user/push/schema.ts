@@ -19,3 +19,11 @@ export const pushSchema = `
     SELECT new.ID, endpoint FROM sessions JOIN pushClients ON session = hash WHERE userID = new.userID;
   END;
 `
+
+/** A post may be for thousands. Their phones are found all at once, and after its author has her answer. */
+export const pushesInTurn = `
+  DROP TRIGGER pushNotification;
+  -- Up to this notification, phones have been told or are waiting in "pushes".
+  CREATE TABLE pushedUntil (notificationID INTEGER NOT NULL) STRICT;
+  INSERT INTO pushedUntil SELECT coalesce(max(ID), 0) FROM notifications;
+`

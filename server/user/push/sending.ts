@@ -20,7 +20,10 @@ interface Push {
   isOpen: number
 }
 
-/** So many are on their way at once. */
+type Waiting = Pick<Push, 'notificationID' | 'endpoint'>
+const keyOf = ({ notificationID, endpoint }: Waiting) => `${notificationID} ${endpoint}`
+
+/** To each push service so many are on their way at once. */
 const atOnce = 10
 /** It can be anywhere. */
 const address = '0.0.0.0'
@@ -30,8 +33,9 @@ export function tellPhones(app: FastifyInstance) {
   const { db } = app
   /** Sessions whose phones can't be reached any more: with its next request, the app registers anew. */
   const lost = new Set<string>()
-  let newest = 0
-  let round: Promise<void> | undefined
+  /** What stands in a line already. */
+  const inLine = new Set<string>()
+  let newest = db.get<{ notificationID: number }>('SELECT notificationID FROM pushedUntil')!.notificationID
   let isOver = false
 
   async function deliver(push: Push): Promise<Delivery> {
@@ -43,57 +47,81 @@ export function tellPhones(app: FastifyInstance) {
     return app.webPush.send(to, JSON.stringify(message), hashOf(message.tag).slice(0, 32))
   }
 
-  async function handle(push: Push) {
+  async function handle({ notificationID, endpoint }: Waiting) {
+    const push = db.get<Push>(
+      `SELECT notificationID, endpoint, keys, session, sessions.userID, homequorlID, deviceID, lastUse, timestamp, isOpen
+       FROM pushes
+         JOIN pushClients USING (endpoint)
+         JOIN sessions ON hash = session
+         JOIN users ON users.ID = sessions.userID
+         JOIN notifications ON notifications.ID = notificationID
+       WHERE notificationID = ? AND endpoint = ?`,
+      notificationID,
+      endpoint,
+    )
+    // She has signed out.
+    if (!push) return
     const delivery = await deliver(push).catch((err): Delivery => {
       app.log.error({ err }, 'A push service refuses a message')
       return 'sent'
     })
     if (isOver || delivery === 'later') return
-    db.run('DELETE FROM pushes WHERE notificationID = ? AND endpoint = ?', push.notificationID, push.endpoint)
+    db.run('DELETE FROM pushes WHERE notificationID = ? AND endpoint = ?', notificationID, endpoint)
     if (delivery === 'gone') {
-      db.run('DELETE FROM pushClients WHERE endpoint = ?', push.endpoint)
+      db.run('DELETE FROM pushClients WHERE endpoint = ?', endpoint)
       lost.add(push.session)
     }
   }
 
-  async function sendAll() {
-    let last: Pick<Push, 'notificationID' | 'endpoint'> = { notificationID: 0, endpoint: '' }
-    while (!isOver) {
-      const due = db.all<Push>(
-        `SELECT notificationID, pushes.endpoint, keys, session, sessions.userID, homequorlID, deviceID, lastUse, timestamp,
-           isOpen
-         FROM pushes
-           JOIN pushClients USING (endpoint)
-           JOIN sessions ON hash = session
-           JOIN users ON users.ID = sessions.userID
-           JOIN notifications ON notifications.ID = notificationID
-         WHERE (notificationID, pushes.endpoint) > (?, ?) ORDER BY notificationID, pushes.endpoint LIMIT ?`,
-        last.notificationID,
-        last.endpoint,
-        atOnce,
-      )
-      if (!due.length) return
-      last = due.at(-1)!
-      newest = Math.max(newest, last.notificationID)
+  const tellFailure = (err: unknown) => app.log.error({ err }, 'Telling a phone what is new failed')
+
+  async function sendLine(line: Waiting[]) {
+    for (let at = 0; at < line.length && !isOver; at += atOnce) {
       const handled: Promise<void>[] = []
-      for (const push of due) {
+      for (const push of line.slice(at, at + atOnce)) {
         // In between, others have their answers.
         await setImmediate()
-        if (!isOver) handled.push(handle(push))
+        if (!isOver) handled.push(handle(push).catch(tellFailure))
       }
       await Promise.all(handled)
     }
+    for (const push of line) inLine.delete(keyOf(push))
   }
 
-  function start() {
-    round ??= sendAll()
-      .catch(err => app.log.error({ err }, 'Telling phones what is new failed'))
-      .finally(() => (round = undefined))
+  /**
+   * Each push service has lines of its own, so that a slow one holds up no other; and what is new begins one, so that a
+   * single person needn't wait until a whole group has heard the news.
+   */
+  function sendAll(pushes: Waiting[]) {
+    const waiting = pushes.filter(push => !inLine.has(keyOf(push)))
+    for (const push of waiting) inLine.add(keyOf(push))
+    for (const line of Map.groupBy(waiting, ({ endpoint }) => new URL(endpoint).host).values()) {
+      void sendLine(line)
+    }
+  }
+
+  function tellNews() {
+    const last = isOver ? undefined : db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')?.ID
+    if (!last || last <= newest) return
+    const pushes = db.transaction(() => {
+      const found = db.all<Waiting>(
+        `INSERT INTO pushes (notificationID, endpoint)
+         SELECT notifications.ID, endpoint
+         FROM notifications CROSS JOIN sessions USING (userID) CROSS JOIN pushClients ON session = hash
+         WHERE notifications.ID > ? RETURNING notificationID, endpoint`,
+        newest,
+      )
+      db.run('UPDATE pushedUntil SET notificationID = ?', last)
+      return found
+    })
+    newest = last
+    sendAll(pushes)
   }
 
   app.addHook('onResponse', async () => {
-    const waiting = isOver ? undefined : db.get<{ ID: number | null }>('SELECT max(notificationID) AS ID FROM pushes')
-    if (waiting?.ID && waiting.ID > newest) start()
+    // Whoever has asked meanwhile comes first.
+    await setImmediate()
+    tellNews()
   })
   app.addHook('onSend', async (request, reply) => {
     if (request.session && lost.delete(request.session.hash)) reply.header('x-reregister-push', '1')
@@ -106,7 +134,8 @@ export function tellPhones(app: FastifyInstance) {
       unixNow(),
     )
     for (const { userID } of waiting) remindOfDue(db, userID)
-    start()
+    tellNews()
+    sendAll(db.all<Waiting>('SELECT notificationID, endpoint FROM pushes'))
   })
   app.addHook('preClose', async () => void (isOver = true))
 }
