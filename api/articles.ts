@@ -139,7 +139,6 @@ export interface ListedCategory {
   type: 'category'
   /** The names of those below it. */
   children?: string[]
-  articleCount?: number
 }
 
 /** Rows of the list and hits of the search: without the texts. */
@@ -243,7 +242,7 @@ export interface ApproveArticleRequest {
   infoText?: string | null
 }
 
-/** POST article/finallyDeclineArticle */
+/** POST article/finallyDeclineArticle, GET article/delete/{ID} and POST article.json/{ID}/deletionApproval */
 export type DiscardChangesAnswer = Answer & { articleDeleted?: boolean }
 
 /** POST article/moveSelection: by ID and type, such as "12article". */

@@ -4,6 +4,7 @@ test('an article is written, found, and becomes a new version when it is changed
   await page.setViewportSize({ width: 390, height: 780 })
   await signIn('manager')
   await page.goto('/#!/handbooks')
+  await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
   await page.getByRole('link', { name: /^Safety/ }).click()
   await page.getByRole('button', { name: 'New', exact: true }).click()
   await expect(page.getByRole('button', { name: 'Remove Safety' })).toBeVisible()
@@ -39,6 +40,7 @@ test('what waits for approval is declined with a reason, and its author reads it
 }) => {
   await signIn('manager')
   await page.goto('/#!/handbooks')
+  await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
   await page.getByRole('link', { name: /^Safety/ }).click()
   await page.getByRole('link', { name: /^Fire/ }).click()
   await page.getByRole('link', { name: /Leaving the house in an emergency/ }).click()

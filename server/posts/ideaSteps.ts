@@ -46,6 +46,9 @@ export function ideaSteps(app: FastifyInstance) {
       if (!rightsOn(db, post, userID).state) throw new Refusal(403, 'You may not change the state of this idea')
       if (!hasContent(reason)) throw new Refusal(400, 'Please give a reason')
       const step = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
+      const [last] = stepsOf(db, post)
+      // It was said already: by a form that is sent again after a lost answer, or one in which nothing was changed.
+      if (last?.status === newStatus && last.reason === step.reason) return { success: true }
       db.transaction(() => {
         addStep(db, post, step)
         const happening = { entry, userID, action: 'decide' as const, text: beginning(step.reason) }

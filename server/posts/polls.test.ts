@@ -33,6 +33,8 @@ test('a vote takes the place of the one before, and counts once however often it
   expect((await vote([0, 1, 2])).error).toMatch('too many')
   expect(await read()).toMatchObject({ answers: [{ count: 1 }, { count: 1 }, { count: 1 }], answeredCount: 2 })
   expect((await read()).replies).toHaveLength(3)
+  const unknown = { return: '', subjectID, pollID, answer: [99] }
+  expect((await call('/news/poll/vote', unknown)).error).toMatch('have changed')
   // Ben doesn't look after the entry.
   expect((await call('/news/poll/delete', { subjectID, pollID })).success).toBe(false)
   await call('/news/poll/delete', { subjectID, pollID }, ann)

@@ -45,6 +45,9 @@ const pollRow = (db: Database, postID: number) => db.get<PollRow>('SELECT * FROM
 const votesOf = (db: Database, pollID: number) =>
   db.all<VoteRow>('SELECT answerID, userID, createTime FROM pollVotes WHERE pollID = ? ORDER BY createTime', pollID)
 
+const answersOf = (db: Database, { ID }: PollRow) =>
+  db.all<{ ID: number; text: string }>('SELECT ID, text FROM pollAnswers WHERE pollID = ? ORDER BY ID', ID)
+
 const mayReadIt = mayReadPost.replaceAll('$reader', 'person.userID')
 
 /** Those who may vote, as they are today. */
@@ -70,15 +73,11 @@ export function pollOf(db: Database, postID: number, readerID: number): PollReco
   const votes = votesOf(db, poll.ID)
   const voters = votersOf(db, poll)
   const answered = [...new Set(votes.map(({ userID }) => userID))]
-  const answers = db.all<{ ID: number; text: string }>(
-    'SELECT ID, text FROM pollAnswers WHERE pollID = ? ORDER BY ID',
-    poll.ID,
-  )
   return {
     ID: poll.ID,
     title: poll.title,
     text: poll.text,
-    answers: answers.map(answer => ({
+    answers: answersOf(db, poll).map(answer => ({
       ...answer,
       count: votes.filter(({ answerID }) => answerID === answer.ID).length,
     })),
@@ -241,6 +240,10 @@ export function polls(app: FastifyInstance, description: PostDescription) {
       if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not asked in this poll')
       if (isOver(poll)) throw new Refusal(409, 'The vote has ended')
       if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'That are too many answers')
+      const known = answersOf(db, poll).map(({ ID }) => ID)
+      if (chosen.some(ID => !known.includes(ID))) {
+        throw new Refusal(409, 'The answers have changed. Please look at them once more.')
+      }
       db.transaction(() => {
         db.run('DELETE FROM pollVotes WHERE pollID = ? AND userID = ?', poll.ID, userID)
         db.run(

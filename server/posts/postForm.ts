@@ -3,7 +3,7 @@ import { readMoment } from '../core/period.ts'
 import { id, record, text, textOrNull } from '../core/schemas.ts'
 import { day } from '../core/time.ts'
 import { hasContent } from '../entries/richText.ts'
-import type { PostOptions } from './rows.ts'
+import { optionsOf, type PostOptions, type PostRow } from './rows.ts'
 
 export const longestText = 1_000_000
 const longestTitle = 255
@@ -49,13 +49,20 @@ export function endOf(
   { deactivate, deactivateActivity, deactivateTime, ...request }: SavePostRequest,
   zone: string,
   from: number,
+  former?: PostRow,
 ) {
   const options = (more: PostOptions = {}): PostOptions => ({ deactivate: deactivate || undefined, ...more })
+  /** A post that had its comments isn't opened again by whoever mends a word. */
+  function endedBefore(): number | null {
+    const before = former && optionsOf(former)
+    const isSame = before?.deactivate === 'activity' && before.deactivateActivity === Number(deactivateActivity)
+    return isSame ? former!.endTime : null
+  }
   switch (deactivate) {
     case 'datetime':
       return { options: options(), endTime: readMoment(request.deactivateDate, zone) ?? null }
     case 'activity':
-      return { options: options({ deactivateActivity: Number(deactivateActivity) }), endTime: null }
+      return { options: options({ deactivateActivity: Number(deactivateActivity) }), endTime: endedBefore() }
     case 'time':
       return { options: options({ deactivateTime }), endTime: from + Math.round((deactivateTime ?? 0) * day) }
     default:

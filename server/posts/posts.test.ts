@@ -82,14 +82,17 @@ test('a post is there from its time on, and goes by itself', async () => {
   expect(await titles('/mine')).toEqual(['Pool'])
   await call('/news/comments/create', { subjectID: news.ID, text: 'Nice', contentType: 'text/plain' })
   expect([await titles('/mine'), await titles('/myArchive')]).toEqual([[], ['Pool']])
+  await call(`/news/change/${news.ID}`, { ...post, deactivate: 'activity', deactivateActivity: 1 }, ann)
+  expect(await titles('/mine')).toEqual([])
 })
 
 test('a form that is sent again after a lost answer makes one post', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
-  await hotel.post('/news/create', post, ann)
-  await hotel.post('/news/create', post, ann)
-  expect((await hotel.post('/news.json', { filter: '/all' }, ann)).json().news).toHaveLength(1)
+  const handover = (recipient: number) => ({ ...post, public: 1, recipients: [recipient] })
+  // The same words for somebody else are another one.
+  for (const recipient of [2, 2, 1]) await hotel.post('/handover/create', handover(recipient), ann)
+  expect((await hotel.post('/handover.json', { filter: '/all' }, ann)).json().handovers).toHaveLength(2)
 })
 
 test.each([

@@ -27,8 +27,8 @@ export interface PostOptions {
   deactivateActivity?: number
   /** In days. */
   deactivateTime?: number
-  /** Of the form that it came from, as a hash. */
-  ticket?: string
+  /** What its first form held, as a hash. */
+  form?: string
   [ownField: string]: unknown
 }
 

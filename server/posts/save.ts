@@ -8,6 +8,7 @@ import { timezoneOf } from '../core/people.ts'
 import { readMoment } from '../core/period.ts'
 import { Refusal } from '../core/refusal.ts'
 import { hasRight, requireRight } from '../core/rights.ts'
+import { hashOf } from '../core/secrets.ts'
 import { minute, unixNow } from '../core/time.ts'
 import { noFiles, poolsOf, savedSession, sessionFiles, takeUploads } from '../entries/files/attachments.ts'
 import { openEntry } from '../entries/openEntry.ts'
@@ -52,17 +53,14 @@ function writeRecipients(db: Database, postID: number, quorlID: number, request:
 }
 
 /** The answer to the first attempt got lost, and the form has sent the same once more. */
-const sentBefore = (db: Database, { kind, createrID, title, text, createTime, options }: Omit<PostRow, 'ID'>) =>
+const sentBefore = (db: Database, { kind, createrID, createTime }: Omit<PostRow, 'ID'>, form: string) =>
   db.get<{ ID: number }>(
     `SELECT ID FROM posts
-     WHERE kind = ?1 AND createrID = ?2 AND title = ?3 AND text = ?4 AND isTemplate = 0 AND createTime > ?5
-       AND options ->> 'ticket' IS ?6 ->> 'ticket'`,
+     WHERE kind = ? AND createrID = ? AND isTemplate = 0 AND createTime > ? AND options ->> 'form' = ?`,
     kind,
     createrID,
-    title,
-    text,
     createTime - 10 * minute,
-    options,
+    form,
   )?.ID
 
 /** Creates and changes posts of one kind. */
@@ -88,10 +86,11 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
 
     const now = unixNow()
     const createTime = publishTime(request, quorlID, former, now)
-    const { options, endTime } = endOf(body, timezoneOf(db, userID), createTime)
+    const { options, endTime } = endOf(body, timezoneOf(db, userID), createTime, former)
     // Nobody turns a post that others read into a draft of her own.
     const isTemplate = former ? !!former.isTemplate : body.type === 'TEMPLATE'
     const isSilent = isTemplate || hasValue(body.silent)
+    const form = hashOf(JSON.stringify(body))
     const tellsLater = createTime > now && !isSilent && !former?.isTold
     const row: Omit<PostRow, 'ID'> = {
       kind,
@@ -110,7 +109,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       isTold: tellsLater ? 0 : 1,
       endTime,
       options: JSON.stringify({
-        ticket: session?.ticket,
+        form,
         ...(former && optionsOf(former)),
         ...options,
         categoryID: categoryOf(body, quorlID),
@@ -118,7 +117,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     }
 
     return db.transaction(() => {
-      const twin = former ? undefined : sentBefore(db, row)
+      const twin = former || isTemplate ? undefined : sentBefore(db, row, form)
       const ID = former?.ID ?? twin ?? db.insert('posts', row)
       if (former) db.update('posts', ID, row)
       if (twin === undefined) {

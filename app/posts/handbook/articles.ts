@@ -7,6 +7,7 @@ import type {
   ArticleVersionsAnswer,
   ArticleVersionsRequest,
   DeletionApprovalsAnswer,
+  DiscardChangesAnswer,
   LanguageGroupAnswer,
 } from '@api/articles.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -40,16 +41,18 @@ export const articles = {
   decline: ({ ID }: Named, infoText: string) =>
     send('article/approveArticle', { articleID: ID, approval: false, infoText }),
   discard: ({ ID }: Named) =>
-    accepted(ajax('article/finallyDeclineArticle').post<Answer & { articleDeleted?: boolean }>({ articleID: ID })),
+    accepted(ajax('article/finallyDeclineArticle').post<DiscardChangesAnswer>({ articleID: ID })),
   review: ({ ID }: Named) => send('article/updateReview', { articleID: ID }),
-  delete: ({ ID }: Named) => accepted(ajax(`article/delete/${ID}`).get<Answer>()),
+  /** Where others have to agree, it is still there. */
+  delete: ({ ID }: Named) => accepted(ajax(`article/delete/${ID}`).get<DiscardChangesAnswer>()),
 
   deleteVersions: ({ ID }: Named, versions: Id[]) => send(`article.json/${ID}/deleteVersion`, { versions }),
   activateVersion: ({ ID }: Named, versionID: Id) => send(`article.json/${ID}/activateVersion`, { versionID }),
 
   deletionApprovals: ({ ID }: Named) =>
     accepted(ajax(`article.json/${ID}/getDeletionApprovals`).post<DeletionApprovalsAnswer>({})),
-  approveDeletion: ({ ID }: Named, approval: boolean) => send(`article.json/${ID}/deletionApproval`, { approval }),
+  approveDeletion: ({ ID }: Named, approval: boolean) =>
+    accepted(ajax(`article.json/${ID}/deletionApproval`).post<DiscardChangesAnswer>({ approval })),
 
   languages: ({ ID, langGroup }: Pick<ArticleRecord, 'ID' | 'langGroup'>) =>
     accepted(ajax(`article.json/${ID}/langGroup`).post<LanguageGroupAnswer>({ langGroup })),

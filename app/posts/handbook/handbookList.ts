@@ -1,8 +1,8 @@
-import { getTypeName } from '@/core/entryTypes.ts'
+import { currentGlobals } from '@/core/quorlGlobals.ts'
 import { handbookCategories } from '@/core/trees.ts'
 import { rights } from '@/core/rights.ts'
 import { router } from '@/core/router.ts'
-import { sameId } from '@/core/text.ts'
+import { sameId, ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
 import { choice, order, type FilterField } from '@/ui/list/filterFields.ts'
@@ -55,12 +55,13 @@ function handbookMenu(categoryID?: string): MoreItem[] {
 }
 
 export const handbookList = (categoryID?: string): ListDescription<HandbookItem> => ({
-  title: getTypeName('article', 2),
+  title: ucfirst(currentGlobals.value?.wording?.handbook || lang.t('Handbook', 'handbook')),
   type: 'article',
   url: 'handbook.json',
   items: 'results',
+  module: 'handbooks',
   key: item => `${isArticle(item) ? 'article' : 'category'}${item.ID}`,
-  search: {},
+  search: { listingObj: true },
   filters: [
     place(),
     order({
@@ -85,21 +86,24 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
   section: item => (isArticle(item) ? lang.t('Articles', 'handbook') : ''),
   empty: lang.t('Nothing has been written here yet.', 'handbook'),
   create: articleOffers(categoryID),
-  several: () => ({
-    name: item => (isArticle(item) ? item.curentVersion.title : item.name),
-    actions: [
-      {
-        text: lang.t('Move', 'handbook'),
-        icon: mdiFolderMoveOutline,
-        run: async items => {
-          const place = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
-          const target = await moveModal.open(items, place || undefined).result.catch(() => undefined)
-          if (!target) return false
-          void router.push(`/handbooks?categoryID=${target}`)
-        },
-      },
-    ],
-  }),
+  // Whole handbooks stay where they are.
+  several: Number(categoryID)
+    ? () => ({
+        name: item => (isArticle(item) ? item.curentVersion.title : item.name),
+        actions: [
+          {
+            text: lang.t('Move', 'handbook'),
+            icon: mdiFolderMoveOutline,
+            run: async items => {
+              const place = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
+              const target = await moveModal.open(items, place || undefined).result.catch(() => undefined)
+              if (!target) return false
+              void router.push(`/handbooks?categoryID=${target}`)
+            },
+          },
+        ],
+      })
+    : undefined,
   menu: () => handbookMenu(categoryID),
   rowHeight: 72,
 })

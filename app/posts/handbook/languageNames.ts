@@ -11,12 +11,16 @@ interface ArticleLanguage {
 const known = shallowRef<ArticleLanguage[]>([])
 let asked: Promise<unknown> | undefined
 
-/** The languages that an article can have; whoever reads them is drawn again when they arrive. */
-export function articleLanguages(): ArticleLanguage[] {
-  asked ??= accepted(ajax('article/getAvailableLanguages').post<Answer & { languages: ArticleLanguage[] }>({})).then(
+/** Settles when the names are here, or can't be had now. */
+export const languagesReady = () =>
+  (asked ??= accepted(ajax('article/getAvailableLanguages').post<Answer & { languages: ArticleLanguage[] }>({})).then(
     ({ languages }) => (known.value = languages),
     () => (asked = undefined),
-  )
+  ))
+
+/** The languages that an article can have; whoever reads them is drawn again when they arrive. */
+export function articleLanguages(): ArticleLanguage[] {
+  void languagesReady()
   return known.value
 }
 

@@ -24,7 +24,7 @@ import { computed, type Ref } from 'vue'
 import { articles } from './articles.ts'
 import { compareVersions } from './comparison.ts'
 import { languageGroupModal } from './languageGroupModal.ts'
-import { languageName } from './languageNames.ts'
+import { languageName, languagesReady } from './languageNames.ts'
 import { mailModal } from './mailModal.ts'
 import { versionsModal, type VersionWish } from './versionsModal.ts'
 
@@ -68,21 +68,21 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
 
   const openLanguage = (article: ArticleRecord) =>
     run(async () => {
-      const { langGroup } = await articles.languages(article)
+      const [{ langGroup }] = await Promise.all([articles.languages(article), languagesReady()])
       const others = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
-      const chosen = await choose(lang.t('Other languages', 'handbook'), [
+      const chosen = await choose<(typeof others)[number] | 'arrange'>(lang.t('Other languages', 'handbook'), [
         ...others.map(one => ({
-          value: one as (typeof others)[number] | undefined,
+          value: one,
           text: `${languageName(one.lang)}: ${
             one.currentUserRights.read ? one.curentVersion.title : lang.t('(no permission)', 'handbook')
           }`,
         })),
         ...(answer.value?.currentUserRights.edit
-          ? [{ value: undefined, text: lang.t('Arrange languages', 'handbook') }]
+          ? [{ value: 'arrange' as const, text: lang.t('Arrange languages', 'handbook') }]
           : []),
       ])
-      if (chosen?.currentUserRights.read) openActivity({ itemType: 'article', ID: chosen.ID })
-      else if (!chosen && answer.value?.currentUserRights.edit) await arrangeLanguages(article)
+      if (chosen === 'arrange') await arrangeLanguages(article)
+      else if (chosen?.currentUserRights.read) openActivity({ itemType: 'article', ID: chosen.ID })
     })
   async function arrangeLanguages(article: ArticleRecord) {
     await languageGroupModal.open(article).result.catch(() => undefined)
@@ -98,7 +98,8 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
         danger: true,
       })
       if (!isSure) return
-      await articles.delete(article)
+      const { articleDeleted } = await articles.delete(article)
+      if (!articleDeleted) return reload()
       events.emit('itemRemoved', { item: article })
       await gone()
     })

@@ -18,10 +18,11 @@ import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time.ts'
 import { commentCount } from '../commentPool.ts'
 import { itemOf, type Entry } from '../entry.ts'
-import { entryKinds, findByItem, findEntry } from '../entryKinds.ts'
+import { entryKinds, findByItem, findEntry, findKind } from '../entryKinds.ts'
 import { findPool, poolsOf, takeNewUploads } from '../files/attachments.ts'
 import { entryReader, openEntry } from '../openEntry.ts'
 import { readerRow } from '../readers.ts'
+import { excerpt } from '../richText.ts'
 import { backgrounds, backgroundUrl, isBackground } from './backgrounds.ts'
 
 interface Row {
@@ -43,7 +44,7 @@ interface Row {
 const isOver = (db: Database, { expiration, expirationTime }: Row, entry: Entry): boolean =>
   expiration === 'time'
     ? (expirationTime ?? 0) <= unixNow()
-    : (entry.addressees?.() ?? []).every(userID => !!readerRow(db, entry, userID)?.firstReadTime)
+    : !!entry.addressees?.().every(userID => !!readerRow(db, entry, userID)?.firstReadTime)
 
 const isFor = (entry: Entry, { isForAll }: Row, userID: number) =>
   !!isForAll || !entry.addressees || entry.addressees().includes(userID)
@@ -71,8 +72,18 @@ function announcementRecord(db: Database, row: Row, entry: Entry): AnnouncementR
   }
 }
 
+/** What stands below the headline where nobody has written anything for it. */
+function startOf(db: Database, { kind, ID, dayID }: Entry): string {
+  const days = findKind(kind)?.search?.findables(db, [ID]) ?? []
+  const own = days.findLast(day => day.dayID <= dayID) ?? days[0]
+  return excerpt(own?.texts[0] ?? '', longestStart)
+}
+const longestStart = 200
+
 const rowOf = (db: Database, { kind, ID, dayID }: Entry) =>
   db.get<Row>('SELECT * FROM announcements WHERE kind = ? AND entryID = ? AND dayID = ?', kind, ID, dayID)
+
+const mostShown = 20
 
 interface Item {
   itemType?: string
@@ -202,13 +213,15 @@ export function announcements(app: FastifyInstance) {
     const rows = db.all<Row>(
       `SELECT * FROM announcements
        WHERE quorlID IN (SELECT value FROM json_each(?)) AND (expiration != 'time' OR expirationTime > ?)
-       ORDER BY createTime DESC LIMIT 20`,
+       ORDER BY createTime DESC LIMIT 200`,
       JSON.stringify(quorlIDs),
       unixNow(),
     )
-    const shown = rows.flatMap(row => {
+    const shown: AnnouncementRecord[] = []
+    for (const row of rows) {
+      if (shown.length === mostShown) break
       const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
-      if (!entry || !isFor(entry, row, session.userID) || isOver(db, row, entry)) return []
+      if (!entry || !isFor(entry, row, session.userID) || isOver(db, row, entry)) continue
       const itemObj = {
         ...itemOf(entry),
         ID: entry.ID,
@@ -216,8 +229,8 @@ export function announcements(app: FastifyInstance) {
         commentCount: commentCount(db, entry),
         createrID: entry.createrID,
       }
-      return { ...announcementRecord(db, row, entry), itemObj }
-    })
+      shown.push({ ...announcementRecord(db, row, entry), teaser: row.teaser ?? startOf(db, entry), itemObj })
+    }
     return { success: true, announcements: shown }
   })
 }

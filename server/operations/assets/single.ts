@@ -135,7 +135,7 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
 
   return db.transaction(() => {
     const columns = columnsOf(db, quorlID, body)
-    const { customFieldPoolID } = writeFieldValues(db, quorlID, body, former?.customFieldPoolID)
+    const { customFieldPoolID } = writeFieldValues(db, quorlID, body, former && { ...former, dataTypeID: null })
     const row = { ...columns, customFieldPoolID }
     if (former) db.update('assets', former.ID, row)
     const ID =

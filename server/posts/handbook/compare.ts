@@ -10,8 +10,8 @@ interface Content {
   tags: string
 }
 
-/** Texts that have nothing in common would take for ever. */
-const patience = 2000
+/** So many differences are looked for one by one. Texts that have nothing in common would take for ever. */
+const most = { maxEditLength: 1000 }
 
 const wordsOf = (text: string) => text.match(/[\p{L}\p{N}\p{M}]+|\s+|[^\p{L}\p{N}\p{M}\s]/gu) ?? []
 const tokensOf = (markup: string) => markup.match(/<[^>]*>|&#?\w+;|[\p{L}\p{N}\p{M}]+|\s+|[^\p{L}\p{N}\p{M}\s]/gu) ?? []
@@ -83,26 +83,63 @@ const drawn = (changes: Change[]) =>
     .map(({ added, removed, value }) => (added ? marked(value, 'ins') : removed ? gone(value) : value.join('')))
     .join('')
 
-export function compareMarkup(former: string, latter: string, end = Date.now() + patience): string {
-  const timeout = () => Math.max(1, end - Date.now())
-  const whole = [
-    { removed: true, added: false, value: tokensOf(former) },
-    { removed: false, added: true, value: tokensOf(latter) },
-  ]
-  const blocks = diffArrays(blocksOf(former), blocksOf(latter), { timeout: timeout() })
-  if (!blocks) return drawn(whole)
+const contentOf = (block: string) => new Set(block.replace(/<[^>]*>/g, ' ').match(/[\p{L}\p{N}]+/gu))
+
+/** How much of the longer one both say. */
+function likeness(one: Set<string>, other: Set<string>): number {
+  let common = 0
+  for (const word of one) if (other.has(word)) common++
+  return common / Math.max(1, one.size, other.size)
+}
+
+/** A paragraph that was changed stands near its former place. */
+const reach = 30
+
+/** Which of the former paragraphs became which new one, by their places. */
+function successors(former: string[], latter: string[]): [number, number][] {
+  const known = former.map(contentOf)
+  const pairs: [number, number][] = []
+  latter.forEach((block, at) => {
+    const content = contentOf(block)
+    const from = pairs.length ? pairs.at(-1)![0] + 1 : 0
+    const shares = known.slice(from, from + reach).map(words => likeness(words, content))
+    const best = Math.max(...shares)
+    if (best > 0.4) pairs.push([from + shares.indexOf(best), at])
+  })
+  return pairs
+}
+
+const replaced = (former: string[], latter: string[]) =>
+  gone(former.flatMap(tokensOf)) + marked(latter.flatMap(tokensOf), 'ins')
+
+/** Paragraphs in place of others: word by word, as far as they have something in common. */
+function drawnOver(former: string[], latter: string[]): string {
+  const words = diffArrays(tokensOf(former.join('')), tokensOf(latter.join('')), most)
+  if (words) return drawn(words)
+  if (former.length === 1 && latter.length === 1) return replaced(former, latter)
+  let markup = ''
+  let [left, reached] = [0, 0]
+  for (const [before, after] of [...successors(former, latter), [former.length, latter.length] as const]) {
+    markup += replaced(former.slice(left, before), latter.slice(reached, after))
+    if (before < former.length) markup += drawnOver([former[before]!], [latter[after]!])
+    ;[left, reached] = [before + 1, after + 1]
+  }
+  return markup
+}
+
+export function compareMarkup(former: string, latter: string): string {
+  const [before, after] = [blocksOf(former), blocksOf(latter)]
+  const blocks = diffArrays(before, after, most)
+  if (!blocks) return drawnOver(before, after)
 
   let markup = ''
   for (let at = 0; at < blocks.length; at++) {
     const { value, removed, added } = blocks[at]!
     const next = blocks[at + 1]
     if (removed && next?.added) {
-      // A paragraph that was changed: its words are compared.
-      const [before, after] = [tokensOf(value.join('')), tokensOf(next.value.join(''))]
-      const words = diffArrays(before, after, { timeout: timeout() })
-      markup += words ? drawn(words) : gone(before) + marked(after, 'ins')
+      markup += drawnOver(value, next.value)
       at++
-    } else markup += removed || added ? drawn([{ value: tokensOf(value.join('')), removed, added }]) : value.join('')
+    } else markup += removed || added ? drawn([{ value: value.flatMap(tokensOf), removed, added }]) : value.join('')
   }
   return markup
 }

@@ -19,7 +19,7 @@ import { articleEntry, removeArticle } from './articleKind.ts'
 import { openArticle, openWithRight, type One } from './openArticle.ts'
 import { pendingVersion } from './records.ts'
 import { mayRead, partIn } from './rights.ts'
-import { articlePlace, versionRow, type ArticleRow } from './rows.ts'
+import { articlePlace, articleRow, versionRow, type ArticleRow } from './rows.ts'
 
 const oneArticle = { articleID: id }
 const yesOrNo = [true, false, 1, 0, '1', '0']
@@ -93,10 +93,12 @@ export function decisions(app: FastifyInstance) {
     }
   }
 
-  function remove(request: FastifyRequest<One>): Answer {
+  const agreed = ({ ID }: ArticleRow): DiscardChangesAnswer => ({ success: true, articleDeleted: !articleRow(db, ID) })
+
+  function remove(request: FastifyRequest<One>): DiscardChangesAnswer {
     const article = openWithRight(request, request.params.ID, 'delete')
     db.transaction(() => agree(article, sessionOf(request).userID))
-    return { success: true }
+    return agreed(article)
   }
   app.get<One>('/article/delete/:ID', { config: { changes: true } }, remove)
   app.post<One>('/article/delete/:ID', remove)
@@ -120,7 +122,7 @@ export function decisions(app: FastifyInstance) {
   app.post<One & { Body: DeletionApprovalRequest }>(
     '/article.json/:ID/deletionApproval',
     { schema: { body: record({ approval: { enum: [...yesOrNo, 'approveDeletion', 'declineDeletion'] } }) } },
-    (request): Answer => {
+    (request): DiscardChangesAnswer => {
       const article = openDeletion(request)
       const { trashUserID } = article
       const { approval } = request.body
@@ -132,7 +134,7 @@ export function decisions(app: FastifyInstance) {
         db.update('articles', article.ID, { trashUserID: null })
         notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [trashUserID])
       })
-      return { success: true }
+      return agreed(article)
     },
   )
 }

@@ -37,34 +37,39 @@ interface Node {
   name: string
 }
 
-/** The categories right below one, with how many articles this person may read there and further down. */
-function categoriesIn(db: Database, parentID: number, known: Set<number>, reader: number, order: string) {
-  const below = (parentID: number, order: string) =>
-    db
-      .all<Node>(`SELECT ID, name FROM treeNodes WHERE parentID = ? ORDER BY ${order}`, parentID)
-      .filter(({ ID }) => known.has(ID))
-  const counts = new Map(
-    db
-      .find<{ topID: number; count: number }>(
-        `WITH RECURSIVE below (topID, ID) AS (
-           SELECT ID, ID FROM treeNodes WHERE parentID = $parent
-           UNION ALL SELECT topID, treeNodes.ID FROM below JOIN treeNodes ON parentID = below.ID)
-         SELECT topID, count(*) AS count FROM below JOIN articles ON categoryID = below.ID
-         WHERE isTemplate = 0 AND ${isListed} AND ${mayReadArticle} GROUP BY topID`,
-        { reader, parent: parentID },
-      )
-      .map(({ topID, count }) => [topID, count]),
-  )
-  return below(parentID, order).map(({ ID, name }): ListedCategory => ({
+const categoriesBelow = (
+  db: Database,
+  parentID: number,
+  known: Set<number>,
+  order = orders.alphabetically.categories,
+) =>
+  db
+    .all<Node>(`SELECT ID, name FROM treeNodes WHERE parentID = ? ORDER BY ${order}`, parentID)
+    .filter(({ ID }) => known.has(ID))
+
+/** The main categories of several handbooks, by the names of their quorls; that of the quorl `first` leads. */
+const handbooksIn = (db: Database, quorlIDs: number[], known: Set<number>, first: number) =>
+  db
+    .all<Node>(
+      `SELECT treeNodes.ID, quorls.name FROM treeNodes JOIN quorls ON quorls.ID = quorlID
+       WHERE tree = 'handbookCats' AND parentID IS NULL AND quorlID IN (SELECT value FROM json_each(?))
+         AND EXISTS (SELECT 1 FROM json_each(products) WHERE value = 'handbook')
+       ORDER BY quorlID != ?, quorls.name COLLATE NOCASE`,
+      JSON.stringify(quorlIDs),
+      first,
+    )
+    .filter(({ ID }) => known.has(ID))
+
+/** Rows of categories, with the names of those below them. */
+const categoryRows = (db: Database, nodes: Node[], known: Set<number>) =>
+  nodes.map(({ ID, name }): ListedCategory => ({
     ID,
     name,
     type: 'category',
-    children: below(ID, orders.alphabetically.categories).map(child => child.name),
-    articleCount: counts.get(ID) ?? 0,
+    children: categoriesBelow(db, ID, known).map(child => child.name),
   }))
-}
 
-/** One category of the handbook: what is below it, and its articles. */
+/** One category of the handbook: what is below it, and its articles. Whoever has several handbooks begins with those. */
 export function articleList(app: FastifyInstance) {
   const { db } = app
 
@@ -80,6 +85,9 @@ export function articleList(app: FastifyInstance) {
     const known = knownCategories(db, userID, open)
     const place = Number(wish.quorlID) || namedQuorl(request)
     const wished = Number(wish.categoryID) || article?.categoryID || 0
+    const handbooks = wished || wish.quorlID ? [] : handbooksIn(db, open, known, place)
+    if (handbooks.length > 1)
+      return { success: true, results: categoryRows(db, handbooks, known), showMore: false, ...info }
     const category = known.has(wished)
       ? categoryRow(db, wished)
       : rootOf(db, open.includes(place) ? place : (open[0] ?? 0))
@@ -97,7 +105,9 @@ export function articleList(app: FastifyInstance) {
     const isArticlesFirst = wish.sortFirst === 'articlesFirst'
     // They stand together, at one end of the whole list.
     const hasCategories = isArticlesFirst ? !showMore : !offset
-    const categories = hasCategories ? categoriesIn(db, category.ID, known, userID, order.categories) : []
+    const categories = hasCategories
+      ? categoryRows(db, categoriesBelow(db, category.ID, known, order.categories), known)
+      : []
     return {
       success: true,
       results: isArticlesFirst ? [...articles, ...categories] : [...categories, ...articles],

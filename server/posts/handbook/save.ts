@@ -20,7 +20,7 @@ import { articleRecord } from './records.ts'
 import { articleRights, partIn, writesInCategory } from './rights.ts'
 import { articlePlace, articleRow, partOf, versionRow, type ArticleRow } from './rows.ts'
 import { markVersionRead } from './versionReaders.ts'
-import { addArticle, writeText, type Text } from './writing.ts'
+import { addArticle, writeText, type Author, type Text } from './writing.ts'
 
 type Body = { Body: SaveArticleRequest }
 
@@ -119,7 +119,7 @@ export function saveArticles(app: FastifyInstance) {
       const templateID = Number(body.templateID) || null
       const ID =
         former?.ID ??
-        sentBefore(content, author) ??
+        (isTemplate ? undefined : sentBefore({ ...row, quorlID }, content, author)) ??
         addArticle(db, { ...row, title, quorlID, templateID, isTemplate: isTemplate ? 1 : 0, createrID: userID })
       if (!former && !isTemplate) rememberUse(db, userID, templateID ?? 0)
       if (former) db.update('articles', ID, row)
@@ -141,11 +141,18 @@ export function saveArticles(app: FastifyInstance) {
   }
 
   /** A form that is sent again after a lost answer means the article that it has made. */
-  const sentBefore = ({ title, text }: Text, { userID, hash }: { userID: number; hash: string | null }) =>
+  const sentBefore = (
+    { quorlID, categoryID, lang }: Pick<ArticleRow, 'quorlID' | 'categoryID' | 'lang'>,
+    { title, text }: Text,
+    { userID, hash }: Author,
+  ) =>
     db.get<{ articleID: number }>(
       `SELECT articleID FROM articleVersions JOIN articles ON articles.ID = articleID
-       WHERE articles.createrID = ?1 AND articles.createTime > ?2 AND articles.title = ?3 AND isTemplate = 0
-         AND text = ?4 AND ticket IS ?5`,
+       WHERE quorlID = ? AND categoryID = ? AND lang = ? AND articles.createrID = ? AND articles.createTime > ?
+         AND articles.title = ? AND isTemplate = 0 AND text = ? AND ticket IS ?`,
+      quorlID,
+      categoryID,
+      lang,
       userID,
       unixNow() - 10 * minute,
       title,

@@ -7,7 +7,7 @@ import { Refusal } from '../../core/refusal.ts'
 import { requireRight } from '../../core/rights.ts'
 import { id, record, text, textOrNull } from '../../core/schemas.ts'
 import { productsOf } from '../../core/tools.ts'
-import { unixNow } from '../../core/time.ts'
+import { minute, unixNow } from '../../core/time.ts'
 import type { Entry } from '../../entries/entry.ts'
 import { findPool, savedSession, sessionFiles, takeUploads } from '../../entries/files/attachments.ts'
 import { activity } from '../../entries/happenings.ts'
@@ -34,6 +34,18 @@ export function moments(app: FastifyInstance) {
     if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
     return entry
   }
+
+  /** The answer to the first attempt got lost, and the form has sent the same once more. */
+  const sentBefore = (text: string, quorlID: number, userID: number, ticket?: string) =>
+    ticket
+      ? db.get<MomentRow>('SELECT * FROM moments WHERE ticket = ?', ticket)
+      : db.get<MomentRow>(
+          'SELECT * FROM moments WHERE createrID = ? AND createTime > ? AND quorlID = ? AND text = ? AND ticket IS NULL',
+          userID,
+          unixNow() - 10 * minute,
+          quorlID,
+          text,
+        )
 
   app.post<{ Body: MomentsRequest }>(
     '/moments.json',
@@ -62,10 +74,10 @@ export function moments(app: FastifyInstance) {
     },
   )
 
-  app.get<One>('/moments.json/:ID', (request): MomentAnswer => {
+  app.get<One & { Querystring: { background?: string } }>('/moments.json/:ID', (request): MomentAnswer => {
     const entry = open(request, request.params.ID)
     const found = answer(request, entry)
-    readEntry(db, entry, sessionOf(request).userID)
+    if (!request.query.background) readEntry(db, entry, sessionOf(request).userID)
     return found
   })
 
@@ -85,11 +97,10 @@ export function moments(app: FastifyInstance) {
       const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
       const hasFiles = session ? sessionFiles(db, session).length > 0 : !!former && !!findPool(db, former)
       if (!hasContent(body.text) && !hasFiles) throw new Refusal(400, 'Please fill in text or upload something')
-      // The answer to the first attempt got lost, and the form has sent the same once more.
-      const twin = !former && session && db.get<MomentRow>('SELECT * FROM moments WHERE ticket = ?', session.ticket)
+      const said = cleanHtml(body.text)
+      const twin = former ? undefined : sentBefore(said, quorlID, userID, session?.ticket)
       if (twin) return answer(request, twin)
 
-      const said = cleanHtml(body.text)
       const ID = db.transaction(() => {
         const ID =
           former?.ID ??

@@ -10,6 +10,8 @@ export interface SaveContext {
   ticket: UploadTicket | null
   templateID?: Id
   langGroup?: Id
+  /** The top of the handbook, for an article that somebody takes out of its category. */
+  topID?: Id
   versionDeletionDays: number | null
   /** The article that is changed. */
   changedID?: Id
@@ -27,7 +29,8 @@ const notifyOf = ({ notifiesCreator, notifiesEditors, notifies }: ArticleForm): 
 
 /** The form as it travels. */
 export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleRequest {
-  const { quorlID, ticket, templateID, langGroup, versionDeletionDays, changedID, role, isCopy } = context
+  const { quorlID, ticket, templateID, langGroup, topID, versionDeletionDays, changedID, role, isCopy } = context
+  const category = form.category[0]?.ID ?? topID
   const read = form.readBase === 5 ? undefined : recipientsToJson(form.readers)
   const edit = form.editBase === 5 ? undefined : recipientsToJson(form.editors)
   const notified = form.notifies === 'individualSelection' ? recipientsToJson(form.notified) : undefined
@@ -39,7 +42,7 @@ export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleR
       .map(({ name }) => name)
       .filter(Boolean)
       .join(','),
-    ...(form.category[0]?.ID && { category: form.category[0].ID }),
+    ...(category && { category }),
     ...(form.lang && { lang: form.lang }),
     ...(langGroup && { langGroup }),
     notify: notifyOf(form),

@@ -52,9 +52,8 @@ export function useArticleForm() {
   const lock = useEditLock(leave)
 
   /** What stays as it is with a save. */
-  const kept = shallowRef<Partial<Pick<ArticleRecord, 'langGroup' | 'templateID' | 'versionDeletionDays' | 'rights'>>>(
-    {},
-  )
+  type Kept = Pick<ArticleRecord, 'categoryID' | 'langGroup' | 'templateID' | 'versionDeletionDays' | 'rights'>
+  const kept = shallowRef<Partial<Kept>>({})
   const readersHint = ref('')
   const form = useForm<ArticleForm>(newArticleForm(), values =>
     articleFields(values, {
@@ -138,11 +137,12 @@ export function useArticleForm() {
   async function store(target: Pick<SaveContext, 'role' | 'changedID'>): Promise<SaveArticleAnswer> {
     const { role, changedID: ID } = target
     const isOwn = Boolean(ID) && role !== 'draft'
-    const { langGroup, versionDeletionDays, templateID } = kept.value
+    const { categoryID, langGroup, versionDeletionDays, templateID } = kept.value
     const request = toRequest(values, {
       ...target,
       quorlID: quorlID.value,
       langGroup: role === 'template' ? undefined : (given.langGroup ?? langGroup),
+      topID: categoryID && handbookCategories.getPath(categoryID)?.[0]?.ID,
       versionDeletionDays: versionDeletionDays ?? null,
       templateID: template.value?.ID ?? templateID ?? usualTemplate('article', quorlID.value),
       ticket: await files.ticketFor(isOwn, filesThere.get(String(ID))),
