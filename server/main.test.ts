@@ -58,6 +58,9 @@ test('what was answered with success outlives a killed server', patience, async 
   const change = { userID: 3, role: 'night', externalOptions: null }
   expect(await first.ask('admin/changeRole', change, headers)).toEqual({ success: true })
 
+  const countPeople = async ({ ask }: typeof first) =>
+    Object.keys((await ask('user.json', undefined, headers)).users).length
+  const people = await countPeople(first)
   // Others write meanwhile, and send again what got no answer.
   let server = Promise.resolve(first)
   async function send(path: string, body: object) {
@@ -86,7 +89,8 @@ test('what was answered with success outlives a killed server', patience, async 
   expect(second.password).toBeUndefined()
   const { users } = await second.ask('user.json', undefined, headers)
   expect(users[3]).toMatchObject({ name: 'Maya Lindholm', role: 'night' })
-  expect(Object.keys(users)).toHaveLength(60)
+  // The demo doesn't move in twice.
+  expect(await countPeople(second)).toBe(people)
 
   // Somebody's request never ends.
   const { port } = new URL(second.address)

@@ -62,6 +62,7 @@ const seaview: House = {
   products: [
     ...hotelModules,
     'assets',
+    'minibar',
     'ppm',
     'qvHistoryTab',
     'memberlist',
@@ -145,7 +146,7 @@ const amPark: House = {
   mainColor: '7a2e3a',
   language: 'de_DE.utf8.stavora',
   timezone: 'Europe/Berlin',
-  products: [...hotelModules.filter(module => module !== 'ideas'), 'memberlist', 'lostAndFound'],
+  products: [...hotelModules.filter(module => module !== 'ideas'), 'memberlist', 'minibar', 'lostAndFound'],
   tmTools: [{ ...lostAndFound, name: 'Fundsachen', titleListing: 'Fundsachen', titleDetail: 'Fundsache' }],
   wording: { handover: 'Übergabe', handovers: 'Übergaben', handbook: 'Wissen', housekeeping: 'Etage' },
   departments: [

@@ -5,6 +5,7 @@ import type { Database } from '../../core/database.ts'
 import { defaultLanguage } from '../../core/languages.ts'
 import type { Day } from '../../core/localTime.ts'
 import { planDay, todayIn } from '../../operations/planning/planDay.ts'
+import { addTag } from '../../operations/tags/store.ts'
 import { createRandom } from '../random.ts'
 import { workMorning } from './morning.ts'
 import { bookStays } from './reservations.ts'
@@ -110,9 +111,10 @@ function addHouse(db: Database, house: House) {
     for (const unitID of units) db.insert('roomTypeUnits', { roomTypeID: ID, unitID })
     return ID
   }
+  const types: Partial<Record<'single' | 'double' | 'suite', number>> = {}
   for (const kind of ['single', 'double', 'suite'] as const) {
     const more = kind === 'suite' ? credits.suite : 0
-    const ID = type(words[kind], 'guestRooms', kinds[kind])
+    const ID = (types[kind] = type(words[kind], 'guestRooms', kinds[kind]))
     rules(ID, cleaning, [
       ['checkout', credits.checkout + more, lists.departure],
       ['stay', credits.stay + more, lists.stayover],
@@ -128,6 +130,8 @@ function addHouse(db: Database, house: House) {
     rules(type(words.publicAreas, 'commonAreas', common), cleaning, [['commonArea', credits.area, lists.area]])
 
   addStaff(db, quorlID, { cleaning, inspection, evening }, [...sections.values()])
+  addMinibars(db, house, types)
+  hangTags(db, quorlID, rooms.slice(0, 12))
   const labelIDs = addLabels(db, house, [cleaning, inspection, evening], list)
   addReservations(db, house, labelIDs)
   // Rooms that a leak or a painter keeps closed.
@@ -140,6 +144,24 @@ function addHouse(db: Database, house: House) {
     )
   }
   bookStays(db, quorlID, today)
+}
+
+/** Single rooms have none. */
+function addMinibars(db: Database, { quorlID, words }: House, types: { double?: number; suite?: number }) {
+  const { name, articles } = words.minibar
+  const typeID = db.insert('minibarTypes', { quorlID, title: name })
+  for (const [title, price, commodityID, count] of articles) {
+    const articleID = db.insert('minibarArticles', { quorlID, title, price: Math.round(price * 100), commodityID })
+    db.insert('minibarContents', { typeID, articleID, count })
+  }
+  for (const roomTypeID of [types.double!, types.suite!]) db.insert('minibarRooms', { typeID, roomTypeID })
+}
+
+/** At the first doors hang tags. */
+function hangTags(db: Database, quorlID: number, rooms: Place[]) {
+  for (const { ID } of rooms) {
+    db.insert('tagObjects', { tagID: addTag(db, quorlID).ID, objType: 'roomLocation', objID: ID })
+  }
 }
 
 interface Routines {

@@ -14,6 +14,9 @@ export interface DemoLabel {
   checklist?: string[]
 }
 
+/** With its price, its kind of goods, and how many stand in a full minibar. */
+export type DemoArticle = [title: string, price: number, commodityID: number, count: number]
+
 /** What the demo's rooms are called, and what is done there, in the language of the house. */
 export interface RoomWords {
   publicAreas: string
@@ -37,6 +40,7 @@ export interface RoomWords {
   traces: string[]
   guestNotes: string[]
   sentBack: string[]
+  minibar: { name: string; articles: DemoArticle[] }
   pms: { system: string; request: string; notes: string; loyalty: string }
 }
 
@@ -178,6 +182,19 @@ export const english: RoomWords = {
   ],
   guestNotes: ['Sleeps until noon', 'Speaks no English', 'Afraid of dogs', 'Here for the fifth time'],
   sentBack: ['Hair in the shower', 'The towels are missing'],
+  minibar: {
+    name: 'Minibar',
+    articles: [
+      ['Still water', 2.5, 1, 2],
+      ['Apple juice', 3.5, 1, 2],
+      ['Cola', 3.5, 1, 2],
+      ['Lager', 4.5, 2, 2],
+      ['White wine', 9, 2, 1],
+      ['Salted nuts', 3, 3, 1],
+      ['Chocolate', 3, 3, 1],
+      ['Toothbrush set', 4, 4, 1],
+    ],
+  },
   pms: { system: 'Reservations', request: 'Special request', notes: 'Remarks', loyalty: 'Guest card' },
 }
 
@@ -238,5 +255,16 @@ export const german: RoomWords = {
   ],
   guestNotes: ['Schläft bis mittags', 'Spricht kein Deutsch', 'Zum fünften Mal hier'],
   sentBack: ['Haare in der Dusche', 'Die Handtücher fehlen'],
+  minibar: {
+    name: 'Minibar',
+    articles: [
+      ['Mineralwasser', 2.5, 1, 2],
+      ['Apfelschorle', 3.2, 1, 2],
+      ['Pils', 4.2, 2, 2],
+      ['Grauburgunder', 9.5, 2, 1],
+      ['Gesalzene Nüsse', 3, 3, 1],
+      ['Schokolade', 2.8, 3, 1],
+    ],
+  },
   pms: { system: 'Reservierungen', request: 'Sonderwunsch', notes: 'Bemerkungen', loyalty: 'Gästekarte' },
 }
