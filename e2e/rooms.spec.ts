@@ -13,7 +13,6 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
   hotel.sql(`
     UPDATE users SET login = 'jakub', password = (SELECT password FROM users WHERE login = 'housekeeping')
       WHERE name = 'Jakub Nowak';
-    DELETE FROM groupMembers WHERE userID = (SELECT ID FROM users WHERE login = 'jakub');
     UPDATE works SET userID = (SELECT ID FROM users WHERE login = 'housekeeping')
       WHERE routineID IN (SELECT ID FROM routines WHERE type = 'inspection');
   `)

@@ -46,7 +46,6 @@ export const duties = {
     tmTemplate: ['write'],
   },
   rooms: {
-    housekeeping: ['readOther', 'manage', 'report'],
     inspection: ['write'],
     lostAndFound: ['write'],
     minibar: ['use'],
@@ -69,5 +68,8 @@ export const duties = {
   outside: {},
   office: { calendar: ['create'], handbook: ['write'], news: ['write'] },
 } satisfies Record<string, Grants>
+
+/** Of those who lead the people of a floor, besides what their department does. */
+export const floorDuties: Grants = { housekeeping: ['readOther', 'manage', 'report'] }
 
 export type Duty = keyof typeof duties

@@ -3,9 +3,11 @@ import type { BasicSettings } from '../../../api/works/records.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/database.ts'
 import { defaultLanguage } from '../../core/languages.ts'
+import { grant } from '../../core/usualRights.ts'
 import type { Day } from '../../core/localTime.ts'
 import { planDay, todayIn } from '../../operations/planning/planDay.ts'
 import { addTag } from '../../operations/tags/store.ts'
+import { floorDuties } from '../duties.ts'
 import { createRandom } from '../random.ts'
 import { workMorning } from './morning.ts'
 import { bookStays } from './reservations.ts'
@@ -129,7 +131,7 @@ function addHouse(db: Database, house: House) {
   if (common.length)
     rules(type(words.publicAreas, 'commonAreas', common), cleaning, [['commonArea', credits.area, lists.area]])
 
-  addStaff(db, quorlID, { cleaning, inspection, evening }, [...sections.values()])
+  addStaff(db, house, { cleaning, inspection, evening }, [...sections.values()])
   addMinibars(db, house, types)
   hangTags(db, quorlID, rooms.slice(0, 12))
   const labelIDs = addLabels(db, house, [cleaning, inspection, evening], list)
@@ -171,7 +173,12 @@ interface Routines {
 }
 
 /** Supervisors inspect, and lend a hand where they can. */
-function addStaff(db: Database, quorlID: number, { cleaning, inspection, evening }: Routines, sections: number[]) {
+function addStaff(
+  db: Database,
+  { quorlID, words }: House,
+  { cleaning, inspection, evening }: Routines,
+  sections: number[],
+) {
   const people = db.all<{ ID: number; position: string }>(
     `SELECT users.ID, position FROM users JOIN groupMembers ON userID = users.ID JOIN groups ON groups.ID = groupID
      WHERE groups.quorlID = ?1 AND homequorlID = ?1 AND groups.name IN ('Housekeeping', 'Etage') ORDER BY users.ID`,
@@ -189,7 +196,10 @@ function addStaff(db: Database, quorlID: number, { cleaning, inspection, evening
     staff(cleaning, ID, 125, own)
     staff(evening, ID, 10, own)
   })
+  const groupID = db.insert('groups', { quorlID, name: words.supervisors, isOpen: 0 })
+  grant(db, quorlID, groupID, floorDuties)
   for (const { ID } of supervisors) {
+    db.insert('groupMembers', { groupID, userID: ID })
     staff(inspection, ID, 200)
     staff(cleaning, ID, 36, rooms.slice(0, 1))
   }

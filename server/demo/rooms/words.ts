@@ -29,6 +29,7 @@ export interface RoomWords {
   cleaning: string
   inspection: string
   evening: string
+  supervisors: string
   /** Headings are lists' first members. */
   departure: string[][]
   stayover: string[][]
@@ -134,6 +135,7 @@ export const english: RoomWords = {
   cleaning: 'Cleaning',
   inspection: 'Inspection',
   evening: 'Evening service',
+  supervisors: 'Floor supervisors',
   departure: [
     ['Bathroom', 'Scrub shower, basin and toilet', 'Fresh towels and bath mat', 'Fill up soap and paper'],
     [
@@ -208,6 +210,7 @@ export const german: RoomWords = {
   cleaning: 'Reinigung',
   inspection: 'Kontrolle',
   evening: 'Abendservice',
+  supervisors: 'Hausdamen',
   departure: [
     ['Bad', 'Dusche, Waschbecken und WC putzen', 'Frische Handtücher und Badematte', 'Seife und Papier auffüllen'],
     [
