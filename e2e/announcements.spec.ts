@@ -7,7 +7,7 @@ test('a post with a picture of its own stands on the home page, and leads to its
   await page.getByRole('article').getByRole('button', { name: 'More', exact: true }).first().click()
   await page.getByRole('menuitem', { name: 'Show on home page' }).click()
   const form = page.getByRole('dialog', { name: 'Show on home page' })
-  await form.getByRole('radio', { name: 'Upload image' }).check({ force: true })
+  await form.getByRole('radio', { name: 'Upload image' }).check()
   await form.getByRole('button', { name: 'Save' }).click()
   await expect(form.getByText('Please choose a picture first.')).toBeVisible()
   const chooser = page.waitForEvent('filechooser')

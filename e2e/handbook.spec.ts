@@ -64,6 +64,7 @@ test('what waits for approval is declined with a reason, and its author reads it
 test('pages of the wiki become articles, and keep up with it', async ({ page, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/handbooks')
+  await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
   await page.getByRole('link', { name: /^Staff/ }).click()
   const dialog = page.getByRole('dialog')
   const open = async () => {

@@ -102,6 +102,11 @@ function downloadLater(address: string) {
 /** Downloads several files as one archive. */
 export async function prepareZip(attachements: Id[]): Promise<void> {
   const answer = await ajax('attachements/zipped').post<ZipAnswer>({ attachements })
-  if (!answer.requestID) throw answer
-  downloadLater(serverAddress(`uploads/zip/${answer.requestID}.zip`))
+  downloadZip(answer)
+}
+
+/** The archive that the server keeps ready for this answer. */
+export function downloadZip(answer: ZipAnswer) {
+  if (!answer.success || !answer.requestID) throw answer
+  downloadLater(serverAddress(`uploads/zip/${encodeURIComponent(answer.requestID)}.zip`))
 }

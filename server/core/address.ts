@@ -11,3 +11,7 @@ export function ownAddress(app: FastifyInstance): string {
 
 /** What links in mails begin with. Never the host name of a request: whoever sends the request chooses it. */
 export const publicAddress = (app: FastifyInstance) => app.settings.publicUrl ?? ownAddress(app)
+
+/** What the addresses on the hotel's own tags begin with, as far as the settings say. */
+export const tagHostOf = ({ settings: { publicUrl, tagHost } }: FastifyInstance) =>
+  tagHost ?? (publicUrl && `${new URL(publicUrl).host}/tag`)

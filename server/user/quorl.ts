@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { sessionOf } from '../core/access.ts'
+import { tagHostOf } from '../core/address.ts'
 import { known } from '../core/database.ts'
 
 interface Row extends QuorlGlobalsRecord {
@@ -10,7 +11,7 @@ interface Row extends QuorlGlobalsRecord {
 }
 
 export function quorl(app: FastifyInstance) {
-  const { publicUrl, tagHost = publicUrl && `${new URL(publicUrl).host}/tag` } = app.settings
+  const smartTagHost = tagHostOf(app)
   // The login page asks before anybody is signed in.
   app.get('/quorl/current.json', { config: { isPublic: true } }, (request): QuorlGlobalsAnswer => {
     const row = app.db.get<Row>(
@@ -21,7 +22,7 @@ export function quorl(app: FastifyInstance) {
     )
     if (!row) return { success: false, error: 'There is no quorl yet.' }
     const { globals, ...record } = known(row)
-    return { success: true, quorl: { ...record, ...JSON.parse(globals), smartTagHost: tagHost } }
+    return { success: true, quorl: { ...record, ...JSON.parse(globals), smartTagHost } }
   })
 
   // Its operator may put a style sheet for the home quorl's people into the data folder.

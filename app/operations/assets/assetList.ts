@@ -5,6 +5,7 @@ import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { Asset } from '@api/assets.ts'
 import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'
 import { dataTypesModal } from '@/tasks/types/dataTypesModal.ts'
+import { assetExportMenu } from './assetExports.ts'
 import { assetConfiguration, assetQuorls } from './assets.ts'
 import { assetTypesModal } from './assetTypesModal.ts'
 
@@ -85,8 +86,9 @@ export const assetList = (): ListDescription<Asset> => ({
         },
       ]
     : [],
-  menu: () =>
-    assetQuorls('administrate').length
+  menu: ({ query }) => [
+    ...assetExportMenu(query),
+    ...(assetQuorls('administrate').length
       ? [
           {
             text: lang.t('Manage asset types', 'asset'),
@@ -99,6 +101,7 @@ export const assetList = (): ListDescription<Asset> => ({
             run: () => dataTypesModal.open({ module: 'asset' }),
           },
         ]
-      : [],
+      : []),
+  ],
   rowHeight: 76,
 })

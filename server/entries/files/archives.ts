@@ -5,6 +5,8 @@ import { join } from 'node:path'
 import type { PassThrough, Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import { ZipFile } from 'yazl'
+import type { Database } from '../../core/database.ts'
+import { qrPicture } from '../../core/qrPicture.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { hashOf, randomHex } from '../../core/secrets.ts'
 import type { Session } from '../../core/sessions.ts'
@@ -15,7 +17,27 @@ import { filesDir } from './storedFile.ts'
 
 const lifetime = 10 * minute
 
-/** Gives the id under which the archive can be fetched for a while; nothing when there is nothing to pack. */
+/** A QR code that is drawn when it is packed. */
+export interface PackedCode {
+  title: string
+  code: string
+}
+
+/** Gives the id under which the archive can be fetched for a while. */
+export function keepArchive(db: Database, { userID }: Session, contents: number[] | PackedCode[]): string {
+  const requestID = randomHex()
+  db.run('DELETE FROM archives WHERE createTime < ?', unixNow() - lifetime)
+  db.run(
+    'INSERT INTO archives (hash, userID, attachments, createTime) VALUES (?, ?, ?, ?)',
+    hashOf(requestID),
+    userID,
+    JSON.stringify(contents),
+    unixNow(),
+  )
+  return requestID
+}
+
+/** An archive of these attachments; nothing when there is nothing to pack. */
 export function requestArchive({ db, settings }: FastifyInstance, session: Session, IDs: number[]): string | undefined {
   const files = db
     .all<AttachmentRow>(
@@ -24,16 +46,11 @@ export function requestArchive({ db, settings }: FastifyInstance, session: Sessi
     )
     .filter(file => mayOpenFile(db, session, file) && existsSync(join(filesDir(settings.dataDir), file.file!)))
   if (!files.length) return undefined
-  const requestID = randomHex()
-  db.run('DELETE FROM archives WHERE createTime < ?', unixNow() - lifetime)
-  db.run(
-    'INSERT INTO archives (hash, userID, attachments, createTime) VALUES (?, ?, ?, ?)',
-    hashOf(requestID),
-    session.userID,
-    JSON.stringify(files.map(file => file.ID)),
-    unixNow(),
+  return keepArchive(
+    db,
+    session,
+    files.map(file => file.ID),
   )
-  return requestID
 }
 
 /** Packs while it sends: no archive lies on the disk, or in memory. */
@@ -44,16 +61,32 @@ export function openArchive({ server: { db, settings } }: FastifyRequest, reques
     unixNow() - lifetime,
   )
   if (!archive) throw new Refusal(404, 'This archive is no longer there. Please ask for it once more.')
-  const files = db.all<PackedFile>(
-    'SELECT title, file, createTime FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID',
-    archive.attachments,
-  )
+  const contents: number[] | PackedCode[] = JSON.parse(archive.attachments)
   const zip = new ZipFile()
   const output = zip.outputStream as PassThrough
   zip.on('error', error => output.destroy(error as Error))
-  pack(zip, output, filesDir(settings.dataDir), files).catch(error => output.destroy(error))
+  const packing = isCodes(contents)
+    ? packCodes(zip, contents)
+    : pack(zip, output, filesDir(settings.dataDir), filesOf(db, archive.attachments))
+  packing.catch(error => output.destroy(error))
   return output
 }
+
+const isCodes = (contents: number[] | PackedCode[]): contents is PackedCode[] => typeof contents[0] === 'object'
+
+async function packCodes(zip: ZipFile, codes: PackedCode[]) {
+  const taken = new Set<string>()
+  for (const { title, code } of codes) {
+    zip.addBuffer(await qrPicture(code), freeName(taken, `${title}.png`), { compress: false })
+  }
+  zip.end()
+}
+
+const filesOf = (db: Database, IDs: string) =>
+  db.all<PackedFile>(
+    'SELECT title, file, createTime FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID',
+    IDs,
+  )
 
 interface PackedFile {
   title: string

@@ -1,10 +1,16 @@
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
-import type { Asset, AssetSaveRequest } from '../../../api/assets.ts'
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import type { Asset, AssetSaveRequest, SmartTagsAnswer } from '../../../api/assets.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import { unixNow } from '../../core/time.ts'
 import { addNode } from '../../core/trees.ts'
 import { grant } from '../../core/usualRights.ts'
 import { openHotel } from '../../testing/fixture.ts'
+
+const decoder = fileURLToPath(import.meta.resolve('zxing-wasm/reader/zxing_reader.wasm'))
+prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(decoder)).buffer } })
 
 /** Ann administers the machines of Seaview, where Ben reads the meters. Cem works next door. */
 async function openMachines() {
@@ -186,4 +192,59 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
   expect(await readings()).toMatchObject([{ value: 100 }, { value: 109 }])
   await answer(null, 'unset')
   expect(await readings()).toHaveLength(1)
+})
+
+test('what a list shows leaves as a table, with the columns and days that were asked for', async () => {
+  const { ann, ben, cem, call, save, read, power } = await openMachines()
+  const customFieldsValues = [{ customFieldID: power.ID, numberValue: 9 }]
+  await save({ name: '=1+1', supplier: '@home', counterType: null }, { customFieldsValues })
+  const now = unixNow()
+  await read(ben, 100, now - 60)
+  await read(ben, 107, now)
+
+  const rows = async (who: object, path: string, body: object) => {
+    const { csv } = await call(who, `assetManagement/amExport/${path}`, { format: 'csv', ...body })
+    return (csv as string).split('\r\n').slice(1)
+  }
+  const reportFields = ['typePath', 'additionalFeatures', 'purchaseDate', 'supplier', 'name', 'assetStatus']
+  expect(await rows(ben, 'assets', { reportFields, sort: 'nameDesc' })).toEqual([
+    `"Boiler 2","","In use","Heating > Boilers","2026-02-03",""`,
+    `"'=1+1","'@home","In use","Heating > Boilers","","Power: 9"`,
+  ])
+  expect(await rows(ben, 'assets', { reportFields: ['name'], name: 'boil' })).toEqual(['"Boiler 2"'])
+  expect(await rows(cem, 'assets', { reportFields: ['name'], quorlID: 1 })).toEqual([])
+
+  const readings = (who: object, body: object) => rows(who, 'assetmeasurements', body)
+  expect(await readings(ann, { duration: 'all' })).toMatchObject([
+    expect.stringMatching(/^"Boiler 2","","Gas","[^"]+",100,"m³","/),
+    expect.stringMatching(/,107,/),
+  ])
+  expect(await readings(ann, { duration: 'custom', fromDate: '01.03.2026', toDate: '31.03.2026' })).toEqual([])
+  expect(await readings(cem, { duration: 'all' })).toEqual([])
+  const noDays = await call(ann, 'assetManagement/amExport/assetmeasurements', { duration: 'custom' })
+  expect(noDays.success).toBe(false)
+})
+
+test('tags are printed by those who may see the machine, and lead to it', async () => {
+  const { app, get, ben, ann, cem, call, asset, db } = await openMachines()
+  grant(db, 1, 1, { tag: ['edit'] })
+  const ofAsset = { quorlID: 1, objID: asset.ID, objType: 'asset' }
+  for (let count = 0; count < 30; count++) await call(ann, 'mobileTags/createTagByObject', ofAsset)
+  const { listTags } = (await call(ben, 'mobileTags/listTagsByObject', ofAsset)) as SmartTagsAnswer
+  const IDs = listTags.map(({ ID }) => ID)
+
+  const labels = (who: object, quorlID = 1) =>
+    get(`/mobileTags/exportPDF/${quorlID}/1/1/0/0/${IDs.map(ID => `${ID}.1`).join()}`, { ...who })
+  expect((await labels(ben)).body).toMatch(/^%PDF/)
+  for (const refused of [labels(cem), labels(cem, 2), labels({})]) expect((await refused).json().success).toBe(false)
+
+  const pictures = (who: object, quorlID: number) => call(who, 'mobileTags/exportZIP', { quorlID, tagData: [IDs[0]] })
+  expect((await pictures(cem, 1)).success).toBe(false)
+  expect((await pictures(cem, 2)).success).toBe(false)
+  const { requestID } = await pictures(ben, 1)
+  const zip = (await app.inject(`/uploads/zip/${requestID}.zip`)).rawPayload
+  // The picture lies in it as it is.
+  const picture = zip.subarray(zip.indexOf('\x89PNG', 0, 'latin1'))
+  const [found] = await readBarcodes(new Uint8Array(picture))
+  expect(found?.text).toMatch(new RegExp(`^https://.+/tag/${listTags[0]!.code}$`))
 })

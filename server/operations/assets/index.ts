@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { measuring } from '../../checklists/measuring.ts'
+import { assetExports } from './exports.ts'
 import { assetList } from './list.ts'
 import { assetMeasurements, followPoint } from './measurements.ts'
 import { singleAssets } from './single.ts'
@@ -11,6 +12,7 @@ import { assetWorks } from './works.ts'
 /** What a hotel owns and looks after. */
 export function assets(app: FastifyInstance) {
   measuring.follow = followPoint
+  assetExports(app)
   assetList(app)
   assetMeasurements(app)
   assetTags(app)

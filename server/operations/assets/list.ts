@@ -5,6 +5,7 @@ import type { FastifyInstance } from 'fastify'
 import type { SQLInputValue } from 'node:sqlite'
 import { sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
+import type { Session } from '../../core/sessions.ts'
 import { timezoneOf } from '../../core/people.ts'
 import { periodOf } from '../../core/period.ts'
 import { idOrNothing, record, textOrNull } from '../../core/schemas.ts'
@@ -78,22 +79,35 @@ function wordConditions(db: Database, typed: TypedWord[], quorlIDs: string) {
   return { sql: sql.join(''), values }
 }
 
-const body = record(
-  {},
-  {
-    quorlID: idOrNothing,
-    name: textOrNull(250),
-    status: textOrNull(50),
-    sort: textOrNull(50),
-    dateFilter: { enum: ['', 'createTime', ...assetDates] },
-    periodStart: textOrNull(20),
-    periodEnd: textOrNull(20),
-    typeID: idOrNothing,
-    locationID: idOrNothing,
-    q: textOrNull(1000),
-    first: idOrNothing,
-  },
-)
+export const assetFilters = {
+  quorlID: idOrNothing,
+  name: textOrNull(250),
+  status: textOrNull(50),
+  sort: textOrNull(50),
+  dateFilter: { enum: ['', 'createTime', ...assetDates] },
+  periodStart: textOrNull(20),
+  periodEnd: textOrNull(20),
+  typeID: idOrNothing,
+  locationID: idOrNothing,
+  q: textOrNull(1000),
+  first: idOrNothing,
+}
+
+/** SQL for the assets that somebody asks for, of those she may see: a condition with its values, and their order. */
+export function askedAssets(db: Database, session: Session, asked: AssetListRequest) {
+  const visible = assetQuorls(db, session)
+  const quorlID = Number(asked.quorlID ?? 0)
+  const quorlIDs = JSON.stringify(quorlID ? visible.filter(ID => ID === quorlID) : visible)
+  const typed = typedWords(asked.q ?? '')
+  const { sql, values } = typed.length
+    ? wordConditions(db, typed, quorlIDs)
+    : conditions(db, asked, timezoneOf(db, session.userID))
+  return {
+    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${sql}`,
+    values: { ...values, quorlIDs },
+    order: sorts.get(asked.sort ?? '') ?? lastAction,
+  }
+}
 
 /** The assets of all quorls that somebody works in. */
 export function assetList(app: FastifyInstance) {
@@ -101,27 +115,19 @@ export function assetList(app: FastifyInstance) {
 
   app.post<{ Body?: AssetListRequest }>(
     '/assetManagement/assets',
-    { schema: { body: { ...body, nullable: true } } },
+    { schema: { body: { ...record({}, assetFilters), nullable: true } } },
     (request): AssetListAnswer => {
       const asked = request.body ?? {}
-      const session = sessionOf(request)
-      const visible = assetQuorls(db, session)
-      const quorlID = Number(asked.quorlID ?? 0)
-      const quorlIDs = JSON.stringify(quorlID ? visible.filter(ID => ID === quorlID) : visible)
-      const typed = typedWords(asked.q ?? '')
-      const { sql, values } = typed.length
-        ? wordConditions(db, typed, quorlIDs)
-        : conditions(db, asked, timezoneOf(db, session.userID))
-      const size = quorlID ? most : pageSize
+      const { condition, values, order } = askedAssets(db, sessionOf(request), asked)
+      const size = Number(asked.quorlID ?? 0) ? most : pageSize
       const first = Number(asked.first ?? 0)
-      const order = sorts.get(asked.sort ?? '') ?? lastAction
       // Only what is shown is read whole.
       const rows = db.find<AssetRow>(
         `SELECT * FROM assets WHERE ID IN (
-           SELECT ID FROM assets WHERE quorlID IN (SELECT value FROM json_each(:quorlIDs))${sql}
+           SELECT ID FROM assets WHERE ${condition}
            ORDER BY ${order} LIMIT :size OFFSET :first)
          ORDER BY ${order}`,
-        { ...values, quorlIDs, size: size + 1, first },
+        { ...values, size: size + 1, first },
       )
       const showMore = rows.length > size
       return {

@@ -1,16 +1,33 @@
 import type { SmartTag, SmartTagsAnswer } from '../../../api/assets.ts'
+import type { TagPicturesRequest } from '../../../api/assetExport.ts'
+import type { ZipAnswer } from '../../../api/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { randomInt } from 'node:crypto'
+import type { Content, TableCell } from 'pdfmake/interfaces.js'
+import { requireQuorl, sessionOf } from '../../core/access.ts'
+import { tagHostOf } from '../../core/address.ts'
+import { inPieces, makeAside } from '../../core/aside.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { requireRight } from '../../core/rights.ts'
 import { id, record } from '../../core/schemas.ts'
+import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time.ts'
-import { openAsset } from './rights.ts'
+import { keepArchive } from '../../entries/files/archives.ts'
+import { sendPdf } from '../../entries/pdfPage.ts'
+import { allPathNames } from '../../tasks/categories.ts'
+import { mayReadAssets, openAsset } from './rights.ts'
 
 /** Without those that look like others: people read codes out and type them. */
 const signs = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 export const drawCode = () => Array.from({ length: 10 }, () => signs[randomInt(signs.length)]).join('')
+
+/** As many as somebody prints at a time. */
+const most = 200
+/** "12.1,15.1": one label each. */
+const tagList = `^[0-9]{1,15}\\.1(,[0-9]{1,15}\\.1){0,${most - 1}}$`
+const perRow = 3
+const blank: TableCell = { text: '', border: [false, false, false, false] }
 
 /** The tags that hang at assets. */
 export function assetTags(app: FastifyInstance) {
@@ -50,4 +67,72 @@ export function assetTags(app: FastifyInstance) {
     db.run('DELETE FROM smartTags WHERE ID = ?', tag.ID)
     return { success: true }
   })
+
+  /** The hotel's own tags among these, as they hang at assets: what a code leads to, and what stands next to it. */
+  function printedTags(request: FastifyRequest, quorl: Id, IDs: number[]) {
+    const quorlID = requireQuorl(request, quorl)
+    if (!mayReadAssets(db, sessionOf(request).userID, quorlID)) throw new Refusal(403, 'Read accesss denied')
+    const tags = db.all<{ code: string; name: string; locationID: number | null }>(
+      `SELECT code, assets.name, locationID FROM smartTags
+       JOIN tagObjects ON tagID = smartTags.ID AND objType = 'asset'
+       JOIN assets ON assets.ID = objID AND assets.quorlID = smartTags.quorlID
+       WHERE smartTags.quorlID = ? AND typeName = 'brisq' AND smartTags.ID IN (SELECT value FROM json_each(?))
+       GROUP BY smartTags.ID ORDER BY smartTags.ID`,
+      quorlID,
+      JSON.stringify(IDs),
+    )
+    if (tags.length < new Set(IDs).size) throw new Refusal(404, 'There is no such tag')
+    // Without a public address the asker's own is the only one that surely leads here.
+    const host = tagHostOf(app) ?? `${request.host}/tag`
+    return tags.map(tag => ({ ...tag, address: `https://${host}/${tag.code}` }))
+  }
+
+  // The list is longer than a named parameter may be.
+  app.get<{ Params: { quorlID: string; '*': string } }>(
+    '/mobileTags/exportPDF/:quorlID/1/1/0/0/*',
+    { schema: { params: record({ quorlID: id, '*': { type: 'string', pattern: tagList } }) } },
+    async (request, reply) => {
+      const { quorlID, '*': tagIDs } = request.params
+      const tags = printedTags(
+        request,
+        quorlID,
+        tagIDs.split(',').map(one => parseInt(one)),
+      )
+      const places = allPathNames(
+        db,
+        tags.flatMap(({ locationID }) => locationID ?? []),
+      )
+      const labels = tags.map(({ code, name, locationID, address }): Content => ({
+        alignment: 'center',
+        margin: [0, 8],
+        stack: [
+          { qr: address, fit: 110 },
+          { text: name, bold: true, margin: [0, 6, 0, 0] },
+          { text: places.get(locationID ?? 0)?.join(' > ') ?? '', style: 'quiet' },
+          code,
+        ],
+      }))
+      const rows = Array.from({ length: Math.ceil(labels.length / perRow) }, (_, row): Content => ({
+        unbreakable: true,
+        margin: [0, 0, 0, 8],
+        table: {
+          widths: Array.from({ length: perRow }, () => '*'),
+          body: [Array.from({ length: perRow }, (_, at) => labels[row * perRow + at] ?? blank)],
+        },
+      }))
+      const title = textsFor(db, sessionOf(request).userID).t('Smart tags', 'asset')
+      return sendPdf(reply, title, await makeAside('makePdf', { title, fontSize: 9, date: '' }, inPieces(rows, 20)))
+    },
+  )
+
+  app.post<{ Body: TagPicturesRequest }>(
+    '/mobileTags/exportZIP',
+    { schema: { body: record({ quorlID: id, tagData: { type: 'array', items: id, minItems: 1, maxItems: most } }) } },
+    (request): ZipAnswer => {
+      const { quorlID, tagData } = request.body
+      const tags = printedTags(request, quorlID, tagData.map(Number))
+      const codes = tags.map(({ name, code, address }) => ({ title: `${name} ${code}`, code: address }))
+      return { success: true, requestID: keepArchive(db, sessionOf(request), codes) }
+    },
+  )
 }

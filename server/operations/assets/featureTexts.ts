@@ -1,0 +1,60 @@
+import type { CustomField, CustomFieldValue } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import type { Names } from '../../core/names.ts'
+import type { Texts } from '../../core/texts.ts'
+import { plainText } from '../../entries/richText.ts'
+import { readField, type FieldRow } from '../../tasks/customFields.ts'
+
+function valueText(
+  { fieldType, meta = {} }: CustomField,
+  value: Omit<CustomFieldValue, 'customFieldID'>,
+  { t, locale }: Texts,
+  names: Names,
+): string {
+  const { numberValue, stringValue, textValue, dateValue, datetimeValue, booleanValue } = value
+  switch (fieldType) {
+    case 'number':
+      return numberValue?.toLocaleString(locale) ?? ''
+    case 'bool':
+      return booleanValue === null || booleanValue === undefined
+        ? ''
+        : Number(booleanValue)
+          ? t('Yes', 'tasks')
+          : t('No', 'tasks')
+    case 'date':
+      return dateValue ?? ''
+    case 'datetime':
+      return (
+        names.clock(datetimeValue ?? 0)?.toLocaleString(locale, {
+          timeZone: 'UTC',
+          ...(!meta.hideDate && { dateStyle: 'medium' }),
+          ...(!meta.hideTime && { timeStyle: 'short' }),
+        }) ?? ''
+      )
+    case 'text':
+      return plainText(textValue ?? '')
+    default:
+      return meta.options?.find(option => option.value === stringValue)?.label ?? stringValue ?? ''
+  }
+}
+
+/** What the fields of their types say of these assets, by their pools: "Power: 9", one below the other. */
+export function featureTexts(
+  db: Database,
+  assets: { customFieldPoolID: number | null }[],
+  texts: Texts,
+  names: Names,
+): Map<number, string> {
+  const rows = db.all<FieldRow & { poolID: number; value: string }>(
+    `SELECT customFields.ID, name, fieldType, isRequired, meta, poolID, value
+     FROM customFieldValues JOIN customFields ON customFields.ID = customFieldID
+     WHERE poolID IN (SELECT value FROM json_each(?)) ORDER BY poolID, customFieldID`,
+    JSON.stringify(assets.flatMap(({ customFieldPoolID }) => customFieldPoolID ?? [])),
+  )
+  const lines = new Map<number, string>()
+  for (const { poolID, value, ...row } of rows) {
+    const text = valueText(readField(row), JSON.parse(value), texts, names)
+    if (text) lines.set(poolID, [lines.get(poolID), `${row.name}: ${text}`].filter(Boolean).join('\n'))
+  }
+  return lines
+}
