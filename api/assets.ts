@@ -1,4 +1,5 @@
 import type { AttachmentPool, AttachmentRecord } from './attachments.ts'
+import type { QuestAsset } from './checklists.ts'
 import type { Answer, Id } from './common.ts'
 import type { CustomField, CustomFieldValue } from './tasks.ts'
 import type { TreeByQuorl } from './trees.ts'
@@ -44,6 +45,16 @@ export interface Asset extends Record<AssetDate, string>, AssetCounter {
   createTime: number
 }
 
+/** What a checklist tells of a machine whose meter is read there. */
+export const questAsset = (asset: Asset): QuestAsset => ({
+  ID: asset.ID,
+  name: asset.name,
+  counterType: asset.counterType,
+  measurementType: asset.measurementType,
+  unit: asset.counterUnit,
+  counterFactor: Number(asset.counterFactor) || 1,
+})
+
 /** With all that its own screen shows. */
 export interface AssetDetails extends Asset {
   customFieldValuesList: CustomFieldValue[]
@@ -77,11 +88,13 @@ export interface AssetListRequest {
   /** "DD.MM.YYYY" */
   periodStart?: string
   periodEnd?: string
-  typeID?: Id
+  typeID?: Id | null
   locationID?: Id
   /** Looks for words, whatever else is chosen. */
   q?: string
-  first?: Id
+  first?: Id | null
+  /** Only those with a counter. */
+  meteringDevice?: 'Y'
 }
 
 export interface AssetListAnswer extends Answer {

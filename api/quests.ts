@@ -35,7 +35,8 @@ export function questsBelow<One extends Quest>(quests: One[], headline: One): On
     .filter(quest => ['none', 'optional'].includes(quest.response) && !needsTag(quest))
 }
 
-const asNumber = (text: unknown) => Number(String(text).replace(',', '.'))
+/** Typed with a comma, too. */
+export const asNumber = (text: unknown) => Number(String(text).replace(',', '.'))
 
 /** What an answer lacks, as a key or a text of section "checklist"; nothing when it is complete. */
 export function complaintAbout(

@@ -31,6 +31,7 @@ import { resumes } from '@/device/lifecycle.ts'
 import { startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
+import { selectAssetModal } from '@/operations/assets/selectAssetModal.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
 import { momentPlaces } from '@/posts/moments/momentPlaces.ts'
 import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/articleIntents.ts'
@@ -38,6 +39,7 @@ import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
 import { postOffers } from '@/posts/postOffers.ts'
 import { appointmentOffers } from '@/tasks/calendar/appointmentOffers.ts'
 import { appointmentDrafts } from '@/tasks/calendar/form/appointmentDrafts.ts'
+import { assetChoice } from '@/tasks/checklists/editor/assetChoice.ts'
 import { createIntents } from '@/tasks/form/createIntents.ts'
 import { draftIntents } from '@/tasks/form/draftIntents.ts'
 import { taskOffers } from '@/tasks/taskOffers.ts'
@@ -46,6 +48,7 @@ import { richTextInput } from '@/ui/inputs/richTextInput.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
 import { momentsStream } from '@/ui/momentsStream.ts'
 import { setQuorlColorCss, setQuorlCss } from '@/ui/quorlStyle.ts'
+import { questAsset } from '@api/assets.ts'
 import { Quasar } from 'quasar'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
@@ -122,6 +125,12 @@ resumes(pinCheck.run)
 richTextInput.value = lazyComponent(() => import('@/entries/richText/RichTextField.vue'))
 // The search finds tasks, too, and says how far each has come.
 hitMarks.value = lazyComponent(() => import('@/tasks/HitMarks.vue'))
+
+// A checklist asks for what the meter of a machine shows.
+assetChoice.value = async quorlID => {
+  const { asset } = await selectAssetModal.open({ quorlID }).result.catch(() => ({ asset: null }))
+  return asset ? questAsset(asset) : undefined
+}
 
 momentsStream.value = {
   component: lazyComponent(() => import('@/posts/moments/MomentsStream.vue')),

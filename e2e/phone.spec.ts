@@ -38,8 +38,10 @@ async function openPhone(context: BrowserContext) {
   })
 }
 
+let pushed = 0
+
 /** Lets the browser wake the app's service worker with this message. */
-async function push(page: Page, message: PushPayload) {
+async function push(page: Page, message: Omit<PushPayload, 'tag'>) {
   const browser = await page.context().newCDPSession(page)
   const registrationId = await new Promise<string>(found => {
     browser.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
@@ -48,14 +50,19 @@ async function push(page: Page, message: PushPayload) {
     void browser.send('ServiceWorker.enable')
   })
   const origin = new URL(page.url()).origin
-  await browser.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data: JSON.stringify(message) })
+  // The browser may still be putting the last one away, and would put away another one of the same tag with it.
+  const data = JSON.stringify({ ...message, tag: String(++pushed) })
+  await browser.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data })
 }
 
 const shown = (page: Page) =>
-  page.evaluate(async () => {
-    const worker = await navigator.serviceWorker.ready
-    return (await worker.getNotifications()).map(({ title, body }) => `${title}: ${body}`)
-  })
+  page
+    .evaluate(async () => {
+      const worker = await navigator.serviceWorker.ready
+      return (await worker.getNotifications()).map(({ title, body }) => `${title}: ${body}`)
+    })
+    // The page begins anew just now.
+    .catch(() => undefined)
 
 /** What the phone does when somebody taps the notification. */
 async function tap(page: Page) {
@@ -80,7 +87,7 @@ test('a phone tells what is new until its person signs out; a tap opens the entr
   await page.waitForURL(/detail/)
   const [, taskID] = /detail\/(\d+)/.exec(page.url())!
   const lift = { itemType: 'repairEvent', itemID: Number(taskID), info: { taskID: Number(taskID), dayID: 0 } }
-  const message = { ...lift, actionID: 1, title: 'Tap drips', text: 'Maya is waiting', tag: 'x', silent: false }
+  const message = { ...lift, actionID: 1, title: 'Tap drips', text: 'Maya is waiting', silent: false }
 
   await page.goto('/#!/settings/emailSettings')
   await page.getByRole('button', { name: 'Change' }).click()
@@ -112,8 +119,8 @@ test('a phone tells what is new until its person signs out; a tap opens the entr
   await expect.poll(() => shown(page)).toHaveLength(1)
   await page.goto('/#!/logout')
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
-  expect(await shown(page)).toEqual([])
-  expect(await page.evaluate(() => sessionStorage.getItem('subscription'))).toBeNull()
+  await expect.poll(() => shown(page)).toEqual([])
+  await expect.poll(() => page.evaluate(() => sessionStorage.getItem('subscription')).catch(() => undefined)).toBeNull()
   hotel.sql(
     'CREATE TABLE nobody (left INTEGER CHECK (left = 0)) STRICT; INSERT INTO nobody SELECT count(*) FROM pushClients',
   )

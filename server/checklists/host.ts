@@ -25,8 +25,8 @@ export interface ChecklistHost {
   base: string
   /** Refuses whoever may not see it. */
   use(request: FastifyRequest, item: ChecklistSubject): ChecklistUse
-  /** Refuses whoever may not keep a checklist for it: an entry, or one that is yet to be made. */
-  mayEdit(request: FastifyRequest, item: ChecklistSubject): void
+  /** Refuses whoever may not keep a checklist for it: an entry, or one that is yet to be made. Gives its quorl. */
+  mayEdit(request: FastifyRequest, item: ChecklistSubject): number
   /** Whether anything else shows this checklist, so that it must not change under its readers. */
   isUsedBesides(db: Database, checklistID: number, item: ChecklistSubject): boolean
   /** Whether it is the checklist of the one that is named. */

@@ -1,4 +1,8 @@
+import type { Quest, QuestAsset } from '../../api/checklists.ts'
+import { metaOf } from '../../api/quests.ts'
 import type { Database } from '../core/database.ts'
+import { Refusal } from '../core/refusal.ts'
+import { textsFor } from '../core/texts.ts'
 
 /** What somebody read at a measuring point. */
 export interface PointRead {
@@ -12,5 +16,32 @@ export interface PointRead {
   time: number
 }
 
-/** Who keeps the readings of machines. Gives what is odd about one, in words. */
-export const measuring: { follow?: (db: Database, point: PointRead) => string | undefined } = {}
+/** Who writes a measuring point, and in which quorl. */
+interface PointAuthor {
+  userID: number
+  quorlID: number
+}
+
+/** Who keeps the machines and their readings. */
+export const measuring: {
+  /** Gives what is odd about a reading, in words. */
+  follow?: (db: Database, point: PointRead) => string | undefined
+  /** A machine with a meter, if it belongs to the quorl and the author may read it. */
+  find?: (db: Database, assetID: number, author: PointAuthor) => QuestAsset | undefined
+} = {}
+
+/** An item with the machine that it names, as the register knows it now. Refuses one that isn't to be found there. */
+export function withAsset(db: Database, quest: Quest, author: PointAuthor): Quest {
+  const { asset: named, ...others } = quest
+  const { assetID: namedID, ...meta } = metaOf(quest)
+  const assetID = Number(named?.ID ?? namedID ?? 0)
+  if (!assetID) return { ...others, meta }
+  const asset = measuring.find?.(db, assetID, author)
+  if (asset) return { ...others, asset, meta: { ...meta, assetID } }
+  const { t } = textsFor(db, author.userID)
+  const name = String(named?.name ?? assetID)
+  throw new Refusal(
+    400,
+    t('There is no meter “%name” here. Please choose another one.', 'checklist', { '%name': name }),
+  )
+}

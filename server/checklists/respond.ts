@@ -1,5 +1,5 @@
 import type { QuestRespondAnswer, QuestRespondRequest } from '../../api/checklists.ts'
-import { answerTimeLimit, complaintAbout, questsBelow } from '../../api/quests.ts'
+import { answerTimeLimit, asNumber, complaintAbout, questsBelow } from '../../api/quests.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { unixNow } from '../core/time.ts'
@@ -131,7 +131,7 @@ function passOn(
     responseID: ID,
     quorlID: use.quorlID,
     userID: activeUserID,
-    value: isRead ? Number(response) : undefined,
+    value: isRead ? asNumber(response) : undefined,
     time: createTime,
   })
 }

@@ -14,6 +14,7 @@ import { takeUploads } from '../entries/files/attachments.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { bindTags, readChecklist, saveChecklist } from './checklists.ts'
 import type { ChecklistHost, ChecklistUse } from './host.ts'
+import { withAsset } from './measuring.ts'
 import { AnswerRefused, respond } from './respond.ts'
 import { filesOfResponse, resetResponses, sentResponses, type ResponseRow } from './responses.ts'
 
@@ -89,15 +90,16 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
       `/${host.base}/${path}`,
       { schema: { body: saved } },
       (request): ChecklistSaveAnswer => {
-        host.mayEdit(request, request.body)
+        const quorlID = host.mayEdit(request, request.body)
         const quests = request.body.quests.map(one => ({ ...one, quest: cleanHtml(one.quest ?? '') }))
         const former = Number(request.params.checklistID ?? 0) || null
         const { userID } = sessionOf(request)
-        const wish = { ...request.body, quests }
+        const wish: ChecklistSaveRequest = { ...request.body, quests }
         if (former && wish.copyList === false && host.isUsedBy(db, former, request.body)) {
           const checklist = bindTags(db, former, wish)
           if (checklist) return { success: true, checklist }
         }
+        wish.quests = quests.map(one => withAsset(db, one, { userID, quorlID }))
         const isUsedBesides = (ID: number) => host.isUsedBesides(db, ID, request.body)
         return { success: true, checklist: saveChecklist(db, userID, former, wish, isUsedBesides) }
       },

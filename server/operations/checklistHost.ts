@@ -46,7 +46,7 @@ export const workChecklists: ChecklistHost = {
 
   /** The checklists of labels are kept by those who keep the labels. */
   mayEdit(request, { quorlID, basicSettingsType }) {
-    requireRight(request, quorlID ?? 0, basicSettingsType === 'ppm' ? 'ppm' : 'housekeeping', 'administrate')
+    return requireRight(request, quorlID ?? 0, basicSettingsType === 'ppm' ? 'ppm' : 'housekeeping', 'administrate')
   },
   isUsedBesides: (db, checklistID) =>
     !!db.get(

@@ -14,6 +14,9 @@ const reader = (column: string, person = '$reader') =>
   `coalesce((SELECT ${column} FROM entryReaders
      WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = ${person}), 0)`
 
+const isRead = `EXISTS (SELECT 1 FROM entryReaders
+  WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = $reader AND readTime)`
+
 /** By the second word of the filter: what $person has to do with a post. */
 const parts = new Map([
   ['byMe', 'createrID = $person'],
@@ -93,25 +96,35 @@ export function findPosts(
         ...(end === undefined ? [] : ['createTime < $end']),
         ...chosen.map(name => filters[name]!),
       ]
-  const found = db.find<{ ID: number }>(
-    `SELECT ID FROM posts
-     WHERE kind = $kind AND isTemplate = 0 AND +quorlID IN (SELECT value FROM json_each($quorls))
-       AND ${conditions.join(' AND ')} AND ${mayReadPost}
-     ORDER BY ${sorts[request.sort || Object.keys(sorts)[0]!]}, ID DESC LIMIT $limit OFFSET $offset`,
-    {
-      kind,
-      quorls: JSON.stringify(quorlID ? open.filter(ID => ID === Number(quorlID)) : open),
-      reader: session.userID,
-      person: Number(request.userID ?? request.otherUserID ?? session.userID),
-      group: Number(groupID ?? 0),
-      categories: JSON.stringify(templateCategoryID ? nodesBelow(db, Number(templateCategoryID)) : []),
-      ID: Number(request.ID ?? 0),
-      start: start ?? 0,
-      end: end ?? 0,
-      limit,
-      offset: Number(request.first ?? 0),
-      ...Object.fromEntries(chosen.map(name => [name, String(request[name])])),
-    },
-  )
-  return found.map(({ ID }) => ID)
+  const sort = request.sort || Object.keys(sorts)[0]!
+  const values = {
+    kind,
+    quorls: JSON.stringify(quorlID ? open.filter(ID => ID === Number(quorlID)) : open),
+    reader: session.userID,
+    person: Number(request.userID ?? request.otherUserID ?? session.userID),
+    group: Number(groupID ?? 0),
+    categories: JSON.stringify(templateCategoryID ? nodesBelow(db, Number(templateCategoryID)) : []),
+    ID: Number(request.ID ?? 0),
+    start: start ?? 0,
+    end: end ?? 0,
+    ...Object.fromEntries(chosen.map(name => [name, String(request[name])])),
+  }
+  const find = (limit: number, offset: number, also = 'true') =>
+    db
+      .find<{ ID: number }>(
+        `SELECT ID FROM posts
+         WHERE kind = $kind AND isTemplate = 0 AND ${also} AND +quorlID IN (SELECT value FROM json_each($quorls))
+           AND ${conditions.join(' AND ')} AND ${mayReadPost}
+         ORDER BY ${sorts[sort]}, ID DESC LIMIT $limit OFFSET $offset`,
+        { ...values, limit, offset },
+      )
+      .map(({ ID }) => ID)
+
+  const first = Number(request.first ?? 0)
+  if (sort !== 'unreadFirst') return find(limit, first)
+  // Each half is read in the order of its index and ends with the page; together they would all have to be sorted.
+  const unread = find(first + limit, 0, `NOT ${isRead}`)
+  const missing = first + limit - unread.length
+  const read = missing > 0 ? find(Math.min(missing, limit), Math.max(first - unread.length, 0), isRead) : []
+  return [...unread.slice(first), ...read]
 }

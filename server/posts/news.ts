@@ -4,8 +4,8 @@ export const newsSorts = {
   lastAction: 'lastAction DESC',
   createTime: 'createTime DESC',
   createTimeDesc: 'createTime DESC',
-  unreadFirst: `EXISTS (SELECT 1 FROM entryReaders
-      WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = $reader AND readTime) , lastAction DESC`,
+  /** Within the unread ones, and within the others. */
+  unreadFirst: 'lastAction DESC',
 }
 
 export const news: PostDescription = {

@@ -188,8 +188,8 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
     return reply
   }
   expect((await answer('9')).warningMessage).toBe('This is less than the last time: 100')
-  expect(await answer('109')).not.toHaveProperty('warningMessage')
-  expect(await readings()).toMatchObject([{ value: 100 }, { value: 109 }])
+  expect(await answer('109,5')).not.toHaveProperty('warningMessage')
+  expect(await readings()).toMatchObject([{ value: 100 }, { value: 109.5 }])
   await answer(null, 'unset')
   expect(await readings()).toHaveLength(1)
 })
@@ -247,4 +247,24 @@ test('tags are printed by those who may see the machine, and lead to it', async 
   const picture = zip.subarray(zip.indexOf('\x89PNG', 0, 'latin1'))
   const [found] = await readBarcodes(new Uint8Array(picture))
   expect(found?.text).toMatch(new RegExp(`^https://.+/tag/${listTags[0]!.code}$`))
+})
+
+test('a checklist names only meters of its own hotel, however it is written', async () => {
+  const { ann, call, save, asset, db } = await openMachines()
+  db.run(`UPDATE quorls SET products = '["assets","tasks2"]'`)
+  const point = (assetID: unknown) => [{ questType: 'measurement', response: 'number', meta: { assetID } }]
+  const write = (quests: object[], path = 'save') =>
+    call(ann, `tm2/checklists/${path}`, { quorlID: 1, type: 'TASK', quests })
+  const { checklist } = await write(point(asset.ID))
+  expect(checklist.quests).toMatchObject([{ meta: { assetID: asset.ID }, asset: { name: 'Boiler 2', unit: 'm³' } }])
+
+  const { asset: foreign } = (await save({ name: 'Boiler next door' })) as { asset: Asset }
+  db.run('UPDATE assets SET quorlID = 2 WHERE ID = ?', Number(foreign.ID))
+  const { asset: door } = (await save({ name: 'Fire door', counterType: null })) as { asset: Asset }
+  const named = [{ ...point(asset.ID)[0], asset: { ID: foreign.ID, name: 'Boiler 2' } }]
+  for (const quests of [point(foreign.ID), point(String(foreign.ID)), point(door.ID), point(99), named]) {
+    for (const path of ['save', `save/${checklist.ID}`]) {
+      expect((await write(quests, path)).error).toMatch(/^There is no meter/)
+    }
+  }
 })

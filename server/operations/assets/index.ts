@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { measuring } from '../../checklists/measuring.ts'
 import { assetExports } from './exports.ts'
 import { assetList } from './list.ts'
-import { assetMeasurements, followPoint } from './measurements.ts'
+import { assetMeasurements, findMeter, followPoint } from './measurements.ts'
 import { singleAssets } from './single.ts'
 import { assetTags } from './tags.ts'
 import { assetTypeEditor } from './typeEditor.ts'
@@ -12,6 +12,7 @@ import { assetWorks } from './works.ts'
 /** What a hotel owns and looks after. */
 export function assets(app: FastifyInstance) {
   measuring.follow = followPoint
+  measuring.find = findMeter
   assetExports(app)
   assetList(app)
   assetMeasurements(app)

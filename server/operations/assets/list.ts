@@ -1,4 +1,5 @@
 import { assetDates, type AssetListAnswer, type AssetListRequest } from '../../../api/assets.ts'
+import { hasValue } from '../../../api/common.ts'
 import { readDay } from '../../../api/days.ts'
 import { foldWords } from '../../../api/words.ts'
 import type { FastifyInstance } from 'fastify'
@@ -8,7 +9,7 @@ import type { Database } from '../../core/database.ts'
 import type { Session } from '../../core/sessions.ts'
 import { timezoneOf } from '../../core/people.ts'
 import { periodOf } from '../../core/period.ts'
-import { idOrNothing, record, textOrNull } from '../../core/schemas.ts'
+import { idOrNothing, record, single, textOrNull } from '../../core/schemas.ts'
 import { nodesBelow } from '../../core/trees.ts'
 import { typedWords, type TypedWord } from '../../search/words.ts'
 import { assetQuorls } from './rights.ts'
@@ -27,6 +28,8 @@ const sorts = new Map(
     ]),
   ),
 )
+// Pickers name no direction.
+sorts.set('name', sorts.get('nameAsc')!)
 const lastAction = 'lastChange DESC, ID DESC'
 
 /** SQL for what a list is narrowed by, and its values by their names. */
@@ -91,6 +94,7 @@ export const assetFilters = {
   locationID: idOrNothing,
   q: textOrNull(1000),
   first: idOrNothing,
+  meteringDevice: single,
 }
 
 /** SQL for the assets that somebody asks for, of those she may see: a condition with its values, and their order. */
@@ -102,8 +106,9 @@ export function askedAssets(db: Database, session: Session, asked: AssetListRequ
   const { sql, values } = typed.length
     ? wordConditions(db, typed, quorlIDs)
     : conditions(db, asked, timezoneOf(db, session.userID))
+  const withCounter = hasValue(asked.meteringDevice) ? ' AND counterType IS NOT NULL' : ''
   return {
-    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${sql}`,
+    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${withCounter}${sql}`,
     values: { ...values, quorlIDs },
     order: sorts.get(asked.sort ?? '') ?? lastAction,
   }

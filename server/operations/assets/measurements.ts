@@ -1,5 +1,6 @@
 import {
   isOdd,
+  questAsset,
   type AssetMeasurement,
   type MeasurementAnswer,
   type MeasurementModifyRequest,
@@ -7,6 +8,7 @@ import {
   type MeasurementSaveRequest,
   type MeasurementsRequest,
 } from '../../../api/assets.ts'
+import type { QuestAsset } from '../../../api/checklists.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { PointRead } from '../../checklists/measuring.ts'
 import { sessionOf } from '../../core/access.ts'
@@ -18,8 +20,8 @@ import { Refusal } from '../../core/refusal.ts'
 import { id, record, text, time } from '../../core/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { day, unixNow } from '../../core/time.ts'
-import { openAsset } from './rights.ts'
-import { findAsset, type AssetRow } from './rows.ts'
+import { mayReadAssets, openAsset } from './rights.ts'
+import { assetRecord, findAsset, type AssetRow } from './rows.ts'
 
 interface MeasurementRow {
   ID: number
@@ -70,6 +72,17 @@ function warningFor(
   if (!isOdd(measurementType, value, former)) return undefined
   const { t, locale } = textsFor(db, userID)
   return t('This is less than the last time: %number', 'asset', { '%number': former!.toLocaleString(locale) })
+}
+
+/** What a checklist tells of the machine whose meter is read. */
+export function findMeter(
+  db: Database,
+  assetID: number,
+  { userID, quorlID }: { userID: number; quorlID: number },
+): QuestAsset | undefined {
+  const asset = findAsset(db, assetID)
+  if (!asset?.counterType || asset.quorlID !== quorlID || !mayReadAssets(db, userID, quorlID)) return undefined
+  return questAsset(assetRecord(asset))
 }
 
 /** An answer in a checklist: corrected there, it is corrected here. */

@@ -42,13 +42,11 @@ export const taskChecklists: ChecklistHost = {
   mayEdit(request: FastifyRequest, item) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    if (item.taskID) {
-      openTaskFor('edit', request, place(item))
-      return
-    }
+    if (item.taskID) return openTaskFor('edit', request, place(item)).quorlID
     const quorlID = requireQuorl(request, item.quorlID ?? 0)
     const list = listOfType(db, String(item.type ?? 'TASK'), quorlID)
     if (!formRights(db, userID, quorlID, list).create) throw new Refusal(403, 'You do not have the right to do this')
+    return quorlID
   },
 
   isUsedBesides: (db, checklistID, { taskID, dayID }) =>
