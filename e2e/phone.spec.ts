@@ -38,10 +38,8 @@ async function openPhone(context: BrowserContext) {
   })
 }
 
-let pushed = 0
-
-/** Lets the browser wake the app's service worker with this message. */
-async function push(page: Page, message: Omit<PushPayload, 'tag'>) {
+/** Lets the browser wake the app's service worker with this message, until the open page has heard of it. */
+async function push(page: Page, message: PushPayload) {
   const browser = await page.context().newCDPSession(page)
   const registrationId = await new Promise<string>(found => {
     browser.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
@@ -50,9 +48,10 @@ async function push(page: Page, message: Omit<PushPayload, 'tag'>) {
     void browser.send('ServiceWorker.enable')
   })
   const origin = new URL(page.url()).origin
-  // The browser may still be putting the last one away, and would put away another one of the same tag with it.
-  const data = JSON.stringify({ ...message, tag: String(++pushed) })
-  await browser.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data })
+  // Whoever asks the browser for its notifications while it puts one up makes it forget that one.
+  const isUp = page.waitForResponse(/notifications\.json$/)
+  await browser.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data: JSON.stringify(message) })
+  await isUp
 }
 
 const shown = (page: Page) =>
@@ -87,7 +86,7 @@ test('a phone tells what is new until its person signs out; a tap opens the entr
   await page.waitForURL(/detail/)
   const [, taskID] = /detail\/(\d+)/.exec(page.url())!
   const lift = { itemType: 'repairEvent', itemID: Number(taskID), info: { taskID: Number(taskID), dayID: 0 } }
-  const message = { ...lift, actionID: 1, title: 'Tap drips', text: 'Maya is waiting', silent: false }
+  const message = { ...lift, actionID: 1, title: 'Tap drips', text: 'Maya is waiting', tag: 'x', silent: false }
 
   await page.goto('/#!/settings/emailSettings')
   await page.getByRole('button', { name: 'Change' }).click()

@@ -4,6 +4,7 @@ import { coreTables } from './core/coreTables.ts'
 import { knownDevicesTable } from './core/knownDevices.ts'
 import { reportSources } from './core/reports.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
+import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
 import { worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema } from './posts/handbook/schema.ts'
@@ -43,4 +44,5 @@ export const steps = [
   wikiSchema,
   worksSchema + minibarSchema,
   pushesInTurn,
+  assetImportsTable,
 ]

@@ -2,6 +2,7 @@ import type { Section } from '@api/catalog.ts'
 import type { QuestState } from '@api/checklists.ts'
 import type { TaskActionName, TaskPriority, TaskState, TaskTypeFilter } from '@api/tasks.ts'
 // A script reads this file too, without a build.
+import { unclearLocations, unclearTypes } from '../../api/assetImport.ts'
 import { deadlineSections, prioritySections } from '../../api/taskSections.ts'
 import { roomPhrases } from '../../api/works/roomTexts.ts'
 import { workPhrases } from '../../api/works/statusTexts.ts'
@@ -49,6 +50,7 @@ const questStates = all<QuestState>({ unset: true, done: true, problem: true, sk
  * them like those that are written where they are shown. What the server refuses with is found where it does so.
  */
 export const builtWords: Partial<Record<Section, string[]>> = {
+  asset: [...unclearTypes, ...unclearLocations],
   header: ['Handovers', 'Handbook', 'Home', 'smartTag'],
   housekeeping: [...new Set([...workPhrases, ...roomPhrases]), 'credits', 'Credits'],
   // Before the time that something still takes.

@@ -1,13 +1,15 @@
 import { assetTypes, roomLocations } from '@/core/trees.ts'
 import { lang } from '@/i18n/lang.ts'
+import { chooseQuorl } from '@/ui/create/createOffers.ts'
 import { choice, node, order, period, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { Asset } from '@api/assets.ts'
-import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'
+import { mdiFileTreeOutline, mdiFormTextbox, mdiTableArrowUp } from '@mdi/js'
 import { dataTypesModal } from '@/tasks/types/dataTypesModal.ts'
 import { assetExportMenu } from './assetExports.ts'
 import { assetConfiguration, assetQuorls } from './assets.ts'
 import { assetTypesModal } from './assetTypesModal.ts'
+import { importAssets } from './import/assetImportModal.ts'
 
 const dates = () => [
   { value: 'purchaseDate', label: lang.t('Purchase date', 'asset') },
@@ -88,6 +90,18 @@ export const assetList = (): ListDescription<Asset> => ({
     : [],
   menu: ({ query }) => [
     ...assetExportMenu(query),
+    ...(assetQuorls('write').length
+      ? [
+          {
+            text: lang.t('Import assets', 'asset'),
+            icon: mdiTableArrowUp,
+            run: async () => {
+              const quorlID = await chooseQuorl(assetQuorls('write').map(({ ID }) => ID))
+              if (quorlID !== undefined) await importAssets(quorlID)
+            },
+          },
+        ]
+      : []),
     ...(assetQuorls('administrate').length
       ? [
           {

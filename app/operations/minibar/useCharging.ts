@@ -1,4 +1,4 @@
-import { answerOf, isOffline } from '@/core/refusal.ts'
+import { answerOf } from '@/core/refusal.ts'
 import { randomText } from '@/core/random.ts'
 import type { DebitRequest, RoomMinibar } from '@api/minibar.ts'
 import { reactive } from 'vue'
@@ -7,8 +7,8 @@ import { chargesOf, keyOf, type Taken } from './takenArticles.ts'
 
 export const requestKey = () => randomText(24, 'abcdefghijklmnopqrstuvwxyz0123456789')
 
-/** Nobody knows whether it was booked: the answer was lost, not refused. */
-const isOpen = (failure: unknown) => isOffline(failure) || !answerOf(failure)
+/** Nobody knows whether it was booked: no answer came, or one that isn't the server's own. */
+const isOpen = (failure: unknown) => answerOf(failure).success === undefined
 
 /**
  * Counts what was taken, and charges it once: a request whose answer was lost goes out again as it was, and what was

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { measuring } from '../../checklists/measuring.ts'
 import { assetExports } from './exports.ts'
+import { assetImport } from './import/index.ts'
 import { assetList } from './list.ts'
 import { assetMeasurements, findMeter, followPoint } from './measurements.ts'
 import { singleAssets } from './single.ts'
@@ -14,6 +15,7 @@ export function assets(app: FastifyInstance) {
   measuring.follow = followPoint
   measuring.find = findMeter
   assetExports(app)
+  assetImport(app)
   assetList(app)
   assetMeasurements(app)
   assetTags(app)

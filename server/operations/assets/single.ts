@@ -24,7 +24,7 @@ const numberOrNothing = {
   anyOf: [{ type: 'number' }, { enum: [null, ''] }, { type: 'string', pattern: '^-?[0-9]{1,12}([.][0-9]{1,6})?$' }],
 }
 const day = textOrNull(10)
-const fieldValue = record(
+export const fieldValue = record(
   { customFieldID: id },
   {
     numberValue: numberOrNothing,
@@ -70,7 +70,7 @@ const saved = record(
 const numberOf = (value: unknown) => (value === null || value === undefined || value === '' ? null : Number(value))
 
 /** A number that names a node of another quorl, or of another tree, is refused. */
-function nodeOf(db: Database, tree: string, quorlID: number, ID: unknown): number | null {
+export function nodeOf(db: Database, tree: string, quorlID: number, ID: unknown): number | null {
   if (!Number(ID)) return null
   const node = db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE tree = ? AND quorlID = ? AND ID = ? AND parentID IS NOT NULL',
@@ -108,6 +108,26 @@ function columnsOf(db: Database, quorlID: number, { basicData, status, assetType
   }
 }
 
+/** Adds one, without its files. */
+export function addAsset(
+  db: Database,
+  { quorlID, userID }: { quorlID: number; userID: number },
+  body: AssetSaveRequest,
+  replacedAssetID: number | null = null,
+): number {
+  const columns = columnsOf(db, quorlID, body)
+  const { customFieldPoolID } = writeFieldValues(db, quorlID, body)
+  const created = { quorlID, replacedAssetID, createrID: userID, createTime: columns.lastChange }
+  return db.insert('assets', { ...columns, customFieldPoolID, ...created })
+}
+
+function changeAsset(db: Database, former: AssetRow, body: AssetSaveRequest): number {
+  const columns = columnsOf(db, former.quorlID, body)
+  const { customFieldPoolID } = writeFieldValues(db, former.quorlID, body, { ...former, dataTypeID: null })
+  db.update('assets', former.ID, { ...columns, customFieldPoolID })
+  return former.ID
+}
+
 /** The rounds go on with the new one. What was done with the old one stays with it. */
 function handOnRounds(db: Database, old: AssetRow, newID: number, name: string) {
   const unit = db.get<{ ID: number }>("SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?", old.ID)
@@ -134,29 +154,18 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
   if (replaced && replaced.quorlID !== quorlID) throw new Refusal(400, 'This asset belongs to another quorl')
 
   return db.transaction(() => {
-    const columns = columnsOf(db, quorlID, body)
-    const { customFieldPoolID } = writeFieldValues(db, quorlID, body, former && { ...former, dataTypeID: null })
-    const row = { ...columns, customFieldPoolID }
-    if (former) db.update('assets', former.ID, row)
-    const ID =
-      former?.ID ??
-      db.insert('assets', {
-        ...row,
-        quorlID,
-        replacedAssetID: replaced?.ID ?? null,
-        createrID: userID,
-        createTime: columns.lastChange,
-      })
+    const ID = former ? changeAsset(db, former, body) : addAsset(db, { quorlID, userID }, body, replaced?.ID)
     takeUploads(db, { ticket: body.ticket, userID }, placeOfAsset(ID))
-    if (former && former.name !== columns.name) {
-      db.run("UPDATE workUnits SET name = ? WHERE type = 'asset' AND objID = ?", columns.name, ID)
+    const asset = findAsset(db, ID)!
+    if (former && former.name !== asset.name) {
+      db.run("UPDATE workUnits SET name = ? WHERE type = 'asset' AND objID = ?", asset.name, ID)
     }
     if (replaced) {
-      db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: columns.lastChange })
-      handOnRounds(db, replaced, ID, columns.name)
+      db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })
+      handOnRounds(db, replaced, ID, asset.name)
       rulesChanged(db, quorlID)
     }
-    return findAsset(db, ID)!
+    return asset
   })
 }
 

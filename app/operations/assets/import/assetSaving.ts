@@ -1,0 +1,23 @@
+import { accepted } from '@/core/accepted.ts'
+import { ajax } from '@/core/ajax.ts'
+import { randomText } from '@/core/random.ts'
+import { rowsPerRequest, type AssetImportRequest, type AssetImportRow } from '@api/assetImport.ts'
+import type { Answer, Id } from '@api/common.ts'
+
+/** Saves rows in several requests. After a failure `goOn` goes on with the one that nobody knows the end of. */
+export function assetSaving(quorlID: Id, rows: AssetImportRow[]) {
+  const key = randomText(24, 'abcdefghijklmnopqrstuvwxyz0123456789')
+  let at = 0
+  return {
+    async goOn() {
+      for (; at < rows.length; at += rowsPerRequest) {
+        const request: AssetImportRequest = {
+          quorlID,
+          assetsData: rows.slice(at, at + rowsPerRequest),
+          requestKey: `${key}-${at}`,
+        }
+        await accepted(ajax('assetManagement/save/assets').post<Answer>(request))
+      }
+    },
+  }
+}

@@ -1,0 +1,217 @@
+import { unzipSync } from 'fflate'
+import { Parser } from 'htmlparser2'
+import { readFile } from 'node:fs/promises'
+
+// Large files take their time: to be called in a thread of its own.
+
+/** Dates of XLSX files come as numbers of days. */
+export type ReadCell = string | number
+
+export interface ReadRow {
+  /** Counted from 1, as spreadsheets show it. */
+  line: number
+  cells: ReadCell[]
+}
+
+export interface ReadTable {
+  rows: ReadRow[]
+  /** The day that the file counts as 0, in days since 1970. */
+  firstDay: number
+}
+
+export interface Limits {
+  rows: number
+  /** Signs in all cells together. */
+  signs: number
+}
+
+const usualFirstDay = -25_569
+const firstDayOf1904 = -24_107
+
+/** Nothing that is unpacked may fill the memory. */
+const mostBytes = 64_000_000
+
+/**
+ * The filled rows of a CSV file, or of the first visible sheet of an XLSX file. "unreadable" is neither, "tooLong" has
+ * more than the limits allow.
+ */
+export async function readSheet(path: string, limits: Limits): Promise<ReadTable | 'unreadable' | 'tooLong'> {
+  const file = await readFile(path)
+  if (file.length > mostBytes) return 'tooLong'
+  let table: ReadTable | 'tooLong'
+  try {
+    table = isZip(file) ? readXlsx(file) : { rows: readCsv(decode(file)), firstDay: usualFirstDay }
+  } catch {
+    return 'unreadable'
+  }
+  if (table === 'tooLong') return table
+  const rows = table.rows.filter(({ cells }) => cells.some(cell => String(cell ?? '').trim()))
+  const signs = rows.reduce(
+    (sum, { cells }) => sum + cells.reduce<number>((all, one) => all + String(one).length, 0),
+    0,
+  )
+  if (rows.length > limits.rows || signs > limits.signs) return 'tooLong'
+  return { ...table, rows }
+}
+
+const isZip = (file: Buffer) => file.subarray(0, 4).equals(Buffer.from('PK\x03\x04', 'latin1'))
+
+/** Older programs write in the alphabet of their country. */
+function decode(file: Buffer): string {
+  if (file[0] === 0xff && file[1] === 0xfe) return new TextDecoder('utf-16le').decode(file)
+  if (file.includes(0)) throw new Error('This is no text')
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(file)
+  } catch {
+    return new TextDecoder('windows-1252').decode(file)
+  }
+}
+
+/** Whatever stands most often in the first row, outside of quotes. */
+function separatorOf(text: string): string {
+  const head = /^(?:"(?:[^"]|"")*"|[^"\r\n])*/.exec(text)![0].replace(/"(?:[^"]|"")*"/g, '')
+  const count = (sign: string) => head.split(sign).length
+  return [';', ',', '\t'].reduce((best, sign) => (count(sign) > count(best) ? sign : best))
+}
+
+function readCsv(text: string): ReadRow[] {
+  const separator = separatorOf(text)
+  const rows: ReadRow[] = []
+  let cells: string[] = []
+  // A field in quotes may hold separators and line breaks.
+  const field = new RegExp(`(?:"([^"]*(?:""[^"]*)*)"|)([^${separator}\\r\\n]*)(${separator}|\\r\\n|\\n|\\r|$)`, 'y')
+  while (field.lastIndex < text.length) {
+    const [, quoted, plain = '', end] = field.exec(text)!
+    cells.push(asTyped(quoted === undefined ? plain : quoted.replaceAll('""', '"') + plain))
+    if (end === separator && field.lastIndex < text.length) continue
+    rows.push({ line: rows.length + 1, cells })
+    cells = []
+  }
+  return rows
+}
+
+/** What keeps a program from taking a text for a formula is no part of the text. */
+const asTyped = (text: string) => text.replace(/^'(?=[=+\-@\t\r])/, '')
+
+type Attributes = Record<string, string>
+
+interface Reader {
+  open?(name: string, attributes: Attributes): void
+  text?(text: string): void
+  close?(name: string): void
+}
+
+/** Some programs put a prefix before every name. */
+const plainName = (name: string) => name.slice(name.indexOf(':') + 1)
+
+function readXml(file: Uint8Array | undefined, reader: Reader) {
+  const parser = new Parser(
+    {
+      onopentag: (name, attributes) => reader.open?.(plainName(name), attributes),
+      ontext: text => reader.text?.(text),
+      onclosetag: name => reader.close?.(plainName(name)),
+    },
+    { xmlMode: true },
+  )
+  parser.end(new TextDecoder().decode(file ?? new Uint8Array()))
+}
+
+function readXlsx(file: Buffer): ReadTable | 'tooLong' {
+  let bytes = 0
+  const files = unzipSync(file, {
+    filter({ name, originalSize }) {
+      if (!/^xl\/(workbook\.xml|_rels\/workbook\.xml\.rels|sharedStrings\.xml|worksheets\/[^/]+\.xml)$/i.test(name))
+        return false
+      bytes += originalSize
+      return bytes <= mostBytes
+    },
+  })
+  if (bytes > mostBytes) return 'tooLong'
+
+  let sheetID: string | undefined
+  let firstDay = usualFirstDay
+  readXml(files['xl/workbook.xml'], {
+    open(name, attributes) {
+      if (name === 'workbookPr' && /^(1|true)$/.test(attributes.date1904 ?? '')) firstDay = firstDayOf1904
+      if (name === 'sheet' && !attributes.state?.toLowerCase().includes('hidden')) {
+        sheetID ??= Object.entries(attributes).find(([key]) => key.endsWith(':id'))?.[1]
+      }
+    },
+  })
+  let sheet = ''
+  readXml(files['xl/_rels/workbook.xml.rels'], {
+    open(name, { Id, Target = '' }) {
+      if (name === 'Relationship' && Id === sheetID) sheet = Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`
+    },
+  })
+  const rows = files[sheet]
+  if (!rows) throw new Error('There is no sheet')
+  return { rows: readRows(rows, readTexts(files['xl/sharedStrings.xml'])), firstDay }
+}
+
+/** Cells name their texts by number, since many are the same. */
+function readTexts(file?: Uint8Array): string[] {
+  const texts: string[] = []
+  let isText = false
+  let isPhonetic = false
+  readXml(file, {
+    open(name) {
+      if (name === 'si') texts.push('')
+      if (name === 'rPh') isPhonetic = true
+      isText = name === 't' && !isPhonetic
+    },
+    text(text) {
+      if (isText) texts[texts.length - 1] += text
+    },
+    close(name) {
+      isText = false
+      if (name === 'rPh') isPhonetic = false
+    },
+  })
+  return texts
+}
+
+/** "A" is 0, "AB" 27. */
+const columnOf = (reference: string) =>
+  Array.from(reference.replace(/\d+$/, '')).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
+
+/** As many as any list of things has. */
+const mostColumns = 500
+
+function readRows(file: Uint8Array, texts: string[]): ReadRow[] {
+  const rows: ReadRow[] = []
+  let type = ''
+  let at = -1
+  let value = ''
+  let isValue = false
+  const valueOf = (): ReadCell => {
+    if (type === 's') return texts[Number(value)] ?? ''
+    if (type === 'e') return ''
+    if (type === 'b') return value
+    return type === '' || type === 'n' ? (value === '' ? '' : Number(value)) : value
+  }
+  readXml(file, {
+    open(name, { r, t = '' }) {
+      if (name === 'row') {
+        rows.push({ line: Number(r) || (rows.at(-1)?.line ?? 0) + 1, cells: [] })
+        at = -1
+      } else if (name === 'c') {
+        at = r ? columnOf(r) : at + 1
+        type = t
+        value = ''
+      }
+      isValue = name === 'v' || name === 't'
+    },
+    text(text) {
+      if (isValue) value += text
+    },
+    close(name) {
+      isValue = false
+      const cells = rows.at(-1)?.cells
+      if (name !== 'c' || !cells || at < 0 || at >= mostColumns || value === '') return
+      while (cells.length < at) cells.push('')
+      cells[at] = valueOf()
+    },
+  })
+  return rows
+}

@@ -1,0 +1,150 @@
+import type { AssetCheckAnswer, AssetImportRow } from '../../../../api/assetImport.ts'
+import { assetDates } from '../../../../api/assets.ts'
+import type { CustomField } from '../../../../api/tasks.ts'
+import { setImmediate } from 'node:timers/promises'
+import { inPieces } from '../../../core/aside.ts'
+import type { Database } from '../../../core/database.ts'
+import { timezoneOf } from '../../../core/people.ts'
+import type { ReadCell, ReadRow, ReadTable } from '../../../core/readSheet.ts'
+import { Refusal } from '../../../core/refusal.ts'
+import { textsFor } from '../../../core/texts.ts'
+import { fieldsOfType, dataTypeOf, type TypeNode } from '../types.ts'
+import { labelsIn, readHead, type UsualColumn } from './columns.ts'
+import { decimalSignOf, readClock, readFieldValue, readNumber, writeDay, type CellContext } from './readCells.ts'
+import { treeNames } from './treeNames.ts'
+
+const nameKey = (name: string) => name.replace(/\s+/g, ' ').toLowerCase()
+
+/** A few at a time: a large hotel has tens of thousands. */
+async function knownNames(db: Database, quorlID: number): Promise<Set<string>> {
+  const names = new Set<string>()
+  const atOnce = 2000
+  for (let last = 0, count = atOnce; count === atOnce; await setImmediate()) {
+    const piece = db.all<{ ID: number; name: string }>(
+      `SELECT ID, name FROM assets WHERE quorlID = ? AND ID > ? ORDER BY ID LIMIT ${atOnce}`,
+      quorlID,
+      last,
+    )
+    for (const { name } of piece) names.add(nameKey(name))
+    last = piece.at(-1)?.ID ?? 0
+    count = piece.length
+  }
+  return names
+}
+
+const longest = { name: 250, supplier: 250, description: 10_000, location: 250 }
+
+interface Import {
+  quorlID: number
+  userID: number
+  /** Of all rows, where they don't name their own. */
+  type?: TypeNode
+  /** That the hotel gave its assets. */
+  fields: CustomField[]
+}
+
+/** What each row of a table would become, and what speaks against it. Others get their answers in between. */
+export async function checkRows(db: Database, table: ReadTable, { quorlID, userID, type, fields }: Import) {
+  const texts = textsFor(db, userID)
+  const { t, locale } = texts
+  const labels = labelsIn(texts)
+  const [head, ...rows] = table.rows
+  const answer: Omit<AssetCheckAnswer, 'success'> = { importDataList: [], customFields: [], unknownColumns: [] }
+  if (!head || !rows.length) return answer
+
+  const { places, ...columns } = readHead(head, fields)
+  if (!places.has('name')) {
+    throw new Refusal(400, 'The first row of the file must name the columns, and one of them must be the name')
+  }
+  Object.assign(answer, columns)
+  const context: CellContext = {
+    decimalSign: decimalSignOf(locale),
+    firstDay: table.firstDay,
+    timezone: timezoneOf(db, userID),
+    yes: t('Yes', 'tasks'),
+    no: t('No', 'tasks'),
+  }
+  const types = treeNames(db, 'assetTypes', quorlID)
+  const locations = treeNames(db, 'locations', quorlID)
+  const known = await knownNames(db, quorlID)
+
+  const ofTypes = new Map<number, { dataTypeID: number; fieldIDs: Set<number> }>()
+  function ofType(typeID: number) {
+    const found = ofTypes.get(typeID) ?? {
+      dataTypeID: dataTypeOf(db, typeID),
+      fieldIDs: new Set(fieldsOfType(db, typeID).map(({ ID }) => Number(ID))),
+    }
+    ofTypes.set(typeID, found)
+    return found
+  }
+
+  function readRow({ line, cells }: ReadRow): AssetImportRow {
+    const problems: string[] = []
+    const cellOf = (column: UsualColumn | CustomField): ReadCell => cells[places.get(column) ?? -1] ?? ''
+    function textOf(column: keyof typeof longest): string {
+      const text = String(cellOf(column)).trim()
+      if (text.length > longest[column]) problems.push(t('%name is too long', 'asset', { '%name': labels[column] }))
+      return text
+    }
+    /** What can't be read is told, and left empty. */
+    function read<Value>(label: string, cell: ReadCell, reader: () => Value | undefined): Value | undefined {
+      if (String(cell).trim() === '') return undefined
+      const value = reader()
+      if (value === undefined) {
+        problems.push(
+          t('%name can’t be read: %value', 'asset', { '%name': label, '%value': String(cell).slice(0, 100) }),
+        )
+      }
+      return value
+    }
+
+    const name = textOf('name')
+    if (!name) problems.push(t('The name is missing', 'asset'))
+    const typeText = String(cellOf('assetType')).trim().slice(0, 250)
+    const found = type ? [{ ID: type.ID, path: type.name }] : typeText ? types.find(typeText) : []
+    const assetType = found.length === 1 ? found[0] : undefined
+    const locationText = textOf('location')
+    const foundPlaces = locationText ? locations.find(locationText) : []
+    const location = foundPlaces.length === 1 ? foundPlaces[0] : undefined
+    const { dataTypeID, fieldIDs } = assetType ? ofType(assetType.ID) : { dataTypeID: 0, fieldIDs: undefined }
+    const costs = cellOf('purchaseCost')
+
+    return {
+      line,
+      name,
+      description: textOf('description'),
+      supplier: textOf('supplier'),
+      purchaseCost: read(labels.purchaseCost, costs, () => readNumber(costs, context.decimalSign)) ?? null,
+      ...(Object.fromEntries(
+        assetDates.map(date => {
+          const clock = read(labels[date], cellOf(date), () => readClock(cellOf(date), context))
+          return [date, clock ? writeDay(clock.day) : '']
+        }),
+      ) as Record<(typeof assetDates)[number], string>),
+      duplicateEntryDB: known.has(nameKey(name)),
+      duplicateEntryFile: false,
+      assetTypeID: assetType?.ID ?? 0,
+      assetTypeName: assetType?.path ?? (found.length ? 'Ambiguous type' : typeText && 'Type not found'),
+      dataTypeID,
+      locationID: location?.ID ?? 0,
+      roomLocation:
+        location?.path ?? (foundPlaces.length ? 'Ambiguous location' : locationText && 'Location not found'),
+      unclearType: assetType ? '' : typeText,
+      unclearLocation: location ? '' : locationText,
+      customFieldsValues: answer.customFields.flatMap(field => {
+        const cell = cellOf(field)
+        // A table of several types has columns that only some of them know.
+        if (!fieldIDs?.has(Number(field.ID))) return []
+        const value = read(field.name, cell, () => readFieldValue(field, cell, context))
+        return value ? { customFieldID: field.ID, ...value } : []
+      }),
+      problems,
+    }
+  }
+
+  for await (const piece of inPieces(rows, 100)) answer.importDataList.push(...piece.map(readRow))
+  const byName = Map.groupBy(answer.importDataList, ({ name }) => nameKey(name))
+  for (const row of answer.importDataList)
+    row.duplicateEntryFile = !!row.name && byName.get(nameKey(row.name))!.length > 1
+  return answer
+}

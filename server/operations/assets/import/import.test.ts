@@ -1,0 +1,141 @@
+import { expect, test } from 'vitest'
+import type { AssetCheckAnswer, AssetImportRow } from '../../../../api/assetImport.ts'
+import type { Asset } from '../../../../api/assets.ts'
+import { makeSheet } from '../../../core/spreadsheet.ts'
+import { addNode } from '../../../core/trees.ts'
+import { openHotel } from '../../../testing/fixture.ts'
+
+type Who = Record<'x-si' | 'x-xsrf-token', string>
+
+/** Ann may add machines to Seaview, Ben only sees them; Cem works next door. */
+async function openMachines() {
+  const hotel = await openHotel({ uploadLimit: 5_000_000 })
+  const { db } = hotel.app
+  db.run(`UPDATE quorls SET products = '["assets"]'`)
+  const node = (tree: 'assetTypes' | 'locations', name: string, parentID: number | null, fields = {}) =>
+    addNode(db, { tree, quorlID: 1, parentID, name, fields, createTime: 1 })
+  const customFieldID = db.insert('customFields', { quorlID: 1, module: 'asset', name: 'Power', fieldType: 'number' })
+  const dataTypeID = db.insert('dataTypes', { quorlID: 1, module: 'asset', name: 'Heating' })
+  db.insert('dataTypeFields', { dataTypeID, pos: 0, customFieldID })
+  const boilers = node('assetTypes', 'Boilers', node('assetTypes', 'Seaview', null), { dataTypeID })
+  const house = node('locations', 'Seaview', null)
+  const cellar = node('locations', 'Cellar', house)
+  node('locations', 'Store', cellar)
+  node('locations', 'Store', node('locations', 'Roof', house))
+
+  const call = async (who: object, path: string, body: object = {}) =>
+    (await hotel.post(`/assetManagement/${path}`, body, { ...who })).json()
+  async function upload(who: Who, file: string | Buffer, name = 'assets.csv'): Promise<string> {
+    const { ticket } = await call(who, 'attachment/getTicket', { quorlID: 1 })
+    const form = new FormData()
+    form.append('ticket', ticket)
+    form.append('file', new Blob([new Uint8Array(Buffer.from(file))]), name)
+    const body = new Response(form)
+    const headers = { ...who, 'content-type': body.headers.get('content-type')! }
+    const payload = Buffer.from(await body.arrayBuffer())
+    await hotel.app.inject({ method: 'POST', url: '/assetManagement/attachment/add', payload, headers })
+    return ticket
+  }
+  const [ann, ben, cem] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)] as [Who, Who, Who]
+  const usual = { quorlID: 1, assetTypeOption: 'multiple-types' }
+  return {
+    post: hotel.post,
+    ann,
+    ben,
+    cem,
+    boilers,
+    cellar,
+    customFieldID,
+    call,
+    upload,
+    check: async (file: string | Buffer, more = {}): Promise<AssetCheckAnswer> =>
+      call(ann, 'import/assets', { ...usual, ticket: await upload(ann, file), ...more }),
+    save: (who: object, assetsData: AssetImportRow[], requestKey = 'first attempt') =>
+      call(who, 'save/assets', { quorlID: 1, assetsData, requestKey }),
+    assets: async () => (await call(ann, 'assets', { sort: 'nameAsc' })).assets as Asset[],
+  }
+}
+
+test('each row tells what is wrong with it, and the others are saved', async () => {
+  const { check, save, ann, assets, call, boilers, cellar, customFieldID } = await openMachines()
+  const rows = [
+    'Name;Art;Ort;Kaufpreis;Purchase date;Power;Colour',
+    'Boiler 1;boilers;Cellar;1.234,50 €;24.12.2026;12,5;red',
+    '"Boiler ""2""\nold";Boilers;Roof > Store;;31.02.2026;;',
+    'Boiler 3;Boiler;Store;;;much;',
+    '',
+    ';Boilers;;;;;',
+    'Twin;Boilers;Attic;;;;',
+    'twin;Boilers;;dear;;;',
+  ]
+  const { importDataList: list, unknownColumns } = await check(rows.join('\r\n'))
+  expect(unknownColumns).toEqual(['Colour'])
+  expect(list).toMatchObject([
+    {
+      line: 2,
+      assetTypeID: boilers,
+      locationID: cellar,
+      purchaseCost: 1234.5,
+      purchaseDate: '2026-12-24',
+      problems: [],
+    },
+    { name: 'Boiler "2"\nold', roomLocation: 'Roof > Store', problems: ['Purchase date can’t be read: 31.02.2026'] },
+    { assetTypeName: 'Type not found', roomLocation: 'Ambiguous location' },
+    { line: 6, problems: ['The name is missing'] },
+    { duplicateEntryFile: true, roomLocation: 'Location not found', problems: [] },
+    { duplicateEntryFile: true, problems: ['Purchase cost can’t be read: dear'] },
+  ])
+
+  expect((await save(ann, [list[2]!])).success).toBe(false)
+  const good = [list[0]!, list[4]!]
+  // The answer to the first one was lost.
+  expect(await Promise.all([save(ann, good), save(ann, good)])).toEqual([{ success: true }, { success: true }])
+  expect(await save(ann, good)).toEqual({ success: true })
+  const saved = await assets()
+  expect(saved).toMatchObject([{ name: 'Boiler 1' }, { name: 'Twin', meta: { locExtra: 'Attic' } }])
+  const detail = await call(ann, 'detail', { assetID: saved[0]!.ID })
+  expect(detail.assets.customFieldValuesList).toMatchObject([{ customFieldID, numberValue: 12.5 }])
+  expect((await check('Name,Type\nboiler 1,Boilers')).importDataList).toMatchObject([{ duplicateEntryDB: true }])
+})
+
+test('tables of spreadsheet programs are read, and what is no table is told', async () => {
+  const { post, ann, check, boilers } = await openMachines()
+  const kind = { quorlID: 1, assetTypeOption: 'select-type', assetTypeID: boilers }
+  const sample = await post('/assetManagement/load/sample', kind, { ...ann })
+  const read = await check(Buffer.from(sample.body, 'base64'), kind)
+  expect(read).toMatchObject({ unknownColumns: [], customFields: [{ name: 'Power' }] })
+  expect(read.importDataList).toMatchObject([{ name: 'Example', assetTypeID: boilers, roomLocation: 'Cellar' }])
+
+  const columns = ['Name', 'Purchase date', 'Purchase cost'].map(label => ({ label }))
+  const cells = [101, new Date('2026-02-03T18:00Z'), 99.5]
+  const sheet = await makeSheet({ format: 'xlsx', locale: 'en-GB', columns }, [[null, null, null], cells])
+  expect((await check(Buffer.from(sheet.toString(), 'base64'))).importDataList).toMatchObject([
+    { line: 3, name: '101', purchaseDate: '2026-02-03', purchaseCost: 99.5, problems: [] },
+  ])
+
+  for (const empty of ['Name\n', ' ']) expect(await check(empty)).toMatchObject({ success: true, importDataList: [] })
+  for (const other of [
+    'Boiler 1\nBoiler 2',
+    Buffer.from([1, 0, 2, 0]),
+    'PK\x03\x04 no sheet',
+    `Name${'\nBoiler'.repeat(5001)}`,
+  ]) {
+    expect(await check(other)).toMatchObject({ success: false, error: expect.stringMatching(/file/) })
+  }
+})
+
+test('nobody else reads the file or adds to the hotel', async () => {
+  const { ann, ben, cem, call, upload, save, check, assets } = await openMachines()
+  const table = 'Name,Type\nBoiler 1,Boilers'
+  const ticket = await upload(ann, table)
+  const asked = { quorlID: 1, assetTypeOption: 'multiple-types', ticket }
+  const { importDataList: list } = await check(table)
+  for (const who of [ben, cem]) {
+    expect((await call(who, 'import/assets', asked)).success).toBe(false)
+    expect((await call(who, 'load/sample', asked)).success).toBe(false)
+    expect((await save(who, list)).success).toBe(false)
+  }
+  const foreign = await upload(ben, table)
+  expect((await call(ann, 'import/assets', { ...asked, ticket: foreign })).success).toBe(false)
+  expect(await assets()).toEqual([])
+})

@@ -1,0 +1,198 @@
+import {
+  canImport,
+  rowsPerRequest,
+  type AssetCheckAnswer,
+  type AssetCheckRequest,
+  type AssetImportRequest,
+  type AssetImportRow,
+  type AssetSampleRequest,
+} from '../../../../api/assetImport.ts'
+import { assetDates, type AssetSaveRequest } from '../../../../api/assets.ts'
+import type { Answer } from '../../../../api/common.ts'
+import type { CustomField } from '../../../../api/tasks.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import { sessionOf } from '../../../core/access.ts'
+import { inPieces, makeAside } from '../../../core/aside.ts'
+import { inThread } from '../../../core/inThread.ts'
+import { Refusal } from '../../../core/refusal.ts'
+import { id, idOrNothing, record, text } from '../../../core/schemas.ts'
+import { textsFor } from '../../../core/texts.ts'
+import { day, unixNow } from '../../../core/time.ts'
+import { savedSession, sessionFiles } from '../../../entries/files/attachments.ts'
+import { filesDir } from '../../../entries/files/storedFile.ts'
+import { readField, type FieldRow } from '../../../tasks/customFields.ts'
+import { requireAssets } from '../rights.ts'
+import { addAsset, fieldValue, nodeOf } from '../single.ts'
+import { fieldsOfType, findType } from '../types.ts'
+import { checkRows } from './checkRows.ts'
+import { labelsIn } from './columns.ts'
+import { treeNames } from './treeNames.ts'
+
+const sheets = inThread<typeof import('../../../core/readSheet.ts')>(
+  new URL('../../../core/readSheet.ts', import.meta.url),
+)
+
+/** More at once nobody looks through; the first row names the columns. */
+const mostRows = 5000
+const limits = { rows: mostRows + 1, signs: 3_000_000 }
+/** So few that others hardly wait. */
+const savedAtOnce = 50
+
+const asked = { quorlID: id, assetTypeOption: { enum: ['multiple-types', 'select-type'] } }
+const usualText = text(250)
+const flag = { type: 'boolean' }
+const row = record(
+  {
+    name: text(250, 1),
+    description: text(10_000),
+    supplier: usualText,
+    purchaseCost: { type: 'number', nullable: true },
+    ...Object.fromEntries(assetDates.map(date => [date, text(10)])),
+    assetTypeID: id,
+    assetTypeName: text(10_000),
+    locationID: idOrNothing,
+    unclearLocation: usualText,
+    customFieldsValues: { type: 'array', items: fieldValue, maxItems: 200 },
+    problems: { type: 'array', maxItems: 0 },
+  },
+  { duplicateEntryDB: flag, duplicateEntryFile: flag },
+)
+
+/** Where a place isn't clear, its words stay, as those that people add to a place. */
+const formOf = (row: AssetImportRow): AssetSaveRequest => ({
+  basicData: {
+    name: row.name,
+    description: row.description,
+    supplier: row.supplier,
+    purchaseCost: row.purchaseCost,
+    locationID: row.locationID,
+    ...Object.fromEntries(assetDates.map(date => [date, row[date]])),
+  },
+  status: ['inUse'],
+  assetTypeID: row.assetTypeID,
+  customFieldsValues: row.customFieldsValues,
+  meta: row.unclearLocation ? { locExtra: row.unclearLocation } : {},
+})
+
+/** The answer as it travels. To write it in one go would hold up others. */
+async function written({ importDataList, ...others }: AssetCheckAnswer): Promise<Buffer> {
+  const pieces = [Buffer.from(`${JSON.stringify(others).slice(0, -1)},"importDataList":[`)]
+  for await (const piece of inPieces(importDataList, 200)) {
+    const comma = pieces.length > 1 ? ',' : ''
+    pieces.push(Buffer.from(comma + JSON.stringify(piece).slice(1, -1)))
+  }
+  return Buffer.concat([...pieces, Buffer.from(']}')])
+}
+
+/** Assets that somebody has in a table: checked first, saved when she has seen what comes of it. */
+export function assetImport(app: FastifyInstance) {
+  const { db, settings } = app
+
+  /** The type of all rows, where one is chosen, and the fields that there can be columns for. */
+  function openImport(request: FastifyRequest<{ Body: AssetSampleRequest }>) {
+    const { quorlID, assetTypeOption, assetTypeID } = request.body
+    const place = requireAssets(request, quorlID, 'write')
+    const typeID = assetTypeOption === 'select-type' ? nodeOf(db, 'assetTypes', place, assetTypeID) : undefined
+    if (typeID === null) throw new Refusal(400, 'Please choose a type')
+    const type = typeID === undefined ? undefined : findType(db, typeID)
+    const fields: CustomField[] = type
+      ? fieldsOfType(db, type.ID)
+      : db
+          .all<FieldRow>(
+            "SELECT ID, name, fieldType, isRequired, meta FROM customFields WHERE quorlID = ? AND module = 'asset' ORDER BY ID",
+            place,
+          )
+          .map(readField)
+    return { quorlID: place, userID: sessionOf(request).userID, type, fields }
+  }
+
+  app.post<{ Body: AssetSampleRequest }>(
+    '/assetManagement/load/sample',
+    { schema: { body: record(asked, { assetTypeID: idOrNothing }) } },
+    async (request, reply) => {
+      const { quorlID, userID, type, fields } = openImport(request)
+      const texts = textsFor(db, userID)
+      const { assetType, ...labels } = labelsIn(texts)
+      const { name, ...others } = labels
+      const heads = [name, ...(type ? [] : [assetType]), ...Object.values(others), ...fields.map(({ name }) => name)]
+      const [firstType, firstPlace] = [treeNames(db, 'assetTypes', quorlID), treeNames(db, 'locations', quorlID)].map(
+        ({ all }) => all[0]?.path ?? '',
+      )
+      const example = [texts.t('Example', 'asset'), ...(type ? [] : [firstType!]), firstPlace!]
+      const form = {
+        format: 'xlsx' as const,
+        locale: texts.locale,
+        columns: heads.map(label => ({ label, width: 20 })),
+      }
+      return reply.type('text/plain').send(await makeAside('makeSheet', form, [[example]]))
+    },
+  )
+
+  app.post<{ Body: AssetCheckRequest }>(
+    '/assetManagement/import/assets',
+    { schema: { body: record({ ...asked, ticket: text(200, 1) }, { assetTypeID: idOrNothing }) } },
+    async (request, reply) => {
+      const target = openImport(request)
+      const session = savedSession(db, request.body.ticket, target.userID)
+      const stored = sessionFiles(db, session).findLast(({ file, ticket }) => file && ticket === session.ticket)
+      if (!stored) throw new Refusal(400, 'You did not select any file. Please select any file to continue!')
+      const table = await sheets.readSheet(join(filesDir(settings.dataDir), stored.file!), limits)
+      if (table === 'unreadable') throw new Refusal(400, 'This file can’t be read. Please save it as XLSX or CSV.')
+      if (table === 'tooLong') {
+        throw new Refusal(413, 'This file is too long. Please divide it: 5000 assets can be imported at once.')
+      }
+      return reply
+        .type('application/json')
+        .send(await written({ success: true, ...(await checkRows(db, table, target)) }))
+    },
+  )
+
+  app.post<{ Body: AssetImportRequest }>(
+    '/assetManagement/save/assets',
+    {
+      bodyLimit: 10_000_000,
+      schema: {
+        body: record({
+          quorlID: id,
+          requestKey: text(60, 8),
+          assetsData: { type: 'array', items: row, minItems: 1, maxItems: rowsPerRequest },
+        }),
+      },
+    },
+    async (request): Promise<Answer> => {
+      const { assetsData, requestKey } = request.body
+      const quorlID = requireAssets(request, request.body.quorlID, 'write')
+      const { userID } = sessionOf(request)
+      if (!assetsData.every(canImport)) throw new Refusal(400, 'Please choose a type')
+      // Before the first one is saved.
+      for (const ID of new Set(assetsData.map(({ assetTypeID }) => assetTypeID))) nodeOf(db, 'assetTypes', quorlID, ID)
+      for (const ID of new Set(assetsData.map(({ locationID }) => locationID))) nodeOf(db, 'locations', quorlID, ID)
+      db.run('DELETE FROM assetImports WHERE createTime < ?', unixNow() - 30 * day)
+
+      /** Goes on where an earlier attempt has ended, or another one is just now. */
+      const savePiece = () =>
+        db.transaction(() => {
+          const done =
+            db.get<{ rowCount: number }>(
+              'SELECT rowCount FROM assetImports WHERE userID = ? AND requestKey = ?',
+              userID,
+              requestKey,
+            )?.rowCount ?? 0
+          const piece = assetsData.slice(done, done + savedAtOnce)
+          for (const one of piece) addAsset(db, { quorlID, userID }, formOf(one))
+          db.run(
+            'INSERT OR REPLACE INTO assetImports (userID, requestKey, rowCount, createTime) VALUES (?, ?, ?, ?)',
+            userID,
+            requestKey,
+            done + piece.length,
+            unixNow(),
+          )
+          return done + piece.length < assetsData.length
+        })
+      while (savePiece()) await setImmediate()
+      return { success: true }
+    },
+  )
+}
