@@ -36,11 +36,11 @@ test('without a network the app opens with what it knows, and says so', async ({
   await expect(page.getByText('You are offline')).toBeVisible()
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('link', { name: 'Housekeeping' }).click()
-  await expect(page.getByRole('heading', { name: 'Housekeeping' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Housekeeping', exact: true })).toBeVisible()
 
   await hotel.restart()
   await page.reload()
-  await expect(page.getByRole('heading', { name: 'Housekeeping' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Housekeeping', exact: true })).toBeVisible()
   await expect(page.getByText('You are offline')).toBeHidden()
 })
 

@@ -196,7 +196,8 @@ function addStaff(
     staff(cleaning, ID, 125, own)
     staff(evening, ID, 10, own)
   })
-  const groupID = db.insert('groups', { quorlID, name: words.supervisors, isOpen: 0 })
+  // It only carries their rights: one writes to the department.
+  const groupID = db.insert('groups', { quorlID, name: words.supervisors, isOpen: 0, isPublic: 0 })
   grant(db, quorlID, groupID, floorDuties)
   for (const { ID } of supervisors) {
     db.insert('groupMembers', { groupID, userID: ID })
