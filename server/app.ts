@@ -22,6 +22,7 @@ import { createReadyAnswers, type ReadyAnswers } from './core/readyAnswers.ts'
 import { answerFailures } from './core/refusal.ts'
 import { createSignIn, type SignIn } from './core/signIn.ts'
 import { writeSessions } from './core/unwrittenSessions.ts'
+import { validateLater } from './core/validation.ts'
 import { createWebPush, type WebPush } from './core/webPush.ts'
 import { hour, minute } from './core/time.ts'
 import { dashboard } from './dashboard/index.ts'
@@ -101,8 +102,8 @@ export async function createApp(
     requestTimeout: hour * 1000,
     // A proxy on this machine, the usual way to HTTPS, tells who really asks.
     trustProxy: 'loopback',
-    ajv: { customOptions: { coerceTypes: false, removeAdditional: false, useDefaults: false } },
   })
+  app.setValidatorCompiler(validateLater)
   app.decorate('settings', settings)
   app.decorate('db', db)
   app.decorate('readyAnswers', createReadyAnswers())
