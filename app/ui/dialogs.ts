@@ -77,7 +77,9 @@ router.beforeEach(() => {
   ahead = new Set(opening)
 })
 router.afterEach((to, from, failure) => {
-  if (failure || to.path === from.path) return
+  // On a slow line somebody has tapped the lock's buttons before the first page is there.
+  const isFirst = !from.matched.length
+  if (failure || isFirst || to.path === from.path) return
   for (const dialog of [...openDialogs]) if (!dialog.lasts && !ahead.has(dialog.id)) dialog.dismiss('page left')
 })
 

@@ -1,6 +1,6 @@
 import { toSeconds } from '@/core/dateTexts.ts'
 import { quorls } from '@/core/quorls.ts'
-import { hasValue } from '@/core/text.ts'
+import { hasValue, sameId } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { UploadTicket } from '@api/attachments.ts'
@@ -37,10 +37,12 @@ export const timeLimitOf = ({ checklist, subject }: ChecklistApi) =>
   answerTimeLimit(checklist, quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit)
 
 /** Answers an item. Gives back what is wrong with it, or nothing: then the answer shows at once, and is on its way. */
-export function respond(api: ChecklistApi, quest: Quest, wish: Wish): string | undefined {
+export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | undefined {
   const me = viewerID()
   const now = toSeconds(new Date())
   const round = roundOf(api)
+  // The entry may have been read anew while one wrote: the item is another object then.
+  const quest = round.quests.find(({ ID }) => sameId(ID, shown.ID)) ?? shown
   const current = round.answerOf(quest)
   if (blockedByReadOnly(current, timeLimitOf(api), now)) {
     return lang.t('This subtask cannot be changed anymore!', 'checklist')
