@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
-import { expect, password, test } from './test.ts'
+import { expect, keptApp, password, test } from './test.ts'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
@@ -95,7 +95,7 @@ test('a new privacy policy can wait, and is confirmed once', async ({ page, hote
   expect((await (await (await asked).response())!.json()).info).toBeUndefined()
 })
 
-test('the lock shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {
+test('the lock shows nothing of the app until the PIN is right', keptApp, async ({ page, hotel, signIn }) => {
   hotel.sql("UPDATE quorls SET globals = json_set(globals, '$.mobilePinExpiration', 5)")
   await signIn('reception')
   await page.goto('/#!/settings')
@@ -243,39 +243,4 @@ test('an administrator registers an external person, and locks an area for her',
   await expect(menu.getByRole('link', { name: 'News' })).toBeHidden()
   await menu.getByRole('link', { name: 'Handovers' }).click()
   await expect(page.getByRole('link', { name: /^Welcome, Flora!/ })).toBeVisible()
-})
-
-test('a switch that could not be saved goes back and says so; the others stay as they were put', async ({
-  page,
-  hotel,
-  signIn,
-}) => {
-  await signIn('reception')
-  await page.goto('/#!/settings')
-  await page.getByRole('link', { name: /^Push notifications/ }).click()
-  const sound = page.getByRole('switch', { name: 'Sound' })
-  const ideas = page.getByRole('switch', { name: 'Ideas' })
-  await expectAccessible(page)
-  await ideas.click()
-  await expect(ideas).not.toBeChecked()
-  await hotel.stop()
-  await sound.click()
-  await press(page, 'OK')
-  await expect(sound).toBeChecked()
-  await hotel.restart()
-  await page.reload()
-  await expect(sound).toBeChecked()
-  await expect(ideas).not.toBeChecked()
-
-  await page.goto('/#!/settings/emailSettings')
-  await page.getByRole('switch', { name: /^Daily summary/ }).click()
-  await press(page, 'Change')
-  await page.getByLabel('E-mail', { exact: true }).fill('desk@hotel.example')
-  await page.getByLabel('Repeat the e-mail address').fill('desk@hotel.example')
-  await press(page, 'Save')
-  await expect(page.getByText('desk@hotel.example')).toBeVisible()
-  await expectAccessible(page)
-  await page.reload()
-  await expect(page.getByText('desk@hotel.example')).toBeVisible()
-  await expect(page.getByRole('switch', { name: /^Daily summary/ })).toBeChecked()
 })

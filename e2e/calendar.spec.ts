@@ -1,44 +1,44 @@
 import { expectAccessible } from './accessibility.ts'
-import { expect, test } from './test.ts'
+import { expect, keptApp, test } from './test.ts'
 
-test('a month shows what is on, without the calendars that somebody hides, also after a reload and offline', async ({
-  page,
-  context,
-  signIn,
-}) => {
-  await signIn('reception')
-  await page.goto('/#!/calendar')
-  const today = page.getByRole('gridcell', { selected: true })
-  const rows = page.getByRole('main').getByRole('link')
-  const dinner = rows.filter({ hasText: 'Rotary Club dinner' })
-  await expect(dinner).toContainText('Weddings and functions')
-  await expect(today.getByRole('button', { name: /appointment/ })).toBeVisible()
-  await expectAccessible(page)
+test(
+  'a month shows what is on, without the calendars that somebody hides, also after a reload and offline',
+  keptApp,
+  async ({ page, context, signIn }) => {
+    await signIn('reception')
+    await page.goto('/#!/calendar')
+    const today = page.getByRole('gridcell', { selected: true })
+    const rows = page.getByRole('main').getByRole('link')
+    const dinner = rows.filter({ hasText: 'Rotary Club dinner' })
+    await expect(dinner).toContainText('Weddings and functions')
+    await expect(today.getByRole('button', { name: /appointment/ })).toBeVisible()
+    await expectAccessible(page)
 
-  await page.getByRole('button', { name: 'Filter' }).click()
-  await page.getByRole('checkbox', { name: 'Weddings and functions' }).click()
-  await page.getByRole('button', { name: 'Show list' }).click()
-  await expect(dinner).toHaveCount(0)
-  await page.reload()
-  await expect(today).toBeVisible()
-  await expect(page.getByText(/of \d+ calendars/)).toBeVisible()
-  await expect(dinner).toHaveCount(0)
+    await page.getByRole('button', { name: 'Filter' }).click()
+    await page.getByRole('checkbox', { name: 'Weddings and functions' }).click()
+    await page.getByRole('button', { name: 'Show list' }).click()
+    await expect(dinner).toHaveCount(0)
+    await page.reload()
+    await expect(today).toBeVisible()
+    await expect(page.getByText(/of \d+ calendars/)).toBeVisible()
+    await expect(dinner).toHaveCount(0)
 
-  // The months that were seen stay readable, and the way back leads through them.
-  const shown = page.getByRole('grid')
-  const month = await shown.getAttribute('aria-label')
-  await page.getByRole('tab').nth(3).click()
-  await expect(shown).not.toHaveAccessibleName(month!)
-  await context.setOffline(true)
-  await page.goBack()
-  await expect(shown).toHaveAccessibleName(month!)
-  await page.getByRole('button', { name: 'Filter' }).click()
-  await page.getByRole('button', { name: 'Reset' }).click()
-  await page.getByRole('button', { name: 'Show list' }).click()
-  await expect(dinner).toBeVisible()
-  await dinner.click()
-  await expect(page.getByRole('heading', { name: 'Rotary Club dinner' })).toBeVisible()
-})
+    // The months that were seen stay readable, and the way back leads through them.
+    const shown = page.getByRole('grid')
+    const month = await shown.getAttribute('aria-label')
+    await page.getByRole('tab').nth(3).click()
+    await expect(shown).not.toHaveAccessibleName(month!)
+    await context.setOffline(true)
+    await page.goBack()
+    await expect(shown).toHaveAccessibleName(month!)
+    await page.getByRole('button', { name: 'Filter' }).click()
+    await page.getByRole('button', { name: 'Reset' }).click()
+    await page.getByRole('button', { name: 'Show list' }).click()
+    await expect(dinner).toBeVisible()
+    await dinner.click()
+    await expect(page.getByRole('heading', { name: 'Rotary Club dinner' })).toBeVisible()
+  },
+)
 
 test('somebody who is invited finds it by a word, answers and changes her mind', async ({ page, signIn }) => {
   await signIn('reception')

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
-import { expect, test } from './test.ts'
+import { expect, keptApp, test } from './test.ts'
 
 async function openChecklist(page: Page, list: string, title: RegExp): Promise<Locator> {
   await page.goto(`/#!/${list}`)
@@ -63,59 +63,58 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(number).toHaveValue('900')
 })
 
-test('answers given without a network outlast a killed app, and leave in their order', async ({
-  page,
-  context,
-  hotel,
-  signIn,
-}) => {
-  await signIn('technician')
-  await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
-  const checklist = await openChecklist(page, 'repair', /Tap drips/)
-  const isTaken = () => page.waitForResponse(/respond$/)
-  await Promise.all([isTaken(), checklist.getByRole('button', { name: 'OK', exact: true }).click()])
-  await Promise.all([isTaken(), checklist.getByRole('button', { name: 'N/A' }).click()])
-  await hotel.stop()
-  await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
-  await checklist.getByRole('checkbox', { name: /Ask at the desk/ }).click()
-  await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
-  await checklist.getByLabel('Note (required)').fill('A-17')
-  await page.keyboard.press('Tab')
-  await checklist.getByLabel('Select answer').selectOption('Aerator')
-  await expect(checklist.getByRole('status')).toContainText('5 answers wait for a connection.')
-  await checklist.getByRole('button', { name: 'More about Ask at the desk' }).click()
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('menuitem', { name: 'Add attachment' }).click()
-  await (await chooser).setFiles('app/public/img/logo.svg')
-  await expect(checklist.getByAltText('logo.svg')).toBeVisible()
-  await checklist.getByLabel('Note (optional)').fill('The bulb is')
-  await page.close()
+test(
+  'answers given without a network outlast a killed app, and leave in their order',
+  keptApp,
+  async ({ page, context, hotel, signIn }) => {
+    await signIn('technician')
+    await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
+    const checklist = await openChecklist(page, 'repair', /Tap drips/)
+    const isTaken = () => page.waitForResponse(/respond$/)
+    await Promise.all([isTaken(), checklist.getByRole('button', { name: 'OK', exact: true }).click()])
+    await Promise.all([isTaken(), checklist.getByRole('button', { name: 'N/A' }).click()])
+    await hotel.stop()
+    await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
+    await checklist.getByRole('checkbox', { name: /Ask at the desk/ }).click()
+    await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
+    await checklist.getByLabel('Note (required)').fill('A-17')
+    await page.keyboard.press('Tab')
+    await checklist.getByLabel('Select answer').selectOption('Aerator')
+    await expect(checklist.getByRole('status')).toContainText('5 answers wait for a connection.')
+    await checklist.getByRole('button', { name: 'More about Ask at the desk' }).click()
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('menuitem', { name: 'Add attachment' }).click()
+    await (await chooser).setFiles('app/public/img/logo.svg')
+    await expect(checklist.getByAltText('logo.svg')).toBeVisible()
+    await checklist.getByLabel('Note (optional)').fill('The bulb is')
+    await page.close()
 
-  const again = await context.newPage()
-  const taken: string[] = []
-  again.on('response', response => {
-    if (response.url().endsWith('/respond')) taken.push(response.request().postDataJSON().questID)
-  })
-  const sameList = await openChecklist(again, 'repair', /Tap drips/)
-  await expect(sameList.getByRole('checkbox', { name: /Ask at the desk/ })).toBeChecked()
-  await expect(sameList.getByRole('checkbox', { name: /Close the stopcock/ })).not.toBeChecked()
-  await expect(sameList.getByLabel('Note (required)')).toHaveValue('A-17')
-  await expect(sameList.getByLabel('Note (optional)')).toHaveValue('The bulb is')
-  await expect(sameList.getByRole('button', { name: 'N/A' })).toHaveAttribute('aria-pressed', 'true')
-  await expect(sameList.getByText('5 of 7')).toBeVisible()
+    const again = await context.newPage()
+    const taken: string[] = []
+    again.on('response', response => {
+      if (response.url().endsWith('/respond')) taken.push(response.request().postDataJSON().questID)
+    })
+    const sameList = await openChecklist(again, 'repair', /Tap drips/)
+    await expect(sameList.getByRole('checkbox', { name: /Ask at the desk/ })).toBeChecked()
+    await expect(sameList.getByRole('checkbox', { name: /Close the stopcock/ })).not.toBeChecked()
+    await expect(sameList.getByLabel('Note (required)')).toHaveValue('A-17')
+    await expect(sameList.getByLabel('Note (optional)')).toHaveValue('The bulb is')
+    await expect(sameList.getByRole('button', { name: 'N/A' })).toHaveAttribute('aria-pressed', 'true')
+    await expect(sameList.getByText('5 of 7')).toBeVisible()
 
-  // Whatever screen is open.
-  await again.goto('/#!/home')
-  await hotel.restart()
-  await again.reload()
-  await expect.poll(() => taken).toHaveLength(7)
-  const [stopcock, desk, , note, seal, , rest] = taken
-  expect(taken).toEqual([stopcock, desk, stopcock, note, seal, desk, rest])
-  await openChecklist(again, 'repair', /Tap drips/)
-  await expect(sameList.getByText('5 of 7')).toBeVisible()
-  await expect(sameList.getByTitle('logo.svg')).toBeVisible()
-  await expect(sameList.getByRole('status')).toBeHidden()
-})
+    // Whatever screen is open.
+    await again.goto('/#!/home')
+    await hotel.restart()
+    await again.reload()
+    await expect.poll(() => taken).toHaveLength(7)
+    const [stopcock, desk, , note, seal, , rest] = taken
+    expect(taken).toEqual([stopcock, desk, stopcock, note, seal, desk, rest])
+    await openChecklist(again, 'repair', /Tap drips/)
+    await expect(sameList.getByText('5 of 7')).toBeVisible()
+    await expect(sameList.getByTitle('logo.svg')).toBeVisible()
+    await expect(sameList.getByRole('status')).toBeHidden()
+  },
+)
 
 test('a lost reply counts once; an answer that came too late is sent back with the reason', async ({
   page,

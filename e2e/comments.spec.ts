@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { expect, test } from './test.ts'
+import { expect, keptApp, test } from './test.ts'
 
 const photo = async (name: string, background: string) => ({
   name,
@@ -100,40 +100,44 @@ test('on a phone, one tap sends a comment, and one that is deleted stays away', 
   await page.close()
 })
 
-test('a comment outlives a lost network and a closed app, and arrives once', async ({ page, hotel, signIn }) => {
-  await signIn('housekeeping')
-  await openPost(page, tap)
-  await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
-  await newComment(page).click()
-  await page.keyboard.type('The carpet is wet')
-  await choose(page, [await photo('carpet.jpg', 'brown')])
+test(
+  'a comment outlives a lost network and a closed app, and arrives once',
+  keptApp,
+  async ({ page, hotel, signIn }) => {
+    await signIn('housekeeping')
+    await openPost(page, tap)
+    await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
+    await newComment(page).click()
+    await page.keyboard.type('The carpet is wet')
+    await choose(page, [await photo('carpet.jpg', 'brown')])
 
-  // The server takes the comment, but its answer gets lost.
-  await page.route('**/news/comments/create', async route => {
-    await route.fetch()
-    await route.abort()
-  })
-  await send(page)
-  await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
-  await page.unroute('**/news/comments/create')
-  await send(page)
-  await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
+    // The server takes the comment, but its answer gets lost.
+    await page.route('**/news/comments/create', async route => {
+      await route.fetch()
+      await route.abort()
+    })
+    await send(page)
+    await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
+    await page.unroute('**/news/comments/create')
+    await send(page)
+    await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
 
-  await newComment(page).click()
-  await page.keyboard.type('And so is the wall')
-  await hotel.stop()
-  await send(page)
-  await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
-  await page.reload()
-  await expect(newComment(page)).toHaveText('And so is the wall')
-  await hotel.restart()
-  await send(page)
-  await expect(commentWith(page, 'And so is the wall')).toBeVisible()
-  await page.reload()
-  await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
-  await expect(page.getByRole('article').filter({ hasText: 'And so is the wall' })).toHaveCount(1)
-  await expect(newComment(page)).toHaveText('')
-})
+    await newComment(page).click()
+    await page.keyboard.type('And so is the wall')
+    await hotel.stop()
+    await send(page)
+    await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
+    await page.reload()
+    await expect(newComment(page)).toHaveText('And so is the wall')
+    await hotel.restart()
+    await send(page)
+    await expect(commentWith(page, 'And so is the wall')).toBeVisible()
+    await page.reload()
+    await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
+    await expect(page.getByRole('article').filter({ hasText: 'And so is the wall' })).toHaveCount(1)
+    await expect(newComment(page)).toHaveText('')
+  },
+)
 
 test('a comment is still there after the server has ended the session', async ({ page, signIn }) => {
   await signIn('manager')

@@ -13,7 +13,7 @@ test('a supervisor sees her day by rooms, and finds her place again after lookin
   await expectAccessible(page)
 
   const part = main.getByRole('button', { name: /Inspected$/ }).first()
-  const others = rooms.filter({ hasNotText: 'Inspected' })
+  const others = rooms.filter({ hasNotText: /Inspected|Task done/ })
   await part.click()
   await expect(others).toHaveCount(0)
   const room = main

@@ -3,7 +3,13 @@ import type { PushPayload } from '../api/notifications.ts'
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer'
+import { expectAccessible } from './accessibility.ts'
+import { fullBrowser } from './browsers.ts'
 import { expect, test } from './test.ts'
+
+test.use({ launchOptions: fullBrowser, serviceWorkers: 'allow' })
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 /** Stands in for the browser maker's push service, which no test reaches: all else is the browser's own. */
 async function openPhone(context: BrowserContext) {
@@ -192,4 +198,39 @@ test('where an NFC tag is required, a phone that reads none says so', async ({ p
     .click()
   await expect(page.getByText('This device can’t read NFC tags.').first()).toBeVisible()
   await expect(page.getByRole('button', { name: 'Scan NFC' })).toBeHidden()
+})
+
+test('a switch that could not be saved goes back and says so; the others stay as they were put', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await signIn('reception')
+  await page.goto('/#!/settings')
+  await page.getByRole('link', { name: /^Push notifications/ }).click()
+  const sound = page.getByRole('switch', { name: 'Sound' })
+  const ideas = page.getByRole('switch', { name: 'Ideas' })
+  await expectAccessible(page)
+  await ideas.click()
+  await expect(ideas).not.toBeChecked()
+  await hotel.stop()
+  await sound.click()
+  await press(page, 'OK')
+  await expect(sound).toBeChecked()
+  await hotel.restart()
+  await page.reload()
+  await expect(sound).toBeChecked()
+  await expect(ideas).not.toBeChecked()
+
+  await page.goto('/#!/settings/emailSettings')
+  await page.getByRole('switch', { name: /^Daily summary/ }).click()
+  await press(page, 'Change')
+  await page.getByLabel('E-mail', { exact: true }).fill('desk@hotel.example')
+  await page.getByLabel('Repeat the e-mail address').fill('desk@hotel.example')
+  await press(page, 'Save')
+  await expect(page.getByText('desk@hotel.example')).toBeVisible()
+  await expectAccessible(page)
+  await page.reload()
+  await expect(page.getByText('desk@hotel.example')).toBeVisible()
+  await expect(page.getByRole('switch', { name: /^Daily summary/ })).toBeChecked()
 })

@@ -1,4 +1,5 @@
 import { defineConfig } from '@playwright/test'
+import { leanBrowser } from './browsers.ts'
 import type { Options } from './test.ts'
 
 export default defineConfig<Options>({
@@ -6,6 +7,7 @@ export default defineConfig<Options>({
   outputDir: '../test-results/browser',
   fullyParallel: true,
   retries: 0,
+  workers: '75%',
   // Long enough for a machine that is busy with something else, too.
   timeout: 120_000,
   expect: { timeout: 30_000 },
@@ -17,11 +19,7 @@ export default defineConfig<Options>({
   ],
   use: {
     viewport: { width: 390, height: 780 },
-    launchOptions: {
-      executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-      args: ['--disable-background-networking', '--disable-component-update', '--disable-sync', '--no-first-run'],
-    },
+    launchOptions: leanBrowser,
     screenshot: 'only-on-failure',
-    trace: 'retain-on-failure',
   },
 })

@@ -1,4 +1,5 @@
-import { spawn } from 'node:child_process'
+import { fork, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
 
 export const password = 'winter coat 7 lamps'
@@ -30,5 +31,24 @@ export async function startServer(dataDir: string, settings: Record<string, stri
       child.kill(signal)
       await ended
     },
+  }
+}
+
+/** Opens hotels one at a time; `open` gives the address of the next. */
+export function startHost() {
+  const child = fork(fileURLToPath(new URL('host.ts', import.meta.url)))
+  const ended = once(child, 'exit').then(([code]) => {
+    throw new Error(`The server ended by itself, with ${code}.`)
+  })
+  ended.catch(() => undefined)
+  async function ask(message: Record<string, string> | 'close') {
+    const answer = once(child, 'message')
+    child.send(message)
+    return String((await Promise.race([answer, ended]))[0])
+  }
+  return {
+    open: (dataDir: string, settings: Record<string, string>) => ask({ DATA_DIR: dataDir, ...settings }),
+    close: () => ask('close'),
+    end: () => child.kill(),
   }
 }

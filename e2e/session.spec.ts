@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, password, test } from './test.ts'
+import { expect, keptApp, password, test } from './test.ts'
 
 test('a wrong password says so and keeps the name; a reload keeps the session; a logout leaves nothing', async ({
   page,
@@ -28,7 +28,7 @@ test('a wrong password says so and keeps the name; a reload keeps the session; a
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
 })
 
-test('without a network the app opens with what it knows, and says so', async ({ page, hotel, signIn }) => {
+test('without a network the app opens with what it knows, and says so', keptApp, async ({ page, hotel, signIn }) => {
   await signIn('housekeeping')
   await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
   await hotel.stop()
@@ -143,7 +143,8 @@ test('single sign-on logs in through the identity provider, and a token from a l
 
   await page.keyboard.press('Enter')
   await page.waitForURL(/identity/)
-  await page.goBack()
+  // The app asks whether the sign-on has worked, and takes no tap meanwhile.
+  await Promise.all([page.waitForResponse(/json-login$/), page.goBack()])
   await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page.getByRole('alert')).toBeHidden()
   await page.waitForURL(/identity/)
@@ -155,8 +156,10 @@ test('single sign-on logs in through the identity provider, and a token from a l
 test('who forgot the password chooses a new one by a link in a mail', async ({ page, hotel }) => {
   await page.goto('/')
   await page.getByRole('button', { name: 'Forgot password?' }).click()
+  const request = page.getByRole('button', { name: 'Request new password' })
+  await request.waitFor()
   await page.getByLabel('Name', { exact: true }).fill('external')
-  await page.getByRole('button', { name: 'Request new password' }).click()
+  await request.click()
   await expect(page.getByRole('status')).toContainText('on its way')
 
   const mails = join(hotel.folder, 'mail')

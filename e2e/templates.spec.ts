@@ -66,7 +66,7 @@ test('a template for a few keeps its settings until it is saved, and nobody else
   await page.getByRole('button', { name: 'Save as template' }).click()
   const dialog = page.getByRole('dialog', { name: 'Save as a template' })
   await expect(dialog.getByLabel('Title')).toHaveValue('Close the bar')
-  await dialog.getByRole('radio', { name: 'Only some' }).check({ force: true })
+  await dialog.getByRole('radio', { name: 'Only some' }).check()
   await dialog.getByRole('button', { name: 'People and groups who use it' }).click()
   const people = page.getByRole('dialog', { name: 'Find recipients' })
   await people.getByLabel('Search').fill('maya')

@@ -4,7 +4,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startProxy } from './proxy.ts'
-import { password, startServer } from './server.ts'
+import { password, startHost } from './server.ts'
 
 export { expect } from '@playwright/test'
 export { password }
@@ -30,23 +30,32 @@ interface Fixtures extends Options {
   signIn: (name: string, page?: Page) => Promise<void>
 }
 
+/** For a test that opens the app without a network. */
+export const keptApp = { tag: '@kept-app' }
+
 /** Every test has a hotel of its own, which it may turn upside down. */
-export const test = base.extend<Fixtures>({
+export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }>({
+  host: [
+    // eslint-disable-next-line no-empty-pattern
+    async ({}, use) => {
+      const host = startHost()
+      await use(host)
+      host.end()
+    },
+    { scope: 'worker' },
+  ],
+
   answersLate: [false, { option: true }],
 
-  hotel: async ({ answersLate }, use) => {
+  hotel: async ({ answersLate, host }, use) => {
     const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
     cpSync(process.env.SEED!, folder, { recursive: true })
     const proxy = await startProxy(answersLate ? process.env.LATE_SEED : undefined)
     const { address } = proxy
-    let server: Awaited<ReturnType<typeof startServer>>
-    async function start() {
-      server = await startServer(folder, { PUBLIC_URL: address })
-      proxy.leadTo(server.address)
-    }
+    const start = async () => proxy.leadTo(await host.open(folder, { PUBLIC_URL: address }))
     async function stop() {
       proxy.leadTo()
-      await server.stop()
+      await host.close()
     }
     await start()
     await use({
@@ -64,6 +73,9 @@ export const test = base.extend<Fixtures>({
     proxy.stop()
     rmSync(folder, { recursive: true, force: true })
   },
+  /** Late answers meet a browser that keeps no app, but for the tests that need one. */
+  serviceWorkers: async ({ answersLate }, use, { tags }) =>
+    use(answersLate && !tags.includes(keptApp.tag) ? 'block' : 'allow'),
   baseURL: async ({ hotel }, use) => use(hotel.address),
 
   signIn: async ({ page: own }, use) => {

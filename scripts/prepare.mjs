@@ -76,24 +76,28 @@ export async function build() {
 
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
-function findOnPath() {
+function findOnPath(...names) {
   const folders = process.env.PATH.split(delimiter)
-  return browserNames.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync)
+  return names.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync)
 }
 
 /** The path of a Chromium: that of `CHROMIUM`, the machine's own, or one that is installed now. */
 export async function browser() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
   const { chromium } = await import('@playwright/test')
-  const find = () => findOnPath() ?? (existsSync(chromium.executablePath()) ? chromium.executablePath() : undefined)
+  const find = () =>
+    findOnPath(...browserNames) ?? (existsSync(chromium.executablePath()) ? chromium.executablePath() : undefined)
   const found = find()
   if (found) return found
   const isDebianRoot = process.getuid?.() === 0 && spawnSync('apt-get', ['--version']).status === 0
   if (isDebianRoot) {
     await must('Installing a browser for the tests ...', 'sh', [
       '-c',
-      'apt-get update -qq && DEBIAN_FRONTEND=noninteractive apt-get install -y -qq chromium',
+      'apt-get update -qq && DEBIAN_FRONTEND=noninteractive apt-get install -y -qq chromium chromium-headless-shell',
     ])
   } else await must('Installing a browser for the tests ...', 'playwright', ['install', 'chromium'])
   return find()
 }
+
+/** A Chromium without windows, if there is one: it takes less of the machine, and can do all but push messages. */
+export const headlessShell = () => findOnPath('chromium-headless-shell')

@@ -1,7 +1,7 @@
 // Everything that must hold: types, lint, unit tests, and what people do in a real browser.
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { browser, build, install, root, run } from './prepare.mjs'
+import { browser, build, headlessShell, install, root, run } from './prepare.mjs'
 
 const results = join(root, 'test-results')
 const unitReport = join(results, 'unit.json')
@@ -41,7 +41,7 @@ await Promise.all([
   }),
 ])
 await step('browser tests', 'playwright', ['test', '--config=e2e/playwright.config.ts', '--reporter=dot,json'], {
-  more: { CHROMIUM: chromium, PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport },
+  more: { CHROMIUM: chromium, HEADLESS_SHELL: headlessShell() ?? chromium, PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport },
   count() {
     const { expected = 0, flaky = 0, unexpected = 0 } = read(browserReport).stats ?? {}
     return [expected + flaky, unexpected]

@@ -1,0 +1,22 @@
+// Opens one hotel after another in the same process, since starting a process for each takes longer than most tests.
+import type { FastifyInstance } from 'fastify'
+import { createApp } from '../server/app.ts'
+import { ownAddress } from '../server/core/address.ts'
+import { prepareDemo } from '../server/demo/index.ts'
+import { readSettings } from '../server/settings.ts'
+
+let app: FastifyInstance | undefined
+
+async function open(environment: Record<string, string>) {
+  const settings = readSettings({ HOST: '127.0.0.1', PORT: '0', ...environment })
+  app = await createApp(settings)
+  await app.listen({ port: settings.port, host: settings.host })
+  await prepareDemo(app.db, settings)
+  return ownAddress(app)
+}
+
+process.on('message', async (environment: Record<string, string> | 'close') => {
+  if (environment !== 'close') return void process.send!(await open(environment))
+  await app!.close()
+  process.send!('closed')
+})
