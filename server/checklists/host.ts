@@ -12,6 +12,8 @@ export interface ChecklistUse extends EntryPlace {
   mode: ChecklistMode
   quorlID: number
   recipients: number[]
+  /** The machine that is worked at: measuring points that name none are read there. */
+  assetID?: number
   /** May overwrite what others answered. */
   isManager: boolean
   showFollowUp: ShowFollowUp

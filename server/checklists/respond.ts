@@ -123,7 +123,7 @@ function passOn(
   { asset, meta }: StoredQuest,
   { ID, state, response, activeUserID, createTime }: ResponseRow,
 ) {
-  const assetID = Number(asset?.ID ?? meta.assetID ?? 0)
+  const assetID = Number(asset?.ID || meta.assetID || use.assetID || 0)
   if (!assetID) return undefined
   const isRead = state !== 'unset' && response !== null && response !== ''
   return measuring.follow?.(db, {

@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
 import { inThread } from './inThread.ts'
 import type { Crafts } from './paperwork.ts'
@@ -25,4 +26,14 @@ export async function makeAside<Name extends keyof Crafts>(
   const job = ++lastJob
   for await (const piece of pieces) await paperwork.addParts(job, piece)
   return Buffer.from(await paperwork.make(job, name, settings))
+}
+
+const sliceSize = 65_536
+
+/** For large answers: whatever packs them would copy one that comes in a single piece, and hold up the others. */
+export function inSlices(answer: Uint8Array): Readable {
+  function* slices() {
+    for (let at = 0; at < answer.length; at += sliceSize) yield answer.subarray(at, at + sliceSize)
+  }
+  return Readable.from(slices())
 }

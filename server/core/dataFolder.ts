@@ -1,6 +1,8 @@
 import { chmodSync, closeSync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 
+export const databaseFile = (dataDir: string) => join(dataDir, 'hotel.sqlite')
+
 /**
  * Makes the folder of all data, and gives the database's path. Passwords, PINs, files and mails are for the server's
  * account alone: whoever else has one on this machine could try out a PIN of four digits within seconds.
@@ -11,7 +13,7 @@ export function openDataFolder(dataDir: string): string {
     mkdirSync(join(dataDir, folder), { recursive: true })
     keepPrivate(join(dataDir, folder), 0o700)
   }
-  const database = join(dataDir, 'hotel.sqlite')
+  const database = databaseFile(dataDir)
   closeSync(openSync(database, 'a', 0o600))
   for (const file of [database, `${database}-wal`, `${database}-shm`]) keepPrivate(file, 0o600)
   return database

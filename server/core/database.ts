@@ -9,7 +9,23 @@ export function openDatabase(file: string, steps: string[]) {
   const sqlite = new DatabaseSync(file, { timeout: 5000 })
   // FULL writes every change through to the disk: what was answered with success outlives a power cut.
   sqlite.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
+  const db = connection(sqlite)
 
+  const { user_version: version } = db.get<{ user_version: number }>('PRAGMA user_version')!
+  if (version > steps.length) throw new Error(`${file} was written by a newer version of this server.`)
+  steps.slice(version).forEach((step, at) =>
+    db.transaction(() => {
+      sqlite.exec(step)
+      sqlite.exec(`PRAGMA user_version = ${version + at + 1}`)
+    }),
+  )
+  return db
+}
+
+/** For another thread, while the server has the file open. */
+export const openToRead = (file: string) => connection(new DatabaseSync(file, { readOnly: true, timeout: 5000 }))
+
+function connection(sqlite: DatabaseSync) {
   const statements = new Map<string, StatementSync>()
   function prepared(sql: string): StatementSync {
     let statement = statements.get(sql)
@@ -71,14 +87,6 @@ export function openDatabase(file: string, steps: string[]) {
     close: () => sqlite.close(),
   }
 
-  const { user_version: version } = db.get<{ user_version: number }>('PRAGMA user_version')!
-  if (version > steps.length) throw new Error(`${file} was written by a newer version of this server.`)
-  steps.slice(version).forEach((step, at) =>
-    db.transaction(() => {
-      sqlite.exec(step)
-      sqlite.exec(`PRAGMA user_version = ${version + at + 1}`)
-    }),
-  )
   return db
 }
 

@@ -4,7 +4,12 @@ import type { Call, Result } from './inThread.ts'
 // The other end of `inThread`.
 
 const functions = (await import(workerData as string)) as Record<string, (...values: unknown[]) => unknown>
-const answer = (result: Result) => parentPort!.postMessage(result)
+
+/** A large file is handed over as it is: to copy it would hold up the server. Small ones share their memory. */
+const handedOver = (value: unknown) =>
+  value instanceof Uint8Array && value.length === value.buffer.byteLength ? [value.buffer as ArrayBuffer] : []
+
+const answer = (result: Result) => parentPort!.postMessage(result, 'value' in result ? handedOver(result.value) : [])
 
 parentPort!.on('message', async ({ ID, name, values }: Call) => {
   try {

@@ -7,7 +7,7 @@ import { followUpsFor } from '../tasks/reading/linked.ts'
 import { openWork, rightsOn } from './openWork.ts'
 import { entriesOf, labelsOf } from './records.ts'
 import { takeStep } from './changing.ts'
-import { findWork } from './rows.ts'
+import { findUnit, findWork } from './rows.ts'
 import { isToDo } from '../../api/works/steps.ts'
 
 /** The checklists of rooms and machines: each case and each label of a work has its own. */
@@ -22,6 +22,7 @@ export const workChecklists: ChecklistHost = {
     if (!entry) throw new Refusal(409, 'This checklist has changed in the meantime')
     const label = labelID ? labelsOf(db, [entry.ID]).find(one => one.labelID === Number(labelID)) : undefined
     const rights = rightsOn(db, work, userID)
+    const unit = findUnit(db, work.unitID)!
     return {
       kind: 'workGroup',
       ID: work.ID,
@@ -32,6 +33,7 @@ export const workChecklists: ChecklistHost = {
       // What nobody has is answered by whoever is there.
       recipients: work.userID ? [work.userID] : rights.change ? [userID] : [],
       isManager: rights.manage,
+      ...(unit.type === 'asset' && { assetID: unit.objID }),
       showFollowUp: followUpsFor(db, userID),
       answered(_recipientID, isComplete) {
         // One tap may answer several items, and only the first of them begins it.

@@ -1,10 +1,4 @@
-import type {
-  CustomField,
-  CustomFieldValue,
-  CustomFieldValuesAnswer,
-  DataTypeAnswer,
-  TaskEditRequest,
-} from '../../api/tasks.ts'
+import type { CustomFieldValue, CustomFieldValuesAnswer, DataTypeAnswer, TaskEditRequest } from '../../api/tasks.ts'
 import type { Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { requireQuorl } from '../core/access.ts'
@@ -12,6 +6,7 @@ import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, record } from '../core/schemas.ts'
 import { openEntry } from '../entries/openEntry.ts'
+import { fieldsOfDataType } from './fieldRows.ts'
 import { openTask } from './tasks2.ts'
 
 const columns = {
@@ -31,24 +26,6 @@ export const fieldValues = (db: Database, poolID: number): CustomFieldValue[] =>
       poolID,
     )
     .map(({ customFieldID, value }) => ({ customFieldID, ...columns, ...JSON.parse(value) }))
-
-export interface FieldRow extends Omit<CustomField, 'meta'> {
-  meta: string
-}
-
-export const readField = <Row extends FieldRow>({ meta, ...field }: Row) => ({
-  ...field,
-  meta: JSON.parse(meta) as CustomField['meta'],
-})
-
-export const fieldsOfDataType = (db: Database, dataTypeID: number): CustomField[] =>
-  db
-    .all<FieldRow>(
-      `SELECT customFields.ID, name, fieldType, isRequired, meta
-       FROM dataTypeFields JOIN customFields ON customFields.ID = customFieldID WHERE dataTypeID = ? ORDER BY pos`,
-      dataTypeID,
-    )
-    .map(readField)
 
 interface FieldsOfEntry {
   dataTypeID: number | null

@@ -15,7 +15,7 @@ import { Refusal } from '../core/refusal.ts'
 import { letInto, requireRight, type Action } from '../core/rights.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../core/schemas.ts'
 import { treeChanged } from '../core/trees.ts'
-import { fieldsOfDataType, readField, type FieldRow } from './customFields.ts'
+import { fieldsOfDataType, readField, type FieldRow } from './fieldRows.ts'
 
 /** Who may manage the fields of a module, by the address of its routes. */
 const modules: Record<string, { module: FieldModule; action: Action }> = {

@@ -73,7 +73,12 @@ test.each([
 })
 
 test('each case and each label brings its checklist, and a label goes only where its rules allow', () => {
-  const quests = [{ ID: 1, questType: 'measurement', response: 'number' } as const]
+  const point = { questType: 'measurement', response: 'number' } as const
+  const meter = { ID: 8, name: 'Water meter' }
+  const quests = [
+    { ...point, ID: 1 },
+    { ...point, ID: 2, asset: meter },
+  ]
   const entry = (ID: number, labelIDs: number[], allowed: number[]) => ({
     ID,
     condition: 'stay',
@@ -97,7 +102,7 @@ test('each case and each label brings its checklist, and a label goes only where
   ])
   expect(lists[0]!.api).toMatchObject({
     recipients: { 3: { roles: ['recipient'] } },
-    checklist: { quests: [{ asset: machine, meta: { assetID: 9 } }] },
+    checklist: { quests: [{ asset: machine, meta: { assetID: 9 } }, { asset: meter }] },
   })
   expect(withLabels(shown, new Map([['4', false]]))).toEqual({ 1: { workLabels: [5] }, 2: { workLabels: [] } })
   expect(withLabels(shown, new Map([['4', true]]))).toEqual({ 1: { workLabels: [5, '4'] }, 2: { workLabels: [] } })

@@ -25,9 +25,9 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
   const { workUnit } = work
   const { asset } = workUnit
 
-  /** Meters are read on the machine where the work is done. */
+  /** A meter is read on the machine where the work is done, unless the item names another. */
   const atMachine = (quest: Quest): Quest =>
-    asset && quest.questType === 'measurement'
+    asset && !quest.asset && quest.questType === 'measurement'
       ? { ...quest, asset, meta: { ...metaOf(quest), assetID: asset.ID } }
       : quest
 

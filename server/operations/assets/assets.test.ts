@@ -60,8 +60,8 @@ async function openMachines() {
     burners,
     read: (who: object, value: number | string, measurementTime = unixNow(), unit = 'm³') =>
       call(who, 'assetManagement/saveMeasurement', { data: { assetID: asset.ID, value, unit, measurementTime } }),
-    readings: async () =>
-      (await call(ben, 'assetManagement/measurements.json', { assetID: asset.ID })).measurements as { value: number }[],
+    readings: async ({ ID } = asset) =>
+      (await call(ben, 'assetManagement/measurements.json', { assetID: ID })).measurements as { value: number }[],
   }
 }
 
@@ -129,8 +129,8 @@ test('a type has the fields of those above it, and says which must be filled', a
 test('a reading is there once, and one that is less than the last is told', async () => {
   const { ann, ben, cem, call, read, readings } = await openMachines()
   const now = unixNow()
-  expect(await read(ben, 100, now - 60)).toEqual({ success: true })
-  expect(await read(ben, 100, now - 60)).toEqual({ success: true })
+  expect(await read(ben, 100, now)).toEqual({ success: true })
+  expect(await read(ben, 100, now)).toEqual({ success: true })
   expect((await read(ben, 7, now)).warningMessage).toBe('This is less than the last time: 100')
   for (const refused of [
     read(cem, 1),
@@ -154,11 +154,11 @@ test('a reading is there once, and one that is less than the last is told', asyn
 })
 
 test('what a checklist asks for at a machine is kept with it, as it was answered last', async () => {
-  const { ann, ben, call, read, readings, asset, db } = await openMachines()
-  await read(ben, 100, unixNow() - 60)
-  const quests = [
-    { questType: 'measurement' as const, response: 'number' as const, asset: { ID: asset.ID, name: 'Boiler 2' } },
-  ]
+  const { ann, cem, call, save, read, readings, asset, db } = await openMachines()
+  const { asset: other } = (await save({ name: 'Boiler 3', counterUnit: 'kWh' })) as { asset: Asset }
+  await read(ann, 100, unixNow() - 60)
+  const point = { questType: 'measurement' as const, response: 'number' as const }
+  const quests = [point, { ...point, asset: { ID: other.ID, name: 'Boiler 3' } }]
   const checklist = saveChecklist(db, 1, null, { quests, mode: 'alone' })
   const routine = { quorlID: 1, flavour: 'ppm', type: 'maintenance', name: 'Maintenance', stepGroup: 'ppm' }
   const round = { quorlID: 1, flavour: 'ppm', name: 'Meters', taskFor: 'assets' }
@@ -174,23 +174,31 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
     conditions: 'commonArea',
   })
   const entryID = db.insert('workEntries', { workID, condition: 'commonArea', checklistID: checklist.ID })
-  let formerResponse: object | null = null
-  const answer = async (response: string | null, state = 'done') => {
-    const reply = await call(ann, 'housekeeping/checklists/respond', {
+  const former = new Map<number, object>()
+  const answer = async (response: string | null, { who = ann, at = 0 } = {}) => {
+    const reply = await call(who, 'housekeeping/checklists/respond', {
       checklistID: checklist.ID,
-      questID: checklist.quests[0]!.ID,
+      questID: checklist.quests[at]!.ID,
       item: { workGroupID: workID, workID: entryID },
-      state,
+      state: response === null ? 'unset' : 'done',
       response,
-      formerResponse,
+      formerResponse: former.get(at) ?? null,
     })
-    formerResponse = reply.changes.new[0]
+    if (reply.success) former.set(at, reply.changes.new[0])
     return reply
   }
+  // The item names no machine: it means the one where the work is done.
   expect((await answer('9')).warningMessage).toBe('This is less than the last time: 100')
   expect(await answer('109,5')).not.toHaveProperty('warningMessage')
+  expect((await answer('500', { who: cem })).success).toBe(false)
   expect(await readings()).toMatchObject([{ value: 100 }, { value: 109.5 }])
-  await answer(null, 'unset')
+  await answer('7', { at: 1 })
+  expect(await readings(other)).toMatchObject([{ value: 7 }])
+  await answer(null)
+  expect(await readings()).toMatchObject([{ value: 100 }])
+
+  await save({ counterType: null }, { assetID: asset.ID })
+  expect((await answer('110')).success).toBe(true)
   expect(await readings()).toHaveLength(1)
 })
 

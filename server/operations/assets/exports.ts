@@ -162,25 +162,30 @@ export function assetExports(app: FastifyInstance) {
       const { condition, values, order } = askedAssets(db, session, asked)
       const within = 'measurementTime >= :from AND measurementTime < :until'
       const between = { from: start!, until: end! }
-      const { count } = db.find<{ count: number }>(
-        `SELECT count(*) AS count FROM (SELECT 1 FROM assetMeasurements
-           WHERE assetID IN (SELECT ID FROM assets WHERE ${condition}) AND ${within} LIMIT ${mostRows + 1})`,
-        { ...values, ...between },
-      )[0]!
-      if (count > mostRows) {
-        throw new Refusal(400, t('These are too many readings for one file. Please choose a shorter time.', 'asset'))
+      const assets = db.find<{ ID: number }>(`SELECT ID FROM assets WHERE ${condition} ORDER BY ${order}`, values)
+      const readOnes: number[] = []
+      let left = mostRows
+      for await (const piece of inPieces(assets, 1000)) {
+        const counts = db.find<{ assetID: number; count: number }>(
+          `SELECT assetID, count(*) AS count FROM (SELECT assetID FROM assetMeasurements
+             WHERE assetID IN (SELECT value FROM json_each(:piece)) AND ${within} LIMIT :most)
+           GROUP BY assetID`,
+          { ...between, piece: JSON.stringify(piece.map(({ ID }) => ID)), most: left + 1 },
+        )
+        const found = new Map(counts.map(({ assetID, count }) => [assetID, count]))
+        for (const { ID } of piece) {
+          left -= found.get(ID) ?? 0
+          if (found.has(ID)) readOnes.push(ID)
+        }
+        if (left < 0) {
+          throw new Refusal(400, t('These are too many readings for one file. Please choose a shorter time.', 'asset'))
+        }
       }
-      const assets = db.find<{ ID: number }>(
-        `SELECT ID FROM assets
-         WHERE ${condition} AND EXISTS (SELECT 1 FROM assetMeasurements WHERE assetID = assets.ID AND ${within})
-         ORDER BY ${order}`,
-        { ...values, ...between },
-      )
       const label = labelsIn(texts)
 
       /** Some meters are read every few minutes. */
       function* readings() {
-        for (const { ID } of assets) {
+        for (const ID of readOnes) {
           const asset = findAsset(db, ID)
           // Somebody may delete it meanwhile.
           if (!asset) continue

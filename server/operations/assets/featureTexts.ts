@@ -3,7 +3,7 @@ import type { Database } from '../../core/database.ts'
 import type { Names } from '../../core/names.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
-import { readField, type FieldRow } from '../../tasks/customFields.ts'
+import { readField, type FieldRow } from '../../tasks/fieldRows.ts'
 
 function valueText(
   { fieldType, meta = {} }: CustomField,

@@ -57,15 +57,16 @@ const measurementsOf = (db: Database, { assetID, periodStart, periodEnd, count }
 function warningFor(
   db: Database,
   userID: number,
-  { ID, measurementType, counterValue }: AssetRow,
-  { value, measurementTime }: Pick<MeasurementRow, 'value' | 'measurementTime'>,
+  { ID: assetID, measurementType, counterValue }: AssetRow,
+  { ID, value, measurementTime }: Pick<MeasurementRow, 'ID' | 'value' | 'measurementTime'>,
 ): string | undefined {
   const former =
     db.get<{ value: number }>(
-      `SELECT value FROM assetMeasurements WHERE assetID = ? AND measurementTime < ?
+      `SELECT value FROM assetMeasurements WHERE assetID = ? AND (measurementTime, ID) < (?, ?)
        ORDER BY measurementTime DESC, ID DESC LIMIT 1`,
-      ID,
+      assetID,
       measurementTime,
+      ID,
     )?.value ??
     counterValue ??
     undefined
@@ -90,11 +91,11 @@ export function followPoint(db: Database, { assetID, responseID, quorlID, userID
   const asset = findAsset(db, assetID)
   if (asset?.quorlID !== quorlID) return undefined
   db.run('DELETE FROM assetMeasurements WHERE responseID = ?', responseID)
-  if (value === undefined || !Number.isFinite(value)) return undefined
+  if (!asset.counterType || value === undefined || !Number.isFinite(value)) return undefined
   const row = { value, measurementTime: time }
-  db.insert('assetMeasurements', { ...row, assetID, responseID, createrID: userID })
+  const ID = db.insert('assetMeasurements', { ...row, assetID, responseID, createrID: userID })
   db.update('assets', assetID, { lastChange: unixNow() })
-  return warningFor(db, userID, asset, row)
+  return warningFor(db, userID, asset, { ...row, ID })
 }
 
 const answerWith = (warningMessage?: string): MeasurementAnswer => ({
@@ -142,22 +143,21 @@ export function assetMeasurements(app: FastifyInstance) {
         throw new Refusal(409, t('The counter of this asset has changed in the meantime', 'asset'))
       }
       if (measurementTime > unixNow() + tolerance) throw new Refusal(400, t('This time is still to come', 'asset'))
-      db.transaction(() => {
-        const { ID } = asset
-        const createrID = sessionOf(request).userID
+      const createrID = sessionOf(request).userID
+      const ID = db.transaction(() => {
         // One that is sent again, since its answer was lost, is there once.
-        const isThere = db.get(
-          'SELECT 1 FROM assetMeasurements WHERE assetID = ? AND measurementTime = ? AND value = ? AND createrID = ?',
-          ID,
+        const former = db.get<{ ID: number }>(
+          'SELECT ID FROM assetMeasurements WHERE assetID = ? AND measurementTime = ? AND value = ? AND createrID = ?',
+          asset.ID,
           measurementTime,
           value,
           createrID,
         )
-        if (isThere) return
-        db.insert('assetMeasurements', { assetID: ID, value, measurementTime, createrID })
-        db.update('assets', ID, { lastChange: unixNow() })
+        if (former) return former.ID
+        db.update('assets', asset.ID, { lastChange: unixNow() })
+        return db.insert('assetMeasurements', { assetID: asset.ID, value, measurementTime, createrID })
       })
-      return answerWith(warningFor(db, sessionOf(request).userID, asset, { value, measurementTime }))
+      return answerWith(warningFor(db, createrID, asset, { ID, value, measurementTime }))
     },
   )
 

@@ -18,7 +18,7 @@ import { placeOfAsset } from './assetKind.ts'
 import { configurationIn, statusOfReplaced } from './configuration.ts'
 import { assetRights, openAsset, requireAssets } from './rights.ts'
 import { assetRecord, findableBy, findAsset, type AssetRow } from './rows.ts'
-import { dataTypeOf, findType } from './types.ts'
+import { dataTypeOf, findType } from './typeFields.ts'
 
 const numberOrNothing = {
   anyOf: [{ type: 'number' }, { enum: [null, ''] }, { type: 'string', pattern: '^-?[0-9]{1,12}([.][0-9]{1,6})?$' }],

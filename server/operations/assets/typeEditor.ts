@@ -5,7 +5,7 @@ import { requireRight } from '../../core/rights.ts'
 import { id, idOrNothing, record, single, text } from '../../core/schemas.ts'
 import { unixNow } from '../../core/time.ts'
 import { addNode, nodesBelow, treeChanged } from '../../core/trees.ts'
-import { findType, type TypeFields, type TypeNode } from './types.ts'
+import { findType, type TypeFields, type TypeNode } from './typeFields.ts'
 
 interface TypeRequest {
   name: string

@@ -1,40 +1,25 @@
 import type { AssetCheckAnswer, AssetImportRow } from '../../../../api/assetImport.ts'
 import { assetDates } from '../../../../api/assets.ts'
 import type { CustomField } from '../../../../api/tasks.ts'
-import { setImmediate } from 'node:timers/promises'
-import { inPieces } from '../../../core/aside.ts'
 import type { Database } from '../../../core/database.ts'
 import { timezoneOf } from '../../../core/people.ts'
 import type { ReadCell, ReadRow, ReadTable } from '../../../core/readSheet.ts'
-import { Refusal } from '../../../core/refusal.ts'
 import { textsFor } from '../../../core/texts.ts'
-import { fieldsOfType, dataTypeOf, type TypeNode } from '../types.ts'
+import { dataTypeOf, fieldsOfType, type TypeNode } from '../typeFields.ts'
 import { labelsIn, readHead, type UsualColumn } from './columns.ts'
 import { decimalSignOf, readClock, readFieldValue, readNumber, writeDay, type CellContext } from './readCells.ts'
 import { treeNames } from './treeNames.ts'
 
 const nameKey = (name: string) => name.replace(/\s+/g, ' ').toLowerCase()
 
-/** A few at a time: a large hotel has tens of thousands. */
-async function knownNames(db: Database, quorlID: number): Promise<Set<string>> {
-  const names = new Set<string>()
-  const atOnce = 2000
-  for (let last = 0, count = atOnce; count === atOnce; await setImmediate()) {
-    const piece = db.all<{ ID: number; name: string }>(
-      `SELECT ID, name FROM assets WHERE quorlID = ? AND ID > ? ORDER BY ID LIMIT ${atOnce}`,
-      quorlID,
-      last,
-    )
-    for (const { name } of piece) names.add(nameKey(name))
-    last = piece.at(-1)?.ID ?? 0
-    count = piece.length
-  }
-  return names
-}
+const knownNames = (db: Database, quorlID: number) =>
+  new Set(
+    db.all<{ name: string }>('SELECT name FROM assets WHERE quorlID = ?', quorlID).map(({ name }) => nameKey(name)),
+  )
 
 const longest = { name: 250, supplier: 250, description: 10_000, location: 250 }
 
-interface Import {
+export interface Import {
   quorlID: number
   userID: number
   /** Of all rows, where they don't name their own. */
@@ -43,8 +28,8 @@ interface Import {
   fields: CustomField[]
 }
 
-/** What each row of a table would become, and what speaks against it. Others get their answers in between. */
-export async function checkRows(db: Database, table: ReadTable, { quorlID, userID, type, fields }: Import) {
+/** What each row of a table would become, and what speaks against it. Nothing where the first one names no columns. */
+export function checkRows(db: Database, table: ReadTable, { quorlID, userID, type, fields }: Import) {
   const texts = textsFor(db, userID)
   const { t, locale } = texts
   const labels = labelsIn(texts)
@@ -53,9 +38,7 @@ export async function checkRows(db: Database, table: ReadTable, { quorlID, userI
   if (!head || !rows.length) return answer
 
   const { places, ...columns } = readHead(head, fields)
-  if (!places.has('name')) {
-    throw new Refusal(400, 'The first row of the file must name the columns, and one of them must be the name')
-  }
+  if (!places.has('name')) return undefined
   Object.assign(answer, columns)
   const context: CellContext = {
     decimalSign: decimalSignOf(locale),
@@ -66,7 +49,7 @@ export async function checkRows(db: Database, table: ReadTable, { quorlID, userI
   }
   const types = treeNames(db, 'assetTypes', quorlID)
   const locations = treeNames(db, 'locations', quorlID)
-  const known = await knownNames(db, quorlID)
+  const known = knownNames(db, quorlID)
 
   const ofTypes = new Map<number, { dataTypeID: number; fieldIDs: Set<number> }>()
   function ofType(typeID: number) {
@@ -142,7 +125,7 @@ export async function checkRows(db: Database, table: ReadTable, { quorlID, userI
     }
   }
 
-  for await (const piece of inPieces(rows, 100)) answer.importDataList.push(...piece.map(readRow))
+  answer.importDataList = rows.map(readRow)
   const byName = Map.groupBy(answer.importDataList, ({ name }) => nameKey(name))
   for (const row of answer.importDataList)
     row.duplicateEntryFile = !!row.name && byName.get(nameKey(row.name))!.length > 1

@@ -1,7 +1,6 @@
 import {
   canImport,
   rowsPerRequest,
-  type AssetCheckAnswer,
   type AssetCheckRequest,
   type AssetImportRequest,
   type AssetImportRow,
@@ -14,7 +13,8 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { sessionOf } from '../../../core/access.ts'
-import { inPieces, makeAside } from '../../../core/aside.ts'
+import { inSlices, makeAside } from '../../../core/aside.ts'
+import { databaseFile } from '../../../core/dataFolder.ts'
 import { inThread } from '../../../core/inThread.ts'
 import { Refusal } from '../../../core/refusal.ts'
 import { id, idOrNothing, record, text } from '../../../core/schemas.ts'
@@ -22,21 +22,20 @@ import { textsFor } from '../../../core/texts.ts'
 import { day, unixNow } from '../../../core/time.ts'
 import { savedSession, sessionFiles } from '../../../entries/files/attachments.ts'
 import { filesDir } from '../../../entries/files/storedFile.ts'
-import { readField, type FieldRow } from '../../../tasks/customFields.ts'
+import { readField, type FieldRow } from '../../../tasks/fieldRows.ts'
 import { requireAssets } from '../rights.ts'
 import { addAsset, fieldValue, nodeOf } from '../single.ts'
-import { fieldsOfType, findType } from '../types.ts'
-import { checkRows } from './checkRows.ts'
+import { fieldsOfType, findType } from '../typeFields.ts'
 import { labelsIn } from './columns.ts'
 import { treeNames } from './treeNames.ts'
 
-const sheets = inThread<typeof import('../../../core/readSheet.ts')>(
-  new URL('../../../core/readSheet.ts', import.meta.url),
-)
+const checking = inThread<typeof import('./checkFile.ts')>(new URL('checkFile.ts', import.meta.url))
+const refusals: Record<string, [status: number, reason: string]> = {
+  unreadable: [400, 'This file can’t be read. Please save it as XLSX or CSV.'],
+  tooLong: [413, 'This file is too long. Please divide it: 5000 assets can be imported at once.'],
+  nameless: [400, 'The first row of the file must name the columns, and one of them must be the name'],
+}
 
-/** More at once nobody looks through; the first row names the columns. */
-const mostRows = 5000
-const limits = { rows: mostRows + 1, signs: 3_000_000 }
 /** So few that others hardly wait. */
 const savedAtOnce = 50
 
@@ -75,16 +74,6 @@ const formOf = (row: AssetImportRow): AssetSaveRequest => ({
   customFieldsValues: row.customFieldsValues,
   meta: row.unclearLocation ? { locExtra: row.unclearLocation } : {},
 })
-
-/** The answer as it travels. To write it in one go would hold up others. */
-async function written({ importDataList, ...others }: AssetCheckAnswer): Promise<Buffer> {
-  const pieces = [Buffer.from(`${JSON.stringify(others).slice(0, -1)},"importDataList":[`)]
-  for await (const piece of inPieces(importDataList, 200)) {
-    const comma = pieces.length > 1 ? ',' : ''
-    pieces.push(Buffer.from(comma + JSON.stringify(piece).slice(1, -1)))
-  }
-  return Buffer.concat([...pieces, Buffer.from(']}')])
-}
 
 /** Assets that somebody has in a table: checked first, saved when she has seen what comes of it. */
 export function assetImport(app: FastifyInstance) {
@@ -138,14 +127,10 @@ export function assetImport(app: FastifyInstance) {
       const session = savedSession(db, request.body.ticket, target.userID)
       const stored = sessionFiles(db, session).findLast(({ file, ticket }) => file && ticket === session.ticket)
       if (!stored) throw new Refusal(400, 'You did not select any file. Please select any file to continue!')
-      const table = await sheets.readSheet(join(filesDir(settings.dataDir), stored.file!), limits)
-      if (table === 'unreadable') throw new Refusal(400, 'This file can’t be read. Please save it as XLSX or CSV.')
-      if (table === 'tooLong') {
-        throw new Refusal(413, 'This file is too long. Please divide it: 5000 assets can be imported at once.')
-      }
-      return reply
-        .type('application/json')
-        .send(await written({ success: true, ...(await checkRows(db, table, target)) }))
+      const file = join(filesDir(settings.dataDir), stored.file!)
+      const answer = await checking.checkFile(file, databaseFile(settings.dataDir), target)
+      if (typeof answer === 'string') throw new Refusal(...refusals[answer]!)
+      return reply.type('application/json').send(inSlices(answer))
     },
   )
 

@@ -1,0 +1,22 @@
+import { openToRead } from '../../../core/database.ts'
+import { readSheet } from '../../../core/readSheet.ts'
+import { checkRows, type Import } from './checkRows.ts'
+
+// Thousands of rows take their time: to be called in a thread of its own.
+
+/** More at once nobody looks through; the first row names the columns. */
+const mostRows = 5000
+const limits = { rows: mostRows + 1, signs: 3_000_000 }
+
+/** The answer as it travels, or why there is none. */
+export async function checkFile(file: string, database: string, wish: Import) {
+  const table = await readSheet(file, limits)
+  if (typeof table === 'string') return table
+  const db = openToRead(database)
+  try {
+    const answer = checkRows(db, table, wish)
+    return answer ? Buffer.from(JSON.stringify({ success: true, ...answer })) : 'nameless'
+  } finally {
+    db.close()
+  }
+}

@@ -1,0 +1,51 @@
+import type { AssetFieldsAnswer } from '../../../api/assets.ts'
+import type { CustomField } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import { fieldsOfDataType } from '../../tasks/fieldRows.ts'
+
+/** What a type says of the fields of its assets. */
+export interface TypeFields {
+  dataTypeID?: number
+  dataTypeName?: string
+  /** Its own come on top of those of the type above. */
+  inheritCustomFields?: boolean
+  /** Where it differs from what the field itself says, by the field's id. */
+  required?: Record<string, boolean>
+}
+
+export interface TypeNode {
+  ID: number
+  quorlID: number
+  parentID: number | null
+  name: string
+  fields: string
+}
+
+export const findType = (db: Database, ID: number) =>
+  db.get<TypeNode>("SELECT * FROM treeNodes WHERE tree = 'assetTypes' AND ID = ?", ID)
+
+/** A type and all above it, itself first. */
+function wayUp(db: Database, typeID: number): TypeFields[] {
+  const way: TypeFields[] = []
+  for (let node = findType(db, typeID); node; node = node.parentID ? findType(db, node.parentID) : undefined) {
+    way.push(JSON.parse(node.fields))
+  }
+  return way
+}
+
+/** The data type that holds for a type: its own, or that of the nearest type above that has one. */
+export const dataTypeOf = (db: Database, typeID: number): number =>
+  wayUp(db, typeID).find(({ dataTypeID }) => dataTypeID)?.dataTypeID ?? 0
+
+/** The fields that the assets of a type carry, those of the types above first where it takes them over. */
+export function fieldsOfType(db: Database, typeID: number): AssetFieldsAnswer['customFields'] {
+  const way = wayUp(db, typeID)
+  const fields = new Map<number, CustomField>()
+  const owners = way.filter(({ dataTypeID }) => dataTypeID)
+  const last = owners.findIndex(({ inheritCustomFields }) => !inheritCustomFields)
+  for (const { dataTypeID } of owners.slice(0, last < 0 ? undefined : last + 1).reverse()) {
+    for (const field of fieldsOfDataType(db, dataTypeID!)) fields.set(Number(field.ID), field)
+  }
+  const said = (ID: number) => way.map(({ required }) => required?.[ID]).find(one => one !== undefined)
+  return [...fields].map(([ID, field]) => ({ ...field, required: said(ID) ?? field.isRequired === 'Y' }))
+}
