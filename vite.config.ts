@@ -42,6 +42,11 @@ const groups = Object.keys(together).map(name => ({
   debugName: name,
   name: (id: string, modules: Modules) => ((names ??= chunks(modules)).get(id) === name ? name : null),
 }))
+/** What many screens have in common: in hundreds of small files, each costs a phone more than what is in it. */
+const shared = [
+  { name: 'common', minShareCount: 10 },
+  { name: 'shared', minShareCount: 4 },
+]
 
 export default defineConfig({
   plugins: [vue({ template: { transformAssetUrls } }), quasar(), offline()],
@@ -54,7 +59,7 @@ export default defineConfig({
     cssCodeSplit: false,
     // Files that are fetched ahead of the one that needs them are lost for the life of a page when one does not arrive.
     modulePreload: { resolveDependencies: (_file, files, { hostType }) => (hostType === 'html' ? files : []) },
-    rolldownOptions: { output: { codeSplitting: { groups } } },
+    rolldownOptions: { output: { codeSplitting: { groups: [...groups, ...shared] } } },
   },
   server: { proxy: { [serverPaths]: server } },
 })
