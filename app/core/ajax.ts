@@ -185,22 +185,45 @@ export class AjaxRequest {
     const answer = DeferredWithUpdate.defer<T>()
     // The store of whoever asks: someone else may be signed in when the answer arrives.
     const store = replies
-    const text = store.getText(key)
-    const stored = readJson<T>(text)
+    let text = store.getText(key)
+    let stored = readJson<T>(text)
+    let isAnswered = false
     if (stored) {
       answer.promise.stored = stored
       answer.resolve(stored)
     }
-    this.deliver(answer, { method, path: this.path, body, config: this.config }, showSync, reply => {
-      // The same object again tells the receiver that nothing changed.
-      if (stored && reply.text === text) return stored
-      if (!isRefusal(reply.data)) store.setTextLater(key, reply.text)
-      return reply.data as T
-    })
+    async function findLarge() {
+      const found = await store.getLargeText(key)
+      if (isAnswered) return
+      text = found
+      stored = readJson<T>(found)
+      if (stored) answer.resolve(stored)
+    }
+    const found = stored ? undefined : findLarge()
+    this.deliver(
+      answer,
+      { method, path: this.path, body, config: this.config },
+      showSync,
+      reply => {
+        isAnswered = true
+        // The same object again tells the receiver that nothing changed.
+        if (stored && reply.text === text) return stored
+        if (!isRefusal(reply.data)) store.setTextLater(key, reply.text)
+        return reply.data as T
+      },
+      found,
+    )
     return answer.promise
   }
 
-  private deliver<T>(answer: Deferred<T>, request: SentRequest, showSync: boolean, read: (reply: Reply) => T) {
+  /** A failure waits for what the device may still find. */
+  private deliver<T>(
+    answer: Deferred<T>,
+    request: SentRequest,
+    showSync: boolean,
+    read: (reply: Reply) => T,
+    finding?: Promise<void>,
+  ) {
     if (showSync) busy.value++
     void send(request)
       .finally(() => {
@@ -208,7 +231,10 @@ export class AjaxRequest {
       })
       .then(
         reply => answer.resolve(read(reply)),
-        failure => answer.reject(failure),
+        async failure => {
+          if (finding) await finding
+          answer.reject(failure)
+        },
       )
   }
 }

@@ -1,4 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
+import { largeTexts } from './largeTexts.ts'
 
 export interface Store {
   /** null when there is none, or none that can be read. */
@@ -11,6 +12,8 @@ export interface Store {
   setText(key: string, text: string, protect?: boolean): void
   /** For what the server can give again. A large text waits until nobody does anything: to write it delays every tap. */
   setTextLater(key: string, text: string): void
+  /** What `setTextLater` found too large for this store. */
+  getLargeText(key: string): Promise<string | null>
 }
 
 const protectedKey = 'protect'
@@ -96,6 +99,8 @@ function writeWithRoomMade(storage: Storage, key: string, text: string) {
 }
 
 const large = 50_000
+/** Larger ones have a store of their own. */
+const largest = 300_000
 const patience = 3000
 /** Texts that are yet to be written, by their full keys. */
 const unwritten = new Map<string, string>()
@@ -133,9 +138,14 @@ export function localStorageCache(prefix = ''): Store {
     setTextLater(key, text) {
       const full = prefix + key
       if (text.length < large) return store.setText(key, text)
+      if (text.length > largest) {
+        store.removeItem(key)
+        return void largeTexts.put(full, text)
+      }
       if (!unwritten.has(full)) whenFree(() => writeNow(full))
       unwritten.set(full, text)
     },
+    getLargeText: key => largeTexts.get(prefix + key),
   }
   return store
 }
