@@ -20,6 +20,7 @@ export async function openHotel(fill?: (folder: string) => Promise<void>) {
   const server = await startServer(folder, { DEMO: 'large' })
   return {
     address: server.address,
+    folder,
     /** Somebody whose browser was never here before. */
     newVisitor: () => browser.newContext({ baseURL: server.address, viewport: { width: 390, height: 780 } }),
     async close() {

@@ -1,4 +1,7 @@
 import { once } from 'node:events'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { asking } from './asking.ts'
 import type { Hotel, Row } from './harness.ts'
@@ -13,8 +16,18 @@ const texts = {
   'nested 100 deep': repeated(`${'<div>'.repeat(100)}x${'</div>'.repeat(100)}`),
 }
 
-/** How long everybody else waits while the server takes in the longest texts. */
-export async function longWork({ address }: Hotel): Promise<Row[]> {
+/** Lets everybody of the group work in one quorl, whose search has nothing to learn from that. */
+function gatherPeople(folder: string) {
+  const db = new DatabaseSync(join(folder, 'hotel.sqlite'), { timeout: 5000 })
+  db.exec(`BEGIN IMMEDIATE;
+    INSERT OR IGNORE INTO memberships (quorlID, userID) SELECT 1, ID FROM users;
+    DELETE FROM searchChanges;
+    COMMIT`)
+  db.close()
+}
+
+/** How long everybody else waits while the server takes in the longest texts, and tells all people of a post. */
+export async function longWork({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
   const { ask } = await asking(address, 'admin')
   const pings = new Worker(new URL('pings.ts', import.meta.url), { workerData: address })
   async function slowestPing(): Promise<number> {
@@ -41,6 +54,18 @@ export async function longWork({ address }: Hotel): Promise<Row[]> {
     const measured = Math.max(...waits.slice(requests.length))
     rows.push({ what: `Others wait for a text of 500 kB, ${how}`, measured, wanted: 50, unit: 'ms' })
   }
+
+  gatherPeople(folder)
+  const waits: number[] = []
+  for (let round = 0; round < 6; round++) {
+    await slowestPing()
+    await ask('POST', 'news/create', { public: 2, title: `News ${round}`, quorlID: 1, text: '<p>For all</p>' })
+    // People hear of it after the answer.
+    await setTimeout(500)
+    waits.push(await slowestPing())
+  }
+  const measured = Math.max(...waits.slice(1))
+  rows.push({ what: 'Others wait for a post to 5,000 people', measured, wanted: 50, unit: 'ms' })
   await pings.terminate()
   return rows
 }

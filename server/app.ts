@@ -37,6 +37,7 @@ import { postDescriptions, posts } from './posts/index.ts'
 import { articleKind } from './posts/handbook/articleKind.ts'
 import { momentKind } from './posts/moments/momentKind.ts'
 import { postKind } from './posts/postKind.ts'
+import { tellReaders } from './posts/tell.ts'
 import { sendWelcome } from './posts/welcome.ts'
 import { steps } from './schema.ts'
 import { followInPieces } from './search/followInPieces.ts'
@@ -125,7 +126,7 @@ export async function createApp(
   checkAccess(app)
   readLongTexts(app)
   tellStaleNames(app)
-  tellPhones(app)
+  tellReaders(app, tellPhones(app))
   everyMinute(app, 'Writing sessions', () => writeSessions(db))
   await app.register(compress, { encodings: ['br', 'gzip'], globalDecompression: false })
   await app.register(multipart, { limits: { fileSize: settings.uploadLimit, files: 1, fields: 50, fieldSize: 10_000 } })

@@ -10,7 +10,14 @@ import { worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
-import { ideaStepsSchema, momentsSchema, newsSchema, pollsSchema, postsSchema } from './posts/schema.ts'
+import {
+  ideaStepsSchema,
+  momentsSchema,
+  newsSchema,
+  pollsSchema,
+  postsSchema,
+  postsToldInPieces,
+} from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema } from './tasks/calendar/schema.ts'
 import { customFieldsSchema, meantDays, mendedTasks, tasksSchema, versionsOfTemplate } from './tasks/schema.ts'
@@ -45,4 +52,5 @@ export const steps = [
   worksSchema + minibarSchema,
   pushesInTurn,
   assetImportsTable,
+  postsToldInPieces,
 ]

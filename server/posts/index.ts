@@ -17,7 +17,6 @@ import type { PostDescription } from './postDescription.ts'
 import { postPdf } from './postPdf.ts'
 import { savePosts } from './save.ts'
 import { singlePosts } from './single.ts'
-import { tellOfPublished } from './tell.ts'
 
 export const postDescriptions: Record<PostKind, PostDescription> = { news, handover: handovers, idea: ideas }
 
@@ -37,8 +36,5 @@ export function posts(app: FastifyInstance) {
   moments(app)
   handoverParts(app)
   handbook(app)
-  everyMinute(app, 'Looking after the posts', () => {
-    tellOfPublished(app.db)
-    remindOfPolls(app.db)
-  })
+  everyMinute(app, 'Reminding of polls', () => remindOfPolls(app.db))
 }

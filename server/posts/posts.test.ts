@@ -1,8 +1,10 @@
 import { areas } from '../../api/entryTypes.ts'
 import { wordsOfPost, type PostRecord } from '../../api/posts.ts'
-import { expect, test } from 'vitest'
+import { cpSync } from 'node:fs'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createApp } from '../app.ts'
 import { unixNow } from '../core/time.ts'
-import { openHotel } from '../testing/fixture.ts'
+import { openHotel, temporaryFolder } from '../testing/fixture.ts'
 import { postRights, type PostPart } from './rights.ts'
 import { tellOfPublished } from './tell.ts'
 
@@ -86,6 +88,50 @@ test('a post is there from its time on, and goes by itself', async () => {
   expect([await titles('/mine'), await titles('/myArchive')]).toEqual([[], ['Pool']])
   await call(`/news/change/${news.ID}`, { ...post, deactivate: 'activity', deactivateActivity: 1 }, ann)
   expect(await titles('/mine')).toEqual([])
+})
+
+test('everybody hears of a post once, also when the server is killed meanwhile', async () => {
+  const hotel = await openHotel()
+  const { db, settings } = hotel.app
+  const ann = hotel.enter(1)
+  const last = 1000
+  db.transaction(() => {
+    for (let ID = 5; ID <= last; ID++) {
+      db.insert('users', {
+        ID,
+        login: `u${ID}`,
+        name: 'x',
+        givenName: 'x',
+        surName: 'x',
+        homequorlID: 1,
+        lastChange: 1,
+      })
+      db.insert('memberships', { quorlID: 1, userID: ID, states: ID === last - 1 ? 'noNews' : '' })
+    }
+  })
+  const told = ({ db }: Pick<typeof hotel.app, 'db'>, ID: number) =>
+    db.all<{ userID: number }>('SELECT userID FROM notifications WHERE entryID = ? ORDER BY userID', ID)
+  const quiet = ({ db }: Pick<typeof hotel.app, 'db'>) =>
+    vi.waitFor(() => expect(db.all('SELECT * FROM postsBeingTold')).toEqual([]), { timeout: 10_000 })
+  const write = async (title: string) => (await hotel.post('/news/create', { ...post, title }, ann)).json().news.ID
+
+  const pool = await write('Pool')
+  // What a killed server leaves behind.
+  const dataDir = temporaryFolder()
+  cpSync(settings.dataDir, dataDir, { recursive: true })
+  expect(told(hotel.app, pool).length).toBeLessThan(last / 2)
+  db.run('DELETE FROM memberships WHERE userID = ?', last)
+  const spa = await write('Spa')
+  await hotel.get(`/news/delete/${spa}`, ann)
+  await quiet(hotel.app)
+  const readers = [2, 4, ...Array.from({ length: last - 6 }, (_, at) => at + 5)].map(userID => ({ userID }))
+  expect([told(hotel.app, pool), told(hotel.app, spa)]).toEqual([readers, []])
+
+  const next = await createApp({ ...settings, dataDir })
+  onTestFinished(() => next.close())
+  await quiet(next)
+  expect(told(next, pool)).toEqual([...readers, { userID: last }])
+  db.run('DELETE FROM memberships WHERE userID > 4')
 })
 
 test('a form that is sent again after a lost answer makes one post', async () => {

@@ -5,9 +5,12 @@ import { adminOf, hasRight, isAdmin } from '../core/rights.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import type { PostRow } from './rows.ts'
 
-const isNamed = (person: string, as = 'true') => `EXISTS (
-  SELECT 1 FROM postRecipients LEFT JOIN groupMembers USING (groupID)
-  WHERE postID = posts.ID AND ${as} AND ${person} IN (postRecipients.userID, groupMembers.userID))`
+/** Two questions, each of which an index answers: together they would read all members of a group for each of them. */
+const isNamed = (person: string, as = 'true') => `(
+  EXISTS (SELECT 1 FROM postRecipients WHERE postID = posts.ID AND groupID IS NULL AND userID = ${person} AND ${as})
+  OR EXISTS (
+    SELECT 1 FROM postRecipients WHERE postID = posts.ID AND ${as}
+      AND groupID IN (SELECT groupID FROM groupMembers WHERE groupMembers.userID = ${person})))`
 
 /** SQL that tells whether a post is addressed to this person: what names nobody is for everybody who may read it. */
 export const reaches = (person: string) => `(

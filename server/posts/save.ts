@@ -19,7 +19,7 @@ import { ideaCategoryNamed } from './ideaCategories.ts'
 import type { PostDescription } from './postDescription.ts'
 import { endOf, longestText, postForm, wrongFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
-import { postRecord } from './records.ts'
+import { listRecords } from './records.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
 import { tellOfPost } from './tell.ts'
 
@@ -131,7 +131,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
         if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
         if (!isTemplate && !tellsLater) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
       }
-      const saved = postRecord(db, description, postRow(db, ID)!, userID)
+      // Its row in lists follows from this; whoever opens it reads the whole.
+      const [saved] = listRecords(db, description, [postRow(db, ID)!], userID)
       return { success: true, [kind]: saved, attachements: filesOf(ID) }
     })
   }

@@ -136,3 +136,16 @@ export const ideaStepsSchema = `
   ) STRICT;
   CREATE INDEX stepsOfIdea ON ideaSteps (postID);
 `
+
+export const postsToldInPieces = `
+  -- Of these people are still to hear, each once: they are told in the order of their numbers.
+  CREATE TABLE postsBeingTold (
+    postID INTEGER PRIMARY KEY REFERENCES posts ON DELETE CASCADE,
+    publisherID INTEGER NOT NULL REFERENCES users,
+    toldUntil INTEGER NOT NULL DEFAULT 0 -- the last one who has heard
+  ) STRICT;
+
+  -- Finds at once whether a post names somebody, or one of her groups.
+  DROP INDEX recipientsOfPost;
+  CREATE INDEX recipientsOfPost ON postRecipients (postID, groupID, userID);
+`

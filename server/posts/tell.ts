@@ -1,16 +1,21 @@
+import type { FastifyInstance } from 'fastify'
+import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../core/database.ts'
+import { everyMinute } from '../core/everyMinute.ts'
 import { unixNow } from '../core/time.ts'
 import { activity, notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import { postEntry } from './postKind.ts'
-import { recipientsOf } from './records.ts'
+import { mayReadPost, reaches } from './rights.ts'
 import type { PostRow } from './rows.ts'
 
-/** Writes into the stream that a post is there or has changed; of a new one its recipients hear. */
+/**
+ * Writes into the stream that a post is there or has changed. Of a new one its recipients hear soon after. To be called in
+ * the transaction that makes it true.
+ */
 export function tellOfPost(db: Database, post: PostRow, userID: number, action: 'create' | 'edit', isSilent = false) {
-  const happening = { entry: postEntry(db, post), userID, action, text: beginning(post.text) }
-  activity(db, happening)
-  if (action === 'create' && !isSilent) notify(db, happening, recipientsOf(db, post))
+  activity(db, { entry: postEntry(db, post), userID, action, text: beginning(post.text) })
+  if (action === 'create' && !isSilent) db.insert('postsBeingTold', { postID: post.ID, publisherID: userID })
 }
 
 /** Tells of posts whose time to be published has come. */
@@ -22,4 +27,75 @@ export function tellOfPublished(db: Database) {
       tellOfPost(db, post, post.createrID, 'create')
     })
   }
+}
+
+/** So many hear of a post within a few milliseconds. */
+const atOnce = 200
+
+const mayReadIt = mayReadPost.replaceAll('$reader', 'person.userID')
+
+/** The next ones whom a post is addressed to and who may read it, as they are now. */
+const nextReaders = (db: Database, postID: number, toldUntil: number) =>
+  db
+    .find<{ userID: number }>(
+      `SELECT person.userID FROM posts JOIN memberships AS person ON person.quorlID = posts.quorlID
+       WHERE posts.ID = $postID AND person.userID > $toldUntil AND ${reaches('person.userID')} AND ${mayReadIt}
+       ORDER BY person.userID LIMIT ${atOnce}`,
+      { postID, toldUntil },
+    )
+    .map(({ userID }) => userID)
+
+/** Lets some more people know of a new post, or of one that nobody has heard of. Tells whether there was one. */
+function tellSome(db: Database, isUnheard = false): boolean {
+  // The one that has come least far is first, so that a single person needn't wait until a whole group has heard.
+  const post = db.get<PostRow & { publisherID: number; toldUntil: number }>(
+    `SELECT posts.*, publisherID, toldUntil FROM postsBeingTold JOIN posts ON posts.ID = postID
+     WHERE createTime <= ? ORDER BY toldUntil LIMIT 1`,
+    unixNow(),
+  )
+  if (!post || (isUnheard && post.toldUntil)) return false
+  return db.whenPossible(() =>
+    db.transaction(() => {
+      const readers = nextReaders(db, post.ID, post.toldUntil)
+      const happening = { entry: postEntry(db, post), userID: post.publisherID, text: beginning(post.text) }
+      notify(db, { ...happening, action: 'create' }, readers)
+      if (readers.length < atOnce) db.run('DELETE FROM postsBeingTold WHERE postID = ?', post.ID)
+      else db.run('UPDATE postsBeingTold SET toldUntil = ? WHERE postID = ?', readers.at(-1)!, post.ID)
+    }),
+  )
+}
+
+/**
+ * Tells people of new posts once the author has her answer: some at a time, and in between others have theirs. A server
+ * that was stopped meanwhile goes on at its start.
+ */
+export function tellReaders(app: FastifyInstance, tellPhones: () => void) {
+  const { db } = app
+  let isAtIt = false
+  let isOver = false
+
+  async function goOn() {
+    if (isAtIt) return
+    isAtIt = true
+    try {
+      do {
+        await setImmediate()
+        tellPhones()
+        await setImmediate()
+      } while (!isOver && tellSome(db))
+    } catch (err) {
+      app.log.error({ err }, 'Telling people of a post failed')
+    } finally {
+      isAtIt = false
+    }
+  }
+
+  app.addHook('onResponse', async () => {
+    if (!isOver && tellSome(db, true)) void goOn()
+  })
+  everyMinute(app, 'Telling of published posts', () => {
+    tellOfPublished(db)
+    void goOn()
+  })
+  app.addHook('preClose', async () => void (isOver = true))
 }

@@ -20,7 +20,10 @@ interface Push {
   isOpen: number
 }
 
-type Waiting = Pick<Push, 'notificationID' | 'endpoint'>
+interface Waiting extends Pick<Push, 'notificationID' | 'endpoint'> {
+  /** What has happened, where that is new. */
+  about?: string
+}
 const keyOf = ({ notificationID, endpoint }: Waiting) => `${notificationID} ${endpoint}`
 
 /** To each push service so many are on their way at once. */
@@ -28,13 +31,17 @@ const atOnce = 10
 /** It can be anywhere. */
 const address = '0.0.0.0'
 
-/** Tells phones what is new for their people, as soon as it is. What can't be delivered now is tried every minute. */
+/**
+ * Tells phones what is new for their people, as soon as it is. What can't be delivered now is tried every minute. Gives
+ * what has to be called for news that come without a request.
+ */
 export function tellPhones(app: FastifyInstance) {
   const { db } = app
   /** Sessions whose phones can't be reached any more: with its next request, the app registers anew. */
   const lost = new Set<string>()
   /** What stands in a line already. */
   const inLine = new Set<string>()
+  const lines = new Map<string, Waiting[]>()
   let newest = db.get<{ notificationID: number }>('SELECT notificationID FROM pushedUntil')!.notificationID
   let isOver = false
 
@@ -75,28 +82,36 @@ export function tellPhones(app: FastifyInstance) {
 
   const tellFailure = (err: unknown) => app.log.error({ err }, 'Telling a phone what is new failed')
 
-  async function sendLine(line: Waiting[]) {
-    for (let at = 0; at < line.length && !isOver; at += atOnce) {
+  async function sendLine(name: string, line: Waiting[]) {
+    lines.set(name, line)
+    // It may grow meanwhile.
+    for (let at = 0; at < line.length && !isOver;) {
+      const next = line.slice(at, at + atOnce)
+      at += next.length
       const handled: Promise<void>[] = []
-      for (const push of line.slice(at, at + atOnce)) {
+      for (const push of next) {
         // In between, others have their answers.
         await setImmediate()
         if (!isOver) handled.push(handle(push).catch(tellFailure))
       }
       await Promise.all(handled)
     }
+    lines.delete(name)
     for (const push of line) inLine.delete(keyOf(push))
   }
 
   /**
-   * Each push service has lines of its own, so that a slow one holds up no other; and what is new begins one, so that a
+   * Each push service has lines of its own, so that a slow one holds up no other; and so has all that happens, so that a
    * single person needn't wait until a whole group has heard the news.
    */
   function sendAll(pushes: Waiting[]) {
     const waiting = pushes.filter(push => !inLine.has(keyOf(push)))
     for (const push of waiting) inLine.add(keyOf(push))
-    for (const line of Map.groupBy(waiting, ({ endpoint }) => new URL(endpoint).host).values()) {
-      void sendLine(line)
+    const named = Map.groupBy(waiting, ({ endpoint, about = '' }) => `${new URL(endpoint).host} ${about}`)
+    for (const [name, pushes] of named) {
+      const line = lines.get(name)
+      if (line) line.push(...pushes)
+      else void sendLine(name, pushes)
     }
   }
 
@@ -104,25 +119,26 @@ export function tellPhones(app: FastifyInstance) {
     const last = isOver ? undefined : db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')?.ID
     if (!last || last <= newest) return
     const pushes = db.transaction(() => {
-      const found = db.all<Waiting>(
+      db.run(
         `INSERT INTO pushes (notificationID, endpoint)
          SELECT notifications.ID, endpoint
          FROM notifications CROSS JOIN sessions USING (userID) CROSS JOIN pushClients ON session = hash
-         WHERE notifications.ID > ? RETURNING notificationID, endpoint`,
+         WHERE notifications.ID > ?`,
         newest,
       )
       db.run('UPDATE pushedUntil SET notificationID = ?', last)
-      return found
+      return db.all<Waiting>(
+        `SELECT notificationID, endpoint, concat_ws(' ', action, kind, entryID, dayID) AS about
+         FROM pushes JOIN notifications ON ID = notificationID WHERE notificationID > ?`,
+        newest,
+      )
     })
     newest = last
     sendAll(pushes)
   }
 
-  app.addHook('onResponse', async () => {
-    // Whoever has asked meanwhile comes first.
-    await setImmediate()
-    tellNews()
-  })
+  // Whoever has asked meanwhile comes first. Other hooks don't wait for it.
+  app.addHook('onResponse', async () => void setImmediate().then(tellNews).catch(tellFailure))
   app.addHook('onSend', async (request, reply) => {
     if (request.session && lost.delete(request.session.hash)) reply.header('x-reregister-push', '1')
   })
@@ -138,4 +154,5 @@ export function tellPhones(app: FastifyInstance) {
     sendAll(db.all<Waiting>('SELECT notificationID, endpoint FROM pushes'))
   })
   app.addHook('preClose', async () => void (isOver = true))
+  return tellNews
 }
