@@ -12,6 +12,7 @@ test('a technician takes a round that nobody has, and reads a meter', async ({ p
   await expectAccessible(page)
 
   await page.goto('/#!/assets')
+  await page.getByRole('link', { name: 'Car park barrier' }).waitFor()
   await page.getByRole('button', { name: 'Filter' }).click()
   await page.getByRole('textbox', { name: 'Search', exact: true }).fill('boiler room')
   await page.getByRole('button', { name: 'Show list' }).click()

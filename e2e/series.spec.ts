@@ -94,13 +94,15 @@ test('who has made a series is asked once whether it counts in the analytics', a
   await expect(page).toHaveURL(/detail/)
   await page.goto(`/${new URL(page.url()).hash}?fromCreate=create`)
   const question = page.getByRole('dialog', { name: 'Include in analytics' })
+  const included = page.waitForResponse(/includeInAnalytics$/)
   await question.getByRole('button', { name: 'Include', exact: true }).click()
+  await included
   await expect(question).toBeHidden()
   await expect(page).not.toHaveURL(/fromCreate/)
 
   let sent = 0
   page.on('request', request => request.url().endsWith('includeInAnalytics') && sent++)
-  await page.reload()
+  await Promise.all([page.waitForResponse(/tasks2\/detail$/), page.reload()])
   await choose(page, 'Night round', 'Include in analytics')
   await question.getByRole('button', { name: 'Include', exact: true }).click()
   await expect(question).toBeHidden()

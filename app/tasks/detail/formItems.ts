@@ -1,4 +1,5 @@
 import { getTypeName } from '@/core/entryTypes.ts'
+import { events } from '@/core/events.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/stavoraIntent.ts'
 import { sameId } from '@/core/text.ts'
 import { uploads } from '@/entries/uploads/uploads.ts'
@@ -43,8 +44,12 @@ async function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentIn
   await uploads
     .getApi('tasks/attachement', { taskID, dayID, poolId })
     .addReference(named, `${type}/followUp`, { hidden: true, directlyAddTo: place })
-    // The new entry is there, and still leads back here.
-    .catch(failure => console.warn('The follow-up is not named by its origin.', failure))
+    .then(
+      // Whoever was quick has come back already, and doesn't see it yet.
+      () => events.emit('resumeApp', { forced: true }),
+      // The new entry is there, and still leads back here.
+      failure => console.warn('The follow-up is not named by its origin.', failure),
+    )
 }
 
 /** Others of the family, or a handover to whoever goes on with it. */
