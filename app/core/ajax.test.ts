@@ -2,6 +2,14 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { ajax, FailedReply, type Interceptor } from './ajax.ts'
 import { isOnline } from './network.ts'
 
+const large = vi.hoisted(() => new Map<string, string>())
+vi.mock('./largeTexts.ts', () => ({
+  largeTexts: {
+    get: async (key: string) => large.get(key),
+    put: (key: string, text: string) => void large.set(key, text),
+  },
+}))
+
 const server = vi.fn<typeof fetch>()
 const answers = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })
 
@@ -24,6 +32,17 @@ it('answers from the device first, then fresh, and keeps the last good answer', 
 
   server.mockRejectedValue(new TypeError('no network'))
   expect(await ajax('user.json').getc()).toEqual({ success: true, users: 1 })
+})
+
+it('keeps a large answer where no start has to wait for it, and has it without a network', async () => {
+  const users = 'x'.repeat(400_000)
+  server.mockImplementation(async () => answers({ success: true, users }))
+  await ajax('user.json').getc()
+  expect(localStorage.getItem('7user.json')).toBeNull()
+
+  server.mockRejectedValue(new TypeError('no network'))
+  expect(await ajax('user.json').getc()).toEqual({ success: true, users })
+  await expect(ajax('group.json').getc()).rejects.toMatchObject({ status: 0 })
 })
 
 it('keeps the answers of each person apart, also of one who left before it came', async () => {

@@ -194,7 +194,7 @@ export class AjaxRequest {
     }
     async function findLarge() {
       const found = await store.getLargeText(key)
-      if (isAnswered) return
+      if (!found || isAnswered) return
       text = found
       stored = readJson<T>(found)
       if (stored) answer.resolve(stored)

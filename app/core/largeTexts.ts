@@ -1,35 +1,14 @@
-let database: Promise<IDBDatabase> | undefined
+import { largeStore } from '@/device/largeStore.ts'
 
-function open(): Promise<IDBDatabase> {
-  return (database ??= new Promise((done, failed) => {
-    const request = indexedDB.open('largeTexts', 1)
-    request.onupgradeneeded = () => void request.result.createObjectStore('texts')
-    request.onsuccess = () => done(request.result)
-    request.onerror = () => failed(request.error)
-  }))
-}
+const use = largeStore('largeTexts', 'texts')
 
 /**
- * Answers that a start needs not wait for. The browser reads its small store as a whole before it gives the first
- * word of it, and a directory of thousands of people would hold up every morning's first picture.
+ * Answers of the server that a start needn't wait for. The browser reads its small store as a whole before it gives the
+ * first word of it, and a directory of thousands of people would hold up every morning's first picture.
  */
 export const largeTexts = {
-  /** null when there is none, or none that can be read. */
-  async get(key: string): Promise<string | null> {
-    try {
-      const request = (await open()).transaction('texts').objectStore('texts').get(key)
-      return await new Promise((done, failed) => {
-        request.onsuccess = () => done((request.result as string | undefined) ?? null)
-        request.onerror = () => failed(request.error)
-      })
-    } catch {
-      return null
-    }
-  },
-  /** The server can give it again: nobody needs to know whether there was room. */
-  put: async (key: string, text: string) =>
-    void (await open().then(
-      opened => opened.transaction('texts', 'readwrite').objectStore('texts').put(text, key),
-      () => undefined,
-    )),
+  /** Nothing when there is none, or none that can be read. */
+  get: (key: string) => use<string | undefined>('readonly', stored => stored.get(key)).catch(() => undefined),
+  /** Whether there was room nobody needs to know: the server can give it again. */
+  put: (key: string, text: string) => void use('readwrite', stored => stored.put(text, key)).catch(() => undefined),
 }

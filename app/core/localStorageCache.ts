@@ -13,7 +13,7 @@ export interface Store {
   /** For what the server can give again. A large text waits until nobody does anything: to write it delays every tap. */
   setTextLater(key: string, text: string): void
   /** What `setTextLater` found too large for this store. */
-  getLargeText(key: string): Promise<string | null>
+  getLargeText(key: string): Promise<string | undefined>
 }
 
 const protectedKey = 'protect'
@@ -140,7 +140,7 @@ export function localStorageCache(prefix = ''): Store {
       if (text.length < large) return store.setText(key, text)
       if (text.length > largest) {
         store.removeItem(key)
-        return void largeTexts.put(full, text)
+        return largeTexts.put(full, text)
       }
       if (!unwritten.has(full)) whenFree(() => writeNow(full))
       unwritten.set(full, text)

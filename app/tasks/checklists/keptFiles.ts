@@ -1,6 +1,7 @@
 import { ajax } from '@/core/ajax.ts'
 import { makeid } from '@/core/random.ts'
 import { files, type FileSource } from '@/device/files.ts'
+import { largeStore } from '@/device/largeStore.ts'
 
 /** A photo or another file of an answer that waits. */
 export interface KeptFile {
@@ -10,25 +11,7 @@ export interface KeptFile {
 
 /** What the device could not keep, or has not yet. */
 const inHand = new Map<string, File>()
-let database: Promise<IDBDatabase> | undefined
-
-function open(): Promise<IDBDatabase> {
-  return (database ??= new Promise((done, failed) => {
-    const request = indexedDB.open('checklistFiles', 1)
-    request.onupgradeneeded = () => void request.result.createObjectStore('files')
-    request.onsuccess = () => done(request.result)
-    request.onerror = () => failed(request.error)
-  }))
-}
-
-async function use<T>(mode: IDBTransactionMode, step: (stored: IDBObjectStore) => IDBRequest<T>): Promise<T> {
-  const transaction = (await open()).transaction('files', mode)
-  const request = step(transaction.objectStore('files'))
-  return new Promise((done, failed) => {
-    transaction.oncomplete = () => done(request.result)
-    transaction.onabort = transaction.onerror = () => failed(transaction.error)
-  })
-}
+const use = largeStore('checklistFiles', 'files')
 
 const ownPrefix = () => `${ajax.getUID()} `
 

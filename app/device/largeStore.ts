@@ -1,0 +1,20 @@
+/** A place on the device for what is too large for the browser's small store; gives a way to use it. */
+export function largeStore(name: string, table: string) {
+  let database: Promise<IDBDatabase> | undefined
+  const open = () =>
+    (database ??= new Promise((done, failed) => {
+      const request = indexedDB.open(name, 1)
+      request.onupgradeneeded = () => void request.result.createObjectStore(table)
+      request.onsuccess = () => done(request.result)
+      request.onerror = () => failed(request.error)
+    }))
+
+  return async <T>(mode: IDBTransactionMode, step: (stored: IDBObjectStore) => IDBRequest<T>): Promise<T> => {
+    const transaction = (await open()).transaction(table, mode)
+    const request = step(transaction.objectStore(table))
+    return new Promise((done, failed) => {
+      transaction.oncomplete = () => done(request.result)
+      transaction.onabort = transaction.onerror = () => failed(transaction.error)
+    })
+  }
+}
