@@ -91,7 +91,9 @@ events.once('loginComplete', () => events.on('language_changed', () => void quor
 keepSession()
 events.on('userChanged', askAboutOtherUser)
 events.on('quorlsLocked', showLockedQuorls)
-events.on('loginComplete', () => void whenIdle(() => startServiceWorker()?.catch(() => undefined)))
+// To keep the whole app takes an old phone seconds, and the first taps shall not wait for it.
+const firstTaps = 10_000
+events.once('loginComplete', () => setTimeout(() => void startServiceWorker()?.catch(() => undefined), firstTaps))
 // What tells of a lost connection has to be here before it is lost, also where the browser keeps nothing.
 events.on('authComplete', () => void whenIdle(() => import('@/ui/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))

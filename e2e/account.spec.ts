@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
-import { expect, keptApp, password, test } from './test.ts'
+import { expect, password, test } from './test.ts'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
@@ -95,7 +95,7 @@ test('a new privacy policy can wait, and is confirmed once', async ({ page, hote
   expect((await (await (await asked).response())!.json()).info).toBeUndefined()
 })
 
-test('the lock shows nothing of the app until the PIN is right', keptApp, async ({ page, hotel, signIn }) => {
+test('the lock shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {
   hotel.sql("UPDATE quorls SET globals = json_set(globals, '$.mobilePinExpiration', 5)")
   await signIn('reception')
   await page.goto('/#!/settings')

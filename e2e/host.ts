@@ -2,10 +2,14 @@
 import type { FastifyInstance } from 'fastify'
 import { createApp } from '../server/app.ts'
 import { ownAddress } from '../server/core/address.ts'
+import { usualCost } from '../server/core/passwords.ts'
 import { prepareDemo } from '../server/demo/index.ts'
 import { readSettings } from '../server/settings.ts'
 
 let app: FastifyInstance | undefined
+
+// What takes long by intention, each time somebody signs in.
+Object.assign(usualCost, { N: 2, r: 1, p: 1 })
 
 async function open(environment: Record<string, string>) {
   const settings = readSettings({ HOST: '127.0.0.1', PORT: '0', ...environment })

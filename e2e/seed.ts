@@ -2,13 +2,15 @@ import { randomInt } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startServer } from './server.ts'
+import { startHost } from './server.ts'
 
 /** Fills one data folder with the demo hotels; each test begins with a copy of it. */
 export default async function seed() {
   const folder = mkdtempSync(join(tmpdir(), 'hotel-seed-'))
-  const server = await startServer(folder)
-  await server.stop()
+  const host = startHost()
+  await host.open(folder)
+  await host.close()
+  host.end()
   process.env.SEED = folder
   process.env.LATE_SEED ||= String(randomInt(1_000_000))
   console.log(`The answers come late by LATE_SEED=${process.env.LATE_SEED}`)

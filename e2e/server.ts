@@ -47,7 +47,8 @@ export function startHost() {
     return String((await Promise.race([answer, ended]))[0])
   }
   return {
-    open: (dataDir: string, settings: Record<string, string>) => ask({ DATA_DIR: dataDir, ...settings }),
+    open: (dataDir: string, settings: Record<string, string> = {}) =>
+      ask({ DATA_DIR: dataDir, DEMO_PASSWORD: password, ...settings }),
     close: () => ask('close'),
     end: () => child.kill(),
   }

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, keptApp, password, test } from './test.ts'
+import { appIsKept, expect, keptApp, password, test } from './test.ts'
 
 test('a wrong password says so and keeps the name; a reload keeps the session; a logout leaves nothing', async ({
   page,
@@ -30,7 +30,7 @@ test('a wrong password says so and keeps the name; a reload keeps the session; a
 
 test('without a network the app opens with what it knows, and says so', keptApp, async ({ page, hotel, signIn }) => {
   await signIn('housekeeping')
-  await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
+  await appIsKept(page)
   await hotel.stop()
   await page.reload()
   await expect(page.getByText('You are offline')).toBeVisible()

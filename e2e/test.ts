@@ -33,6 +33,9 @@ interface Fixtures extends Options {
 /** For a test that opens the app without a network. */
 export const keptApp = { tag: '@kept-app' }
 
+/** The device keeps the app a while after the first login. */
+export const appIsKept = (page: Page) => page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
+
 /** Every test has a hotel of its own, which it may turn upside down. */
 export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }>({
   host: [
