@@ -42,7 +42,8 @@ export async function calendarMonth(hotel: Hotel): Promise<Row[]> {
     changed.push(await timeStep(page, 'other month'))
     await page.waitForLoadState('networkidle')
   })
-  const size = await page.evaluate(storedMonth)
+  // It is written when nobody does anything.
+  const size = await (await page.waitForFunction(storedMonth)).jsonValue()
   await visitor.close()
   // The first time, the device knows nothing yet.
   return [

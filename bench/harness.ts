@@ -2,7 +2,8 @@ import { chromium, type BrowserContext, type Page } from '@playwright/test'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { password, startServer } from '../e2e/server.ts'
+import { password } from '../e2e/server.ts'
+import { startServer } from './server.ts'
 
 export interface Row {
   what: string
