@@ -2,13 +2,18 @@ import { largeStore } from '@/device/largeStore.ts'
 
 const use = largeStore('largeTexts', 'texts')
 
+/** Some browsers never answer after their first start. Whoever waits is told what the server said, or why it didn't. */
+const patience = 1000
+const nothing = () => new Promise<undefined>(done => setTimeout(done, patience))
+
 /**
  * Answers of the server that a start needn't wait for. The browser reads its small store as a whole before it gives the
  * first word of it, and a directory of thousands of people would hold up every morning's first picture.
  */
 export const largeTexts = {
   /** Nothing when there is none, or none that can be read. */
-  get: (key: string) => use<string | undefined>('readonly', stored => stored.get(key)).catch(() => undefined),
+  get: (key: string) =>
+    Promise.race([use<string | undefined>('readonly', stored => stored.get(key)), nothing()]).catch(() => undefined),
   /** Whether there was room nobody needs to know: the server can give it again. */
   put: (key: string, text: string) => void use('readwrite', stored => stored.put(text, key)).catch(() => undefined),
 }
