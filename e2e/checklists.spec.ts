@@ -125,14 +125,14 @@ test('a lost reply counts once; an answer that came too late is sent back with t
   await signIn('technician')
   const checklist = await openChecklist(page, 'repair', /Tap drips/)
   // The server hears of it, and the phone doesn't hear of the server.
+  let serverHears = true
   await page.route('**/respond', async route => {
-    await route.fetch()
+    if (serverHears) await route.fetch()
     await route.abort()
   })
   await checklist.getByRole('checkbox', { name: /Ask at the desk/ }).click()
   await expect(checklist.getByRole('status')).toContainText('One answer waits')
-  await page.unroute('**/respond')
-  await page.route('**/respond', route => route.abort())
+  serverHears = false
   await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
   await checklist.getByLabel('Note (required)').fill('A-17')
   await page.keyboard.press('Tab')
