@@ -1,5 +1,5 @@
 import { expectAccessible } from './accessibility.ts'
-import { appIsKept, expect, keptApp, test } from './test.ts'
+import { expect, keepAppNow, keptApp, test } from './test.ts'
 
 test(
   'a month shows what is on, without the calendars that somebody hides, also after a reload and offline',
@@ -28,7 +28,7 @@ test(
     const month = await shown.getAttribute('aria-label')
     await page.getByRole('tab').nth(3).click()
     await expect(shown).not.toHaveAccessibleName(month!)
-    await appIsKept(page)
+    await keepAppNow(page)
     await context.setOffline(true)
     await page.goBack()
     await expect(shown).toHaveAccessibleName(month!)

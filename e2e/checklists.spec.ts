@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
-import { appIsKept, expect, keptApp, test } from './test.ts'
+import { expect, keepAppNow, keptApp, test } from './test.ts'
 
 async function openChecklist(page: Page, list: string, title: RegExp): Promise<Locator> {
   await page.goto(`/#!/${list}`)
@@ -68,7 +68,7 @@ test(
   keptApp,
   async ({ page, context, hotel, signIn }) => {
     await signIn('technician')
-    await appIsKept(page)
+    await keepAppNow(page)
     const checklist = await openChecklist(page, 'repair', /Tap drips/)
     const isTaken = () => page.waitForResponse(/respond$/)
     await Promise.all([isTaken(), checklist.getByRole('button', { name: 'OK', exact: true }).click()])

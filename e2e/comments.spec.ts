@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { appIsKept, expect, keptApp, test } from './test.ts'
+import { expect, keepAppNow, keptApp, test } from './test.ts'
 
 const photo = async (name: string, background: string) => ({
   name,
@@ -106,7 +106,7 @@ test(
   async ({ page, hotel, signIn }) => {
     await signIn('housekeeping')
     await openPost(page, tap)
-    await appIsKept(page)
+    await keepAppNow(page)
     await newComment(page).click()
     await page.keyboard.type('The carpet is wet')
     await choose(page, [await photo('carpet.jpg', 'brown')])

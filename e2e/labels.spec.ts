@@ -29,6 +29,7 @@ test('a label for every second day of a stay is on tomorrow’s rooms', async ({
 
   const tomorrow = Math.floor(Date.now() / 1000) + 86_400
   await page.goto('/#!/logout')
+  await page.getByRole('button', { name: 'Continue' }).waitFor()
   await signIn('housekeeping')
   await page.goto(`/#!/housekeeping?day=${tomorrow}`)
   await expect(page.getByText('Fresh fruit').first()).toBeVisible()

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer'
 import { expectAccessible } from './accessibility.ts'
 import { fullBrowser } from './browsers.ts'
-import { expect, test } from './test.ts'
+import { expect, keepAppNow, test } from './test.ts'
 
 test.use({ launchOptions: fullBrowser, serviceWorkers: 'allow' })
 
@@ -171,6 +171,7 @@ test('the camera reads the address on a tag, and so does a phone without the app
 
 test('a file that another app shares lands in the form that one chooses', async ({ page, signIn }) => {
   await signIn('technician')
+  await keepAppNow(page)
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null)
   // The phone sends such a form when somebody chooses this app in its menu.
   await page.evaluate(() => {

@@ -7,7 +7,7 @@ export default defineConfig<Options>({
   outputDir: '../test-results/browser',
   fullyParallel: true,
   retries: 0,
-  workers: '75%',
+  workers: '100%',
   // Long enough for a machine that is busy with something else, too.
   timeout: 120_000,
   expect: { timeout: 30_000 },

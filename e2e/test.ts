@@ -33,8 +33,13 @@ interface Fixtures extends Options {
 /** For a test that opens the app without a network. */
 export const keptApp = { tag: '@kept-app' }
 
-/** The device keeps the app a while after the first login. */
 export const appIsKept = (page: Page) => page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
+
+/** What the app does by itself, but only a while after the first login. */
+export async function keepAppNow(page: Page) {
+  await page.evaluate(() => navigator.serviceWorker.register('/sw.js').then(() => undefined))
+  await appIsKept(page)
+}
 
 /** Every test has a hotel of its own, which it may turn upside down. */
 export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }>({

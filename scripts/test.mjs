@@ -30,23 +30,32 @@ mkdirSync(results, { recursive: true })
 const chromium = await browser()
 await build()
 
-await Promise.all([
-  step('types', 'vue-tsc', ['--noEmit']),
-  step('lint', 'npm', ['run', '--silent', 'lint']),
-  step('unit tests', 'vitest', ['run', '--reporter=minimal', '--reporter=json', `--outputFile=${unitReport}`], {
+async function inFiles() {
+  await step('types', 'vue-tsc', ['--noEmit'])
+  await step('lint', 'npm', ['run', '--silent', 'lint'])
+}
+
+async function inUse() {
+  await step('unit tests', 'vitest', ['run', '--reporter=minimal', '--reporter=json', `--outputFile=${unitReport}`], {
     count() {
       const { numPassedTests, numFailedTests } = read(unitReport)
       return [numPassedTests, numFailedTests]
     },
-  }),
-])
-await step('browser tests', 'playwright', ['test', '--config=e2e/playwright.config.ts', '--reporter=dot,json'], {
-  more: { CHROMIUM: chromium, HEADLESS_SHELL: headlessShell() ?? chromium, PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport },
-  count() {
-    const { expected = 0, flaky = 0, unexpected = 0 } = read(browserReport).stats ?? {}
-    return [expected + flaky, unexpected]
-  },
-})
+  })
+  await step('browser tests', 'playwright', ['test', '--config=e2e/playwright.config.ts', '--reporter=dot,json'], {
+    more: {
+      CHROMIUM: chromium,
+      HEADLESS_SHELL: headlessShell() ?? chromium,
+      PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport,
+    },
+    count() {
+      const { expected = 0, flaky = 0, unexpected = 0 } = read(browserReport).stats ?? {}
+      return [expected + flaky, unexpected]
+    },
+  })
+}
+
+await Promise.all([inFiles(), inUse()])
 
 console.log(`${passed} passed, ${failed} failed`)
 process.exit(failed ? 1 : 0)
