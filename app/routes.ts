@@ -43,7 +43,9 @@ const needsSession: NavigationGuard = async to => {
 }
 
 /** The menu closes: then a whole list may take its time. An entry is drawn in steps by itself. */
-const showsTapFirst: NavigationGuard = async (_to, from) => void (from.matched.length && (await afterPaint()))
+const showsTapFirst: NavigationGuard = async (_to, from) => {
+  if (from.matched.length && !appHistory.isStepping()) await afterPaint()
+}
 
 const startsWithSession: NavigationGuard = async () => {
   if (user.isLoggedIn()) return { path: '/home', replace: true }

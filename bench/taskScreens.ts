@@ -2,11 +2,11 @@ import type { Page } from '@playwright/test'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
 /** From a step in the app until what it leads to is laid out, all of it from the device. */
-const timeStep = (page: Page, step: 'list' | 'entry') =>
+const timeStep = (page: Page, step: 'list' | 'entry' | 'back') =>
   page.evaluate(
     step =>
       new Promise<number>(done => {
-        const wanted = step === 'list' ? 'article' : 'section.card h2'
+        const wanted = step === 'entry' ? 'section.card h2' : 'article'
         const start = performance.now()
         const observer = new MutationObserver(() => {
           if (!document.querySelector(wanted)) return
@@ -18,7 +18,7 @@ const timeStep = (page: Page, step: 'list' | 'entry') =>
         })
         observer.observe(document.body, { childList: true, subtree: true })
         if (step === 'list') location.hash = '#!/repair'
-        else document.querySelector<HTMLElement>('article a')!.click()
+        else document.querySelector<HTMLElement>(step === 'entry' ? 'article a' : '[aria-label=Back]')!.click()
       }),
     step,
   )
@@ -30,6 +30,7 @@ export async function taskScreens(hotel: Hotel): Promise<Row[]> {
   const page = await slowPage(visitor)
   const lists: number[] = []
   const entries: number[] = []
+  const ways: number[] = []
   await repeat(9, async () => {
     await page.goto('/#!/settings')
     await page.waitForLoadState('networkidle')
@@ -37,16 +38,20 @@ export async function taskScreens(hotel: Hotel): Promise<Row[]> {
     await page.waitForLoadState('networkidle')
     entries.push(await timeStep(page, 'entry'))
     await page.waitForLoadState('networkidle')
+    ways.push(await timeStep(page, 'back'))
+    await page.waitForLoadState('networkidle')
   })
   await visitor.close()
   // The first time, the device knows nothing yet.
+  const row = (what: string, times: number[]): Row => ({
+    what,
+    measured: median(times.slice(1)),
+    wanted: 100,
+    unit: 'ms',
+  })
   return [
-    { what: 'Repairs, from the device, on a slow phone', measured: median(lists.slice(1)), wanted: 100, unit: 'ms' },
-    {
-      what: 'From the tap to the entry, on a slow phone',
-      measured: median(entries.slice(1)),
-      wanted: 100,
-      unit: 'ms',
-    },
+    row('Repairs, from the device, on a slow phone', lists),
+    row('From the tap to the entry, on a slow phone', entries),
+    row('From there back to the list, on a slow phone', ways),
   ]
 }

@@ -98,6 +98,9 @@ function install() {
 export const appHistory = {
   install,
 
+  /** Whether the page that is being opened lies behind or before this one. */
+  isStepping: () => step === 'back' || step === 'forward',
+
   getStartupUrl: () => startupUrl,
   setStartupUrl: (url: string) => void (startupUrl = url),
   /** For the person's starting page, which must not replace a link that was opened. */

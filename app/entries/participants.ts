@@ -16,7 +16,7 @@ interface Participant {
 }
 
 /** The kinds of entries name the same things in words of their own. */
-export const participants = (roles: Roles): Participant[] =>
+const read = (roles: Roles): Participant[] =>
   Array.isArray(roles)
     ? roles.map(({ objID, recipientID, roles, recipientRoles, firstReadTime, readTime }) => ({
         ID: objID ?? recipientID ?? 0,
@@ -24,6 +24,15 @@ export const participants = (roles: Roles): Participant[] =>
         readTime: firstReadTime ?? readTime,
       }))
     : Object.entries(roles).map(([ID, words]) => ({ ID, words: words.map(word => word.toLowerCase()) }))
+
+/** Thousands take part in some entries, and each button of a screen asks for its own of them. */
+const known = new WeakMap<Roles, Participant[]>()
+
+export function participants(roles: Roles): Participant[] {
+  const found = known.get(roles) ?? read(roles)
+  known.set(roles, found)
+  return found
+}
 
 export const peopleWith = (roles: Roles, word: Word): Id[] =>
   participants(roles).flatMap(({ ID, words }) => (words.includes(word) ? [ID] : []))

@@ -14,7 +14,7 @@ interface Traces {
   /** How many chunks it had. */
   count: number
   heights: [block: string, height: number][]
-  drawn: string[]
+  shown: string[]
   hidden: string[]
 }
 
@@ -31,9 +31,9 @@ export interface ListMemory<Item> {
   isOld(): boolean
   /** The sections that are folded away. */
   hidden: Set<string>
-  /** How high each block of rows was, and which ones were drawn. */
+  /** How high each block of rows was, and which ones stood in the window. */
   heights: Map<string, number>
-  drawn: Set<string>
+  shown: Set<string>
   /** Takes a changed entry in, or one that is gone out, also while nobody looks at the list. */
   follow?(item: object, isGone: boolean): void
 }
@@ -59,9 +59,9 @@ function readTraces(): [number, Traces][] {
 }
 const traces = new Map(readTraces())
 window.addEventListener('pagehide', () => {
-  const left = [...lists].map(([place, { signature, chunks, heights, drawn, hidden }]): [number, Traces] => [
+  const left = [...lists].map(([place, { signature, chunks, heights, shown, hidden }]): [number, Traces] => [
     place,
-    { signature, count: chunks.value.length, heights: [...heights], drawn: [...drawn], hidden: [...hidden] },
+    { signature, count: chunks.value.length, heights: [...heights], shown: [...shown], hidden: [...hidden] },
   ])
   try {
     sessionStorage.setItem(storageKey, JSON.stringify([...traces, ...left].slice(-kept)))
@@ -81,7 +81,7 @@ export const newMemory = <Item>(signature = '', left?: Traces): ListMemory<Item>
   },
   hidden: reactive(new Set(left?.hidden)),
   heights: new Map(left?.heights),
-  drawn: new Set(left?.drawn),
+  shown: new Set(left?.shown),
 })
 
 /** The list that was shown at this place of the history, or a new one. */
