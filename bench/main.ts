@@ -6,6 +6,7 @@ import { dayOverview } from './dayOverview.ts'
 import { openHotel, type Row } from './harness.ts'
 import { longText } from './longText.ts'
 import { longWork } from './longWork.ts'
+import { newsList } from './newsList.ts'
 import { peopleSearch } from './peopleSearch.ts'
 import { search } from './search.ts'
 import { signInPage } from './signInPage.ts'
@@ -20,6 +21,7 @@ const topics = [
   start,
   answers,
   taskScreens,
+  newsList,
   calendarMonth,
   taps,
   writing,

@@ -5,10 +5,11 @@ import { lang } from '@/i18n/lang.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
 import { writableKinds } from '@api/writing.ts'
+import { computed } from 'vue'
 import { createUrl } from './formUrls.ts'
 
 /** Where the signed-in person may write entries of each kind, the app's own quorl first. */
-function writablePlaces(): Map<string, Id[]> {
+const writablePlaces = computed(() => {
   const places = new Map<string, Id[]>()
   for (const quorl of user.getSortedQuorls()) {
     for (const kind of writableKinds(quorl, rights.of(quorl.ID))) {
@@ -16,9 +17,9 @@ function writablePlaces(): Map<string, Id[]> {
     }
   }
   return places
-}
+})
 
-export const writableIn = (type: string): Id[] => writablePlaces().get(type) ?? []
+export const writableIn = (type: string): Id[] => writablePlaces.value.get(type) ?? []
 
 function nameOf(type: string): string {
   if (type === 'WALK') return lang.t('Walkthrough', 'tasks')
@@ -28,7 +29,7 @@ function nameOf(type: string): string {
 
 /** What she may write of these kinds, or of all, in one quorl or anywhere. */
 export function taskOffers(types?: string[], place?: Id): (CreateOffer & { type: string })[] {
-  return [...writablePlaces()].flatMap(([type, all]) => {
+  return [...writablePlaces.value].flatMap(([type, all]) => {
     const quorlIDs = place === undefined ? all : all.filter(ID => String(ID) === String(place))
     if (!quorlIDs.length || (types && !types.includes(type))) return []
     return { type, text: nameOf(type), icon: type, quorlIDs, url: (quorlID: Id) => createUrl(type, quorlID) }

@@ -1,3 +1,4 @@
+import { afterPaint } from '@/core/afterPaint.ts'
 import { ajax } from '@/core/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import { roomLocations } from '@/core/trees.ts'
@@ -10,6 +11,7 @@ export function useSamePlace(entry: Readonly<ShallowRef<TaskEvent | undefined>>)
 
   async function look(locationID: TaskEvent['locationID']) {
     if (!locationID || entry.value?.type !== 'REPAIR') return
+    await afterPaint()
     await roomLocations.ready()
     // The quorl itself is no place.
     if (Number(roomLocations.find(locationID)?.level ?? 1) === 1) return
