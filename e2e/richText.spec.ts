@@ -156,6 +156,17 @@ test('a text is alive: links, an outside page, a picture, a table, a page of oth
   await expect(page).toHaveURL(/news\/detail\/5$/)
 })
 
+test('a whole chapter is there, and its table of contents leads to its end at once', async ({ page, signIn }) => {
+  await signIn('reception')
+  const floors = Array.from({ length: 400 }, (_, floor) => `<h2>Floor ${floor + 1}</h2><p>Check the <b>hoses</b>.</p>`)
+  await openPost(page, ({ news }) => void (news.text = floors.join('')))
+  await page.getByRole('button', { name: 'Floor 400' }).click()
+  const last = page.getByRole('heading', { name: 'Floor 400' })
+  await expect(last).toBeInViewport()
+  await expect(last).toBeFocused()
+  await expect(page.getByRole('heading', { name: /^Floor/ })).toHaveText(floors.map((_, floor) => `Floor ${floor + 1}`))
+})
+
 test('what is pasted from office programs arrives as clean text, lists and tables', async ({ page, signIn }) => {
   await signIn('reception')
   await openPost(page, () => undefined)

@@ -15,7 +15,7 @@ type DayRef = Pick<CalendarEvent, 'taskID' | 'dayID'>
 const deleted = new Set<string>()
 const keyOf = ({ taskID, dayID }: DayRef) => `${taskID},${dayID}`
 
-export const isDeleted = (day: DayRef) => deleted.has(keyOf(day))
+export const isDeleted = (day: DayRef) => deleted.size > 0 && deleted.has(keyOf(day))
 
 /** Asks first, for a repeated appointment whether all later days go, too. Tells whether it is gone. */
 export async function deleteAppointment(event: CalendarEvent): Promise<boolean> {
