@@ -178,7 +178,12 @@ test('who leaves a comment unfinished is asked, and finds it again or not', asyn
   await expect(newComment(page)).toHaveText('')
 })
 
-test('somebody who is mentioned is led to the comment', async ({ page, browser, hotel, signIn }) => {
+test('somebody who is mentioned is led to the comment, however many came after it', async ({
+  page,
+  browser,
+  hotel,
+  signIn,
+}) => {
   await signIn('reception')
   await openPost(page, tap)
   await newComment(page).click()
@@ -186,12 +191,17 @@ test('somebody who is mentioned is led to the comment', async ({ page, browser, 
   await page.getByRole('option', { name: 'Karim Haddad Technician' }).click()
   await send(page)
   await expect(commentWith(page, 'Please look at it')).toContainText('@Karim Haddad')
+  const numbers = Array.from({ length: 60 }, (_, number) => number)
+  hotel.sql(`INSERT INTO comments (threadID, createrID, text, contentType, createTime)
+    SELECT threadID, createrID, 'Drop ' || value, 'text/html', createTime + 1
+    FROM (SELECT * FROM comments ORDER BY ID DESC LIMIT 1), json_each('${JSON.stringify(numbers)}')`)
 
   const other = await browser.newPage({ baseURL: hotel.address })
   await signIn('technician', other)
   await other.goto('/#!/notifications')
   await other.getByText('mentioned you').first().click()
   await expect(commentWith(other, 'Please look at it')).toBeInViewport()
+  await expect(other.getByText(/^Drop \d+$/)).toHaveCount(numbers.length)
   await other.close()
 })
 
