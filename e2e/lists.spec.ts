@@ -88,15 +88,18 @@ test('"back" closes what is open, topmost first, and only then leaves', async ({
 
 test('notifications are put away for good, as quickly as one taps', async ({ page, signIn }) => {
   await signIn('manager')
-  await page.getByRole('button', { name: /^Notifications/ }).click()
-  const items = page.getByRole('dialog').getByRole('button', { name: /^Hide / })
-  await items.first().waitFor()
-  const count = await items.count()
-  await items.first().dblclick()
-  await expect(items).toHaveCount(count - 2)
+  const bell = page.locator('header').getByRole('button', { name: /^Notifications: / })
+  const count = Number(/\d+/.exec((await bell.getAttribute('aria-label'))!)![0])
+  await bell.click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Hide / })
+    .first()
+    .dblclick()
+  await page.keyboard.press('Escape')
+  await expect(bell).toHaveAccessibleName(`Notifications: ${count - 2}`)
   await page.reload()
-  await page.getByRole('button', { name: /^Notifications/ }).click()
-  await expect(items).toHaveCount(count - 2)
+  await expect(bell).toHaveAccessibleName(`Notifications: ${count - 2}`)
 })
 
 test('outside of the allowed networks the app says so, and goes on when they are open again', async ({
