@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
 import { expect, password, test } from './test.ts'
 
+test.use({ signsInByHand: true })
+
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 async function enter(page: Page, name: string, word = password) {

@@ -87,7 +87,7 @@ test('an answer for a day that no longer shows comes too late', async ({ page, s
   await page.goto(`/#!/housekeeping/overview?overviewType=sections&day=${tomorrow.getTime() / 1000}`)
   const rooms = page.getByRole('main').locator('[data-room]')
   await people
-  await expect(rooms.first()).toBeVisible()
+  await expect(rooms.last()).toContainText('Staff rooms')
   const shown = await rooms.allTextContents()
   const late = page.waitForResponse('**/housekeeping/works.json')
   release()

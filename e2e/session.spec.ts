@@ -2,6 +2,8 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { appIsKept, expect, keptApp, password, test } from './test.ts'
 
+test.use({ signsInByHand: true })
+
 test('a wrong password says so and keeps the name; a reload keeps the session; a logout leaves nothing', async ({
   page,
   signIn,

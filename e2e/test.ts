@@ -1,4 +1,5 @@
 import { test as base, type Page } from '@playwright/test'
+import type { LoginAnswer } from '../api/session.ts'
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
 import { tmpdir } from 'node:os'
@@ -21,6 +22,8 @@ interface Hotel {
 }
 
 export interface Options {
+  /** For tests of the account: most others find the session on the device, as people do on most days. */
+  signsInByHand: boolean
   /** Whether the server's answers are held back, each for another while. */
   answersLate: boolean
 }
@@ -41,6 +44,32 @@ export async function keepAppNow(page: Page) {
   await appIsKept(page)
 }
 
+async function typePassword(page: Page, name: string) {
+  await page.goto('/')
+  await page.getByLabel('Name', { exact: true }).fill(name)
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Login' }).click()
+}
+
+async function leaveSession(page: Page, username: string, address: string) {
+  const reply = await fetch(`${address}/user/json-login`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ username, password }),
+  })
+  const { user, sessionID, xsrf_token } = (await reply.json()) as LoginAnswer
+  // Any page of the same address has the same store.
+  await page.goto('/img/logo.svg')
+  await page.evaluate(settings => localStorage.setItem('settings', JSON.stringify(settings)), {
+    stay_logged_in: true,
+    user,
+    sessionID,
+    xsrf_token,
+  })
+  await page.goto('/')
+}
+
 /** Every test has a hotel of its own, which it may turn upside down. */
 export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }>({
   host: [
@@ -53,6 +82,7 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
     { scope: 'worker' },
   ],
 
+  signsInByHand: [false, { option: true }],
   answersLate: [false, { option: true }],
 
   hotel: async ({ answersLate, host }, use) => {
@@ -86,13 +116,9 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
     use(answersLate && !tags.includes(keptApp.tag) ? 'block' : 'allow'),
   baseURL: async ({ hotel }, use) => use(hotel.address),
 
-  signIn: async ({ page: own }, use) => {
+  signIn: async ({ page: own, hotel, signsInByHand }, use) => {
     await use(async (name, page = own) => {
-      await page.goto('/')
-      await page.getByLabel('Name', { exact: true }).fill(name)
-      await page.getByRole('button', { name: 'Continue' }).click()
-      await page.getByLabel('Password', { exact: true }).fill(password)
-      await page.getByRole('button', { name: 'Login' }).click()
+      await (signsInByHand ? typePassword : leaveSession)(page, name, hotel.address)
       await page.getByRole('heading', { name: 'Home' }).waitFor()
     })
   },
