@@ -1,3 +1,4 @@
+import { inPieces } from '../core/aside.ts'
 import type { Database } from '../core/database.ts'
 import { unixNow } from '../core/time.ts'
 import type { Action } from './actions.ts'
@@ -69,6 +70,19 @@ export function notify(db: Database, happening: Happening, people: number[]) {
     list,
   )
   notificationsChanged(db, list)
+}
+
+/** Asks those of these people who may read it to do so. In between others have their answers. */
+export async function remind(
+  db: Database,
+  happening: Pick<Happening, 'entry' | 'userID'>,
+  people: number[],
+  mayRead: (userID: number) => boolean,
+) {
+  const time = unixNow()
+  for await (const some of inPieces(people, 200)) {
+    db.transaction(() => notify(db, { ...happening, action: 'remind', time }, some.filter(mayRead)))
+  }
 }
 
 const isAbout = 'WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID = ?'

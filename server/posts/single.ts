@@ -8,7 +8,7 @@ import { commentPool } from '../entries/commentPool.ts'
 import type { Entry } from '../entries/entry.ts'
 import { lockFor } from '../entries/editLocks.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
-import { notify } from '../entries/happenings.ts'
+import { remind } from '../entries/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { markUnread, readEntry, readerRow, setReader } from '../entries/readers.ts'
 import { pollOf } from './polls.ts'
@@ -111,11 +111,11 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
   app.post<One & { Body: { unreadID: Id[] } }>(
     `/${path}/remind/:ID/`,
     { schema: { body: record({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
-    (request): Answer => {
+    async (request): Promise<Answer> => {
       const entry = open(request, request.params.ID)
       if (!rightsIn(request, entry).edit) throw new Refusal(403, 'You may not remind anybody of this')
-      const readers = request.body.unreadID.map(Number).filter(ID => entry.mayRead(ID))
-      db.transaction(() => notify(db, { entry, action: 'remind', userID: sessionOf(request).userID }, readers))
+      const { userID } = sessionOf(request)
+      await remind(db, { entry, userID }, request.body.unreadID.map(Number), ID => entry.mayRead(ID))
       return { success: true }
     },
   )

@@ -7,7 +7,7 @@ import { rightsTable } from '../../core/rights.ts'
 import { id, record } from '../../core/schemas.ts'
 import { unixNow } from '../../core/time.ts'
 import { lockFor } from '../../entries/editLocks.ts'
-import { notify } from '../../entries/happenings.ts'
+import { remind } from '../../entries/happenings.ts'
 import { readEntry, setReader } from '../../entries/readers.ts'
 import { approvalsNeeded, nextReview } from './approving.ts'
 import { articleEntry } from './articleKind.ts'
@@ -66,16 +66,11 @@ export function singleArticles(app: FastifyInstance) {
   app.post<One & { Body: { unreadID: Id[] } }>(
     '/article/remind/:ID/',
     { schema: { body: record({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
-    (request): Answer => {
+    async (request): Promise<Answer> => {
       const article = openWithRight(request, request.params.ID, 'edit', 'approve')
       if (!article.isPublished) throw new Refusal(400, 'Nobody can read this article yet')
-      const readers = request.body.unreadID.map(Number).filter(userID => mayRead(db, article.ID, userID))
-      const happening = {
-        entry: articleEntry(db, article),
-        action: 'remind',
-        userID: sessionOf(request).userID,
-      } as const
-      db.transaction(() => notify(db, happening, readers))
+      const happening = { entry: articleEntry(db, article), userID: sessionOf(request).userID }
+      await remind(db, happening, request.body.unreadID.map(Number), userID => mayRead(db, article.ID, userID))
       return { success: true }
     },
   )
