@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
-import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../core/database.ts'
 import { everyMinute } from '../core/everyMinute.ts'
+import { inSteps } from '../core/inSteps.ts'
 import { unixNow } from '../core/time.ts'
 import { activity, notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
@@ -71,24 +71,11 @@ function tellSome(db: Database, isUnheard = false): boolean {
  */
 export function tellReaders(app: FastifyInstance, tellPhones: () => void) {
   const { db } = app
-  let isAtIt = false
   let isOver = false
-
-  async function goOn() {
-    if (isAtIt) return
-    isAtIt = true
-    try {
-      do {
-        await setImmediate()
-        tellPhones()
-        await setImmediate()
-      } while (!isOver && tellSome(db))
-    } catch (err) {
-      app.log.error({ err }, 'Telling people of a post failed')
-    } finally {
-      isAtIt = false
-    }
-  }
+  const goOn = inSteps(app, 'Telling people of a post', () => {
+    tellPhones()
+    return tellSome(db)
+  })
 
   app.addHook('onResponse', async () => {
     if (!isOver && tellSome(db, true)) void goOn()

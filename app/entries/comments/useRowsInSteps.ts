@@ -1,5 +1,5 @@
 import { afterPaint } from '@/core/afterPaint.ts'
-import { computed, nextTick, ref, watch } from 'vue'
+import { computed, nextTick, onScopeDispose, ref, watch } from 'vue'
 
 const step = 5
 
@@ -8,33 +8,36 @@ interface Thread {
   count: () => number
   /** So many of the first rows aren't to be shown. */
   folded: () => number
+  /** Whether somebody wants the older ones above those that she reads. */
+  wantsOlder: () => boolean
   /** A chat shows its last words, other threads the first that are new. */
   beginsAtEnd: boolean
 }
 
 /** Draws a long thread a few rows at a time, those in sight first, so that nobody waits for hundreds of them. */
-export function useRowsInSteps({ list, count, folded, beginsAtEnd }: Thread) {
+export function useRowsInSteps({ list, count, folded, wantsOlder, beginsAtEnd }: Thread) {
   const from = ref(0)
   const to = ref(0)
   let isGrowing = false
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
 
-  /** What one reads stays where it is. */
+  /** What one reads stays where it is: the rows, or what stands above them. */
   async function addAbove() {
-    const bottom = () => list()?.getBoundingClientRect().bottom ?? 0
-    const former = bottom()
+    const place = () => list()?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
+    const former = place()
     from.value = Math.max(folded(), from.value - step)
     await nextTick()
-    window.scrollBy(0, bottom() - former)
+    if (wantsOlder() || former.top < 0) window.scrollBy(0, place().bottom - former.bottom)
   }
 
   async function grow() {
     if (isGrowing) return
     isGrowing = true
-    while (from.value > folded() || to.value < count()) {
+    while (!isLeft && (from.value > folded() || to.value < count())) {
       if (to.value < count()) to.value += step
       else await addAbove()
       await afterPaint()
-      if (!list()) return
     }
     // What comes now shows at once.
     to.value = Infinity

@@ -11,11 +11,14 @@ let isTelling = false
 async function tell() {
   if (isTelling) return
   isTelling = true
-  for (const [element, isNear] of moved) {
-    moved.delete(element)
-    if (watchers.get(element)?.(isNear)) await afterPaint()
+  try {
+    for (const [element, isNear] of moved) {
+      moved.delete(element)
+      if (watchers.get(element)?.(isNear)) await afterPaint()
+    }
+  } finally {
+    isTelling = false
   }
-  isTelling = false
 }
 
 /** One observer for all: near is what a quick flick of the thumb could bring into the window. */
