@@ -2,7 +2,7 @@ import { checklistsSchema } from './checklists/schema.ts'
 import { accountTables } from './core/accountTables.ts'
 import { coreTables } from './core/coreTables.ts'
 import { knownDevicesTable } from './core/knownDevices.ts'
-import { reportSources } from './core/reports.ts'
+import { feedbackTable, reportSources } from './core/feedback.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
@@ -53,4 +53,5 @@ export const steps = [
   pushesInTurn,
   assetImportsTable,
   postsToldInPieces,
+  feedbackTable,
 ]

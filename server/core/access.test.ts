@@ -49,7 +49,7 @@ test('refuses what it cannot take, and says why', async () => {
 
 test('names an unexpected error by an id that stands in the log', async () => {
   const { app, post, log } = await openHotel({ logLevel: 'error' })
-  app.db.run('DROP TABLE reports')
+  app.db.run('DROP TABLE feedback')
   const answer = await post('/error/post', { text: 'start', info: '' })
   expect(answer.statusCode).toBe(500)
   const { hash, ...rest } = answer.json()

@@ -1,6 +1,6 @@
 import type { ErrorReport } from '../../api/session.ts'
 import type { FastifyInstance } from 'fastify'
-import { keepReport } from '../core/reports.ts'
+import { keepFeedback } from '../core/feedback.ts'
 import { record, text } from '../core/schemas.ts'
 
 const report = record(
@@ -13,7 +13,7 @@ export function error(app: FastifyInstance) {
     '/error/post',
     { config: { isPublic: true }, bodyLimit: 100_000, schema: { body: report } },
     request => {
-      keepReport(request, 'error', request.body)
+      keepFeedback(request, 'error', request.body)
       return { success: true }
     },
   )

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openHotel } from '../testing/fixture.ts'
 
-test('takes reports from anybody, and keeps the newest', async () => {
+test('takes feedback from anybody, and keeps the newest', async () => {
   const { app, enter, get, post } = await openHotel()
   const hash = `"><script>alert(1)</script>`
   const page = await get(`/feedback/form?preSelect=error&hash=${encodeURIComponent(hash)}`)
@@ -19,24 +19,23 @@ test('takes reports from anybody, and keeps the newest', async () => {
   expect((await post('/feedback/submit', words, enter(2))).json()).toEqual({ success: true })
   expect((await post('/feedback/submit', words)).statusCode).toBe(400)
   await post('/error/post', { text: 'start', info: { list: [] }, level: 1 }, enter(2))
-  const reports = () =>
-    app.db.all<{ kind: string; userID: number; record: string }>('SELECT * FROM reports ORDER BY ID')
-  expect(reports()).toMatchObject([
+  const kept = () => app.db.all<{ kind: string; userID: number; record: string }>('SELECT * FROM feedback ORDER BY ID')
+  expect(kept()).toMatchObject([
     { kind: 'feedback', userID: null, record: '{"type":"error","text":"It stopped","hash":"1f"}' },
     { kind: 'feedback', userID: 2, record: JSON.stringify(words) },
     { kind: 'error', userID: 2, record: '{"text":"start","info":{"list":[]},"level":1}' },
   ])
 
   app.db.transaction(() => {
-    for (let count = 0; count < 1000; count++) app.db.insert('reports', { kind: 'error', record: '{}', createTime: 0 })
+    for (let count = 0; count < 1000; count++) app.db.insert('feedback', { kind: 'error', record: '{}', createTime: 0 })
   })
   await post('/error/post', { text: 'newest', info: '' })
-  expect(reports()).toHaveLength(1002)
+  expect(kept()).toHaveLength(1002)
   // A flood pushes out its own, and nobody's real words.
   expect(
-    reports()
+    kept()
       .map(({ userID }) => userID)
       .slice(0, 4),
   ).toEqual([null, 2, 2, null])
-  expect(reports().at(-1)!.record).toContain('newest')
+  expect(kept().at(-1)!.record).toContain('newest')
 })

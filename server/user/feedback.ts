@@ -1,7 +1,7 @@
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { acceptForms, html, sendPage } from '../core/pages.ts'
-import { keepReport } from '../core/reports.ts'
+import { keepFeedback } from '../core/feedback.ts'
 import { record, text } from '../core/schemas.ts'
 import { textsForRequest } from '../core/texts.ts'
 
@@ -60,7 +60,7 @@ export function feedback(app: FastifyInstance) {
     },
     (request, reply) => {
       const { text, hash } = request.body
-      keepReport(request, 'feedback', { type: 'error', text, hash })
+      keepFeedback(request, 'feedback', { type: 'error', text, hash })
       const texts = textsForRequest(request)
       const { t } = texts
       return sendPage(
@@ -79,7 +79,7 @@ export function feedback(app: FastifyInstance) {
     { schema: { body: record({ type: text(50, 1), t1: text(10_000), t2: text(20_000) }) } },
     (request): Answer => {
       const { type, t1, t2 } = request.body
-      keepReport(request, 'feedback', { type, t1, t2 })
+      keepFeedback(request, 'feedback', { type, t1, t2 })
       return { success: true }
     },
   )
