@@ -7,6 +7,9 @@ import { requiredStep } from './requiredSteps.ts'
 import { findSession, xsrfToken, type Session } from './sessions.ts'
 import { unixNow } from './time.ts'
 
+/** A request, or the server itself when it does something in somebody's name. */
+export type Asker = Pick<FastifyRequest, 'server' | 'session'>
+
 declare module 'fastify' {
   /** What a route says of itself under `config`. A route that says nothing needs a session. */
   interface FastifyContextConfig {
@@ -47,9 +50,9 @@ export function checkAccess(app: FastifyInstance) {
 }
 
 /** Who asks. Only for routes that need a session. */
-export function sessionOf(request: FastifyRequest): Session {
-  if (!request.session) throw new Refusal(400, 'no user')
-  return request.session
+export function sessionOf({ session }: Asker): Session {
+  if (!session) throw new Refusal(400, 'no user')
+  return session
 }
 
 /** The step without which this person sees no content any more. */
@@ -78,9 +81,9 @@ export function namedQuorl(request: FastifyRequest): number {
 }
 
 /** Makes sure that the person belongs to this quorl, and may look into it with this device and from where she is. */
-export function requireQuorl(request: FastifyRequest, quorlID: number | string): number {
-  const session = sessionOf(request)
-  const { open, elsewhere } = visibleQuorls(request.server.db, session)
+export function requireQuorl(asker: Asker, quorlID: number | string): number {
+  const session = sessionOf(asker)
+  const { open, elsewhere } = visibleQuorls(asker.server.db, session)
   if (elsewhere.includes(Number(quorlID))) refuseNetwork(session, open)
   if (!open.includes(Number(quorlID))) throw new Refusal(403, 'You do not belong to this quorl')
   return Number(quorlID)

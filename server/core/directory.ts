@@ -14,7 +14,10 @@ export interface VisibleQuorls {
   locked: Record<string, QuorlLock>
 }
 
-export function visibleQuorls(db: Database, session: Pick<Session, 'userID' | 'deviceID' | 'address'>): VisibleQuorls {
+export function visibleQuorls(
+  db: Database,
+  session: Pick<Session, 'userID' | 'deviceID' | 'address' | 'isOwn'>,
+): VisibleQuorls {
   const quorls = db.all<{ ID: number; approvedDevicesOnly: number; networks: string; state: QuorlLock | null }>(
     `SELECT quorls.ID, approvedDevicesOnly, networks, state
      FROM memberships
@@ -25,9 +28,11 @@ export function visibleQuorls(db: Database, session: Pick<Session, 'userID' | 'd
     session.deviceID,
     session.userID,
   )
-  const isLocked = (quorl: (typeof quorls)[number]) => quorl.approvedDevicesOnly && quorl.state !== 'approved'
+  const isLocked = (quorl: (typeof quorls)[number]) =>
+    !session.isOwn && quorl.approvedDevicesOnly && quorl.state !== 'approved'
   const admitted = quorls.filter(quorl => !isLocked(quorl))
-  const isHere = (quorl: (typeof quorls)[number]) => isInside(JSON.parse(quorl.networks), session.address)
+  const isHere = (quorl: (typeof quorls)[number]) =>
+    session.isOwn || isInside(JSON.parse(quorl.networks), session.address)
   return {
     open: admitted.filter(isHere).map(quorl => quorl.ID),
     elsewhere: admitted.filter(quorl => !isHere(quorl)).map(quorl => quorl.ID),

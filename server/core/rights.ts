@@ -1,7 +1,6 @@
 import { allAreas, type Lock } from '../../api/entryTypes.ts'
 import type { RightsTable } from '../../api/rights.ts'
-import type { FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf } from './access.ts'
+import { requireQuorl, sessionOf, type Asker } from './access.ts'
 import type { Database } from './database.ts'
 import { Refusal } from './refusal.ts'
 
@@ -107,9 +106,9 @@ export const hasRight = (db: Database, userID: number, quorlID: number, module: 
   rightsTable(db, userID, [quorlID])[quorlID]?.[module]?.[action] ?? false
 
 /** Refuses whoever lacks the right in this quorl, or may not look into it from where she is. Gives the quorl's id. */
-export function requireRight(request: FastifyRequest, quorlID: number | string, module: string, action: Action) {
-  const place = requireQuorl(request, quorlID)
-  if (!hasRight(request.server.db, sessionOf(request).userID, place, module, action)) {
+export function requireRight(asker: Asker, quorlID: number | string, module: string, action: Action) {
+  const place = requireQuorl(asker, quorlID)
+  if (!hasRight(asker.server.db, sessionOf(asker).userID, place, module, action)) {
     throw new Refusal(403, 'You do not have the right to do this')
   }
   return place

@@ -11,6 +11,8 @@ export interface Session {
   /** Where the request comes from. */
   address: string
   lastUse: number
+  /** The server does something by itself in her name: neither her device nor where she is counts. */
+  isOwn?: true
 }
 
 /** Phones stay signed in; a device that was put into a drawer does not. */
@@ -51,6 +53,17 @@ export function sessionOfHash(db: Database, hash: string, address: string): Sess
   }
   return { ...session, address }
 }
+
+/** For what is made for somebody who isn't there to ask. */
+export const ownSession = (db: Database, userID: number): Session => ({
+  hash: '',
+  userID,
+  homequorlID: homeOf(db, { userID }),
+  deviceID: '',
+  address: '',
+  lastUse: 0,
+  isOwn: true,
+})
 
 const homeOf = (db: Database, { userID }: { userID: number }) =>
   db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!.homequorlID

@@ -8,6 +8,8 @@ export interface SheetForm {
   /** Of the reader: how numbers are written. */
   locale: string
   columns: { label: string; width?: number }[]
+  /** As it travels to the app, which makes the file of it: a table as base64, a text in its field. */
+  asAnswer?: boolean
 }
 
 /** A program that opens the file must not take a text for a formula. */
@@ -48,9 +50,12 @@ async function toXlsx({ columns }: SheetForm, rows: Cell[][]): Promise<Buffer> {
   return Buffer.from(sheet)
 }
 
-/** The whole answer to whoever asked for the table: a file travels as base64, a text in its field. */
 export async function makeSheet(form: SheetForm, rows: Cell[][]): Promise<Buffer> {
-  return form.format === 'csv'
-    ? Buffer.from(JSON.stringify({ success: true, csv: toCsv(form, rows) }))
-    : Buffer.from((await toXlsx(form, rows)).toString('base64'))
+  if (form.format === 'csv') {
+    const csv = toCsv(form, rows)
+    // Without the mark in front, spreadsheets take umlauts for something else.
+    return Buffer.from(form.asAnswer ? JSON.stringify({ success: true, csv }) : `\uFEFF${csv}`)
+  }
+  const file = await toXlsx(form, rows)
+  return form.asAnswer ? Buffer.from(file.toString('base64')) : file
 }

@@ -1,6 +1,5 @@
 import type { Id } from '../../api/common.ts'
-import type { FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf } from '../core/access.ts'
+import { requireQuorl, sessionOf, type Asker } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { visibleQuorls } from '../core/directory.ts'
 import { Refusal } from '../core/refusal.ts'
@@ -25,11 +24,11 @@ export const placeOf = (kind: EntryKind, { taskID, dayID, subjectID }: Subject):
     : { kind: kind.name, ID: Number(subjectID ?? 0), dayID: 0 }
 
 /** The entry, if this person may read it from where she is. Whoever may not is not told whether it exists. */
-export function openEntry(request: FastifyRequest, place: EntryPlace): Entry {
-  const entry = findEntry(request.server.db, place)
+export function openEntry(asker: Asker, place: EntryPlace): Entry {
+  const entry = findEntry(asker.server.db, place)
   // The app recognises these words, with their three s.
-  if (!entry?.mayRead(sessionOf(request).userID)) throw new Refusal(403, 'Read accesss denied')
-  requireQuorl(request, entry.quorlID)
+  if (!entry?.mayRead(sessionOf(asker).userID)) throw new Refusal(403, 'Read accesss denied')
+  requireQuorl(asker, entry.quorlID)
   return entry
 }
 

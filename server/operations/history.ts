@@ -102,7 +102,11 @@ export function history(app: FastifyInstance) {
         { label: t('Name', 'housekeeping'), width: 24 },
         { label: t('Result', 'housekeeping'), width: 50 },
       ]
-      const sheet = await makeAside('makeSheet', { format: 'xlsx', locale: texts.locale, columns }, parts())
+      const sheet = await makeAside(
+        'makeSheet',
+        { format: 'xlsx', locale: texts.locale, columns, asAnswer: true },
+        parts(),
+      )
       return reply.type('text/plain').send(sheet)
     },
   )

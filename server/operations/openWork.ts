@@ -1,6 +1,5 @@
 import type { Id } from '../../api/common.ts'
-import type { FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf } from '../core/access.ts'
+import { requireQuorl, sessionOf, type Asker } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { reachIn, workRights, type WorkRights } from './rights.ts'
@@ -22,12 +21,12 @@ export function rightsOn(db: Database, work: WorkRow, userID: number): WorkRight
 }
 
 /** The work, if this person may do this with it. Whoever may not even read it isn't told whether it exists. */
-export function openWork(request: FastifyRequest, ID: Id, may: keyof WorkRights = 'read'): WorkRow {
-  const { db } = request.server
+export function openWork(asker: Asker, ID: Id, may: keyof WorkRights = 'read'): WorkRow {
+  const { db } = asker.server
   const work = findWork(db, Number(ID))
-  const rights = work && rightsOn(db, work, sessionOf(request).userID)
+  const rights = work && rightsOn(db, work, sessionOf(asker).userID)
   if (!rights?.read) throw new Refusal(403, 'Read accesss denied')
-  requireQuorl(request, work!.quorlID)
+  requireQuorl(asker, work!.quorlID)
   if (!rights[may]) throw new Refusal(403, 'You do not have the right to do this')
   return work!
 }

@@ -11,7 +11,7 @@ import type {
   WorkUnit,
 } from '../../api/works/records.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf } from '../core/access.ts'
+import { requireQuorl, sessionOf, type Asker } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { nameStale } from '../core/directory.ts'
 import { Refusal } from '../core/refusal.ts'
@@ -26,19 +26,19 @@ import type { UnitRow } from './rows.ts'
 export const flavour = { enum: ['housekeeping', 'ppm', null] }
 
 /** The quorl, if this person has anything to do with its works. */
-export function requireWorks(request: FastifyRequest, quorlID: Id, flavour: Flavour, may: keyof Reach = 'own'): number {
-  const place = requireQuorl(request, quorlID)
-  if (!reachIn(request.server.db, sessionOf(request).userID, place, flavour)[may]) {
+export function requireWorks(asker: Asker, quorlID: Id, flavour: Flavour, may: keyof Reach = 'own'): number {
+  const place = requireQuorl(asker, quorlID)
+  if (!reachIn(asker.server.db, sessionOf(asker).userID, place, flavour)[may]) {
     throw new Refusal(403, 'You do not have the right to do this')
   }
   return place
 }
 
 /** The quorl, and what of its works this person sees as a whole: the cleaning, the maintenance, or both. */
-export function requireOverview(request: FastifyRequest, quorlID: Id): { quorlID: number; flavours: Flavour[] } {
-  const place = requireQuorl(request, quorlID)
-  const { userID } = sessionOf(request)
-  const flavours = (['housekeeping', 'ppm'] as const).filter(one => reachIn(request.server.db, userID, place, one).all)
+export function requireOverview(asker: Asker, quorlID: Id): { quorlID: number; flavours: Flavour[] } {
+  const place = requireQuorl(asker, quorlID)
+  const { userID } = sessionOf(asker)
+  const flavours = (['housekeeping', 'ppm'] as const).filter(one => reachIn(asker.server.db, userID, place, one).all)
   if (!flavours.length) throw new Refusal(403, 'You do not have the right to do this')
   return { quorlID: place, flavours }
 }

@@ -7,16 +7,13 @@ import {
   type IdeaStatus,
 } from '../../api/ideas.ts'
 import type { PostRecord } from '../../api/posts.ts'
-import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { inPieces, makeAside } from '../core/aside.ts'
+import { inPieces } from '../core/aside.ts'
 import { visibleQuorls } from '../core/directory.ts'
 import { namesOf, type Names } from '../core/names.ts'
-import { timezoneOf } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
 import { hasRight } from '../core/rights.ts'
-import type { Cell } from '../core/spreadsheet.ts'
-import { textsFor, type Texts } from '../core/texts.ts'
+import type { Texts } from '../core/texts.ts'
+import { tableOf, type Column, type TableReport } from '../entries/reports/report.ts'
 import { plainText } from '../entries/richText.ts'
 import { findPosts, listRequest, type ListRequest } from './findPosts.ts'
 import { categoriesOf } from './ideaCategories.ts'
@@ -33,7 +30,7 @@ interface Row {
   texts: Texts
 }
 
-const columns: Record<IdeaExportField, { width?: number; cell: (row: Row) => Cell }> = {
+const columns: Record<IdeaExportField, Omit<Column<Row>, 'label'>> = {
   title: { width: 40, cell: ({ idea }) => idea.title },
   text: { width: 60, cell: ({ idea }) => plainText(idea.text) },
   creator: { width: 22, cell: ({ idea, names }) => names.person(idea.createrID) },
@@ -57,12 +54,15 @@ const columns: Record<IdeaExportField, { width?: number; cell: (row: Row) => Cel
 
 const mostIdeas = 20_000
 const atOnce = 10
+const ofList = listRequest(ideas)
 
-/** The ideas of a list as a table. */
-export function ideaExport(app: FastifyInstance) {
-  const { db } = app
-  const ofList = listRequest(ideas)
-  const schema = {
+/** The ideas of a list. */
+export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
+  type: 'ideasExport',
+  caption: ({ t }) => t('Ideas', 'header'),
+  group: 'idea',
+  accessedType: 'idea',
+  asked: {
     ...ofList,
     required: ['reportFields'],
     properties: {
@@ -73,43 +73,31 @@ export function ideaExport(app: FastifyInstance) {
         minItems: 1,
         maxItems: ideaExportFields.length,
       },
-      format: { enum: ['csv', 'xlsx'] },
     },
-  }
+  },
+  table({ server: { db }, session, texts, timezone }, { reportFields, ...filters }) {
+    const { userID } = session
+    const open = visibleQuorls(db, session).open.filter(ID => hasRight(db, userID, ID, 'idea', 'export'))
+    if (!open.length) throw new Refusal(403, 'You may not export ideas')
+    const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
 
-  app.post<{ Body: IdeaExportRequest & ListRequest }>(
-    '/ideas/export',
-    { schema: { body: schema } },
-    async (request, reply) => {
-      const { reportFields, format = 'xlsx', ...filters } = request.body
-      const session = sessionOf(request)
-      const { userID } = session
-      const open = visibleQuorls(db, session).open.filter(ID => hasRight(db, userID, ID, 'idea', 'export'))
-      if (!open.length) throw new Refusal(403, 'You may not export ideas')
-      const texts = textsFor(db, userID)
-      const timezone = timezoneOf(db, userID)
-      const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
-
-      async function* rows() {
-        for await (const IDs of inPieces(findPosts(db, ideas, session, filters, mostIdeas), atOnce)) {
-          // Some may have been deleted since.
-          const posts = IDs.flatMap(ID => postRow(db, ID) ?? []).filter(({ quorlID }) => open.includes(quorlID))
-          const records = posts.map(post => postRecord(db, ideas, post, userID))
-          const people = records.flatMap(({ createrID, statusHistory = [] }) => [
-            createrID,
-            ...statusHistory.map(step => step.createrID),
-          ])
-          const names = namesOf(db, { people }, texts, timezone)
-          yield records.map(idea => {
-            const category = categories.get(Number(idea.categoryID)) ?? ''
-            const row: Row = { idea, step: idea.statusHistory?.[0], category, names, texts }
-            return reportFields.map(field => columns[field].cell(row))
-          })
-        }
+    async function* rows() {
+      for await (const IDs of inPieces(findPosts(db, ideas, session, filters, mostIdeas), atOnce)) {
+        // Some may have been deleted since.
+        const posts = IDs.flatMap(ID => postRow(db, ID) ?? []).filter(({ quorlID }) => open.includes(quorlID))
+        const records = posts.map(post => postRecord(db, ideas, post, userID))
+        const people = records.flatMap(({ createrID, statusHistory = [] }) => [
+          createrID,
+          ...statusHistory.map(step => step.createrID),
+        ])
+        const names = namesOf(db, { people }, texts, timezone)
+        yield records.map((idea): Row => {
+          const category = categories.get(Number(idea.categoryID)) ?? ''
+          return { idea, step: idea.statusHistory?.[0], category, names, texts }
+        })
       }
-      const heads = reportFields.map(field => ({ label: ideaExportLabel(field, texts), width: columns[field].width }))
-      const answer = await makeAside('makeSheet', { format, locale: texts.locale, columns: heads }, rows())
-      return reply.type(format === 'csv' ? 'application/json' : 'text/plain').send(answer)
-    },
-  )
+    }
+    const chosen = reportFields.map(field => ({ label: ideaExportLabel(field, texts), ...columns[field] }))
+    return tableOf(chosen, rows())
+  },
 }

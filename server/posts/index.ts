@@ -1,13 +1,14 @@
 import type { FastifyInstance } from 'fastify'
-import type { PostKind } from '../../api/posts.ts'
+import { wordsOfPost, type PostKind } from '../../api/posts.ts'
 import { everyMinute } from '../core/everyMinute.ts'
+import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { beforeWriting } from './beforeWriting.ts'
 import { handoverParts } from './handover/index.ts'
 import { postList } from './list.ts'
 import { handbook } from './handbook/index.ts'
 import { handovers } from './handovers.ts'
 import { ideaCategories } from './ideaCategories.ts'
-import { ideaExport } from './ideaExport.ts'
+import { ideasExport } from './ideaExport.ts'
 import { ideas } from './ideas.ts'
 import { moments } from './moments/index.ts'
 import { ideaSteps } from './ideaSteps.ts'
@@ -28,11 +29,11 @@ export function posts(app: FastifyInstance) {
     savePosts(app, description)
     polls(app, description)
     beforeWriting(app, description.kind)
-    postPdf(app, description)
+    paperRoute(app, `/${wordsOfPost(description.kind).path}/pdf/:ID`, postPdf(description), 'params')
   }
   ideaCategories(app)
   ideaSteps(app)
-  ideaExport(app)
+  tableRoute(app, '/ideas/export', ideasExport)
   moments(app)
   handoverParts(app)
   handbook(app)

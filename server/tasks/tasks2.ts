@@ -13,7 +13,7 @@ import type {
   TaskDetailRequest,
 } from '../../api/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf } from '../core/access.ts'
+import { requireQuorl, sessionOf, type Asker } from '../core/access.ts'
 import { inPieces } from '../core/aside.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
@@ -40,13 +40,13 @@ interface Address {
 export const address = record({ taskID: id }, { dayID: idOrNothing })
 
 /** The entry, if this person may read it from where she is. */
-export function openTask(request: FastifyRequest, { taskID, dayID }: Address, find = findDay): DayRow {
-  const { db } = request.server
+export function openTask(asker: Asker, { taskID, dayID }: Address, find = findDay): DayRow {
+  const { db } = asker.server
   const day = find(db, Number(taskID), Number(dayID ?? 0))
   // The app tells the two apart.
   if (!day) throw new Refusal(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
-  if (!mayRead(db, day, sessionOf(request).userID)) throw new Refusal(403, 'no access', { errors: 'no access' })
-  requireQuorl(request, day.quorlID)
+  if (!mayRead(db, day, sessionOf(asker).userID)) throw new Refusal(403, 'no access', { errors: 'no access' })
+  requireQuorl(asker, day.quorlID)
   return day
 }
 

@@ -134,7 +134,7 @@ export function assetExports(app: FastifyInstance) {
         }
       }
       const heads = chosen.map(({ label, width }) => ({ label, width }))
-      return sendSheet(reply, { format, locale: texts.locale, columns: heads }, rows())
+      return sendSheet(reply, { format, locale: texts.locale, columns: heads, asAnswer: true }, rows())
     },
   )
 
@@ -235,7 +235,7 @@ export function assetExports(app: FastifyInstance) {
         { label: t('Unit', 'asset'), width: 8 },
         { label: t('Read by', 'asset'), width: 24 },
       ]
-      return sendSheet(reply, { format, locale: texts.locale, columns: heads }, rows())
+      return sendSheet(reply, { format, locale: texts.locale, columns: heads, asAnswer: true }, rows())
     },
   )
 }

@@ -223,7 +223,9 @@ export function assetMeasurements(app: FastifyInstance) {
         { label: t('Unit', 'asset'), width: 8 },
         { label: t('Read by', 'asset'), width: 24 },
       ]
-      return reply.type('text/plain').send(await makeAside('makeSheet', { format: 'xlsx', locale, columns }, [rows]))
+      return reply
+        .type('text/plain')
+        .send(await makeAside('makeSheet', { format: 'xlsx', locale, columns, asAnswer: true }, [rows]))
     },
   )
 }

@@ -1,7 +1,6 @@
 import type { AssetRights } from '../../../api/assets.ts'
 import type { Id } from '../../../api/common.ts'
-import type { FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf } from '../../core/access.ts'
+import { requireQuorl, sessionOf, type Asker } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
 import { visibleQuorls } from '../../core/directory.ts'
 import { Refusal } from '../../core/refusal.ts'
@@ -47,12 +46,12 @@ export function assetRights(db: Database, userID: number, quorlID: number): Asse
 }
 
 /** The asset, if this person may do this with it. Whoever may not even read it isn't told whether it exists. */
-export function openAsset(request: FastifyRequest, ID: Id, may?: keyof AssetRights): AssetRow {
-  const { db } = request.server
-  const { userID } = sessionOf(request)
+export function openAsset(asker: Asker, ID: Id, may?: keyof AssetRights): AssetRow {
+  const { db } = asker.server
+  const { userID } = sessionOf(asker)
   const asset = findAsset(db, Number(ID))
   if (!asset || !mayReadAssets(db, userID, asset.quorlID)) throw new Refusal(403, 'Read accesss denied')
-  requireQuorl(request, asset.quorlID)
+  requireQuorl(asker, asset.quorlID)
   if (may && !assetRights(db, userID, asset.quorlID)[may]) {
     throw new Refusal(403, 'You do not have the right to do this')
   }
@@ -60,9 +59,9 @@ export function openAsset(request: FastifyRequest, ID: Id, may?: keyof AssetRigh
 }
 
 /** The quorl, if this person may add assets to it. */
-export function requireAssets(request: FastifyRequest, quorlID: Id, action: Action): number {
-  const place = requireRight(request, quorlID, 'asset', action)
-  if (!mayReadAssets(request.server.db, sessionOf(request).userID, place)) {
+export function requireAssets(asker: Asker, quorlID: Id, action: Action): number {
+  const place = requireRight(asker, quorlID, 'asset', action)
+  if (!mayReadAssets(asker.server.db, sessionOf(asker).userID, place)) {
     throw new Refusal(403, 'You do not have the right to do this')
   }
   return place

@@ -1,22 +1,18 @@
 import type { Id } from '../../../api/common.ts'
-import type { MinibarReport } from '../../../api/minibar.ts'
-import type { PdfRequest } from '../../../api/pdf.ts'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { quorlOf, sessionOf } from '../../core/access.ts'
-import { inPieces, makeAside } from '../../core/aside.ts'
+import type { FastifyInstance } from 'fastify'
+import { requireQuorl } from '../../core/access.ts'
+import { inPieces } from '../../core/aside.ts'
 import { namesOf } from '../../core/names.ts'
-import { timezoneOf } from '../../core/people.ts'
 import { periodOf } from '../../core/period.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { hasRight } from '../../core/rights.ts'
-import { requireQuorl } from '../../core/access.ts'
 import { id, record, text } from '../../core/schemas.ts'
-import type { Cell } from '../../core/spreadsheet.ts'
-import { textsFor, type Texts } from '../../core/texts.ts'
-import { edges, pageOf, pdfOption, sendPdf } from '../../entries/pdfPage.ts'
-import { findUnit } from '../rows.ts'
+import { printed } from '../../entries/reports/makeFile.ts'
+import { tableOf, type Reader, type Table, type TableReport } from '../../entries/reports/report.ts'
+import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
+import { findUnit, type UnitRow } from '../rows.ts'
 
-interface ReportQuery {
+interface Asked {
   duration: string
   fromDate: string
   toDate: string
@@ -24,142 +20,123 @@ interface ReportQuery {
   quorlID?: Id
 }
 
-interface Table {
-  title: string
-  columns: { label: string; width?: number }[]
-  rows: Cell[][]
-}
-
-const paths: Record<MinibarReport, string> = {
-  roomCharges: 'roomChargesReport',
-  allRoomCharges: 'allRoomChargesReport',
-  minibarUsageStats: 'statsReport',
-}
+const asked = record({ duration: text(40), fromDate: text(10), toDate: text(10) }, { unitID: id, quorlID: id })
 const mostRows = 50_000
 
-const query = record({ duration: text(40), fromDate: text(10), toDate: text(10) }, { unitID: id, quorlID: id })
+/** The hotel that is meant and the time, if she may know what its minibars have sold. */
+function openSales(reader: Reader, { quorlID: named, fromDate, toDate }: Asked): [number, number, number] {
+  const { server, session, timezone } = reader
+  const quorlID = requireQuorl(reader, named ?? reader.quorlID)
+  const isOpen = (['export', 'report', 'administrate'] as const).some(may =>
+    hasRight(server.db, session.userID, quorlID, 'minibar', may),
+  )
+  if (!isOpen) throw new Refusal(403, 'You do not have the right to do this')
+  const { start, end } = periodOf(timezone, { periodStart: fromDate, periodEnd: toDate })
+  if (start === undefined || end === undefined) throw new Refusal(400, 'Please enter a valid date')
+  return [quorlID, start, end]
+}
 
-/** What was charged, and how much of each article was taken. */
+interface Charge {
+  name: string
+  title: string
+  count: number
+  price: number
+  userID: number
+  createTime: number
+}
+
+/** What was charged, in one room or in all. */
+function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
+  const { server, texts, timezone } = reader
+  const { t } = texts
+  const rows = server.db.all<Charge>(
+    `SELECT workUnits.name, title, count, price / 100.0 AS price, userID, createTime
+     FROM minibarCharges JOIN workUnits ON workUnits.ID = unitID
+     WHERE minibarCharges.quorlID = ? AND createTime >= ? AND createTime < ? AND unitID = coalesce(?, unitID)
+     ORDER BY createTime LIMIT ${mostRows}`,
+    ...openSales(reader, asked),
+    unit?.ID ?? null,
+  )
+  const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, timezone)
+  return tableOf(
+    [
+      { label: t('Time', 'tasks'), cell: row => names.clock(row.createTime) },
+      { label: t('Room', 'housekeeping'), cell: row => row.name },
+      { label: t('Article', 'housekeeping'), width: 32, cell: row => row.title || t('Something else', 'housekeeping') },
+      { label: t('Pieces', 'housekeeping'), cell: row => row.count },
+      { label: t('Price', 'housekeeping'), cell: row => row.price },
+      { label: t('Name', 'user'), width: 24, cell: row => names.person(row.userID) },
+    ],
+    inPieces(rows, 500),
+    unit && `${t('Minibar charges', 'housekeeping')} ${unit.name}`,
+  )
+}
+
+interface Sale {
+  title: string
+  count: number
+  price: number
+  rooms: number
+}
+
+/** How much of each article was taken. */
+function sales(reader: Reader, asked: Asked): Table {
+  const { t } = reader.texts
+  const rows = reader.server.db.all<Sale>(
+    `SELECT title, sum(count) AS count, sum(price) / 100.0 AS price, count(DISTINCT unitID) AS rooms FROM minibarCharges
+     WHERE quorlID = ? AND createTime >= ? AND createTime < ? GROUP BY coalesce(articleID, title) ORDER BY count DESC`,
+    ...openSales(reader, asked),
+  )
+  return tableOf(
+    [
+      { label: t('Article', 'housekeeping'), width: 32, cell: row => row.title || t('Something else', 'housekeeping') },
+      { label: t('Pieces', 'housekeeping'), cell: row => row.count },
+      { label: t('Rooms', 'housekeeping'), cell: row => row.rooms },
+      { label: t('Price', 'housekeeping'), cell: row => row.price },
+    ],
+    inPieces(rows, 500),
+  )
+}
+
+const ofMinibars = { group: 'housekeeping', accessedType: 'minibar', asked } as const
+
+const reports: [path: string, report: TableReport<Asked>][] = [
+  [
+    'roomChargesReport',
+    {
+      ...ofMinibars,
+      type: 'mb_roomChargesExport',
+      caption: ({ t }) => t('Minibar charges of a room', 'housekeeping'),
+      table(reader, asked) {
+        const unit = findUnit(reader.server.db, Number(asked.unitID ?? 0))
+        if (!unit) throw new Refusal(404, 'There is no such room')
+        return charges(reader, { ...asked, quorlID: unit.quorlID }, unit)
+      },
+    },
+  ],
+  [
+    'allRoomChargesReport',
+    {
+      ...ofMinibars,
+      type: 'mb_allRoomChargesExport',
+      caption: ({ t }) => t('Minibar charges', 'housekeeping'),
+      table: (reader, asked) => charges(reader, asked),
+    },
+  ],
+  [
+    'statsReport',
+    {
+      ...ofMinibars,
+      type: 'mb_minibarUsageStatsExport',
+      caption: ({ t }) => t('Minibar usage', 'housekeeping'),
+      table: sales,
+    },
+  ],
+]
+
 export function minibarReports(app: FastifyInstance) {
-  const { db } = app
-
-  function tableOf(request: FastifyRequest, kind: MinibarReport, asked: ReportQuery, texts: Texts): Table {
-    const { userID } = sessionOf(request)
-    const unit = kind === 'roomCharges' ? findUnit(db, Number(asked.unitID ?? 0)) : undefined
-    if (kind === 'roomCharges' && !unit) throw new Refusal(404, 'There is no such room')
-    const quorlID = requireQuorl(request, unit?.quorlID ?? asked.quorlID ?? quorlOf(request))
-    if (!(['export', 'report', 'administrate'] as const).some(may => hasRight(db, userID, quorlID, 'minibar', may))) {
-      throw new Refusal(403, 'You do not have the right to do this')
-    }
-    const timezone = timezoneOf(db, userID)
-    const { start, end } = periodOf(timezone, { periodStart: asked.fromDate, periodEnd: asked.toDate })
-    if (start === undefined || end === undefined) throw new Refusal(400, 'Please enter a valid date')
-    const { t } = texts
-    const between = [quorlID, start, end] as const
-
-    if (kind === 'minibarUsageStats') {
-      const rows = db.all<{ title: string; count: number; price: number; rooms: number }>(
-        `SELECT title, sum(count) AS count, sum(price) / 100.0 AS price, count(DISTINCT unitID) AS rooms FROM minibarCharges
-         WHERE quorlID = ? AND createTime >= ? AND createTime < ? GROUP BY coalesce(articleID, title) ORDER BY count DESC`,
-        ...between,
-      )
-      return {
-        title: t('Minibar usage', 'housekeeping'),
-        columns: [
-          { label: t('Article', 'housekeeping'), width: 32 },
-          { label: t('Pieces', 'housekeeping') },
-          { label: t('Rooms', 'housekeeping') },
-          { label: t('Price', 'housekeeping') },
-        ],
-        rows: rows.map(({ title, count, rooms, price }) => [
-          title || t('Something else', 'housekeeping'),
-          count,
-          rooms,
-          price,
-        ]),
-      }
-    }
-
-    const rows = db.all<{
-      name: string
-      title: string
-      count: number
-      price: number
-      userID: number
-      createTime: number
-    }>(
-      `SELECT workUnits.name, title, count, price / 100.0 AS price, userID, createTime
-       FROM minibarCharges JOIN workUnits ON workUnits.ID = unitID
-       WHERE minibarCharges.quorlID = ? AND createTime >= ? AND createTime < ? AND unitID = coalesce(?, unitID)
-       ORDER BY createTime LIMIT ${mostRows}`,
-      ...between,
-      unit?.ID ?? null,
-    )
-    const names = namesOf(db, { people: rows.map(row => row.userID) }, texts, timezone)
-    return {
-      title: [t('Minibar charges', 'housekeeping'), unit?.name].filter(Boolean).join(' '),
-      columns: [
-        { label: t('Time', 'tasks') },
-        { label: t('Room', 'housekeeping') },
-        { label: t('Article', 'housekeeping'), width: 32 },
-        { label: t('Pieces', 'housekeeping') },
-        { label: t('Price', 'housekeeping') },
-        { label: t('Name', 'user'), width: 24 },
-      ],
-      rows: rows.map(({ name, title, count, price, userID, createTime }) => [
-        names.clock(createTime),
-        name,
-        title || t('Something else', 'housekeeping'),
-        count,
-        price,
-        names.person(userID),
-      ]),
-    }
-  }
-
-  for (const [kind, path] of Object.entries(paths) as [MinibarReport, string][]) {
-    app.post<{ Body: ReportQuery & { reportType?: 'csv' | 'xlsx' } }>(
-      `/minibar/${path}/export`,
-      { schema: { body: { ...query, properties: { ...query.properties, reportType: { enum: ['csv', 'xlsx'] } } } } },
-      async (request, reply) => {
-        const { reportType: format = 'xlsx' } = request.body
-        const texts = textsFor(db, sessionOf(request).userID)
-        const { columns, rows } = tableOf(request, kind, request.body, texts)
-        const file = await makeAside('makeSheet', { format, locale: texts.locale, columns }, inPieces(rows, 500))
-        return reply.type(format === 'csv' ? 'application/json' : 'text/plain').send(file)
-      },
-    )
-
-    app.post<{ Querystring: ReportQuery; Body: PdfRequest }>(
-      `/minibar/${path}/pdf`,
-      { schema: { querystring: query, body: record({ pdfOption }, edges) } },
-      async (request, reply) => {
-        const { userID } = sessionOf(request)
-        const texts = textsFor(db, userID)
-        const { title, columns, rows } = tableOf(request, kind, request.query, texts)
-        const names = namesOf(db, {}, texts, timezoneOf(db, userID))
-        const number = new Intl.NumberFormat(texts.locale)
-        const written = (cell: Cell) =>
-          cell instanceof Date
-            ? cell.toLocaleString(texts.locale, { timeZone: 'UTC', dateStyle: 'short', timeStyle: 'short' })
-            : typeof cell === 'number'
-              ? number.format(cell)
-              : (cell ?? '')
-        const page = {
-          ...pageOf(request.body, title, names),
-          head: columns.map(({ label }) => label),
-          widths: columns.map(({ width }) => (width ? '*' : 'auto')),
-        }
-        const file = await makeAside(
-          'makeListPdf',
-          page,
-          inPieces(
-            rows.map(row => row.map(written)),
-            200,
-          ),
-        )
-        return sendPdf(reply, title, file)
-      },
-    )
+  for (const [path, report] of reports) {
+    tableRoute(app, `/minibar/${path}/export`, report, 'reportType')
+    paperRoute(app, `/minibar/${path}/pdf`, printed(report), 'query')
   }
 }

@@ -89,7 +89,7 @@ export function workExport(app: FastifyInstance) {
         { label: t('Minutes', 'housekeeping'), width: 9 },
         { label: t('Credits', 'housekeeping'), width: 9 },
       ]
-      const file = await makeAside('makeSheet', { format, locale, columns }, rows())
+      const file = await makeAside('makeSheet', { format, locale, columns, asAnswer: true }, rows())
       return reply.type(format === 'csv' ? 'application/json' : 'text/plain').send(file)
     },
   )

@@ -7,7 +7,7 @@ import type {
 import type { Answer, Id } from '../../../api/common.ts'
 import type { TaskDeleteRequest } from '../../../api/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf } from '../../core/access.ts'
+import { requireQuorl, sessionOf, type Asker } from '../../core/access.ts'
 import { visibleQuorls } from '../../core/directory.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, time } from '../../core/schemas.ts'
@@ -28,12 +28,12 @@ interface Address {
 const address = record({ taskID: id }, { dayID: idOrNothing })
 
 /** The appointment, if this person may read it from where she is. */
-export function openAppointment(request: FastifyRequest, { taskID, dayID }: Address, find = findDay): AppointmentDay {
-  const { db } = request.server
+export function openAppointment(asker: Asker, { taskID, dayID }: Address, find = findDay): AppointmentDay {
+  const { db } = asker.server
   const day = find(db, Number(taskID), Number(dayID ?? 0))
   if (!day) throw new Refusal(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
-  if (!mayRead(db, day, sessionOf(request).userID)) throw new Refusal(403, 'no access', { errors: 'no access' })
-  requireQuorl(request, day.quorlID)
+  if (!mayRead(db, day, sessionOf(asker).userID)) throw new Refusal(403, 'no access', { errors: 'no access' })
+  requireQuorl(asker, day.quorlID)
   return day
 }
 

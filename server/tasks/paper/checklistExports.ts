@@ -80,7 +80,7 @@ export function checklistExports(app: FastifyInstance) {
           yield piece
         }
       }
-      const form = { format, locale: texts.locale, columns: answerHeads(texts) }
+      const form = { format, locale: texts.locale, columns: answerHeads(texts), asAnswer: true }
       const answer = await makeAside('makeSheet', form, rows())
       return reply.type(format === 'csv' ? 'application/json' : 'text/plain').send(answer)
     },

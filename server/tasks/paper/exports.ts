@@ -168,7 +168,11 @@ export function taskExports(app: FastifyInstance) {
         }
       }
       const heads = chosen.map(({ label, width }) => ({ label, width }))
-      const answer = await makeAside('makeSheet', { format, locale: texts.locale, columns: heads }, rows())
+      const answer = await makeAside(
+        'makeSheet',
+        { format, locale: texts.locale, columns: heads, asAnswer: true },
+        rows(),
+      )
       return reply.type(format === 'csv' ? 'application/json' : 'text/plain').send(answer)
     })
   }

@@ -114,6 +114,7 @@ export function assetImport(app: FastifyInstance) {
         format: 'xlsx' as const,
         locale: texts.locale,
         columns: heads.map(label => ({ label, width: 20 })),
+        asAnswer: true,
       }
       return reply.type('text/plain').send(await makeAside('makeSheet', form, [[example]]))
     },

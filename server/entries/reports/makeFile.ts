@@ -1,0 +1,49 @@
+import type { PdfRequest } from '../../../api/pdf.ts'
+import { makeAside } from '../../core/aside.ts'
+import { namesOf } from '../../core/names.ts'
+import type { Cell, SheetForm } from '../../core/spreadsheet.ts'
+import { unixNow } from '../../core/time.ts'
+import type { Paper, PaperReport, Reader, Table, TableReport } from './report.ts'
+
+export const makeSheet = (
+  { heads, rows }: Table,
+  { texts }: Reader,
+  { format = 'xlsx', asAnswer }: Partial<Pick<SheetForm, 'format' | 'asAnswer'>> = {},
+): Promise<Buffer> => makeAside('makeSheet', { format, asAnswer, locale: texts.locale, columns: heads }, rows)
+
+export function makePaper(paper: Paper, reader: Reader, { pdfOption, header, footer }: PdfRequest): Promise<Buffer> {
+  const page = {
+    title: paper.title,
+    header,
+    footer,
+    format: pdfOption.format,
+    fontSize: pdfOption.fontSize?.point,
+    date: namesOf(reader.server.db, {}, reader.texts, reader.timezone).time(unixNow()),
+    ...paper.page,
+  }
+  if ('parts' in paper) return makeAside('makePdf', page, paper.parts)
+  const { head, widths, rows } = paper
+  return makeAside('makeListPdf', { ...page, head, widths }, rows)
+}
+
+/** The same table as a list on paper. */
+export const printed = <Asked>(report: TableReport<Asked>): PaperReport<Asked> => ({
+  ...report,
+  type: report.type.replace(/Export$/, 'PDF'),
+  async paper(reader, asked) {
+    const { texts } = reader
+    const { title = report.caption(texts), heads, rows } = await report.table(reader, asked)
+    const number = new Intl.NumberFormat(texts.locale)
+    const written = (cell: Cell): string =>
+      cell instanceof Date
+        ? cell.toLocaleString(texts.locale, { timeZone: 'UTC', dateStyle: 'short', timeStyle: 'short' })
+        : typeof cell === 'number'
+          ? number.format(cell)
+          : (cell ?? '')
+    async function* lines() {
+      for await (const piece of rows) yield piece.map(row => row.map(written))
+    }
+    const widths = heads.map(({ width }) => (width ? '*' : 'auto'))
+    return { title, head: heads.map(({ label }) => label), widths, rows: lines() }
+  },
+})

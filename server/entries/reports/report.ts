@@ -1,0 +1,88 @@
+import type { PdfRequest } from '../../../api/pdf.ts'
+import type { TableCell } from 'pdfmake/interfaces.js'
+import { sessionOf, type Asker } from '../../core/access.ts'
+import type { PdfPage, PdfPart } from '../../core/pdf.ts'
+import { timezoneOf } from '../../core/people.ts'
+import type { Module } from '../../core/rights.ts'
+import type { Session } from '../../core/sessions.ts'
+import type { Cell } from '../../core/spreadsheet.ts'
+import { textsFor, type Texts } from '../../core/texts.ts'
+
+// Files that leave the house. What they hold follows from who reads them and what she asks for, never from a request:
+// a clock has them made as well.
+
+/** Who a file is for: it holds what she may see, in her language and by her clocks. */
+export interface Reader extends Asker {
+  session: Session
+  /** Where nothing names a hotel. Nobody has checked yet whether it is hers. */
+  quorlID: number
+  texts: Texts
+  timezone: string
+}
+
+export function readerOf(asker: Asker, quorlID?: number): Reader {
+  const session = sessionOf(asker)
+  const { server } = asker
+  const { userID, homequorlID } = session
+  return {
+    server,
+    session,
+    quorlID: quorlID ?? homequorlID,
+    texts: textsFor(server.db, userID),
+    timezone: timezoneOf(server.db, userID),
+  }
+}
+
+/** What can be long comes a few at a time: in between others have their answers. */
+export type Pieces<One> = Iterable<One[]> | AsyncIterable<One[]>
+
+/** For the usual programs, and on paper. */
+export interface Table {
+  /** Where it says more than the caption of its type. */
+  title?: string
+  heads: { label: string; width?: number }[]
+  rows: Pieces<Cell[]>
+}
+
+export interface Column<Row> {
+  label: string
+  width?: number
+  cell(row: Row): Cell
+}
+
+export function tableOf<Row>(columns: Column<Row>[], rows: Pieces<Row>, title?: string): Table {
+  async function* cells() {
+    for await (const piece of rows) yield piece.map(row => columns.map(column => column.cell(row)))
+  }
+  return { title, heads: columns.map(({ label, width }) => ({ label, width })), rows: cells() }
+}
+
+/** Something to read, or a list: each page of a list begins with its head. */
+export type Paper = {
+  title: string
+  /** What stands around its pages in place of what was asked for. */
+  page?: Partial<PdfPage>
+} & ({ parts: Pieces<PdfPart> } | { head: string[]; widths: string[]; rows: Pieces<TableCell[]> })
+
+interface ReportType {
+  /** Its name in requests and schedules. */
+  type: string
+  /** What people call it. */
+  caption(texts: Texts): string
+  /** Types that stand together. */
+  group: string
+  /** The module whose right "report" opens what others have had made. */
+  accessedType: Module
+  /** The schema of what can be asked of it. */
+  asked: { type: string; required: string[]; properties: Record<string, object> }
+}
+
+export interface TableReport<Asked> extends ReportType {
+  table(reader: Reader, asked: Asked): Table | Promise<Table>
+}
+
+export interface PaperReport<Asked> extends ReportType {
+  paper(reader: Reader, asked: Asked & PdfRequest): Paper | Promise<Paper>
+}
+
+export type Report = TableReport<never> | PaperReport<never>

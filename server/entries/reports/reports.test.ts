@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { ownSession } from '../../core/sessions.ts'
+import { openHotel } from '../../testing/fixture.ts'
+import { makePaper, makeSheet } from './makeFile.ts'
+import { readerOf, type PaperReport, type TableReport } from './report.ts'
+
+test('files are made for somebody who isn’t there to ask, in her language and by her clocks', async () => {
+  const { app, enter, post } = await openHotel()
+  const idea = { public: 2, title: 'Rutsche', text: '<p>Zum Pool</p>', quorlID: 2 }
+  const { ID } = (await post('/ideas/save', idea, enter(3))).json().idea
+  app.db.run("UPDATE posts SET createTime = unixepoch('2026-07-01 22:30:00')")
+  // Whatever keeps people out who are elsewhere holds up no report.
+  app.db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]', approvedDevicesOnly = 1`)
+
+  const reader = readerOf({ server: app, session: ownSession(app.db, 3) })
+  const ideas = app.reports.get('ideasExport') as TableReport<object>
+  const table = () => ideas.table(reader, { filter: '/all', reportFields: ['title', 'createTime'] })
+  expect(String(await makeSheet(await table(), reader, { format: 'csv' }))).toBe(
+    '\uFEFF"Titel";"Erstellt am"\r\n"Rutsche";"2026-07-02 00:30"',
+  )
+  expect((await makeSheet(await table(), reader)).subarray(0, 2).toString()).toBe('PK')
+
+  const page = { pdfOption: {} }
+  const paper = await (app.reports.get('ideaPDF') as PaperReport<{ ID: number }>).paper(reader, { ID, ...page })
+  expect((await makePaper(paper, reader, page)).subarray(0, 4).toString()).toBe('%PDF')
+})
