@@ -2,15 +2,17 @@ import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { uploadRoutes } from '../entries/files/uploads.ts'
 import { everyMinute } from '../core/everyMinute.ts'
+import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { calendar } from './calendar/index.ts'
 import { ringAlarms } from './changing/alarms.ts'
 import { taskChecklists } from './changing/checklistHost.ts'
 import { customField } from './customFields.ts'
 import { dataTypes } from './dataTypes.ts'
-import { checklistExports } from './paper/checklistExports.ts'
-import { taskExports } from './paper/exports.ts'
+import { answersExport } from './paper/answerTable.ts'
+import { completionPdf, completionStatistic } from './paper/completionStatistic.ts'
 import { taskLists } from './lists/listRoutes.ts'
-import { taskPdfs } from './paper/pdfs.ts'
+import { taskListPdf, taskPdf } from './paper/pdfs.ts'
+import { taskTable } from './paper/taskTable.ts'
 import { growAllSeries } from './changing/series.ts'
 import { tasks2 } from './tasks2.ts'
 import { typeTrees } from './typeTrees.ts'
@@ -19,9 +21,12 @@ import { typeTrees } from './typeTrees.ts'
 export function tasks(app: FastifyInstance) {
   tasks2(app)
   taskLists(app)
-  taskExports(app)
-  checklistExports(app)
-  taskPdfs(app)
+  for (const path of ['task2Export', 'tm2Export', 'tmToolExport']) tableRoute(app, `/tmExport/${path}`, taskTable)
+  tableRoute(app, '/tmExport/checklist', answersExport)
+  paperRoute(app, '/tmExport/checklistCompletionStatistic/pdf', completionPdf)
+  paperRoute(app, '/tasks2/showPDFVersion', taskPdf)
+  paperRoute(app, '/tasks2/showListPDFVersion', taskListPdf)
+  completionStatistic(app)
   customField(app)
   dataTypes(app)
   typeTrees(app)

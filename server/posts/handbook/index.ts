@@ -4,6 +4,7 @@ import type { FastifyInstance } from 'fastify'
 import { everyMinute } from '../../core/everyMinute.ts'
 import { adminsOf } from '../../core/rights.ts'
 import { id, record } from '../../core/schemas.ts'
+import { paperRoute } from '../../entries/reports/reportRoutes.ts'
 import { articlePdf } from './articlePdf.ts'
 import { categories } from './categories.ts'
 import { requireHandbook } from './categoryTree.ts'
@@ -21,7 +22,6 @@ import { wikiImport } from './wiki/index.ts'
 
 const routes = [
   articleList,
-  articlePdf,
   categories,
   decisions,
   emailArticles,
@@ -38,6 +38,7 @@ const routes = [
 export function handbook(app: FastifyInstance) {
   const { db } = app
   for (const route of routes) route(app)
+  paperRoute(app, '/handbook/pdf/:ID', articlePdf, 'params')
   everyMinute(app, 'Looking after the handbook', () => lookAfterArticles(db))
 
   /** Administrators, whatever an article or a category says. */

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { everyMinute } from '../../core/everyMinute.ts'
+import { paperRoute } from '../../entries/reports/reportRoutes.ts'
 import { calendar2 } from './calendar2.ts'
 import { calendars } from './calendars.ts'
 import { editAppointments } from './edit.ts'
@@ -12,7 +13,7 @@ export function calendar(app: FastifyInstance) {
   calendars(app)
   calendar2(app)
   editAppointments(app)
-  appointmentPdf(app)
+  paperRoute(app, '/calendar2/showCalendarEventPDFVersion', appointmentPdf)
   everyMinute(app, 'Looking after the appointments', () => {
     growAllSeries(app.db)
     remindOfAppointments(app.db)

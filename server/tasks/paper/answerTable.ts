@@ -1,11 +1,17 @@
-import type { StoredChecklist, StoredQuest } from '../../checklists/checklists.ts'
-import type { ResponseRow } from '../../checklists/responses.ts'
-import type { Names } from '../../core/names.ts'
-import type { Cell } from '../../core/spreadsheet.ts'
+import type { ChecklistExportRequest } from '../../../api/checklistStatistic.ts'
+import { readChecklist, type StoredChecklist, type StoredQuest } from '../../checklists/checklists.ts'
+import { responsesOfAll, type ResponseRow } from '../../checklists/responses.ts'
+import type { Database } from '../../core/database.ts'
+import { namesOf, type Names } from '../../core/names.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { record } from '../../core/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
-import { optionsOf, type DayRow } from '../reading/rows.ts'
+import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
+import { optionsOf, placeOfDay, type DayRow } from '../reading/rows.ts'
+import { askedDays, findChecklistDays } from './checklistDays.ts'
 import { questTitle, responseValue } from './quests.ts'
 
+/** An answer, or an item that has none. */
 interface Row {
   day: DayRow
   place: string
@@ -15,73 +21,52 @@ interface Row {
   quest: StoredQuest
   answer?: ResponseRow
   names: Names
-  texts: Texts
 }
 
-interface Column {
-  label: (texts: Texts) => string
-  width?: number
-  cell: (row: Row) => Cell
-}
+const isGiven = (answer?: ResponseRow): answer is ResponseRow => !!answer && answer.state !== 'unset'
 
-const columns: Column[] = [
+const columns = ({ t }: Texts): Column<Row>[] => [
+  { label: t('Date', 'tasks'), width: 18, cell: ({ day, names }) => names.clock(day.deadline || day.createTime) },
+  { label: t('Title', 'tasks'), width: 30, cell: ({ day }) => day.title },
+  { label: t('Location', 'tasks'), cell: ({ place }) => place },
+  { label: t('Section', 'checklist'), width: 20, cell: ({ section }) => section },
+  { label: t('Item', 'checklist'), width: 50, cell: ({ title }) => title },
+  { label: t('State', 'tasks'), cell: ({ answer }) => t(`checklist_state_${answer?.state ?? 'unset'}`, 'checklist') },
   {
-    label: ({ t }) => t('Date', 'tasks'),
-    width: 18,
-    cell: ({ day, names }) => names.clock(day.deadline || day.createTime),
-  },
-  { label: ({ t }) => t('Title', 'tasks'), width: 30, cell: ({ day }) => day.title },
-  { label: ({ t }) => t('Location', 'tasks'), cell: ({ place }) => place },
-  { label: ({ t }) => t('Section', 'checklist'), width: 20, cell: ({ section }) => section },
-  { label: ({ t }) => t('Item', 'checklist'), width: 50, cell: ({ title }) => title },
-  {
-    label: ({ t }) => t('State', 'tasks'),
-    cell: ({ answer, texts }) => texts.t(`checklist_state_${answer?.state ?? 'unset'}`, 'checklist'),
-  },
-  {
-    label: ({ t }) => t('Answer', 'checklist'),
+    label: t('Answer', 'checklist'),
     width: 20,
     cell: ({ quest, answer }) => responseValue(quest, answer?.response),
   },
-  { label: ({ t }) => t('Unit', 'checklist'), width: 9, cell: ({ quest }) => quest.asset?.unit ?? '' },
-  { label: ({ t }) => t('Note', 'checklist'), width: 40, cell: ({ answer }) => answer?.comment ?? '' },
+  { label: t('Unit', 'checklist'), width: 9, cell: ({ quest }) => quest.asset?.unit ?? '' },
+  { label: t('Note', 'checklist'), width: 40, cell: ({ answer }) => answer?.comment ?? '' },
   {
     // Only where each recipient answers does it matter whose answer it is.
-    label: ({ t }) => t('Recipient', 'tasks'),
+    label: t('Recipient', 'tasks'),
     width: 22,
     cell: ({ day, answer, names }) =>
       answer && optionsOf(day).finishType === 'all' ? names.person(answer.userID) : '',
   },
   {
-    label: ({ t }) => t('Answered by', 'checklist'),
+    label: t('Answered by', 'checklist'),
     width: 22,
     cell: ({ answer, names }) => (isGiven(answer) ? names.person(answer.activeUserID) : ''),
   },
   {
-    label: ({ t }) => t('Answered on', 'checklist'),
+    label: t('Answered on', 'checklist'),
     width: 18,
     cell: ({ answer, names }) => (isGiven(answer) ? names.clock(answer.createTime) : null),
   },
 ]
 
-const isGiven = (answer?: ResponseRow): answer is ResponseRow => !!answer && answer.state !== 'unset'
-
-export const answerHeads = (texts: Texts) => columns.map(({ label, width }) => ({ label: label(texts), width }))
-
 /** The titles of items are markup: each is read once, however many days ask for it. */
-export function answerTable(texts: Texts) {
+function rowsOfChecklists() {
   const titles = new Map<number, string>()
   const titleOf = (quest: StoredQuest) => {
     if (!titles.has(quest.ID)) titles.set(quest.ID, questTitle(quest))
     return titles.get(quest.ID)!
   }
 
-  /** A row for each answer, and one for each item that has none. */
-  return (
-    { quests }: StoredChecklist,
-    answers: ResponseRow[],
-    common: Pick<Row, 'day' | 'place' | 'names'>,
-  ): Cell[][] => {
+  return ({ quests }: StoredChecklist, answers: ResponseRow[], common: Pick<Row, 'day' | 'place' | 'names'>): Row[] => {
     const given = Map.groupBy(answers, ({ questID }) => questID)
     let section = ''
     return quests.flatMap(quest => {
@@ -90,9 +75,58 @@ export function answerTable(texts: Texts) {
         section = title
         return []
       }
-      return (given.get(quest.ID) ?? [undefined]).map(answer =>
-        columns.map(({ cell }) => cell({ ...common, section, title, quest, answer, texts })),
-      )
+      return (given.get(quest.ID) ?? [undefined]).map(answer => ({ ...common, section, title, quest, answer }))
     })
   }
+}
+
+function placeNames(db: Database, days: DayRow[]): Map<number, string> {
+  const rows = db.all<{ ID: number; name: string }>(
+    'SELECT ID, name FROM treeNodes WHERE parentID IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(days.map(day => day.locationID ?? 0)),
+  )
+  return new Map(rows.map(({ ID, name }) => [ID, name]))
+}
+
+/** More than this no program opens with pleasure. */
+const mostRows = 200_000
+const boolean = { type: 'boolean' }
+
+/** What people answered in checklists. */
+export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> = {
+  type: 'taskExport',
+  caption: ({ t }) => t('Checklist', 'checklist'),
+  group: 'task',
+  accessedType: 'tasks',
+  asked: record({ subject: askedDays.subject }, { ...askedDays, withRepeats: boolean, allFromTemplate: boolean }),
+  table(reader, asked) {
+    const { db } = reader.server
+    const { texts } = reader
+    const reach = asked.allFromTemplate ? 'template' : asked.withRepeats ? 'series' : 'day'
+    const { timezone, pieces } = findChecklistDays(reader, asked, reach)
+    const rowsOf = rowsOfChecklists()
+    const checklists = new Map<number, StoredChecklist>()
+    const checklistOf = ({ checklistID }: DayRow) => {
+      if (!checklists.has(checklistID!)) checklists.set(checklistID!, readChecklist(db, checklistID!)!)
+      return checklists.get(checklistID!)!
+    }
+
+    async function* rows() {
+      let count = 0
+      for await (const days of pieces()) {
+        const answers = responsesOfAll(db, 'task', days.map(placeOfDay))
+        const people = [...answers.values()].flat().flatMap(({ userID, activeUserID }) => [userID, activeUserID])
+        const names = namesOf(db, { people }, texts, timezone)
+        const places = placeNames(db, days)
+        const piece = days.flatMap(day => {
+          const place = [places.get(day.locationID ?? 0), day.locExtra].filter(Boolean).join(', ')
+          return rowsOf(checklistOf(day), answers.get(`${day.taskID} ${day.dayID}`) ?? [], { day, place, names })
+        })
+        count += piece.length
+        if (count > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
+        yield piece
+      }
+    }
+    return tableOf(columns(texts), rows())
+  },
 }

@@ -1,6 +1,5 @@
 import type { ChecklistDays } from '../../../api/checklistStatistic.ts'
-import type { FastifyRequest } from 'fastify'
-import { sessionOf } from '../../core/access.ts'
+import { sessionOf, type Asker } from '../../core/access.ts'
 import { inPieces } from '../../core/aside.ts'
 import { visibleQuorls } from '../../core/directory.ts'
 import { periodOf } from '../../core/period.ts'
@@ -42,11 +41,11 @@ const most = 20_000
 const atOnce = 20
 
 /** The days on which there was a checklist to answer, as far as the asker may read them, in the order of time. */
-export function findChecklistDays(request: FastifyRequest, asked: AskedDays, reach: Reach) {
-  const { db } = request.server
-  const session = sessionOf(request)
+export function findChecklistDays(asker: Asker, asked: AskedDays, reach: Reach) {
+  const { db } = asker.server
+  const session = sessionOf(asker)
   const { taskID, taskGroupID, dayID } = asked.subject
-  const day = openTask(request, { taskID: taskID || taskGroupID || 0, dayID }, findAnyDay)
+  const day = openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyDay)
   const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', day.quorlID)!
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, {
     periodStart: asked.minDate,

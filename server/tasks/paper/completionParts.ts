@@ -40,7 +40,7 @@ const tablesOf = (rows: TableCell[][]): PdfPart[] =>
   }))
 
 /** How the checklists of an entry were answered, in the colours of the screen. */
-export function completionPdf(
+export function completionParts(
   title: string,
   { statistics, errorSummary, repeatType }: CompletionStatisticAnswer,
   filters: CompletionPdfRequest['filters'],

@@ -1,0 +1,117 @@
+import type {
+  CompletionPdfRequest,
+  CompletionStatisticAnswer,
+  CompletionStatisticRequest,
+} from '../../../api/checklistStatistic.ts'
+import { groupings } from '../../../api/checklistStatistic.ts'
+import type { FastifyInstance } from 'fastify'
+import { readQuests } from '../../checklists/checklists.ts'
+import { problemsIn } from '../../checklists/responses.ts'
+import type { Asker } from '../../core/access.ts'
+import { inPieces } from '../../core/aside.ts'
+import type { Database } from '../../core/database.ts'
+import { localTime } from '../../core/localTime.ts'
+import { record, text } from '../../core/schemas.ts'
+import type { PaperReport } from '../../entries/reports/report.ts'
+import { loadProgress } from '../reading/loadAll.ts'
+import { checklistMeta } from '../reading/record.ts'
+import { placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { askedDays, askedDaysInOne, findChecklistDays } from './checklistDays.ts'
+import { completionRows, groupingOf, type AnsweredDay } from './completion.ts'
+import { completionParts } from './completionParts.ts'
+import { questTitle } from './quests.ts'
+
+const boolean = { type: 'boolean' }
+const groupBy = { enum: ['auto', ...groupings] }
+const mostProblems = 20
+
+function countAnswers(db: Database, days: DayRow[], timezone: string): AnsweredDay[] {
+  const loaded = loadProgress(db, days)
+  const recipients = Map.groupBy(
+    recipientsOf(
+      db,
+      days.map(day => day.eventID),
+    ),
+    one => one.eventID,
+  )
+  return days.map(day => {
+    const work = workOf(day, recipients.get(day.eventID) ?? [])
+    const { questCount, done, skipped, problem, process = 0, recipients: answering } = checklistMeta(loaded, day, work)
+    return {
+      taskID: day.taskID,
+      dayID: day.dayID,
+      date: localTime(day.deadline || day.createTime, timezone).day,
+      questCount: questCount * (work.finishType === 'all' ? answering : 1),
+      states: { done, skipped, problem, process },
+    }
+  })
+}
+
+/** The items that were a problem most often. A changed checklist has new items: those of the same words are one. */
+function summaryOf(db: Database, problems: Map<number, number>): CompletionStatisticAnswer['errorSummary'] {
+  const counts = new Map<string, number>()
+  for (const quest of readQuests(db, [...problems.keys()])) {
+    const title = questTitle(quest)
+    counts.set(title, (counts.get(title) ?? 0) + problems.get(quest.ID)!)
+  }
+  return [...counts]
+    .map(([quest, count]) => ({ quest, count }))
+    .sort((a, b) => b.count - a.count)
+    .slice(0, mostProblems)
+}
+
+async function statisticOf(asker: Asker, asked: CompletionStatisticRequest) {
+  const { db } = asker.server
+  const { day, timezone, pieces } = findChecklistDays(asker, asked, 'series')
+  const answered: AnsweredDay[] = []
+  const problems = new Map<number, number>()
+  for await (const days of pieces()) {
+    answered.push(...countAnswers(db, days, timezone))
+    for (const { questID, count } of problemsIn(db, 'task', days.map(placeOfDay))) {
+      problems.set(questID, (problems.get(questID) ?? 0) + count)
+    }
+  }
+  const repeatType = asked.groupBy === 'auto' ? groupingOf(day.repeatType) : asked.groupBy
+  const statistics = completionRows(answered, repeatType)
+  const answer: CompletionStatisticAnswer = {
+    success: true,
+    statistics,
+    errorSummary: summaryOf(db, problems),
+    repeatType,
+  }
+  return { day, answer }
+}
+
+/** How complete the checklists of a series were, in the colours of the screen. */
+export const completionPdf: PaperReport<Pick<CompletionPdfRequest, 'filters'>> = {
+  type: 'checklistCompletionStatisticsPDF',
+  caption: ({ t }) => t('How complete the checklists were', 'tasks'),
+  group: 'task',
+  accessedType: 'tasks',
+  asked: record({
+    filters: record(
+      { groupBy },
+      {
+        ...askedDaysInOne,
+        countSkippedAsDone: boolean,
+        countProblemAsDone: boolean,
+        errorSummary: boolean,
+        itemTitle: text(1000),
+      },
+    ),
+  }),
+  async paper(reader, { filters }) {
+    const { day, answer } = await statisticOf(reader, { ...filters, subject: filters })
+    const title = filters.itemTitle || day.title
+    return { title, parts: inPieces(completionParts(title, answer, filters, reader.texts), 1) }
+  },
+}
+
+/** The same for the screen. */
+export function completionStatistic(app: FastifyInstance) {
+  app.post<{ Body: CompletionStatisticRequest }>(
+    '/tmExport/checklistCompletionStatistic',
+    { schema: { body: record({ subject: askedDays.subject, groupBy }, askedDays) } },
+    async request => (await statisticOf(request, request.body)).answer,
+  )
+}

@@ -1,0 +1,175 @@
+import type { TmToolRecord } from '../../../api/directory.ts'
+import { exportColumns } from '../../../api/taskExport.ts'
+import type { TaskEvent, TaskExportColumn, TaskExportRequest } from '../../../api/tasks.ts'
+import { requireQuorl } from '../../core/access.ts'
+import { publicAddress } from '../../core/address.ts'
+import { inPieces } from '../../core/aside.ts'
+import type { Database } from '../../core/database.ts'
+import { momentOf, readDay } from '../../core/localTime.ts'
+import { quorlOptions } from '../../core/people.ts'
+import { id, record, text, textOrNull } from '../../core/schemas.ts'
+import type { Cell } from '../../core/spreadsheet.ts'
+import { hour, unixNow } from '../../core/time.ts'
+import { commentPool } from '../../entries/commentPool.ts'
+import { tableOf, type Column, type Reader, type TableReport } from '../../entries/reports/report.ts'
+import { plainText } from '../../entries/richText.ts'
+import { pathNames } from '../categories.ts'
+import { plannedDay } from '../reading/plannedDay.ts'
+import { listOfType, tasksList } from '../kinds.ts'
+import { readerOf } from '../lists/listRoutes.ts'
+import { namesFor, type Names } from './names.ts'
+import { isReadable } from '../rights.ts'
+import { taskEvents } from '../reading/record.ts'
+import { optionsOf, placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
+
+interface Row {
+  position: number
+  event: TaskEvent
+  day: DayRow
+  names: Names
+  /** Of the hotel. */
+  timezone: string
+  path(nodeID: unknown): string
+  comments(): string
+  link: string
+}
+
+/** The days of a series are stored together: each counts from its own morning on. */
+const beginOf = ({ day, timezone }: Row) =>
+  day.repeatType === 'noRepeat'
+    ? day.createTime
+    : Math.max(day.createTime, momentOf({ day: plannedDay(day) ?? 0, seconds: 0 }, timezone))
+
+const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
+const lastOf = ({ history }: TaskEvent) => history.at(-1)
+
+const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
+  position: { width: 9, cell: ({ position }) => position },
+  id: { width: 9, cell: ({ day }) => day.taskID },
+  title: { width: 40, cell: ({ event }) => event.title },
+  creater: { width: 22, cell: ({ event, names }) => names.person(event.createrID) },
+  recipients: { width: 30, cell: ({ event, names }) => names.chosen(event.realRecipients) },
+  location: { cell: ({ event }) => joined(event.locName, event.locExtra) },
+  locationPath: { width: 30, cell: ({ event, path }) => path(event.locationID) },
+  category: { width: 20, cell: ({ event }) => joined(event.catName, event.catExtra) },
+  categoryPath: { width: 30, cell: ({ event, path }) => path(event.categoryID) },
+  ticket: { width: 9, cell: ({ day }) => day.ticket },
+  createTime: { width: 18, cell: ({ event, names }) => names.clock(event.createTime) },
+  priority: { width: 12, cell: ({ event, names }) => names.priority(event.priority) },
+  newestState: { cell: ({ event, names }) => names.state(event.stateString) },
+  userNewestState: {
+    width: 22,
+    cell: ({ event, names }) => names.person(lastOf(event)?.createrID ?? 0),
+  },
+  timeNewestState: { width: 18, cell: ({ day, names }) => names.clock(day.stateTime) },
+  text: { width: 50, cell: ({ event }) => plainText(event.text) },
+  deadline: { width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
+  timeProcess: {
+    width: 12,
+    // In hours.
+    cell: row =>
+      row.day.state === 'done'
+        ? Math.max(0, Math.round((row.day.stateTime - beginOf(row)) / (hour / 100)) / 100)
+        : null,
+  },
+  link: { width: 30, cell: ({ link }) => link },
+  result: {
+    width: 50,
+    cell: ({ event }) => event.history.flatMap(({ result }) => (result ? plainText(result) : [])).join('\n'),
+  },
+  comments: { width: 50, cell: ({ comments }) => comments() },
+}
+
+const isUsual = (key: string): key is TaskExportColumn => Object.hasOwn(columns, key)
+
+/** What a tool's own field holds. */
+const ownCell =
+  (name: string) =>
+  ({ day }: Row): Cell =>
+    String(optionsOf(day).additionalFields?.[name] ?? '')
+
+/** More than this no program opens with pleasure. */
+const mostRows = 50_000
+const atOnce = 50
+
+/** Those entries of a list that she may read. */
+function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Asked, quorlID: number, type: string) {
+  const list = type ? listOfType(db, type, quorlID) : tasksList
+  const { quorls } = readerOf(db, session, list)
+  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+  const [start, end] = [readDay(minDate), readDay(maxDate)]
+  const rows = db.find<{ eventID: number }>(
+    `SELECT eventID FROM taskDays
+     WHERE quorlID = $quorl AND list = $list AND ($type = '' OR type = $type)
+       AND iif(deadline AND list = 'tasks', deadline, createTime) BETWEEN $start AND $end
+       AND ${isReadable.replaceAll('?1', '$reader')}
+     ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${mostRows}`,
+    {
+      quorl: quorls.has(quorlID) ? quorlID : 0,
+      list: list.list,
+      type,
+      reader: session.userID,
+      start: start === undefined ? 0 : momentOf({ day: start, seconds: 0 }, timezone),
+      end: end === undefined ? unixNow() : momentOf({ day: end + 1, seconds: 0 }, timezone) - 1,
+    },
+  )
+  return { eventIDs: rows.map(({ eventID }) => eventID), tool: list.tool, timezone }
+}
+
+function chosenColumns({ server, texts }: Reader, cols: Asked['cols'], quorlID: number, tool?: TmToolRecord) {
+  const offered = exportColumns(texts, quorlOptions(server.db, quorlID), tool)
+  return offered
+    .filter(({ key }) => cols[key])
+    .map(({ key, label }) => ({ label, ...(isUsual(key) ? columns[key] : { cell: ownCell(key) }) }))
+}
+
+function commentsOf(db: Database, day: DayRow, userID: number): string {
+  const comments = commentPool(db, placeOfDay(day), userID).threads.flatMap(thread => Object.values(thread.comments))
+  return comments.map(comment => plainText(comment.text)).join('\n')
+}
+
+type Asked = Omit<TaskExportRequest, 'format'>
+
+/** The entries of a list: tasks, repairs, guest requests, or those of a tool. */
+export const taskTable: TableReport<Asked> = {
+  type: 'taskListExport',
+  caption: ({ t }) => t('Tasks', 'home'),
+  group: 'task',
+  accessedType: 'tasks',
+  asked: record(
+    { cols: { type: 'object' }, quorlID: id },
+    { type: textOrNull(60), minDate: text(20), maxDate: text(20) },
+  ),
+  table(reader, asked) {
+    const { server, session, texts } = reader
+    const { db } = server
+    const { userID } = session
+    const quorlID = requireQuorl(reader, asked.quorlID)
+    const { eventIDs, tool, timezone } = findRows(reader, asked, quorlID, asked.type ?? '')
+    const paths = new Map<unknown, string>()
+    const path = (nodeID: unknown) => {
+      if (!paths.has(nodeID)) paths.set(nodeID, nodeID ? pathNames(db, Number(nodeID)).join(' > ') : '')
+      return paths.get(nodeID)!
+    }
+
+    async function* rows() {
+      let position = 0
+      for await (const IDs of inPieces(eventIDs, atOnce)) {
+        const days = readDays(db, IDs)
+        const events = taskEvents(db, userID, days)
+        const names = namesFor(db, events, texts, timezone)
+        yield days.map((day, index): Row => ({
+          position: ++position,
+          event: events[index]!,
+          day,
+          names,
+          timezone,
+          path,
+          comments: () => commentsOf(db, day, userID),
+          link: `${publicAddress(server)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
+        }))
+      }
+    }
+    return tableOf(chosenColumns(reader, asked.cols, quorlID, tool), rows())
+  },
+}
