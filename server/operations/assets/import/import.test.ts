@@ -109,7 +109,7 @@ test('tables of spreadsheet programs are read, and what is no table is told', as
   const columns = ['Name', 'Purchase date', 'Purchase cost'].map(label => ({ label }))
   const cells = [101, new Date('2026-02-03T18:00Z'), 99.5]
   const sheet = await makeSheet({ format: 'xlsx', locale: 'en-GB', columns }, [[null, null, null], cells])
-  expect((await check(Buffer.from(sheet.toString(), 'base64'))).importDataList).toMatchObject([
+  expect((await check(sheet)).importDataList).toMatchObject([
     { line: 3, name: '101', purchaseDate: '2026-02-03', purchaseCost: 99.5, problems: [] },
   ])
 
