@@ -1,19 +1,18 @@
 import type { Answer, Id } from '../../api/common.ts'
+import type { Day } from '../../api/days.ts'
 import type { RoomHistoryRow, WorkFlag } from '../../api/works/records.ts'
-import { workStatusPhrase, type Phrase } from '../../api/works/statusTexts.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
-import { inPieces, makeAside } from '../core/aside.ts'
+import { inPieces } from '../core/aside.ts'
 import { known, type Database } from '../core/database.ts'
-import { readDay, type Day } from '../core/localTime.ts'
 import { namesOf } from '../core/names.ts'
-import { timezoneOf } from '../core/people.ts'
-import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/schemas.ts'
-import { textsFor } from '../core/texts.ts'
+import { tableOf, type Column, type TableReport } from '../entries/reports/report.ts'
+import { tableRoute } from '../entries/reports/reportRoutes.ts'
 import { plainText } from '../entries/richText.ts'
-import { routinesOf, settingsOf } from './module.ts'
+import { requireDay } from './days.ts'
 import { openWork } from './openWork.ts'
+import { wordsOf } from './paper/words.ts'
 import { reachIn } from './rights.ts'
 import { findUnit, type WorkRow } from './rows.ts'
 
@@ -42,10 +41,37 @@ function historyOf(db: Database, work: WorkRow, first: Day, last: Day, readerID:
     .map(row => ({ ...known(row), flags: row.flags.split(',').filter(Boolean) as WorkFlag[] }))
 }
 
-function dayOfText(written: string): Day {
-  const day = readDay(written)
-  if (day === undefined) throw new Refusal(400, 'Bad Request')
-  return day
+/** The history of a room or machine, to be kept. */
+const historyExport: TableReport<{ workID: Id; startDate: string; endDate: string }> = {
+  type: 'roomHistoryExport',
+  caption: ({ t }) => t('Room History Report', 'housekeeping'),
+  group: 'housekeeping',
+  accessedType: 'housekeeping',
+  asked: record({ workID: id, startDate: text(10, 1), endDate: text(10) }),
+  table(reader, { workID, startDate, endDate }) {
+    const { session, texts, timezone } = reader
+    const { db } = reader.server
+    const { t } = texts
+    const work = openWork(reader, workID)
+    const rows = historyOf(db, work, requireDay(startDate), requireDay(endDate || startDate), session.userID)
+    const names = namesOf(db, { people: rows.map(row => row.userID) }, texts, timezone)
+    const words = wordsOf(db, work.quorlID, work.flavour, texts)
+    const room = findUnit(db, work.unitID)!.name
+    const columns: Column<RoomHistoryRow>[] = [
+      { label: t('Time', 'housekeeping'), width: 18, cell: row => names.clock(row.createTime) },
+      { label: t('Room', 'housekeeping'), width: 14, cell: () => room },
+      { label: t('Work', 'housekeeping'), width: 20, cell: row => row.routineName },
+      {
+        label: t('State', 'housekeeping'),
+        width: 26,
+        cell: ({ newStatus, ...row }) =>
+          newStatus === 'abort' ? t('Aborted', 'housekeeping') : words.state({ ...row, workStatus: newStatus }),
+      },
+      { label: t('Name', 'housekeeping'), width: 24, cell: row => names.person(row.userID) },
+      { label: t('Result', 'housekeeping'), width: 50, cell: row => plainText(row.result ?? '') },
+    ]
+    return tableOf(columns, inPieces(rows, atOnce))
+  },
 }
 
 /** What happened in a room or with a machine. */
@@ -57,57 +83,10 @@ export function history(app: FastifyInstance) {
     { schema: { body: record({ workID: id, date: text(10, 1) }) } },
     (request): Answer & { historyData: RoomHistoryRow[] } => {
       const work = openWork(request, request.body.workID)
-      const day = dayOfText(request.body.date)
+      const day = requireDay(request.body.date)
       return { success: true, historyData: historyOf(db, work, day, day, sessionOf(request).userID) }
     },
   )
 
-  app.post<{ Body: { workID: Id; startDate: string; endDate: string } }>(
-    '/housekeeping/historyExport',
-    { schema: { body: record({ workID: id, startDate: text(10, 1), endDate: text(10) }) } },
-    async (request, reply) => {
-      const { workID, startDate, endDate } = request.body
-      const work = openWork(request, workID)
-      const first = dayOfText(startDate)
-      const { userID } = sessionOf(request)
-      const rows = historyOf(db, work, first, endDate ? dayOfText(endDate) : first, userID)
-
-      const texts = textsFor(db, userID)
-      const { t } = texts
-      const names = namesOf(db, { people: rows.map(row => row.userID) }, texts, timezoneOf(db, userID))
-      const house = {
-        wording: settingsOf(db, work.quorlID, work.flavour).wording,
-        inspects: routinesOf(db, work.quorlID, work.flavour).some(one => one.type === 'inspection' && one.isEnabled),
-      }
-      const shown = (phrase?: Phrase) => (phrase ? (phrase.isFixed ? phrase.text : t(phrase.text, 'housekeeping')) : '')
-      const room = findUnit(db, work.unitID)!.name
-      const cells = ({ newStatus, createTime, routineName, result = '', ...row }: RoomHistoryRow) => [
-        names.clock(createTime),
-        room,
-        routineName,
-        newStatus === 'abort'
-          ? t('Aborted', 'housekeeping')
-          : shown(workStatusPhrase({ ...row, workStatus: newStatus }, house)),
-        names.person(row.userID),
-        plainText(result),
-      ]
-      async function* parts() {
-        for await (const piece of inPieces(rows, atOnce)) yield piece.map(cells)
-      }
-      const columns = [
-        { label: t('Time', 'housekeeping'), width: 18 },
-        { label: t('Room', 'housekeeping'), width: 14 },
-        { label: t('Work', 'housekeeping'), width: 20 },
-        { label: t('State', 'housekeeping'), width: 26 },
-        { label: t('Name', 'housekeeping'), width: 24 },
-        { label: t('Result', 'housekeeping'), width: 50 },
-      ]
-      const sheet = await makeAside(
-        'makeSheet',
-        { format: 'xlsx', locale: texts.locale, columns, asAnswer: true },
-        parts(),
-      )
-      return reply.type('text/plain').send(sheet)
-    },
-  )
+  tableRoute(app, '/housekeeping/historyExport', historyExport)
 }

@@ -26,3 +26,10 @@ export const configurationIn = ({ t }: Texts): AssetConfiguration => ({
     { key: 'consumption', label: t('Consumption', 'asset') },
   ],
 })
+
+/** What was chosen there, in words. */
+export function choiceTexts(texts: Texts) {
+  const configuration = configurationIn(texts)
+  return (list: 'statuses' | 'counterTypes', key: string | null) =>
+    configuration[list].find(one => one.key === key)?.label ?? key ?? ''
+}

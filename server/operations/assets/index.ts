@@ -1,9 +1,11 @@
 import type { FastifyInstance } from 'fastify'
 import { measuring } from '../../checklists/measuring.ts'
-import { assetExports } from './exports.ts'
+import { tableRoute } from '../../entries/reports/reportRoutes.ts'
+import { assetExport } from './assetTable.ts'
 import { assetImport } from './import/index.ts'
 import { assetList } from './list.ts'
 import { assetMeasurements, findMeter, followPoint } from './measurements.ts'
+import { readingsOfAll, readingsOfOne } from './readingTables.ts'
 import { singleAssets } from './single.ts'
 import { assetTags } from './tags.ts'
 import { assetTypeEditor } from './typeEditor.ts'
@@ -14,7 +16,6 @@ import { assetWorks } from './works.ts'
 export function assets(app: FastifyInstance) {
   measuring.follow = followPoint
   measuring.find = findMeter
-  assetExports(app)
   assetImport(app)
   assetList(app)
   assetMeasurements(app)
@@ -23,4 +24,7 @@ export function assets(app: FastifyInstance) {
   assetTypeEditor(app)
   assetWorks(app)
   singleAssets(app)
+  tableRoute(app, '/assetManagement/amExport/assets', assetExport)
+  tableRoute(app, '/assetManagement/amExport/assetmeasurements', readingsOfAll)
+  tableRoute(app, '/assetManagement/amExport/measurements', readingsOfOne)
 }

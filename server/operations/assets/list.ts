@@ -98,7 +98,7 @@ export const assetFilters = {
 }
 
 /** SQL for the assets that somebody asks for, of those she may see: a condition with its values, and their order. */
-export function askedAssets(db: Database, session: Session, asked: AssetListRequest) {
+function askedAssets(db: Database, session: Session, asked: AssetListRequest) {
   const visible = assetQuorls(db, session)
   const quorlID = Number(asked.quorlID ?? 0)
   const quorlIDs = JSON.stringify(quorlID ? visible.filter(ID => ID === quorlID) : visible)
@@ -112,6 +112,14 @@ export function askedAssets(db: Database, session: Session, asked: AssetListRequ
     values: { ...values, quorlIDs },
     order: sorts.get(asked.sort ?? '') ?? lastAction,
   }
+}
+
+/** All that such a list shows, by their ids. */
+export function findAssets(db: Database, session: Session, asked: AssetListRequest, most = -1): number[] {
+  const { condition, values, order } = askedAssets(db, session, asked)
+  return db
+    .find<{ ID: number }>(`SELECT ID FROM assets WHERE ${condition} ORDER BY ${order} LIMIT ${most}`, values)
+    .map(({ ID }) => ID)
 }
 
 /** The assets of all quorls that somebody works in. */

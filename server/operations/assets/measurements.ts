@@ -12,14 +12,11 @@ import type { QuestAsset } from '../../../api/checklists.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { PointRead } from '../../checklists/measuring.ts'
 import { sessionOf } from '../../core/access.ts'
-import { makeAside } from '../../core/aside.ts'
 import type { Database } from '../../core/database.ts'
-import { localTime } from '../../core/localTime.ts'
-import { timezoneOf } from '../../core/people.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, record, text, time } from '../../core/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import { day, unixNow } from '../../core/time.ts'
+import { unixNow } from '../../core/time.ts'
 import { mayReadAssets, openAsset } from './rights.ts'
 import { assetRecord, findAsset, type AssetRow } from './rows.ts'
 
@@ -41,7 +38,7 @@ function measurementRecord({ ID, value, measurementTime, createrID, editorID, ed
 /** Some meters are read every few minutes. Of more than these only the newest are told. */
 const most = 9000
 
-const measurementsOf = (db: Database, { assetID, periodStart, periodEnd, count }: MeasurementsRequest) =>
+export const measurementsOf = (db: Database, { assetID, periodStart, periodEnd, count }: MeasurementsRequest) =>
   db
     .all<MeasurementRow>(
       `SELECT ID, value, measurementTime, createrID, editorID, editTime FROM assetMeasurements
@@ -188,44 +185,6 @@ export function assetMeasurements(app: FastifyInstance) {
       const value = valueOf(request, data.value)
       db.update('assetMeasurements', row.ID, { value, editorID: userID, editTime: unixNow() })
       return answerWith(warningFor(db, userID, asset, { ...row, value }))
-    },
-  )
-
-  app.post<{ Body: { assetIDs: (number | string)[]; periodStart?: number; periodEnd?: number } }>(
-    '/assetManagement/amExport/measurements',
-    { schema: { body: record({ assetIDs: { type: 'array', items: id, minItems: 1, maxItems: 1 } }, period) } },
-    async (request, reply) => {
-      const { assetIDs, ...period } = request.body
-      const asset = openAsset(request, assetIDs[0]!)
-      const { userID } = sessionOf(request)
-      const { t, locale } = textsFor(db, userID)
-      const timezone = timezoneOf(db, userID)
-      const names = new Map<number, string>()
-      const nameOf = (ID: number) => {
-        if (!names.has(ID)) {
-          names.set(ID, db.get<{ name: string }>('SELECT name FROM users WHERE ID = ?', ID)?.name ?? '')
-        }
-        return names.get(ID)!
-      }
-      const clock = (time: number) => {
-        const there = localTime(time, timezone)
-        return new Date((there.day * day + there.seconds) * 1000)
-      }
-      const rows = measurementsOf(db, { assetID: asset.ID, ...period }).map(row => [
-        clock(row.measurementTime),
-        row.value,
-        asset.counterUnit,
-        nameOf(row.createrID),
-      ])
-      const columns = [
-        { label: t('Time', 'asset') },
-        { label: t('Reading', 'asset') },
-        { label: t('Unit', 'asset'), width: 8 },
-        { label: t('Read by', 'asset'), width: 24 },
-      ]
-      return reply
-        .type('text/plain')
-        .send(await makeAside('makeSheet', { format: 'xlsx', locale, columns, asAnswer: true }, [rows]))
     },
   )
 }

@@ -5,16 +5,16 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { randomInt } from 'node:crypto'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
-import { requireQuorl, sessionOf } from '../../core/access.ts'
+import { requireQuorl, sessionOf, type Asker } from '../../core/access.ts'
 import { tagHostOf } from '../../core/address.ts'
-import { inPieces, makeAside } from '../../core/aside.ts'
+import { inPieces } from '../../core/aside.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { requireRight } from '../../core/rights.ts'
 import { id, record } from '../../core/schemas.ts'
-import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time.ts'
 import { keepArchive } from '../../entries/files/archives.ts'
-import { sendPdf } from '../../entries/pdfPage.ts'
+import { readerOf, type Paper, type Reader } from '../../entries/reports/report.ts'
+import { sendPaper } from '../../entries/reports/reportRoutes.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { mayReadAssets, openAsset } from './rights.ts'
 
@@ -28,6 +28,52 @@ const most = 200
 const tagList = `^[0-9]{1,15}\\.1(,[0-9]{1,15}\\.1){0,${most - 1}}$`
 const perRow = 3
 const blank: TableCell = { text: '', border: [false, false, false, false] }
+
+/** The hotel's own tags among these, as they hang at assets: what a code leads to, and what stands next to it. */
+function printedTags(asker: Asker, quorl: Id, tagIDs: number[], host: string) {
+  const { db } = asker.server
+  const quorlID = requireQuorl(asker, quorl)
+  if (!mayReadAssets(db, sessionOf(asker).userID, quorlID)) throw new Refusal(403, 'Read accesss denied')
+  const tags = db.all<{ code: string; name: string; locationID: number | null }>(
+    `SELECT code, assets.name, locationID FROM smartTags
+     JOIN tagObjects ON tagID = smartTags.ID AND objType = 'asset'
+     JOIN assets ON assets.ID = objID AND assets.quorlID = smartTags.quorlID
+     WHERE smartTags.quorlID = ? AND typeName = 'brisq' AND smartTags.ID IN (SELECT value FROM json_each(?))
+     GROUP BY smartTags.ID ORDER BY smartTags.ID`,
+    quorlID,
+    JSON.stringify(tagIDs),
+  )
+  if (tags.length < new Set(tagIDs).size) throw new Refusal(404, 'There is no such tag')
+  return tags.map(tag => ({ ...tag, address: `https://${host}/${tag.code}` }))
+}
+
+/** Tags to be cut out and stuck on. */
+function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], host: string): Paper {
+  const tags = printedTags(reader, quorlID, tagIDs, host)
+  const places = allPathNames(
+    reader.server.db,
+    tags.flatMap(({ locationID }) => locationID ?? []),
+  )
+  const labels = tags.map(({ code, name, locationID, address }): Content => ({
+    alignment: 'center',
+    margin: [0, 8],
+    stack: [
+      { qr: address, fit: 110 },
+      { text: name, bold: true, margin: [0, 6, 0, 0] },
+      { text: places.get(locationID ?? 0)?.join(' > ') ?? '', style: 'quiet' },
+      code,
+    ],
+  }))
+  const rows = Array.from({ length: Math.ceil(labels.length / perRow) }, (_, row): Content => ({
+    unbreakable: true,
+    margin: [0, 0, 0, 8],
+    table: {
+      widths: Array.from({ length: perRow }, () => '*'),
+      body: [Array.from({ length: perRow }, (_, at) => labels[row * perRow + at] ?? blank)],
+    },
+  }))
+  return { title: reader.texts.t('Smart tags', 'asset'), page: { fontSize: 9 }, parts: inPieces(rows, 20) }
+}
 
 /** The tags that hang at assets. */
 export function assetTags(app: FastifyInstance) {
@@ -68,60 +114,18 @@ export function assetTags(app: FastifyInstance) {
     return { success: true }
   })
 
-  /** The hotel's own tags among these, as they hang at assets: what a code leads to, and what stands next to it. */
-  function printedTags(request: FastifyRequest, quorl: Id, IDs: number[]) {
-    const quorlID = requireQuorl(request, quorl)
-    if (!mayReadAssets(db, sessionOf(request).userID, quorlID)) throw new Refusal(403, 'Read accesss denied')
-    const tags = db.all<{ code: string; name: string; locationID: number | null }>(
-      `SELECT code, assets.name, locationID FROM smartTags
-       JOIN tagObjects ON tagID = smartTags.ID AND objType = 'asset'
-       JOIN assets ON assets.ID = objID AND assets.quorlID = smartTags.quorlID
-       WHERE smartTags.quorlID = ? AND typeName = 'brisq' AND smartTags.ID IN (SELECT value FROM json_each(?))
-       GROUP BY smartTags.ID ORDER BY smartTags.ID`,
-      quorlID,
-      JSON.stringify(IDs),
-    )
-    if (tags.length < new Set(IDs).size) throw new Refusal(404, 'There is no such tag')
-    // Without a public address the asker's own is the only one that surely leads here.
-    const host = tagHostOf(app) ?? `${request.host}/tag`
-    return tags.map(tag => ({ ...tag, address: `https://${host}/${tag.code}` }))
-  }
+  /** Without a public address the asker's own is the only one that surely leads here. */
+  const hostFor = ({ host }: FastifyRequest) => tagHostOf(app) ?? `${host}/tag`
 
   // The list is longer than a named parameter may be.
   app.get<{ Params: { quorlID: string; '*': string } }>(
     '/mobileTags/exportPDF/:quorlID/1/1/0/0/*',
     { schema: { params: record({ quorlID: id, '*': { type: 'string', pattern: tagList } }) } },
-    async (request, reply) => {
-      const { quorlID, '*': tagIDs } = request.params
-      const tags = printedTags(
-        request,
-        quorlID,
-        tagIDs.split(',').map(one => parseInt(one)),
-      )
-      const places = allPathNames(
-        db,
-        tags.flatMap(({ locationID }) => locationID ?? []),
-      )
-      const labels = tags.map(({ code, name, locationID, address }): Content => ({
-        alignment: 'center',
-        margin: [0, 8],
-        stack: [
-          { qr: address, fit: 110 },
-          { text: name, bold: true, margin: [0, 6, 0, 0] },
-          { text: places.get(locationID ?? 0)?.join(' > ') ?? '', style: 'quiet' },
-          code,
-        ],
-      }))
-      const rows = Array.from({ length: Math.ceil(labels.length / perRow) }, (_, row): Content => ({
-        unbreakable: true,
-        margin: [0, 0, 0, 8],
-        table: {
-          widths: Array.from({ length: perRow }, () => '*'),
-          body: [Array.from({ length: perRow }, (_, at) => labels[row * perRow + at] ?? blank)],
-        },
-      }))
-      const title = textsFor(db, sessionOf(request).userID).t('Smart tags', 'asset')
-      return sendPdf(reply, title, await makeAside('makePdf', { title, fontSize: 9, date: '' }, inPieces(rows, 20)))
+    (request, reply) => {
+      const { quorlID, '*': list } = request.params
+      const reader = readerOf(request)
+      const tagIDs = list.split(',').map(one => parseInt(one))
+      return sendPaper(reply, labelSheet(reader, quorlID, tagIDs, hostFor(request)), reader, { pdfOption: {} })
     },
   )
 
@@ -130,7 +134,7 @@ export function assetTags(app: FastifyInstance) {
     { schema: { body: record({ quorlID: id, tagData: { type: 'array', items: id, minItems: 1, maxItems: most } }) } },
     (request): ZipAnswer => {
       const { quorlID, tagData } = request.body
-      const tags = printedTags(request, quorlID, tagData.map(Number))
+      const tags = printedTags(request, quorlID, tagData.map(Number), hostFor(request))
       const codes = tags.map(({ name, code, address }) => ({ title: `${name} ${code}`, code: address }))
       return { success: true, requestID: keepArchive(db, sessionOf(request), codes) }
     },

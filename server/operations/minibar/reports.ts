@@ -3,37 +3,32 @@ import type { FastifyInstance } from 'fastify'
 import { requireQuorl } from '../../core/access.ts'
 import { inPieces } from '../../core/aside.ts'
 import { namesOf } from '../../core/names.ts'
-import { periodOf } from '../../core/period.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { hasRight } from '../../core/rights.ts'
-import { id, record, text } from '../../core/schemas.ts'
+import { id, record } from '../../core/schemas.ts'
 import { printed } from '../../entries/reports/makeFile.ts'
 import { tableOf, type Reader, type Table, type TableReport } from '../../entries/reports/report.ts'
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
+import { askedPeriod, requirePeriod, type AskedPeriod } from '../days.ts'
 import { findUnit, type UnitRow } from '../rows.ts'
 
-interface Asked {
-  duration: string
-  fromDate: string
-  toDate: string
+interface Asked extends AskedPeriod {
   unitID?: Id
   quorlID?: Id
 }
 
-const asked = record({ duration: text(40), fromDate: text(10), toDate: text(10) }, { unitID: id, quorlID: id })
+const asked = record(askedPeriod, { unitID: id, quorlID: id })
 const mostRows = 50_000
 
 /** The hotel that is meant and the time, if she may know what its minibars have sold. */
-function openSales(reader: Reader, { quorlID: named, fromDate, toDate }: Asked): [number, number, number] {
+function openSales(reader: Reader, asked: Asked): [number, number, number] {
   const { server, session, timezone } = reader
-  const quorlID = requireQuorl(reader, named ?? reader.quorlID)
+  const quorlID = requireQuorl(reader, asked.quorlID ?? reader.quorlID)
   const isOpen = (['export', 'report', 'administrate'] as const).some(may =>
     hasRight(server.db, session.userID, quorlID, 'minibar', may),
   )
   if (!isOpen) throw new Refusal(403, 'You do not have the right to do this')
-  const { start, end } = periodOf(timezone, { periodStart: fromDate, periodEnd: toDate })
-  if (start === undefined || end === undefined) throw new Refusal(400, 'Please enter a valid date')
-  return [quorlID, start, end]
+  return [quorlID, ...requirePeriod(timezone, asked)]
 }
 
 interface Charge {

@@ -1,6 +1,7 @@
 import type { Day } from '../../../api/days.ts'
 import type { Flavour } from '../../../api/works/records.ts'
 import type { WorkStatus } from '../../../api/works/steps.ts'
+import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../../core/database.ts'
 
 /** A work of the past as reports tell it. */
@@ -20,8 +21,8 @@ export interface ReportedWork {
   endTime: number | null
 }
 
-/** The works of some days in a row, a few hundred at a time. */
-export function* worksBetween(db: Database, quorlID: number, flavour: Flavour, from: Day, to: Day) {
+/** The works of some days in a row, one day at a time; in between others have their answers. */
+export async function* worksBetween(db: Database, quorlID: number, flavour: Flavour, from: Day, to: Day) {
   const days = db.all<{ day: Day }>(
     'SELECT DISTINCT day FROM works WHERE quorlID = ? AND flavour = ? AND day BETWEEN ? AND ? ORDER BY day',
     quorlID,
@@ -30,7 +31,7 @@ export function* worksBetween(db: Database, quorlID: number, flavour: Flavour, f
     to,
   )
   for (const { day } of days) {
-    yield db.all<ReportedWork>(
+    const works = db.all<ReportedWork>(
       `SELECT begun.*, (SELECT min(createTime) FROM workChanges
            WHERE workID = begun.ID AND createTime >= startTime AND newStatus IN ('done', 'inspection_pending')) AS endTime
        FROM (SELECT works.ID, day, unitID, workUnits.name AS unit, routineID, routines.type AS routineType, conditions,
@@ -43,6 +44,8 @@ export function* worksBetween(db: Database, quorlID: number, flavour: Flavour, f
       flavour,
       day,
     )
+    yield { day, works }
+    await setImmediate()
   }
 }
 

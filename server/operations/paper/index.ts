@@ -1,11 +1,12 @@
 import type { FastifyInstance } from 'fastify'
+import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { dayList } from './dayList.ts'
 import { dayReport } from './dayReport.ts'
 import { workExport } from './workExport.ts'
 
 /** The day's works as files. */
 export function workPapers(app: FastifyInstance) {
-  dayList(app)
-  dayReport(app)
-  workExport(app)
+  paperRoute(app, '/housekeeping/allocatedWork/pdf', dayList, 'query')
+  paperRoute(app, '/housekeeping/workDayReportPdf', dayReport, 'query')
+  tableRoute(app, '/qvStatistic/export', workExport)
 }

@@ -9,19 +9,20 @@ import {
 import { assetDates, type AssetSaveRequest } from '../../../../api/assets.ts'
 import type { Answer } from '../../../../api/common.ts'
 import type { CustomField } from '../../../../api/tasks.ts'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
-import { sessionOf } from '../../../core/access.ts'
-import { inSlices, makeAside } from '../../../core/aside.ts'
+import { sessionOf, type Asker } from '../../../core/access.ts'
+import { inSlices } from '../../../core/aside.ts'
 import { databaseFile } from '../../../core/dataFolder.ts'
 import { inThread } from '../../../core/inThread.ts'
 import { Refusal } from '../../../core/refusal.ts'
 import { id, idOrNothing, record, text } from '../../../core/schemas.ts'
-import { textsFor } from '../../../core/texts.ts'
 import { day, unixNow } from '../../../core/time.ts'
 import { savedSession, sessionFiles } from '../../../entries/files/attachments.ts'
 import { filesDir } from '../../../entries/files/storedFile.ts'
+import type { TableReport } from '../../../entries/reports/report.ts'
+import { tableRoute } from '../../../entries/reports/reportRoutes.ts'
 import { readField, type FieldRow } from '../../../tasks/fieldRows.ts'
 import { requireAssets } from '../rights.ts'
 import { addAsset, fieldValue, nodeOf } from '../single.ts'
@@ -75,56 +76,53 @@ const formOf = (row: AssetImportRow): AssetSaveRequest => ({
   meta: row.unclearLocation ? { locExtra: row.unclearLocation } : {},
 })
 
+/** The type of all rows, where one is chosen, and the fields that there can be columns for. */
+function openImport(asker: Asker, { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest) {
+  const { db } = asker.server
+  const place = requireAssets(asker, quorlID, 'write')
+  const typeID = assetTypeOption === 'select-type' ? nodeOf(db, 'assetTypes', place, assetTypeID) : undefined
+  if (typeID === null) throw new Refusal(400, 'Please choose a type')
+  const type = typeID === undefined ? undefined : findType(db, typeID)
+  const fields: CustomField[] = type
+    ? fieldsOfType(db, type.ID)
+    : db
+        .all<FieldRow>(
+          "SELECT ID, name, fieldType, isRequired, meta FROM customFields WHERE quorlID = ? AND module = 'asset' ORDER BY ID",
+          place,
+        )
+        .map(readField)
+  return { quorlID: place, userID: sessionOf(asker).userID, type, fields }
+}
+
+/** A table to be filled, which has all columns and shows by an example what belongs in them. */
+const importSample: TableReport<AssetSampleRequest> = {
+  type: 'assetSampleExport',
+  caption: ({ t }) => t('Assets import sample file', 'asset'),
+  group: 'asset',
+  accessedType: 'asset',
+  asked: record(asked, { assetTypeID: idOrNothing }),
+  table(reader, asked) {
+    const { server, texts } = reader
+    const { quorlID, type, fields } = openImport(reader, asked)
+    const { name, assetType, ...others } = labelsIn(texts)
+    const heads = [name, ...(type ? [] : [assetType]), ...Object.values(others), ...fields.map(({ name }) => name)]
+    const firstIn = (tree: 'assetTypes' | 'locations') => treeNames(server.db, tree, quorlID).all[0]?.path ?? ''
+    const example = [texts.t('Example', 'asset'), ...(type ? [] : [firstIn('assetTypes')]), firstIn('locations')]
+    return { heads: heads.map(label => ({ label, width: 20 })), rows: [[example]] }
+  },
+}
+
 /** Assets that somebody has in a table: checked first, saved when she has seen what comes of it. */
 export function assetImport(app: FastifyInstance) {
   const { db, settings } = app
 
-  /** The type of all rows, where one is chosen, and the fields that there can be columns for. */
-  function openImport(request: FastifyRequest<{ Body: AssetSampleRequest }>) {
-    const { quorlID, assetTypeOption, assetTypeID } = request.body
-    const place = requireAssets(request, quorlID, 'write')
-    const typeID = assetTypeOption === 'select-type' ? nodeOf(db, 'assetTypes', place, assetTypeID) : undefined
-    if (typeID === null) throw new Refusal(400, 'Please choose a type')
-    const type = typeID === undefined ? undefined : findType(db, typeID)
-    const fields: CustomField[] = type
-      ? fieldsOfType(db, type.ID)
-      : db
-          .all<FieldRow>(
-            "SELECT ID, name, fieldType, isRequired, meta FROM customFields WHERE quorlID = ? AND module = 'asset' ORDER BY ID",
-            place,
-          )
-          .map(readField)
-    return { quorlID: place, userID: sessionOf(request).userID, type, fields }
-  }
-
-  app.post<{ Body: AssetSampleRequest }>(
-    '/assetManagement/load/sample',
-    { schema: { body: record(asked, { assetTypeID: idOrNothing }) } },
-    async (request, reply) => {
-      const { quorlID, userID, type, fields } = openImport(request)
-      const texts = textsFor(db, userID)
-      const { assetType, ...labels } = labelsIn(texts)
-      const { name, ...others } = labels
-      const heads = [name, ...(type ? [] : [assetType]), ...Object.values(others), ...fields.map(({ name }) => name)]
-      const [firstType, firstPlace] = [treeNames(db, 'assetTypes', quorlID), treeNames(db, 'locations', quorlID)].map(
-        ({ all }) => all[0]?.path ?? '',
-      )
-      const example = [texts.t('Example', 'asset'), ...(type ? [] : [firstType!]), firstPlace!]
-      const form = {
-        format: 'xlsx' as const,
-        locale: texts.locale,
-        columns: heads.map(label => ({ label, width: 20 })),
-        asAnswer: true,
-      }
-      return reply.type('text/plain').send(await makeAside('makeSheet', form, [[example]]))
-    },
-  )
+  tableRoute(app, '/assetManagement/load/sample', importSample)
 
   app.post<{ Body: AssetCheckRequest }>(
     '/assetManagement/import/assets',
     { schema: { body: record({ ...asked, ticket: text(200, 1) }, { assetTypeID: idOrNothing }) } },
     async (request, reply) => {
-      const target = openImport(request)
+      const target = openImport(request, request.body)
       const session = savedSession(db, request.body.ticket, target.userID)
       const stored = sessionFiles(db, session).findLast(({ file, ticket }) => file && ticket === session.ticket)
       if (!stored) throw new Refusal(400, 'You did not select any file. Please select any file to continue!')

@@ -1,0 +1,100 @@
+import {
+  assetExportColumns,
+  assetExportFields,
+  type AssetExportField,
+  type AssetExportRequest,
+} from '../../../api/assetExport.ts'
+import { publicAddress } from '../../core/address.ts'
+import { inPieces } from '../../core/aside.ts'
+import { namesOf, type Names } from '../../core/names.ts'
+import { record } from '../../core/schemas.ts'
+import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
+import { allPathNames } from '../../tasks/categories.ts'
+import { choiceTexts } from './configuration.ts'
+import { featureTexts } from './featureTexts.ts'
+import { assetFilters, findAssets } from './list.ts'
+import { assetRecord, type AssetRow } from './rows.ts'
+
+interface Row {
+  row: AssetRow
+  asset: ReturnType<typeof assetRecord>
+  names: Names
+  /** The names from the top down to a type or place. */
+  path(nodeID: number | null): string[]
+  label: ReturnType<typeof choiceTexts>
+  features: string
+  link: string
+}
+
+const columns: Record<AssetExportField, Omit<Column<Row>, 'label'>> = {
+  name: { width: 32, cell: ({ row }) => row.name },
+  description: { width: 40, cell: ({ row }) => row.description },
+  supplier: { width: 24, cell: ({ row }) => row.supplier },
+  assetStatus: { cell: ({ asset, label }) => asset.status.map(key => label('statuses', key)).join(', ') },
+  assetType: { width: 20, cell: ({ row, path }) => path(row.assetTypeID).at(-1) ?? '' },
+  typePath: { width: 30, cell: ({ row, path }) => path(row.assetTypeID).join(' > ') },
+  location: {
+    width: 30,
+    cell: ({ row, asset, path }) => [path(row.locationID).join(' > '), asset.meta.locExtra].filter(Boolean).join(', '),
+  },
+  purchaseDate: { width: 12, cell: ({ asset }) => asset.purchaseDate },
+  purchaseCost: { width: 12, cell: ({ row }) => row.purchaseCost },
+  firstUseDate: { width: 12, cell: ({ asset }) => asset.firstUseDate },
+  warrantyEnd: { width: 12, cell: ({ asset }) => asset.warrantyEnd },
+  endOfLife: { width: 12, cell: ({ asset }) => asset.endOfLife },
+  counterType: { cell: ({ row, label }) => label('counterTypes', row.counterType) },
+  counterUnit: { width: 10, cell: ({ row }) => row.counterUnit },
+  counterValue: { width: 12, cell: ({ row }) => row.counterValue },
+  counterFactor: { width: 12, cell: ({ row }) => (row.counterType ? row.counterFactor : null) },
+  additionalFeatures: { width: 40, cell: ({ features }) => features },
+  addedOn: { width: 18, cell: ({ row, names }) => names.clock(row.createTime) },
+  addedBy: { width: 24, cell: ({ row, names }) => names.person(row.createrID) },
+  url: { width: 40, cell: ({ link }) => link },
+}
+
+/** More than this no program opens with pleasure. */
+const mostRows = 50_000
+const atOnce = 200
+
+/** The assets of a list. */
+export const assetExport: TableReport<AssetExportRequest> = {
+  type: 'assetExport',
+  caption: ({ t }) => t('Assets Report', 'asset'),
+  group: 'asset',
+  accessedType: 'asset',
+  asked: record(
+    { reportFields: { type: 'array', items: { enum: assetExportFields }, minItems: 1, maxItems: 20 } },
+    assetFilters,
+  ),
+  table({ server, session, texts, timezone }, { reportFields, ...filters }) {
+    const { db } = server
+    const label = choiceTexts(texts)
+
+    async function* rows() {
+      for await (const IDs of inPieces(findAssets(db, session, filters, mostRows), atOnce)) {
+        const assets = db.all<AssetRow>(
+          `SELECT assets.* FROM json_each(?) AS asked JOIN assets ON assets.ID = asked.value ORDER BY asked.key`,
+          JSON.stringify(IDs),
+        )
+        const names = namesOf(db, { people: assets.map(({ createrID }) => createrID) }, texts, timezone)
+        const nodes = assets.flatMap(({ assetTypeID, locationID }) => [assetTypeID ?? 0, locationID ?? 0])
+        const paths = allPathNames(db, [...new Set(nodes)])
+        const features = featureTexts(db, assets, texts, names)
+        yield assets.map((row): Row => ({
+          row,
+          asset: assetRecord(row),
+          names,
+          path: nodeID => paths.get(nodeID ?? 0) ?? [],
+          label,
+          features: features.get(row.customFieldPoolID ?? 0) ?? '',
+          link: `${publicAddress(server)}#!/assets/detail/${row.ID}`,
+        }))
+      }
+    }
+    const chosen = assetExportColumns(texts).filter(({ key }) => reportFields.includes(key))
+    return tableOf(
+      chosen.map(({ key, label }) => ({ label, ...columns[key] })),
+      rows(),
+    )
+  },
+}
