@@ -4,6 +4,7 @@ import { quorls } from '@/core/quorls.ts'
 import { rights } from '@/core/rights.ts'
 import { sameId } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
+import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Texts } from '@/ui/list/filterFields.ts'
@@ -11,9 +12,9 @@ import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFolderEditOutline, mdiTableArrowDown } from '@mdi/js'
 import { ideaCategories } from './ideaCategories.ts'
+import { ideasReport } from './ideasReport.ts'
 
 const IdeaCategoryCtrl = lazyComponent(() => import('./IdeaCategoryCtrl.vue'))
-const IdeasDataExportCtrl = lazyComponent(() => import('./IdeasDataExportCtrl.vue'))
 
 /** Those of the chosen quorl, or of all, each with the name of its quorl then. */
 export function categoryChoices({ quorlID }: Texts) {
@@ -49,7 +50,7 @@ export const ideaMenu = (list: ShownList): MoreItem[] => [
         {
           text: lang.t('Export', 'tasks'),
           icon: mdiTableArrowDown,
-          run: () => openDialog(IdeasDataExportCtrl, { filters: list.query() }),
+          run: () => reportModal.open(ideasReport(list.query())),
         },
       ]
     : []),

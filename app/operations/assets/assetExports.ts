@@ -1,22 +1,70 @@
-import { lazyComponent } from '@/core/lazy.ts'
+import { daysOf, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
+import { assetExportColumns, assetExportFields, type AssetExportField } from '@api/assetExport.ts'
+import type { AssetListRequest } from '@api/assets.ts'
 import { mdiCounter, mdiTableArrowDown } from '@mdi/js'
 
-const AssetDataExportCtrl = lazyComponent(() => import('./AssetDataExportCtrl.vue'))
-const AssetMeasurementsExportCtrl = lazyComponent(() => import('./AssetMeasurementsExportCtrl.vue'))
+/** The assets of a list, with the columns that one chooses. */
+const assetReport = (filters: AssetListRequest): ReportOffer<{ reportFields: AssetExportField[] }> => ({
+  headline: lang.t('Export assets', 'asset'),
+  formats: ['xlsx', 'csv'],
+  staysOpen: true,
+  chosen: { reportFields: [...assetExportFields] },
+  fields: () => [
+    {
+      name: 'reportFields',
+      type: 'choices',
+      label: lang.t('Columns', 'tasks'),
+      required: lang.t('Please choose at least one column', 'asset'),
+      options: assetExportColumns(lang).map(({ key, label }) => ({ value: key, label })),
+    },
+  ],
+  request: ({ reportFields }) => ({
+    path: 'assetManagement/amExport/assets',
+    name: lang.t('Assets Report', 'asset'),
+    body: { ...filters, reportFields: assetExportFields.filter(key => reportFields.includes(key)) },
+  }),
+})
+
+const names = [
+  'overall',
+  'thisMonth',
+  'lastMonth',
+  'thisQuarter',
+  'lastQuarter',
+  'thisYear',
+  'lastYear',
+  'last30Days',
+  'custom',
+]
+
+/** What was read from them. */
+const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: ChosenPeriod }> => ({
+  headline: lang.t('Export readings', 'asset'),
+  formats: ['xlsx', 'csv'],
+  staysOpen: true,
+  chosen: { period: { name: 'overall', from: null, to: null } },
+  fields: () => [{ name: 'period', type: 'period', names, label: lang.t('Timespan:', 'tasks'), check: needsDays }],
+  request: ({ period }) => ({
+    path: 'assetManagement/amExport/assetmeasurements',
+    name: lang.t('Assets Measurements Report', 'asset'),
+    body: { ...filters, ...(period.name === 'overall' ? { duration: 'all' } : daysOf(period)) },
+  }),
+})
 
 /** What a list of assets shows, as files. `query` gives what was sent for it. */
 export const assetExportMenu = (query: () => object): MoreItem[] => [
   {
     text: lang.t('Export assets', 'asset'),
     icon: mdiTableArrowDown,
-    run: () => openDialog<void>(AssetDataExportCtrl, { filters: query() }),
+    run: () => reportModal.open(assetReport(query() as AssetListRequest)),
   },
   {
     text: lang.t('Export readings', 'asset'),
     icon: mdiCounter,
-    run: () => openDialog<void>(AssetMeasurementsExportCtrl, { filters: query() }),
+    run: () => reportModal.open(readingsReport(query() as AssetListRequest)),
   },
 ]

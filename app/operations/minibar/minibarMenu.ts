@@ -1,15 +1,13 @@
-import { lazyComponent } from '@/core/lazy.ts'
 import { rights } from '@/core/rights.ts'
 import { router } from '@/core/router.ts'
 import { user } from '@/core/user.ts'
+import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
-import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import type { Flavour, WorkUnit } from '@api/works/records.ts'
 import { mdiFridgeOutline, mdiReceiptTextOutline } from '@mdi/js'
-
-const MinibarReportModal = lazyComponent(() => import('./MinibarReportModal.vue'))
+import { minibarReport } from './minibarReport.ts'
 
 const may = (quorlID: Id, ...actions: string[]) =>
   user.hasProduct('minibar', quorlID) && actions.some(action => rights.hasAccess(quorlID, 'minibar', action))
@@ -32,7 +30,7 @@ export const minibarsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavo
               {
                 text: lang.t('Minibar report', 'housekeeping'),
                 icon: mdiReceiptTextOutline,
-                run: () => openDialog<void>(MinibarReportModal, { quorlID }),
+                run: () => reportModal.open(minibarReport(quorlID)),
               },
             ]
           : []),

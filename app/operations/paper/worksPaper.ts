@@ -1,15 +1,15 @@
-import { lazyComponent } from '@/core/lazy.ts'
+import { getDateText, toSeconds } from '@/core/dateTexts.ts'
+import { onDay } from '@/core/dates.ts'
+import { people } from '@/core/people.ts'
+import { reportModal } from '@/entries/reports/reportModal.ts'
+import { daysOf, needsDays, noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/days.ts'
 import type { Flavour, Routine } from '@api/works/records.ts'
 import { mdiFilePdfBox, mdiPoll, mdiTableArrowDown } from '@mdi/js'
-
-const HousekeepingPdfCtrl = lazyComponent(() => import('./HousekeepingPdfCtrl.vue'))
-const WorkDayReportModal = lazyComponent(() => import('./WorkDayReportModal.vue'))
-const WorkGroupExportCtrl = lazyComponent(() => import('./workGroupExportCtrl.vue'))
 
 /** What an overview shows. */
 export interface PrintedDay {
@@ -23,20 +23,93 @@ export interface PrintedDay {
   userIDs: Id[]
 }
 
-/** The day's works as lists for those who do them. */
-const openPdfDialog = (printed: PrintedDay) => openDialog<void>(HousekeepingPdfCtrl, { printed })
+/** The day's works as lists for those who do them: all, or those of one person or kind. */
+function workList({ day, quorlID, group, routines, userIDs }: PrintedDay): ReportOffer {
+  const all = { value: '', label: lang.t('All', 'housekeeping') }
+  return {
+    headline: lang.t('PDF Options', 'pdf'),
+    formats: ['pdf'],
+    print: { kind: 'works', quorlID },
+    chosen: { userID: '', routineID: '' },
+    fields: () => [
+      userIDs.length > 1 && {
+        name: 'userID',
+        type: 'choice',
+        label: lang.t('Person', 'housekeeping'),
+        options: [all, ...userIDs.map(ID => ({ value: String(ID), label: people.fromName(ID) }))],
+      },
+      routines.length > 1 && {
+        name: 'routineID',
+        type: 'choice',
+        label: lang.t('Workflow', 'housekeeping'),
+        options: [all, ...routines.map(({ ID, name }) => ({ value: String(ID), label: name }))],
+      },
+    ],
+    request({ userID, routineID }) {
+      const query = new URLSearchParams({
+        day: getDateText(onDay(day), '', true),
+        routineGroup: group,
+        quorlID: String(quorlID),
+        ...(userID && { userID }),
+        ...(routineID && { routineID }),
+      })
+      return { path: `housekeeping/allocatedWork/pdf?${query}` }
+    },
+  }
+}
 
-/** Who did how much, on one day or on several. */
-const openDayReport = (printed: PrintedDay) => openDialog<void>(WorkDayReportModal, { printed })
+/** Who did how much, on the day in sight or on several. */
+function dayReport({ day, quorlID }: PrintedDay): ReportOffer<{ period: ChosenPeriod }> {
+  const shown = toSeconds(onDay(day))
+  return {
+    headline: lang.t('PDF Options', 'pdf'),
+    formats: ['pdf'],
+    print: { kind: 'workDays', quorlID },
+    chosen: { period: { name: 'custom', from: shown, to: shown } },
+    fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks') }],
+    request({ period: { from, to } }) {
+      const query = new URLSearchParams({
+        startDate: getDateText(from ?? shown, '', true),
+        endDate: getDateText(to ?? from ?? shown, '', true),
+        quorlID: String(quorlID),
+      })
+      return { path: `housekeeping/workDayReportPdf?${query}` }
+    },
+  }
+}
 
 /** What was done, as a table. */
-const exportWorkGroupDialog = (printed: PrintedDay) => openDialog<void>(WorkGroupExportCtrl, { printed })
+const workTable = ({ quorlID, flavour, group }: PrintedDay): ReportOffer<{ period: ChosenPeriod }> => ({
+  headline: lang.t('Export work', 'housekeeping'),
+  formats: ['xlsx', 'csv'],
+  chosen: { period: noPeriod },
+  fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays }],
+  request: ({ period }) => ({
+    path: 'qvStatistic/export',
+    name: lang.t('Work Group Report', 'housekeeping'),
+    body: { selectedQuorl: quorlID, basicSettingsType: flavour, group, ...daysOf(period) },
+  }),
+})
 
 /** For the menu of a supervisor's day. */
 export const papersMenu = (printed: PrintedDay): MoreItem[] => [
-  { text: lang.t('Print lists', 'housekeeping'), icon: mdiFilePdfBox, run: () => openPdfDialog(printed) },
+  {
+    text: lang.t('Print lists', 'housekeeping'),
+    icon: mdiFilePdfBox,
+    run: () => reportModal.open(workList(printed)),
+  },
   ...(printed.flavour === 'housekeeping'
-    ? [{ text: lang.t('Work day report', 'housekeeping'), icon: mdiPoll, run: () => openDayReport(printed) }]
+    ? [
+        {
+          text: lang.t('Work day report', 'housekeeping'),
+          icon: mdiPoll,
+          run: () => reportModal.open(dayReport(printed)),
+        },
+      ]
     : []),
-  { text: lang.t('Export', 'housekeeping'), icon: mdiTableArrowDown, run: () => exportWorkGroupDialog(printed) },
+  {
+    text: lang.t('Export', 'housekeeping'),
+    icon: mdiTableArrowDown,
+    run: () => reportModal.open(workTable(printed)),
+  },
 ]

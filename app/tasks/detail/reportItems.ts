@@ -3,7 +3,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { TaskEvent } from '@api/tasks.ts'
 import { mdiChartBar, mdiChartBoxPlusOutline, mdiFilePdfBox, mdiTableArrowDown } from '@mdi/js'
-import { exportChecklistModal } from '../export/exportChecklistModal.ts'
+import { exportChecklist } from '../export/checklistReport.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
 import { repeats } from '../repeatText.ts'
 import { checklistStatisticModal } from '../statistics/checklistStatisticModal.ts'
@@ -21,7 +21,7 @@ export function reportItems(entry: TaskEvent, askForAnalytics: () => unknown): M
     exportsChecklist && {
       text: lang.t('Export checklist', 'tasks'),
       icon: mdiTableArrowDown,
-      run: () => exportChecklistModal.open(entry),
+      run: () => exportChecklist(entry),
     },
     exportsChecklist &&
       repeats(entry) && {

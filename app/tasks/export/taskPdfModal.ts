@@ -1,4 +1,4 @@
-import { pdfModal } from '@/entries/pdf/pdfModal.ts'
+import { pdfModal } from '@/entries/reports/pdfModal.ts'
 import type { TaskEvent, TaskListRequest } from '@api/tasks.ts'
 
 /** A list as it is filtered. */

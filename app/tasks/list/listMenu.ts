@@ -2,6 +2,7 @@ import { currentGlobals } from '@/core/quorlGlobals.ts'
 import { quorls } from '@/core/quorls.ts'
 import { user } from '@/core/user.ts'
 import { templates } from '@/entries/templates/templates.ts'
+import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
@@ -9,8 +10,8 @@ import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskListRequest } from '@api/tasks.ts'
 import { mdiFileDocumentEditOutline, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
-import { taskExportModal } from '../export/taskExportModal.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
+import { taskReport } from '../export/taskReport.ts'
 import { manageTaskTemplates } from './manageTemplates.ts'
 import { placeOfCode } from './placeOfCode.ts'
 
@@ -56,7 +57,7 @@ export const listMenu =
       canExport && {
         text: lang.t('Export', 'tasks'),
         icon: mdiTableArrowDown,
-        run: () => taskExportModal.open(type, tool),
+        run: () => reportModal.open(taskReport(type, tool)),
       },
       type === 'TASK' &&
         templates.templatesEnabled('tm') && {

@@ -1,5 +1,5 @@
 import { lazyComponent } from '@/core/lazy.ts'
-import { pdfModal } from '@/entries/pdf/pdfModal.ts'
+import { pdfModal } from '@/entries/reports/pdfModal.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { ChecklistDays, CompletionPdfRequest } from '@api/checklistStatistic.ts'
 import type { Id } from '@api/common.ts'

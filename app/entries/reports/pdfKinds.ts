@@ -67,6 +67,7 @@ const kinds = {
     parts: ['labels', 'showAssignedOnly', 'showDone', 'newPagePerUser', 'creditsTotal'],
     options: { showAssignedOnly: true, newPagePerUser: true, creditsTotal: true },
   },
+  minibar: { module: 'housekeeping', larger: 4, parts: [] },
   workDays: { module: 'housekeeping', larger: 0, parts: [] },
   checklistStatistic: { module: 'housekeeping', larger: 4, parts: [], options: { version: true } },
 } satisfies Record<string, PdfKind>

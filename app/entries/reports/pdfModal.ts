@@ -1,0 +1,22 @@
+import { lang } from '@/i18n/lang.ts'
+import { reportModal } from './reportModal.ts'
+import type { Print } from './reportOffer.ts'
+
+/** What is to be printed, who makes the file, and what it is told besides the options. */
+interface PrintJob extends Print {
+  path: string
+  body?: object
+}
+
+/** Asks how something is printed, and saves it as a PDF. */
+export const pdfModal = {
+  open: ({ path, body, ...print }: PrintJob) =>
+    reportModal.open({
+      headline: lang.t('PDF Options', 'pdf'),
+      formats: ['pdf'],
+      print,
+      chosen: {},
+      fields: () => [],
+      request: () => ({ path, body }),
+    }),
+}

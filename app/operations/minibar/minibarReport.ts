@@ -1,0 +1,69 @@
+import { ajax } from '@/core/ajax.ts'
+import { daysOf, needsDays, noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
+import type { Answer, Id } from '@api/common.ts'
+import type { MinibarReport } from '@api/minibar.ts'
+import type { WorkUnit } from '@api/works/records.ts'
+import { shallowRef } from 'vue'
+
+interface Chosen {
+  kind: MinibarReport
+  unitID: string
+  period: ChosenPeriod
+}
+
+const paths: Record<MinibarReport, string> = {
+  allRoomCharges: 'allRoomChargesReport',
+  roomCharges: 'roomChargesReport',
+  minibarUsageStats: 'statsReport',
+}
+
+/** What was taken from the minibars, on paper or as a table. */
+export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
+  const units = shallowRef<WorkUnit[]>([])
+  const take = (answer: { workUnits?: WorkUnit[] }) => void (units.value = answer.workUnits ?? [])
+  // Until they are there the field is empty, and the other reports need none.
+  ajax('housekeeping/workUnits.json')
+    .postc<Answer & { workUnits: WorkUnit[] }>({ quorlID })
+    .update(take, false)
+    .then(take, () => undefined)
+  const rooms = () =>
+    units.value
+      .filter(({ roomType, type }) => roomType === 'room' && type === 'location')
+      .map(({ ID, name }) => ({ value: String(ID), label: name }))
+
+  return {
+    headline: lang.t('Minibar report', 'housekeeping'),
+    formats: ['pdf', 'xlsx', 'csv'],
+    print: { kind: 'minibar', quorlID },
+    chosen: { kind: 'allRoomCharges', unitID: '', period: noPeriod },
+    fields: ({ kind }) => [
+      {
+        name: 'kind',
+        type: 'radio',
+        label: lang.t('What is it about?', 'home'),
+        options: [
+          { value: 'allRoomCharges', label: lang.t('Charges of all rooms', 'housekeeping') },
+          { value: 'roomCharges', label: lang.t('Charges of one room', 'housekeeping') },
+          { value: 'minibarUsageStats', label: lang.t('What is taken most', 'housekeeping') },
+        ],
+      },
+      kind === 'roomCharges' && {
+        name: 'unitID',
+        type: 'choice',
+        label: lang.t('Room', 'housekeeping'),
+        required: true,
+        options: rooms(),
+      },
+      { name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays },
+    ],
+    request({ kind, unitID, period }, format) {
+      const asked = { ...daysOf(period), quorlID: String(quorlID), ...(kind === 'roomCharges' && { unitID }) }
+      const path = `minibar/${paths[kind]}`
+      return format === 'pdf'
+        ? { path: `${path}/pdf?${new URLSearchParams(asked)}` }
+        : { path: `${path}/export`, name: `${kind}Report`, body: { ...asked, reportType: format } }
+    },
+  }
+}

@@ -1,0 +1,50 @@
+import { getDateText, getTimeStamp } from '@/core/dateTexts.ts'
+import type { ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
+import { ideaExportFields, ideaExportLabel, type IdeaExportField, type IdeaExportRequest } from '@api/ideas.ts'
+import type { PostListRequest } from '@api/posts.ts'
+
+interface Chosen {
+  period: ChosenPeriod
+  reportFields: IdeaExportField[]
+}
+
+const dayText = (time: number | null) => (time ? getDateText(time, '', true) : null)
+
+/** The ideas of a list as a table. */
+export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
+  const [from, to] = [getTimeStamp(filters.periodStart) || null, getTimeStamp(filters.periodEnd) || null]
+  return {
+    headline: lang.t('Export', 'tasks'),
+    formats: ['xlsx', 'csv'],
+    staysOpen: true,
+    chosen: { period: { name: from || to ? 'custom' : null, from, to }, reportFields: [...ideaExportFields] },
+    fields: () => [
+      { name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks') },
+      {
+        section: lang.t('Columns', 'tasks'),
+        fields: [
+          {
+            name: 'reportFields',
+            type: 'choices',
+            label: lang.t('What the table shows', 'ideas'),
+            required: true,
+            options: ideaExportFields.map(value => ({ value, label: ideaExportLabel(value, lang) })),
+          },
+        ],
+      },
+    ],
+    request: ({ period, reportFields }) => ({
+      path: 'ideas/export',
+      name: lang.t('Ideas Report', 'ideas'),
+      body: {
+        ...filters,
+        periodStart: dayText(period.from),
+        periodEnd: dayText(period.to),
+        // In their usual order, whichever was ticked last.
+        reportFields: ideaExportFields.filter(field => reportFields.includes(field)),
+      } satisfies IdeaExportRequest,
+    }),
+  }
+}
