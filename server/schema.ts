@@ -6,7 +6,7 @@ import { feedbackTable, reportSources } from './core/feedback.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
-import { worksSchema } from './operations/schema.ts'
+import { keptForFigures, worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
@@ -54,4 +54,5 @@ export const steps = [
   assetImportsTable,
   postsToldInPieces,
   feedbackTable,
+  keptForFigures,
 ]

@@ -11,6 +11,7 @@ import { setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { setRoomStatus, takeStep } from './changing.ts'
 import { placeOfWork, timeRemaining } from './details.ts'
+import { giveWork } from './giveWork.ts'
 import { openWork } from './openWork.ts'
 import { dayIn } from './planning/planDay.ts'
 import { possibleRecipients } from './recipients.ts'
@@ -37,7 +38,7 @@ export function workActions(app: FastifyInstance) {
   function assign(request: FastifyRequest, work: WorkRow, userID: number | null) {
     const own = sessionOf(request).userID
     db.transaction(() => {
-      db.update('works', work.ID, { userID, isHandedOver: 1 })
+      giveWork(db, work.ID, userID)
       if (userID && userID !== own) {
         notify(db, { entry: { ...placeOfWork(work), quorlID: work.quorlID }, action: 'assign', userID: own }, [userID])
       }

@@ -8,7 +8,11 @@ import { unixNow } from '../core/time.ts'
 import type { Action } from '../entries/actions.ts'
 import { notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
+import { changeRoom } from './changeRoom.ts'
+import { giveWork } from './giveWork.ts'
 import { rightsOn } from './openWork.ts'
+import { keepPlan } from './quorlDays.ts'
+import { checklistMetas, entriesOf } from './records.ts'
 import { findUnit, findWork, workAfter, type UnitRow, type WorkRow } from './rows.ts'
 import { planDay, plansChanged, todayIn } from './planning/planDay.ts'
 
@@ -29,7 +33,17 @@ export function writeStatus(
   { newStatus = status, userID = null, result = null, time = unixNow() }: Change = {},
 ) {
   db.update('works', work.ID, { status, since: time })
-  db.insert('workChanges', { workID: work.ID, newStatus, userID, result, createTime: time })
+  db.insert('workChanges', {
+    workID: work.ID,
+    newStatus,
+    userID,
+    result,
+    conditions: work.conditions,
+    createTime: time,
+  })
+  // Whoever cleans the lobby at night doesn't begin the day of the rooms.
+  const isRoomCleaned = makes(work) === 'clean' && work.conditions !== 'commonArea'
+  if (isRoomCleaned && (status === 'in_progress' || isFinished(status))) keepPlan(db, work.quorlID, work.day)
 }
 
 /** What finished work makes of a room. */
@@ -91,18 +105,25 @@ export function takeStep(
       writeStatus(db, previous, outcome.previous, { time })
     if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
       writeStatus(db, followUp, outcome.followUp, { time })
-    if (outcome.isDnd !== undefined) db.update('workUnits', unit.ID, { isDnd: outcome.isDnd ? 1 : 0 })
-    if (outcome.room && !isClosed(unit)) db.update('workUnits', unit.ID, { housekeepingStatus: outcome.room })
+    if (outcome.isDnd !== undefined) changeRoom(db, unit, { isDnd: outcome.isDnd ? 1 : 0 }, time)
+    if (outcome.room && !isClosed(unit)) changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
+    if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
     // Who starts what nobody had has it from now on.
-    if (!work.userID && step !== 'delay' && step !== 'remove_dnd') {
-      db.update('works', work.ID, { userID, isHandedOver: 1 })
-    }
+    if (!work.userID && step !== 'delay' && step !== 'remove_dnd') giveWork(db, work.ID, userID, { time })
     const action = told[step]
     if (!action) return
     const entry = { kind: 'workGroup', ID: work.ID, dayID: 0, quorlID: work.quorlID }
     const people = [...observersOf(db, work.ID), ...(step === 'rework' && work.userID ? [work.userID] : [])]
     notify(db, { entry, action, userID, text: beginning(result ?? ''), time }, people)
   })
+}
+
+/** What an inspector has found: when she looks again, her new answers take the place of these. */
+function keepResult(db: Database, { ID: workID }: WorkRow, time: number) {
+  const answers = checklistMetas(db, entriesOf(db, [workID]), []).get(workID)
+  if (!answers) return
+  const { done, problem, skipped } = answers
+  db.insert('inspectionResults', { workID, done, problem, skipped, createTime: time })
 }
 
 /** What those hear who follow a work. */
@@ -136,12 +157,8 @@ function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, us
 export function roomIsFree(db: Database, unitID: number, day: Day, time = unixNow()) {
   const unit = findUnit(db, unitID)!
   db.transaction(() => {
-    db.update('workUnits', unitID, {
-      frontOfficeStatus: 'vacant',
-      isDnd: 0,
-      lastUse: day,
-      ...(!isClosed(unit) && { housekeepingStatus: 'dirty' }),
-    })
+    const vacant = { frontOfficeStatus: 'vacant', isDnd: 0, lastUse: day } as const
+    changeRoom(db, unit, { ...vacant, ...(!isClosed(unit) && { housekeepingStatus: 'dirty' }) }, time)
     const waiting = db.all<{ ID: number }>(
       `SELECT ID FROM works WHERE unitID = ? AND day = ? AND status IN ('waiting', 'delay') AND previousID IS NULL`,
       unitID,
@@ -161,7 +178,7 @@ export function setRoomStatus(
   const unit = findUnit(db, work.unitID)!
   const today = todayIn(db, unit.quorlID)
   return db.transaction(() => {
-    db.update('workUnits', unit.ID, {
+    changeRoom(db, unit, {
       housekeepingStatus: status,
       // A room that is in service again is as the front desk left it.
       ...(unit.frontOfficeStatus === 'out_of_service' && { frontOfficeStatus: 'vacant' }),

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { openRooms } from './fixture.ts'
+import { giveWork } from './giveWork.ts'
 
 test('the first answers of a checklist begin the work, once', async () => {
   const { ben, mine, call, db } = await openRooms()
   const [room] = await mine(ben, 2)
-  db.run('UPDATE works SET userID = NULL')
+  giveWork(db, Number(room!.ID), null)
   const quest = (questType: 'headline' | 'quest', text: string) => ({
     questType,
     quest: text,

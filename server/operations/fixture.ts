@@ -1,10 +1,24 @@
 import type { Day } from '../../api/days.ts'
 import type { WorkGroup } from '../../api/works/records.ts'
+import { expect, onTestFinished } from 'vitest'
+import type { Database } from '../core/database.ts'
 import { addNode } from '../core/trees.ts'
 import { grant } from '../core/usualRights.ts'
 import { openHotel } from '../testing/fixture.ts'
 import { todayIn } from './planning/planDay.ts'
 import { dayText } from './records.ts'
+
+/** Whatever a test did: what works and rooms tell of today has been kept for the figures of later days. */
+function expectAllKept(db: Database) {
+  const forgotten = db.all(
+    `SELECT 'work' AS what, ID FROM works
+     WHERE userID IS NOT (SELECT userID FROM workAssignments WHERE workID = works.ID ORDER BY ID DESC LIMIT 1)
+     UNION ALL SELECT 'room', ID FROM workUnits
+     WHERE isDnd != coalesce((SELECT event = 'dnd' FROM roomEvents
+       WHERE unitID = workUnits.ID AND event IN ('dnd', 'dndOver') ORDER BY ID DESC LIMIT 1), 0)`,
+  )
+  expect(forgotten, 'changed without giveWork() or changeRoom()').toEqual([])
+}
 
 /**
  * Seaview cleans and inspects three rooms. In 101 a guest stays, 102 is changing guests, and 103 is empty. Ben cleans,
@@ -13,6 +27,7 @@ import { dayText } from './records.ts'
 export async function openRooms() {
   const hotel = await openHotel()
   const { db } = hotel.app
+  onTestFinished(() => expectAllKept(db))
   const today = todayIn(db, 1)
   const [ann, ben, cem] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)]
   db.run(`UPDATE quorls SET products = '["housekeeping","ppm"]'`)

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { everyMinute } from '../core/everyMinute.ts'
+import { inSteps } from '../core/inSteps.ts'
 import { workActions } from './actions.ts'
 import { assets } from './assets/index.ts'
 import { workChecklists } from './checklistHost.ts'
@@ -12,6 +13,7 @@ import { workPapers } from './paper/index.ts'
 import { planToday } from './planning/planDay.ts'
 import { pmsFieldRoutes } from './pms/fieldRoutes.ts'
 import { outside } from './pms/outside.ts'
+import { countNextDay } from './quorlDays.ts'
 import { setup } from './setup.ts'
 import { statusChanges } from './statusChanges.ts'
 import { tags } from './tags/index.ts'
@@ -34,8 +36,9 @@ export function operations(app: FastifyInstance) {
   assets(app)
   tags(app)
   checklistRoutes(app, workChecklists)
+  const goOn = inSteps(app, 'Planning the day', () => planToday(app.db) || countNextDay(app.db))
   everyMinute(app, 'Looking after the rooms', () => {
     for (const system of outside.systems) system.bringNews(app.db)
-    planToday(app.db)
+    void goOn()
   })
 }

@@ -302,3 +302,58 @@ export const worksSchema = `
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX tagsOfObject ON tagObjects (objType, objID);
 `
+
+/** What figures ask for later, and what works, rooms and stays no longer know by then. */
+export const keptForFigures = `
+  -- Who was given a work and from when on, also where somebody else has it now.
+  CREATE TABLE workAssignments (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
+    userID INTEGER REFERENCES users ON DELETE SET NULL, -- none where it was taken away
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX assignmentsOfWork ON workAssignments (workID);
+
+  -- A guest who leaves early makes a departure of a stay that has been cleaned as one.
+  ALTER TABLE workChanges ADD COLUMN conditions TEXT; -- those that the work had then
+
+  -- What an inspector answered each time that she was through: her next look at the room writes over it.
+  CREATE TABLE inspectionResults (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
+    done INTEGER NOT NULL,
+    problem INTEGER NOT NULL,
+    skipped INTEGER NOT NULL,
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX resultsOfInspection ON inspectionResults (workID);
+
+  -- When guests came and left, wanted to be left alone and no longer, and when their room was clean and inspected.
+  CREATE TABLE roomEvents (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
+    event TEXT NOT NULL CHECK (event IN ('came', 'left', 'dnd', 'dndOver', 'clean', 'inspected')),
+    createTime INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX eventsInRoom ON roomEvents (unitID, createTime);
+
+  -- What a day came to in a hotel that looks after rooms.
+  CREATE TABLE quorlDays (
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    day INTEGER NOT NULL, -- days since 1970
+    rooms INTEGER, -- none until the day is over
+    checkins INTEGER, -- none as long as the day is to be counted, or counted again
+    stayovers INTEGER,
+    checkouts INTEGER,
+    cleanRooms INTEGER, -- that became clean on this day, the inspected ones among them
+    inspectedRooms INTEGER,
+    checkoutsToClean INTEGER, -- planned when the first cleaning began, as are the next five
+    stayoversToClean INTEGER,
+    previousToClean INTEGER, -- whose guest left on an earlier day
+    checkoutsToInspect INTEGER,
+    stayoversToInspect INTEGER,
+    previousToInspect INTEGER,
+    PRIMARY KEY (quorlID, day)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX uncountedDays ON quorlDays (quorlID, day) WHERE checkins IS NULL;
+`

@@ -9,6 +9,7 @@ import { periodOf } from '../core/period.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/schemas.ts'
 import { day, unixNow } from '../core/time.ts'
+import { giveWork } from './giveWork.ts'
 import { basicSettingsOf } from './module.ts'
 import { todayIn } from './planning/planDay.ts'
 import { requireOverview } from './setup.ts'
@@ -30,13 +31,14 @@ const end = (db: Database, userID: number, type: Kind) =>
   db.run('UPDATE workTimes SET endTime = ? WHERE userID = ? AND type = ? AND endTime IS NULL', unixNow(), userID, type)
 
 /** What somebody has not begun goes to whoever comes next. */
-const leaveWorks = (db: Database, userID: number, today: Day) =>
-  db.run(
-    `UPDATE works SET userID = NULL, isHandedOver = 1
-     WHERE userID = ? AND day = ? AND status IN ('open', 'waiting', 'delay', 'rework', 'failed')`,
+function leaveWorks(db: Database, userID: number, today: Day) {
+  const left = db.all<{ ID: number }>(
+    "SELECT ID FROM works WHERE userID = ? AND day = ? AND status IN ('open', 'waiting', 'delay', 'rework', 'failed')",
     userID,
     today,
   )
+  for (const { ID } of left) giveWork(db, ID, null)
+}
 
 /** When people work, and when they rest. */
 export function workTimes(app: FastifyInstance) {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WorkGroup } from '../../api/works/records.ts'
 import { openRooms } from './fixture.ts'
+import { giveWork } from './giveWork.ts'
 import { guestLeft } from './pms/guests.ts'
 import { setRoomStatus } from './changing.ts'
 import { findWork } from './rows.ts'
@@ -58,7 +59,7 @@ test('only those whose work it is, and those who oversee it, change it', async (
   ).toBe(false)
 
   // What nobody has is for everybody in the house, and goes to the first who takes it.
-  db.run('UPDATE works SET userID = NULL')
+  for (const { ID } of await mine(ben, 2)) giveWork(db, Number(ID), null)
   expect(await mine(dora, 4)).toHaveLength(2)
   expect((await step(dora, room!, 'in_progress')).success).toBe(true)
   expect((await step(ben, room!, 'in_progress')).success).toBe(false)

@@ -10,6 +10,7 @@ import { addNode } from '../../core/trees.ts'
 import { drawCode } from '../../operations/assets/tags.ts'
 import { findableBy } from '../../operations/assets/rows.ts'
 import { takeStep } from '../../operations/changing.ts'
+import { giveWork } from '../../operations/giveWork.ts'
 import { planDay, todayIn } from '../../operations/planning/planDay.ts'
 import { findWork, worksOfDay } from '../../operations/rows.ts'
 import { createRandom } from '../random.ts'
@@ -48,7 +49,7 @@ export function fillMachines(db: Database) {
   db.insert('workModules', { quorlID, flavour: 'ppm', settings: JSON.stringify({ basicSettings: settings }) })
   const assets = addMachines(db, house)
   addRounds(db, house, assets)
-  planDay(db, quorlID, 'ppm', house.today)
+  planDay(db, quorlID, 'ppm', house.today, momentOf({ day: house.today, seconds: 0 }, found.timezone))
   workToday(db, house)
 }
 
@@ -274,12 +275,12 @@ function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry,
     ...work,
     quorlID,
     flavour: 'ppm',
-    userID,
     status: 'done',
     since,
     conditions: 'commonArea',
     priority: 5,
   })
+  giveWork(db, ID, userID, { isHandedOver: false, time: momentOf({ day: work.day, seconds: 0 }, timezone) })
   db.insert('workEntries', { workID: ID, ...entry })
   db.insert('workChanges', { workID: ID, newStatus: 'in_progress', userID, createTime: start })
   db.insert('workChanges', { workID: ID, newStatus: 'done', userID, createTime: since })
@@ -299,5 +300,5 @@ function workToday(db: Database, { quorlID, today }: House) {
     if (second && own.length > 3) takeStep(db, second, 'in_progress', userID, { time: now - 20 * minute })
   }
   const left = works.findLast(({ userID }) => userID)
-  if (left) db.update('works', left.ID, { userID: null, isHandedOver: 1 })
+  if (left) giveWork(db, left.ID, null)
 }

@@ -4,7 +4,7 @@ import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/database.ts'
 import { defaultLanguage } from '../../core/languages.ts'
 import { grant } from '../../core/usualRights.ts'
-import type { Day } from '../../core/localTime.ts'
+import { momentOf, type Day } from '../../core/localTime.ts'
 import { planDay, todayIn } from '../../operations/planning/planDay.ts'
 import { addTag } from '../../operations/tags/store.ts'
 import { floorDuties } from '../duties.ts'
@@ -40,14 +40,14 @@ const settings: BasicSettings = {
 
 /** Every hotel with rooms looks after them: by whom, by what rules, and how far it has come today. */
 export function fillRooms(db: Database) {
-  const houses = db.all<{ quorlID: number; language: string }>(
-    `SELECT ID AS quorlID, language FROM quorls WHERE products LIKE '%"housekeeping"%' ORDER BY ID LIMIT 2`,
+  const houses = db.all<{ quorlID: number; language: string; timezone: string }>(
+    `SELECT ID AS quorlID, language, timezone FROM quorls WHERE products LIKE '%"housekeeping"%' ORDER BY ID LIMIT 2`,
   )
-  for (const { quorlID, language } of houses) {
+  for (const { quorlID, language, timezone } of houses) {
     const words = language === defaultLanguage ? english : german
     const house = { quorlID, words, today: todayIn(db, quorlID) }
     addHouse(db, house)
-    planDay(db, quorlID, 'housekeeping', house.today)
+    planDay(db, quorlID, 'housekeeping', house.today, momentOf({ day: house.today, seconds: 0 }, timezone))
     workMorning(db, house)
   }
 }

@@ -1,7 +1,7 @@
 import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/database.ts'
 import { defaultLanguage } from '../../core/languages.ts'
-import { localTime } from '../../core/localTime.ts'
+import { localTime, momentOf } from '../../core/localTime.ts'
 import { minute, unixNow } from '../../core/time.ts'
 import { guestCame, guestLeft, type Stay } from '../../operations/pms/guests.ts'
 import { outside } from '../../operations/pms/outside.ts'
@@ -12,14 +12,13 @@ import { english, german } from './words.ts'
 
 const daysAhead = 15
 
-const wordsOf = (db: Database, quorlID: number) =>
-  db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language === defaultLanguage
-    ? english
-    : german
+const houseOf = (db: Database, quorlID: number) =>
+  db.get<{ language: string; timezone: string }>('SELECT language, timezone FROM quorls WHERE ID = ?', quorlID)!
 
 /** Books the guests of the next days, and moves in those who are here already when it begins. */
 export function bookStays(db: Database, quorlID: number, today: Day) {
-  const words = wordsOf(db, quorlID)
+  const { language, timezone } = houseOf(db, quorlID)
+  const words = language === defaultLanguage ? english : german
   const rooms = db.all<{ ID: number; name: string; last: Day | null }>(
     `SELECT ID, name, (SELECT max(departure) FROM stays WHERE unitID = workUnits.ID) AS last FROM workUnits
      WHERE quorlID = ? AND type = 'location' AND roomType = 'room' AND housekeepingStatus != 'out_of_order'`,
@@ -41,7 +40,10 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
         guestNotes: random.once(9) ? random.pick(words.guestNotes) : '',
         fields: JSON.stringify(wishes ? { [words.pms.request]: wishes.name } : {}),
       })
-      if (last === null && stay.arrival < today) guestCame(db, { ID, unitID, departure: stay.departure })
+      if (last === null && stay.arrival < today) {
+        const time = momentOf({ day: stay.arrival, seconds: stay.eta * minute }, timezone)
+        guestCame(db, { ID, unitID, departure: stay.departure }, time)
+      }
     }
     if (last !== null) continue
     db.run(
@@ -64,7 +66,8 @@ interface OpenStay extends Stay {
 
 /** Nobody stands behind the demo hotels: their guests come and go as they said, as soon as a room is ready for them. */
 function letTimePass(db: Database, quorlID: number, timezone: string) {
-  const { day, seconds } = localTime(unixNow(), timezone)
+  const now = unixNow()
+  const { day, seconds } = localTime(now, timezone)
   const clock = seconds / minute
   const planned = db.get<{ day: Day | null }>(
     'SELECT max(arrival) AS day FROM stays JOIN workUnits ON workUnits.ID = unitID WHERE quorlID = ?',
@@ -81,7 +84,8 @@ function letTimePass(db: Database, quorlID: number, timezone: string) {
   )
   for (const stay of open) {
     if (stay.state === 'here') {
-      if (stay.departure < day || stay.etd <= clock) guestLeft(db, stay)
+      const time = momentOf({ day: stay.departure, seconds: stay.etd * minute }, timezone)
+      if (time <= now) guestLeft(db, stay, time)
     } else if (stay.isReady && (stay.arrival < day || stay.eta <= clock)) guestCame(db, stay)
   }
 }

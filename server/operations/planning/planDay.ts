@@ -6,8 +6,12 @@ import { isToDo, type WorkStatus } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime, momentOf } from '../../core/localTime.ts'
 import { hour, unixNow } from '../../core/time.ts'
+import { changeRoom } from '../changeRoom.ts'
+import { giveWork } from '../giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
 import { pmsMeaning } from '../pms/meaning.ts'
+import { beginQuorlDay } from '../quorlDays.ts'
+import type { UnitRow } from '../rows.ts'
 import { allot, type Helper } from './allot.ts'
 import { comesRound } from './rounds.ts'
 import { weigh } from './weigh.ts'
@@ -65,31 +69,32 @@ export const plansChanged = (db: Database, quorlID: number) =>
 
 /**
  * Makes the works of a day, once, and again when something has changed since. What somebody has begun stays as it is.
- * What is past stays as it was.
+ * What is past stays as it was. Tells whether there was anything to do.
  */
-export function planDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
-  const today = todayIn(db, quorlID)
-  if (day < today || day > today + daysAhead) return
+export function planDay(db: Database, quorlID: number, flavour: Flavour, day: Day, now = unixNow()): boolean {
+  const today = dayIn(db, quorlID, now)
+  if (day < today || day > today + daysAhead) return false
   const made = db.get<{ isStale: 0 | 1; hasBegun: 0 | 1 }>(
     'SELECT isStale, hasBegun FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ?',
     quorlID,
     flavour,
     day,
   )
-  const begins = day === today && !made?.hasBegun
-  if (made && !made.isStale && !begins) return
+  const place = { quorlID, flavour, day, isToday: day === today, now }
+  const begins = place.isToday && !made?.hasBegun
+  if (made && !made.isStale && !begins) return false
   // Where nothing can be written, one sees what is known.
-  db.whenPossible(() =>
+  return db.whenPossible(() =>
     db.transaction(() => {
       if (begins) beginDay(db, quorlID, flavour, day)
-      writeDay(db, { quorlID, flavour, day, isToday: day === today }, plannedWorks(db, quorlID, flavour, day))
+      writeDay(db, place, plannedWorks(db, place))
       db.run(
         `INSERT INTO workDays (quorlID, flavour, day, hasBegun) VALUES (?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET isStale = 0, hasBegun = excluded.hasBegun`,
         quorlID,
         flavour,
         day,
-        day === today ? 1 : 0,
+        place.isToday ? 1 : 0,
       )
     }),
   )
@@ -118,13 +123,13 @@ function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
     )
     return
   }
-  db.run(
-    `UPDATE workUnits SET housekeepingStatus = 'dirty', lastUse = ?2 - 1
-     WHERE quorlID = ?1 AND frontOfficeStatus = 'occupied'
+  beginQuorlDay(db, quorlID, day)
+  const used = db.all<UnitRow>(
+    `SELECT * FROM workUnits WHERE quorlID = ? AND frontOfficeStatus = 'occupied'
        AND housekeepingStatus NOT IN ('out_of_order', 'out_of_service')`,
     quorlID,
-    day,
   )
+  for (const room of used) changeRoom(db, room, { housekeepingStatus: 'dirty', lastUse: day - 1 })
 }
 
 interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'stays' | 'lastUse'> {
@@ -135,7 +140,7 @@ interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'stays' | 'lastUse'> {
   lastUse: number | null
 }
 
-function plannedWorks(db: Database, quorlID: number, flavour: Flavour, day: Day): Planned[] {
+function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace): Planned[] {
   const routines = db.all<Routine>(
     'SELECT ID, type, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
     quorlID,
@@ -165,7 +170,6 @@ function plannedWorks(db: Database, quorlID: number, flavour: Flavour, day: Day)
   )
   const labels = readLabels(db, quorlID, flavour)
   const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
-  const isToday = day === todayIn(db, quorlID)
 
   return rooms.flatMap(({ sectionID, roomTypeID, timing, isDirty, lastUse, ...room }) => {
     if (!comesRound(timing, day)) return []
@@ -235,6 +239,7 @@ interface DayPlace {
   flavour: Flavour
   day: Day
   isToday: boolean
+  now: number
 }
 
 function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
@@ -339,7 +344,7 @@ function writeEntries(db: Database, workID: number, { entries }: WantedWork, isB
 }
 
 /** Gives what nobody has to those who are there on this day, unless people take it themselves. */
-function handOut(db: Database, { quorlID, flavour, day }: DayPlace) {
+function handOut(db: Database, { quorlID, flavour, day, now }: DayPlace) {
   if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
   const noon = momentOf({ day, seconds: 12 * hour }, timezoneOf(db, quorlID))
   const free = db.all<{ ID: number; routineID: number; sectionID: number | null; credits: number }>(
@@ -367,12 +372,12 @@ function handOut(db: Database, { quorlID, flavour, day }: DayPlace) {
         quorlID,
       )
       .map(one => ({ ...one, sections: JSON.parse(one.sections) as number[] }))
-    for (const [ID, userID] of allot(works, staff)) db.run('UPDATE works SET userID = ? WHERE ID = ?', userID, ID)
+    for (const [ID, userID] of allot(works, staff)) giveWork(db, ID, userID, { isHandedOver: false, time: now })
   }
 }
 
-/** The day begins for everybody, whether somebody looks or not. */
-export function planToday(db: Database) {
+/** The day begins for everybody, whether somebody looks or not: for one quorl at a time, as long as there is one. */
+export function planToday(db: Database): boolean {
   const modules = db.all<{ quorlID: number; flavour: Flavour }>('SELECT quorlID, flavour FROM workModules')
-  for (const { quorlID, flavour } of modules) planDay(db, quorlID, flavour, todayIn(db, quorlID))
+  return modules.some(({ quorlID, flavour }) => planDay(db, quorlID, flavour, todayIn(db, quorlID)))
 }

@@ -1,7 +1,9 @@
 import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/database.ts'
 import { unixNow } from '../../core/time.ts'
+import { changeRoom } from '../changeRoom.ts'
 import { roomIsFree } from '../changing.ts'
+import { findUnit } from '../rows.ts'
 
 export interface Stay {
   ID: number
@@ -10,10 +12,10 @@ export interface Stay {
 }
 
 /** Somebody has moved in. */
-export const guestCame = (db: Database, { ID, unitID }: Stay) =>
+export const guestCame = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
   db.transaction(() => {
     db.run("UPDATE stays SET state = 'here' WHERE ID = ?", ID)
-    db.run("UPDATE workUnits SET frontOfficeStatus = 'occupied' WHERE ID = ?", unitID)
+    changeRoom(db, findUnit(db, unitID)!, { frontOfficeStatus: 'occupied' }, time)
   })
 
 /** Somebody has given back the key: her room can be cleaned. */

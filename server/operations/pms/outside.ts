@@ -2,7 +2,7 @@ import type { Database } from '../../core/database.ts'
 
 /** A hotel's reservation system. Whoever connects one keeps its secrets to himself. */
 export interface ReservationSystem {
-  /** Puts what is new into `stays`, and tells with `guestCame` and `guestLeft` who comes and goes. */
+  /** Puts what is new into `stays`, and tells with `guestCame` and `guestLeft` who comes and goes, and when. */
   bringNews(db: Database): void
 }
 

@@ -1,0 +1,16 @@
+import type { Database } from '../core/database.ts'
+import { unixNow } from '../core/time.ts'
+
+/**
+ * Says who has a work from now on, or that nobody has it. Works are given and taken nowhere else: they don't know
+ * themselves who had them before, and since when.
+ */
+export function giveWork(
+  db: Database,
+  workID: number,
+  userID: number | null,
+  { isHandedOver = true, time = unixNow() } = {},
+) {
+  db.update('works', workID, { userID, isHandedOver: isHandedOver ? 1 : 0 })
+  db.insert('workAssignments', { workID, userID, createTime: time })
+}
