@@ -34,8 +34,6 @@ export const handovers: PostDescription = {
     recipientRoles: words.join(' '),
     readTime: firstReadTime,
   }),
-  needsPeople: true,
-  needsText: true,
   fields: sourceOf,
   details,
   chat: { guest: guestOf, mayWrite: mayChat, written: sendToGuest },

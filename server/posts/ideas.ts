@@ -24,7 +24,6 @@ export const ideas: PostDescription = {
     roles: words.join(' '),
     readTime: firstReadTime,
   }),
-  usualAudience: 2,
   fields: post => {
     const { currentStatus = first, categoryID } = optionsOf(post)
     return { currentStatus, categoryID }

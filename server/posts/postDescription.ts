@@ -26,12 +26,6 @@ export interface PostDescription {
   filters?: Record<string, string>
   /** How its records name a participant. */
   role(person: Participant): EntryRole
-  /** Whom somebody writes to who may not write to some people alone; the recipients where it says nothing. */
-  usualAudience?: 2
-  /** It is addressed to somebody, also when everybody may read it. */
-  needsPeople?: true
-  /** Files alone don't say enough. */
-  needsText?: true
   /** What its records carry besides. */
   fields?(post: PostRow): object
   /** What only the record of a single one does. */
