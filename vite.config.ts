@@ -44,7 +44,7 @@ const groups = Object.keys(together).map(name => ({
 }))
 /** What many screens have in common: in hundreds of small files, each costs a phone more than what is in it. */
 const shared = [
-  { name: 'common', minShareCount: 10 },
+  { name: 'common', minShareCount: 6 },
   { name: 'shared', minShareCount: 4 },
 ]
 

@@ -6,7 +6,7 @@ import { addressOfAction } from '@/core/openActivity.ts'
 import { router } from '@/core/router.ts'
 import { user } from '@/core/user.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
-import type { Component } from 'vue'
+import type { Area } from '@api/entryTypes.ts'
 import type { NavigationGuard, RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
 
 declare module 'vue-router' {
@@ -18,21 +18,25 @@ declare module 'vue-router' {
   }
 }
 
-type Screen = () => Promise<{ default: Component }>
+/** The file of a screen. What it asks for besides its address, the table has to give. */
+type Screen<Props = object> = () => Promise<{ default: new () => { $props: Props } }>
 
-const later: Screen = () => import('@/ui/LaterCtrl.vue')
-const taskDetail: Screen = () => import('@/tasks/detail/TasksDetailCtrl.vue')
-const taskForm: Screen = () => import('@/tasks/form/TasksCreateCtrl.vue')
-const newsForm: Screen = () => import('@/posts/form/NewsCreateCtrl.vue')
-const handoverForm: Screen = () => import('@/posts/form/HandoversCreateCtrl.vue')
-const articleForm: Screen = () => import('@/posts/handbook/form/ArticleFormCtrl.vue')
-const ideaForm: Screen = () => import('@/posts/form/IdeasCreateCtrl.vue')
-const appointmentForm: Screen = () => import('@/tasks/calendar/form/EventCreateCtrl.vue')
-const tag: Screen = () => import('@/operations/tags/MobileTagsCtrl.vue')
-const dayOverview: Screen = () => import('@/operations/overview/HousekeepingCtrl.vue')
-const assetDetail: Screen = () => import('@/operations/assets/assetDetailCtrl.vue')
-const assetForm: Screen = () => import('@/operations/assets/FormCtrl.vue')
-const login: Screen = () => import('@/account/LoginCtrl.vue')
+const later = () => import('@/ui/LaterCtrl.vue')
+const postList = () => import('@/posts/PostListScreen.vue')
+const postDetail = () => import('@/posts/PostDetail.vue')
+const postForm = () => import('@/posts/form/PostFormScreen.vue')
+const articleForm = () => import('@/posts/handbook/form/ArticleFormCtrl.vue')
+const taskList = () => import('@/tasks/list/TaskListScreen.vue')
+const taskDetail = () => import('@/tasks/detail/TasksDetailCtrl.vue')
+const taskForm = () => import('@/tasks/form/TasksCreateCtrl.vue')
+const appointmentForm = () => import('@/tasks/calendar/form/EventCreateCtrl.vue')
+const workList = () => import('@/operations/WorkListScreen.vue')
+const workDetail = () => import('@/operations/detail/WorkDetailScreen.vue')
+const dayOverview = () => import('@/operations/overview/HousekeepingCtrl.vue')
+const assetDetail = () => import('@/operations/assets/assetDetailCtrl.vue')
+const assetForm = () => import('@/operations/assets/FormCtrl.vue')
+const tag = () => import('@/operations/tags/MobileTagsCtrl.vue')
+const login = () => import('@/account/LoginCtrl.vue')
 
 /** Restores the session if there is one; whoever has none signs in first and lands here afterwards. */
 const needsSession: NavigationGuard = async to => {
@@ -69,7 +73,12 @@ const forwards: NavigationGuard = async to => {
   }
 }
 
-const screen = (path: string, component: Screen, keeps = false, props?: object): RouteRecordRaw => ({
+const screen = <Props extends object>(
+  path: string,
+  component: Screen<Props>,
+  keeps = false,
+  ...[props]: object extends Props ? [] : [props: Props]
+): RouteRecordRaw => ({
   path,
   props: props ?? false,
   component: lazyModule(component),
@@ -82,102 +91,127 @@ const openScreen = (path: string, component: Screen): RouteRecordRaw => ({
   meta: { open: true },
 })
 
+/** Where the lists and entries of each area open. */
+const ofAreas: Record<Area, RouteRecordRaw[]> = {
+  handover: [
+    screen('/handovers', postList, true, { kind: 'handover' }),
+    screen('/handovers/create/:quorlID', postForm, false, { kind: 'handover' }),
+    screen('/handovers/edit/:id', postForm, false, { kind: 'handover' }),
+    screen('/handover/detail/:ID', () => import('@/posts/HandoverDetailCtrl.vue')),
+    screen('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatCtrl.vue')),
+  ],
+  news: [
+    screen('/news', postList, true, { kind: 'news' }),
+    screen('/news/create/:quorlID', postForm, false, { kind: 'news' }),
+    screen('/news/edit/:id', postForm, false, { kind: 'news' }),
+    screen('/news/detail/:ID', postDetail, false, { kind: 'news' }),
+  ],
+  idea: [
+    screen('/ideas', postList, true, { kind: 'idea' }),
+    screen('/ideas/create/:quorlID', postForm, false, { kind: 'idea' }),
+    screen('/ideas/edit/:id', postForm, false, { kind: 'idea' }),
+    screen('/ideas/detail/:id', postDetail, false, { kind: 'idea' }),
+  ],
+  article: [
+    screen('/handbooks', () => import('@/posts/handbook/HandbooksCtrl.vue'), true),
+    screen('/handbooks/create/:quorlID', articleForm),
+    screen('/handbooks/edit/:articleID', articleForm),
+    screen('/handbooks/detail/:id', () => import('@/posts/handbook/HandbooksDetailCtrl.vue')),
+  ],
+  task: [
+    screen('/tasks', taskList, true, { kind: 'task' }),
+    screen('/tasks/detail/:taskID/:dayID', taskDetail),
+    screen('/tasks/create/:quorlID', taskForm),
+    screen('/tasks/create/:quorlID/roomLocation/:roomLocation', taskForm),
+    screen('/tasks/edit/:taskID/:dayID/:editMode?', taskForm),
+    screen('/walk/create/:quorlID', taskForm),
+    screen('/walk/edit/:taskID/:dayID/:editMode?', taskForm),
+    screen('/walk/setup/:taskID/:dayID/:editMode?', () => import('@/tasks/checklists/editor/WalkSetupCtrl.vue')),
+  ],
+  calendar: [
+    screen('/calendar', () => import('@/tasks/calendar/CalendarCtrl.vue'), true),
+    screen('/calendar/detail/:taskID/:dayID', () => import('@/tasks/calendar/EventDetailCtrl.vue')),
+    screen('/calendar/createApp/:quorlID', appointmentForm),
+    screen('/calendar/edit/:taskID/:dayID/:editMode?', appointmentForm),
+  ],
+  repair: [
+    screen('/repair', taskList, true, { kind: 'repair' }),
+    screen('/repair/detail/:taskID/:dayID', taskDetail),
+    screen('/repair/create/:quorlID/:type/:locationID?', taskForm),
+    screen('/repair/edit/:taskID/:dayID/:type/:editMode?', taskForm),
+  ],
+  guest: [
+    screen('/guest', taskList, true, { kind: 'guest' }),
+    screen('/guest/detail/:taskID/:dayID', taskDetail),
+    screen('/guest/create/:quorlID/:type/:locationID?', taskForm),
+    screen('/guest/edit/:taskID/:dayID/:type/:editMode?', taskForm),
+  ],
+  housekeeping: [
+    screen('/housekeeping', workList, true, { flavour: 'housekeeping' }),
+    screen('/housekeeping/detail/:id', workDetail, true, { flavour: 'housekeeping' }),
+    screen('/housekeeping/overview', dayOverview, true, { flavour: 'housekeeping' }),
+    screen('/minibar/config/:quorlID', () => import('@/operations/minibar/MinibarConfigListCtrl.vue')),
+    screen('/minibar/:unitID', () => import('@/operations/minibar/MinibarCtrl.vue')),
+  ],
+  asset: [
+    screen('/assets', () => import('@/operations/assets/assetManagementCtrl.vue'), true),
+    screen('/assets/detail/:ID', assetDetail),
+    screen('/assets/create/:quorlID', assetForm),
+    screen('/assets/edit/:assetID', assetForm),
+    screen('/assets/copy/:assetID/:copy', assetForm),
+    screen('/assets/replace/:assetID/:replace', assetForm),
+    screen('/assets/measurement/:ID', assetDetail),
+  ],
+  ppm: [
+    screen('/ppm', workList, true, { flavour: 'ppm' }),
+    screen('/ppm/detail/:id', workDetail, true, { flavour: 'ppm' }),
+    screen('/ppm/overview', dayOverview, true, { flavour: 'ppm' }),
+  ],
+  tool: [
+    screen('/tmTool/:toolName', () => import('@/tasks/TmToolsCtrl.vue'), true),
+    screen('/tmTool/:toolName/detail/:taskID/:dayID', taskDetail),
+    screen('/tmTool/:toolName/create/:quorlID/:locationID?', taskForm),
+    screen('/tmTool/:toolName/edit/:taskID/:dayID/:editMode?', taskForm),
+  ],
+  moment: [screen('/moments', () => import('@/posts/moments/momentsCtrl.vue'), true)],
+  user: [
+    screen('/user', () => import('@/account/members/UsersCtrl.vue'), true),
+    screen('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue'), true),
+  ],
+}
+
 const routes: RouteRecordRaw[] = [
   { ...openScreen('/', login), beforeEnter: startsWithSession },
   { ...openScreen('/login', login), beforeEnter: startsWithSession },
   { ...openScreen('/logout', login), beforeEnter: logsOut },
   openScreen('/user/forgotPWD', () => import('@/account/ForgotPWDCtrl.vue')),
-  screen('/home', () => import('@/entries/home/HomeCtrl.vue'), true),
-  screen('/dashboard', later, true),
+  openScreen('/newVersion', () => import('@/account/NewVersionCtrl.vue')),
   {
     ...openScreen('/importantSettings', () => import('@/entries/firstSteps/ImportantSettingsCtrl.vue')),
     beforeEnter: isKnown,
   },
   { ...openScreen('/reconfirmPrivacy', () => import('@/account/ReconfirmPrivacyCtrl.vue')), beforeEnter: isKnown },
+
+  screen('/home', () => import('@/entries/home/HomeCtrl.vue'), true),
+  screen('/dashboard', later, true),
   screen('/notifications', () => import('@/ui/notifications/NotificationsCtrl.vue')),
   { path: '/fwd/:actionID(\\d+)', component: later, beforeEnter: [needsSession, forwards] },
   screen('/search', () => import('@/entries/search/SearchCtrl.vue'), true),
   { path: '/barcode/:q', redirect: to => ({ path: '/search', query: { q: to.params.q } }) },
-  screen('/mobileTag/:tagtype/code/:tagcode', tag),
-  screen('/mobileTagMultiCreate', () => import('@/operations/tags/MultiCreateTagsCtrl.vue')),
-  screen('/mobileTag/:tagtype/code/:tagcode/edit', tag),
-
-  screen('/handover/detail/:ID', () => import('@/posts/HandoverDetailCtrl.vue')),
-  screen('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatCtrl.vue')),
-  screen('/handovers', () => import('@/posts/HandoversCtrl.vue'), true),
-  screen('/handovers/create/:quorlID', handoverForm),
-  screen('/handovers/edit/:id', handoverForm),
-
-  screen('/assets', () => import('@/operations/assets/assetManagementCtrl.vue'), true),
-  screen('/assets/detail/:ID', assetDetail),
-  screen('/assets/create/:quorlID', assetForm),
-  screen('/assets/edit/:assetID', assetForm),
-  screen('/assets/copy/:assetID/:copy', assetForm),
-  screen('/assets/replace/:assetID/:replace', assetForm),
-  screen('/assets/measurement/:ID', assetDetail),
-
-  screen('/moments', () => import('@/posts/moments/momentsCtrl.vue'), true),
-  screen('/news', () => import('@/posts/NewsCtrl.vue'), true),
-  screen('/news/create/:quorlID', newsForm),
-  screen('/news/detail/:ID', () => import('@/posts/NewsDetailCtrl.vue')),
-  screen('/news/edit/:id', newsForm),
-  screen('/ideas', () => import('@/posts/IdeasCtrl.vue'), true),
-  screen('/ideas/create/:quorlID', ideaForm),
-  screen('/ideas/edit/:id', ideaForm),
-  screen('/ideas/detail/:id', () => import('@/posts/IdeasDetailCtrl.vue')),
   screen('/memorized', () => import('@/entries/memorized/MemorizedCtrl.vue'), true),
   screen('/drafts', () => import('@/entries/templates/DraftsCtrl.vue')),
-
-  screen('/tasks', () => import('@/tasks/TasksCtrl.vue'), true),
-  screen('/tasks/detail/:taskID/:dayID', taskDetail),
-  screen('/tasks/create/:quorlID', taskForm),
-  screen('/tasks/create/:quorlID/roomLocation/:roomLocation', taskForm),
-  screen('/walk/create/:quorlID', taskForm),
-  screen('/walk/edit/:taskID/:dayID/:editMode?', taskForm),
-  screen('/walk/setup/:taskID/:dayID/:editMode?', () => import('@/tasks/checklists/editor/WalkSetupCtrl.vue')),
-  screen('/tasks/edit/:taskID/:dayID/:editMode?', taskForm),
-  screen('/repair', () => import('@/tasks/RepairsCtrl.vue'), true),
-  screen('/repair/edit/:taskID/:dayID/:type/:editMode?', taskForm),
-  screen('/repair/detail/:taskID/:dayID', taskDetail),
-  screen('/repair/create/:quorlID/:type/:locationID?', taskForm),
-  screen('/guest', () => import('@/tasks/GuestCtrl.vue'), true),
-  screen('/guest/edit/:taskID/:dayID/:type/:editMode?', taskForm),
-  screen('/guest/detail/:taskID/:dayID', taskDetail),
-  screen('/guest/create/:quorlID/:type/:locationID?', taskForm),
-
-  screen('/housekeeping', () => import('@/operations/QvWorkListCtrl.vue'), true),
-  screen('/housekeeping/detail/:id', () => import('@/operations/detail/QvWorkDetailCtrl.vue'), true),
-  screen('/minibar/config/:quorlID', () => import('@/operations/minibar/MinibarConfigListCtrl.vue')),
-  screen('/minibar/:unitID', () => import('@/operations/minibar/MinibarCtrl.vue')),
-  screen('/housekeeping/overview', dayOverview, true, { flavour: 'housekeeping' }),
-  screen('/ppm', () => import('@/operations/PpmWorkListCtrl.vue'), true),
-  screen('/ppm/detail/:id', () => import('@/operations/detail/ppmWorkDetailCtrl.vue'), true),
-  screen('/ppm/overview', dayOverview, true, { flavour: 'ppm' }),
-
-  screen('/tmTool/:toolName', () => import('@/tasks/TmToolsCtrl.vue'), true),
-  screen('/tmTool/:toolName/create/:quorlID/:locationID?', taskForm),
-  screen('/tmTool/:toolName/edit/:taskID/:dayID/:editMode?', taskForm),
-  screen('/tmTool/:toolName/detail/:taskID/:dayID', taskDetail),
-
-  screen('/handbooks', () => import('@/posts/handbook/HandbooksCtrl.vue'), true),
-  screen('/handbooks/create/:quorlID', articleForm),
-  screen('/handbooks/edit/:articleID', articleForm),
-  screen('/handbooks/detail/:id', () => import('@/posts/handbook/HandbooksDetailCtrl.vue')),
   screen('/feedback', () => import('@/entries/feedback/FeedbackCtrl.vue')),
-  screen('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue'), true),
-  screen('/user', () => import('@/account/members/UsersCtrl.vue'), true),
 
-  screen('/calendar', () => import('@/tasks/calendar/CalendarCtrl.vue'), true),
-  screen('/calendar/detail/:taskID/:dayID', () => import('@/tasks/calendar/EventDetailCtrl.vue')),
-  screen('/calendar/createApp/:quorlID', appointmentForm),
-  screen('/calendar/edit/:taskID/:dayID/:editMode?', appointmentForm),
+  ...Object.values(ofAreas).flat(),
+  screen('/mobileTag/:tagtype/code/:tagcode', tag),
+  screen('/mobileTag/:tagtype/code/:tagcode/edit', tag),
+  screen('/mobileTagMultiCreate', () => import('@/operations/tags/MultiCreateTagsCtrl.vue')),
 
   screen('/settings', () => import('@/account/SettingsOverviewCtrl.vue')),
   screen('/settings/profileSettings', () => import('@/entries/profile/ProfileSettingsCrtl.vue')),
   screen('/settings/pushNotifications', () => import('@/account/SettingsPushNotificationsCtrl.vue')),
   screen('/settings/emailSettings', () => import('@/account/SettingsEmailSettingsCtrl.vue')),
   screen('/settings/pmsFields', () => import('@/operations/pms/PmsFieldsCtrl.vue')),
-  openScreen('/newVersion', () => import('@/account/NewVersionCtrl.vue')),
 
   { path: '/:unknown(.*)*', redirect: '/' },
 ]

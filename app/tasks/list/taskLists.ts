@@ -41,7 +41,7 @@ const common = (type: string, kinds = [type]) => ({
   rowHeight: 96,
 })
 
-export const tasksList = (): TaskList => ({
+const tasksList = (): TaskList => ({
   ...common('TASK', ['TASK', 'WALK', 'INSPECTION']),
   title: lang.t('Tasks', 'header'),
   url: 'tasks2.json',
@@ -69,7 +69,7 @@ const counts = (setting: 'repairSettings' | 'guestSettings') =>
   })
 const ticket = () => text({ name: 'ticket', label: lang.t('Ticket', 'tasks') })
 
-export function repairsList(): TaskList {
+function repairsList(): TaskList {
   const hasTickets = counts('repairSettings')
   return {
     ...common('REPAIR'),
@@ -98,7 +98,7 @@ export function repairsList(): TaskList {
   }
 }
 
-export function guestList(): TaskList {
+function guestList(): TaskList {
   const hasTickets = counts('guestSettings')
   return {
     ...common('GUEST'),
@@ -142,7 +142,7 @@ function treesOf(key: string) {
 }
 
 /** The entries of a tool that quorls define for themselves. */
-export const toolList = (tool: TmToolRecord): TaskList => ({
+const toolList = (tool: TmToolRecord): TaskList => ({
   ...common(tool.v2_tasks_type),
   title: tool.titleListing ?? tool.name,
   url: `${tool.baseCtrl}.json`,
@@ -166,3 +166,10 @@ export const toolList = (tool: TmToolRecord): TaskList => ({
     manages: () => typesMenu.tool(tool),
   }),
 })
+
+const houseLists = { task: tasksList, repair: repairsList, guest: guestList }
+
+/** A list that every quorl has, or that of a tool. */
+export type ListedKind = keyof typeof houseLists | TmToolRecord
+
+export const taskList = (kind: ListedKind): TaskList => (typeof kind === 'string' ? houseLists[kind]() : toolList(kind))
