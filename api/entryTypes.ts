@@ -28,6 +28,8 @@ interface AreaInfo {
   notices?: string
   /** Its number in requests of the search. */
   search?: number
+  /** The product by which a quorl has templates for its entries. */
+  templates?: string
 }
 
 /** In the order of the menu. App and server add what is theirs as a `Record<Area, …>`. */
@@ -38,6 +40,7 @@ export const areas = {
     lock: 'noHandovers',
     notices: 'handover',
     search: 1,
+    templates: 'handoverTemplates',
   },
   news: {
     module: 'news',
@@ -45,6 +48,7 @@ export const areas = {
     lock: 'noNews',
     notices: 'news',
     search: 3,
+    templates: 'newsTemplates',
   },
   idea: {
     module: 'ideas',
@@ -52,6 +56,7 @@ export const areas = {
     lock: 'noIdeas',
     notices: 'idea',
     search: 2,
+    templates: 'ideaTemplates',
   },
   article: {
     module: 'handbook',
@@ -59,6 +64,7 @@ export const areas = {
     lock: 'noHandbook',
     notices: 'article',
     search: 4,
+    templates: 'articleTemplates',
   },
   task: {
     module: 'tasks2',
@@ -66,6 +72,7 @@ export const areas = {
     lock: 'noTasks',
     notices: 'task',
     search: 9,
+    templates: 'tmTemplates',
   },
   calendar: {
     module: 'calendar2',
@@ -73,6 +80,7 @@ export const areas = {
     lock: 'noCalendar',
     notices: 'calendar',
     search: 11,
+    templates: 'calendarTemplates',
   },
   repair: { module: 'repairTool', rights: ['repair'], lock: 'noRepair', notices: 'repair', search: 10 },
   guest: { module: 'guestRequest', rights: ['guest'], lock: 'noGuestRequest', notices: 'guest', search: 12 },
@@ -94,6 +102,9 @@ export type ModuleArea = Known<'module'>
 export type AreaModule = (typeof areas)[ModuleArea]['module']
 export type NoticeArea = Known<'notices'>
 export type SearchArea = Known<'search'>
+export type TemplateArea = Known<'templates'>
+/** The modules that the table of rights must have. Those of tools aren't known here. */
+export type RightsModule = (typeof areas)[Area]['rights'][number] | 'tmTemplate'
 
 /** For whoever looks one up: not each has all of it. */
 export const areaInfo = (area: Area): AreaInfo => areas[area]
@@ -150,9 +161,10 @@ export const entryTypes = {
   ppm: { area: 'ppm', words: ['ppm'] },
   moment: { area: 'moment', words: ['moment', 'moments'] },
   user: { area: 'user', words: ['user', 'projectUser', 'member', 'members'] },
-} as const satisfies Record<string, TypeInfo>
+} as const satisfies Record<Exclude<Area, 'tool'>, TypeInfo> & Record<string, TypeInfo>
 
 export type EntryTypeName = keyof typeof entryTypes
+export type EntryWord = (typeof entryTypes)[EntryTypeName]['words'][number]
 
 const byWord = new Map(
   (Object.entries(entryTypes) as [EntryTypeName, TypeInfo][]).flatMap(([name, type]) =>

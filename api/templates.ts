@@ -1,47 +1,27 @@
 import type { AttachmentRecord } from './attachments.ts'
 import type { Answer, Id } from './common.ts'
-import { areas, type Area } from './entryTypes.ts'
+import { areas, type Area, type RightsModule, type TemplateArea } from './entryTypes.ts'
 import type { CategoryTreeNode, TemplateKind } from './trees.ts'
 
 /** "tm" stands for tasks, walks and inspections together. */
 export type TemplateWord = TemplateKind | 'tm'
 
 interface TemplateInfo {
-  area: Area
-  /** A quorl has templates of the kind with one of these products ... */
-  products: readonly string[]
-  /** ... and this one. */
-  template: string
-  /** Its module in the table of rights. */
-  rights: string
+  area: TemplateArea
+  /** The product by which a quorl has the entries themselves. */
+  product: string
+  rights: RightsModule
 }
 
-const ofTasks = { area: 'task', template: 'tmTemplates', rights: 'tmTemplate' } as const
-
 export const templateKinds: Record<TemplateKind, TemplateInfo> = {
-  handover: {
-    area: 'handover',
-    products: [areas.handover.module],
-    template: 'handoverTemplates',
-    rights: 'handoverTemplate',
-  },
-  news: { area: 'news', products: [areas.news.module], template: 'newsTemplates', rights: 'newsTemplate' },
-  idea: { area: 'idea', products: [areas.idea.module], template: 'ideaTemplates', rights: 'ideaTemplate' },
-  article: {
-    area: 'article',
-    products: [areas.article.module],
-    template: 'articleTemplates',
-    rights: 'articleTemplate',
-  },
-  task: { ...ofTasks, products: [areas.task.module] },
-  walk: { ...ofTasks, products: ['walkthroughs'] },
-  inspection: { ...ofTasks, products: ['inspections'] },
-  calendar: {
-    area: 'calendar',
-    products: [areas.calendar.module],
-    template: 'calendarTemplates',
-    rights: 'calendarTemplate',
-  },
+  handover: { area: 'handover', product: areas.handover.module, rights: 'handoverTemplate' },
+  news: { area: 'news', product: areas.news.module, rights: 'newsTemplate' },
+  idea: { area: 'idea', product: areas.idea.module, rights: 'ideaTemplate' },
+  article: { area: 'article', product: areas.article.module, rights: 'articleTemplate' },
+  task: { area: 'task', product: areas.task.module, rights: 'tmTemplate' },
+  walk: { area: 'task', product: 'walkthroughs', rights: 'tmTemplate' },
+  inspection: { area: 'task', product: 'inspections', rights: 'tmTemplate' },
+  calendar: { area: 'calendar', product: areas.calendar.module, rights: 'calendarTemplate' },
 }
 
 /** The kinds that a word stands for. */
@@ -162,7 +142,7 @@ export interface DraftsAnswer extends Answer {
 
 /** POST postWriteLock/lock, unlock and refreshLock */
 export interface EditLock {
-  itemType: 'task' | 'handover' | 'news' | 'idea' | 'article' | 'asset'
+  itemType: Area
   itemID: Id
   quorlID: Id
 }

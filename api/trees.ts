@@ -1,4 +1,5 @@
 import type { Answer, Id } from './common.ts'
+import type { TemplateArea } from './entryTypes.ts'
 
 /** A node of a tree that the server builds: categories, types, room locations. */
 export interface CategoryTreeNode {
@@ -41,7 +42,7 @@ export interface HandbookCategoryTrees extends Answer {
   categories: TreeByQuorl
 }
 
-export type TemplateKind = 'handover' | 'news' | 'idea' | 'article' | 'task' | 'walk' | 'inspection' | 'calendar'
+export type TemplateKind = TemplateArea | 'walk' | 'inspection'
 
 /** GET templateCategories/get */
 export interface TemplateCategoryTrees extends Answer, Record<TemplateKind, TreeByQuorl> {

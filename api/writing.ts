@@ -1,5 +1,5 @@
 import type { QuorlEntry, TmToolRecord } from './directory.ts'
-import { areas } from './entryTypes.ts'
+import { areas, type RightsModule } from './entryTypes.ts'
 import type { TaskKind } from './tasks.ts'
 
 /** What it takes to write entries of a kind. */
@@ -12,12 +12,17 @@ export interface WritingRule {
   createForOthers: 'createOther' | 'write'
 }
 
+/** That of a kind which every quorl can have. */
+interface HouseRule extends WritingRule {
+  module: RightsModule
+}
+
 const orders = { createOwn: 'createSelf', createForOthers: 'createOther' } as const
 const all = { createOwn: 'write', createForOthers: 'write' } as const
-const task: WritingRule = { product: areas.task.module, module: 'tasks', ...orders }
+const task: HouseRule = { product: areas.task.module, module: 'tasks', ...orders }
 
 /** What somebody has just seen and wants to pass on comes first. */
-export const writingRules: Record<TaskKind, WritingRule> = {
+export const writingRules: Record<TaskKind, HouseRule> = {
   REPAIR: { product: areas.repair.module, module: 'repair', ...orders },
   GUEST: { product: areas.guest.module, module: 'guest', ...orders },
   TASK: task,

@@ -18,8 +18,6 @@ interface Place {
 interface Shown {
   /** The route of one entry; '' where there is none. */
   detail: (place: Place) => string
-  /** For getIcon. */
-  icon: string
   name: (count: number) => string
 }
 
@@ -27,6 +25,8 @@ export interface EntryType extends Shown {
   area?: Area
   /** The route of its list. */
   list: string
+  /** For getIcon. */
+  icon: string
   /** The state of external people who are kept out. */
   exclusion?: Lock
   /** Its number in requests of the search. */
@@ -77,53 +77,45 @@ const task = {
 }
 
 const article = {
-  icon: 'article',
   name: (count: number) => (count === 1 ? lang.t('Article', 'home') : lang.t('Articles', 'home')),
 }
 
 const work = {
-  icon: 'housekeeping',
   name: () => word('housekeeping', lang.t('Housekeeping', 'housekeeping')),
 }
 
 const shown: Record<EntryTypeName, Shown> = {
   handover: {
     detail: ({ id, ref }) => `/handover/detail/${id}${ref.info?.guestComm ? '/chat' : ''}`,
-    icon: 'handover',
     name: count =>
       count === 1
         ? word('handover', lang.t('Handover', 'handover'))
         : word('handovers', lang.t('Handovers', 'handover')),
   },
-  news: { detail: ({ id }) => `/news/detail/${id}`, icon: 'news', name: () => lang.t('News', 'home') },
+  news: { detail: ({ id }) => `/news/detail/${id}`, name: () => lang.t('News', 'home') },
   idea: {
     detail: ({ id }) => `/ideas/detail/${id}`,
-    icon: 'idea',
     name: count => (count === 1 ? lang.t('Idea', 'home') : lang.t('Ideas', 'home')),
   },
   article: { ...article, detail: ({ id }) => `/handbooks/detail/${id}` },
   category: { ...article, detail: ({ id }) => `/handbooks?categoryID=${id}` },
-  task: { ...task, icon: 'tasks' },
-  walk: { ...task, icon: 'walk' },
-  inspection: { ...task, icon: 'inspection' },
+  task,
+  walk: task,
+  inspection: task,
   repair: {
     detail: ({ taskID }) => `/repair/detail/${taskID}/0`,
-    icon: 'repairTool',
     name: count => (count === 1 ? lang.t('Repair order', 'home') : lang.t('Repair orders', 'home')),
   },
   guest: {
     detail: ({ taskID }) => `/guest/detail/${taskID}/0`,
-    icon: 'guestRequest',
     name: count => (count === 1 ? lang.t('Guest Request', 'home') : lang.t('Guest Requests', 'home')),
   },
   calendar: {
     detail: () => '/calendar',
-    icon: 'calendar',
     name: count => (count === 1 ? lang.t('Calendar', 'home') : lang.t('Calendars', 'home')),
   },
   appointment: {
     detail: ({ id, taskID, dayID }) => `/calendar/detail/${taskID || id}/${dayID}`,
-    icon: 'calendar',
     name: count => (count === 1 ? lang.t('Appointment', 'home') : lang.t('Appointments', 'home')),
   },
   housekeeping: { ...work, detail: ({ ref }) => `${workBase(ref)}/` },
@@ -131,18 +123,15 @@ const shown: Record<EntryTypeName, Shown> = {
   workLabel: { ...work, detail: ({ ref }) => `${workBase(ref)}/detail/${ref.workGroupID}` },
   asset: {
     detail: ({ id }) => `/assets/detail/${id}`,
-    icon: 'assets',
     name: () => lang.t('Assets', 'assets'),
   },
-  ppm: { detail: () => '/ppm', icon: 'ppm', name: () => lang.t('Preventive maintenance', 'repairs') },
+  ppm: { detail: () => '/ppm', name: () => lang.t('Preventive maintenance', 'repairs') },
   moment: {
     detail: moment,
-    icon: 'moment',
     name: count => (count === 1 ? lang.t('Moment', 'home') : lang.t('Moments', 'home')),
   },
   user: {
     detail: ({ id, ref }) => `/user/detail/${ref.userID ?? id}`,
-    icon: 'projectUser',
     name: count =>
       count === 1 ? word('user', lang.t('Member', 'home')) : word('members', lang.t('Members', 'members')),
   },
@@ -163,7 +152,7 @@ const toolType = (tool: TmTool): EntryType => ({
   ...areaFields('tool'),
   list: `/tmTool/${tool.key}`,
   detail: ({ taskID, dayID }) => `/tmTool/${tool.key}/detail/${taskID}/${dayID}`,
-  icon: tool.icon ?? '',
+  icon: typeOfWord(tool.icon ?? '')?.name ?? tool.icon ?? '',
   name: count => (count === 1 ? tool.titleDetail : tool.titleListing) ?? tool.name,
   searchType: searchNumberOf(tool),
   hasDays: true,
@@ -178,7 +167,7 @@ export function entryType(itemType = '', info?: ItemRef['info']): EntryType | un
   const known = typeOfWord(plain)
   if (known) {
     const { name, area, hasDays = false } = known
-    return { ...shown[name], ...areaFields(area), list: lists[area], hasDays }
+    return { ...shown[name], ...areaFields(area), list: lists[area], icon: name, hasDays }
   }
   if (plain === 'quorl' || plain === 'backup') return notice
   const tool = findTool(one =>

@@ -2,6 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { UserAnswer } from '@api/account.ts'
 import type { Id } from '@api/common.ts'
 import type { UserEntry } from '@api/directory.ts'
+import type { Lock } from '@api/entryTypes.ts'
 import { shallowRef } from 'vue'
 import { ajax, FailedReply } from './ajax.ts'
 import { safeColor } from './colors.ts'
@@ -17,6 +18,9 @@ export interface ExclusionCriterion {
   key: string
   text: string
 }
+
+/** The locks that are told of somebody, besides those of tools. */
+type NamedLock = Exclude<Lock, 'noGlitch' | 'noHousekeeping' | 'noMoments'> | 'noMarket'
 
 export type Person = Partial<QuorlMember> & UserEntry
 
@@ -127,17 +131,20 @@ export const people = {
     const globals = currentGlobals.value
     if (!globals) return []
     const { wording } = globals
+    const names: Record<NamedLock, string> = {
+      noHandovers: wording?.handovers || lang.t('Handovers', 'handover'),
+      noNews: lang.t('News', 'header'),
+      noIdeas: lang.t('Ideas', 'header'),
+      noHandbook: wording?.handbook || lang.t('Handbook', 'handbook'),
+      noTasks: lang.t('Tasks', 'header'),
+      noCalendar: lang.t('Calendar', 'header'),
+      noRepair: lang.t('Repairs', 'header'),
+      noGuestRequest: lang.t('Guest requests', 'header'),
+      noMarket: lang.t('Market place', 'header'),
+      noMembers: lang.t('Members', 'header'),
+    }
     return [
-      { key: 'noHandovers', text: wording?.handovers || lang.t('Handovers', 'handover') },
-      { key: 'noNews', text: lang.t('News', 'header') },
-      { key: 'noIdeas', text: lang.t('Ideas', 'header') },
-      { key: 'noHandbook', text: wording?.handbook || lang.t('Handbook', 'handbook') },
-      { key: 'noTasks', text: lang.t('Tasks', 'header') },
-      { key: 'noCalendar', text: lang.t('Calendar', 'header') },
-      { key: 'noRepair', text: lang.t('Repairs', 'header') },
-      { key: 'noGuestRequest', text: lang.t('Guest requests', 'header') },
-      { key: 'noMarket', text: lang.t('Market place', 'header') },
-      { key: 'noMembers', text: lang.t('Members', 'header') },
+      ...Object.entries(names).map(([key, text]) => ({ key, text })),
       // One lock shuts all tools.
       ...Object.values(quorls.getTmTools(globals.ID) ?? {}).map(tool => ({ key: 'noGlitch', text: tool.name })),
     ]

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { CategoryTreeNode } from '@api/trees.ts'
+import type { CategoryTreeNode, TemplateCategoryTrees, TemplateKind } from '@api/trees.ts'
 import { cachedResource, type CachedResource } from './cachedResource.ts'
 import { sameId } from './text.ts'
 
@@ -139,9 +139,11 @@ export const handbookCategories = {
   },
 }
 
-export type TemplateKind = 'handover' | 'news' | 'idea' | 'article' | 'task' | 'walk' | 'inspection' | 'calendar'
-type TemplateTrees = Answer & { [kind in TemplateKind]?: Tree } & { readOnly?: Id[] }
-const templateTrees = cachedResource('templateCategories/get', 'templateCategories', (answer: TemplateTrees) => answer)
+const templateTrees = cachedResource(
+  'templateCategories/get',
+  'templateCategories',
+  (answer: Partial<TemplateCategoryTrees>) => answer,
+)
 
 /** One tree for each kind of entry; those who only read them don't see the categories they may not post in. */
 export const templateCategories = {

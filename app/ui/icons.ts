@@ -1,4 +1,5 @@
 import { entryType } from '@/core/entryTypes.ts'
+import type { EntryTypeName } from '@api/entryTypes.ts'
 import {
   mdiAccountGroupOutline,
   mdiBellOutline,
@@ -27,30 +28,38 @@ import {
   mdiWrenchOutline,
 } from '@mdi/js'
 
-/** Pictures of areas, menu entries and kinds of entries. Tools that a quorl defines may name any of them, or none. */
+const ofTypes: Record<EntryTypeName, string> = {
+  handover: mdiSwapHorizontal,
+  news: mdiBullhornVariantOutline,
+  idea: mdiLightbulbOutline,
+  article: mdiBookOpenOutline,
+  category: mdiBookOpenOutline,
+  task: mdiFormatListChecks,
+  walk: mdiWalk,
+  inspection: mdiClipboardCheckOutline,
+  repair: mdiWrenchOutline,
+  guest: mdiRoomServiceOutline,
+  calendar: mdiCalendarMonthOutline,
+  appointment: mdiCalendarMonthOutline,
+  housekeeping: mdiSprayBottle,
+  work: mdiSprayBottle,
+  workLabel: mdiSprayBottle,
+  asset: mdiWashingMachine,
+  ppm: mdiWrenchClockOutline,
+  moment: mdiCameraOutline,
+  user: mdiAccountGroupOutline,
+}
+
+/** Pictures of kinds of entries and of menu entries. Tools that a quorl defines may name any of them, or none. */
 const icons: Record<string, string> = {
+  ...ofTypes,
   home: mdiHomeOutline,
   dashboard: mdiViewDashboardOutline,
   memorized: mdiEyeOutline,
   favored: mdiBookmarkOutline,
   drafts: mdiFileOutline,
-  handover: mdiSwapHorizontal,
-  news: mdiBullhornVariantOutline,
-  idea: mdiLightbulbOutline,
-  article: mdiBookOpenOutline,
-  tasks: mdiFormatListChecks,
-  calendar: mdiCalendarMonthOutline,
-  repairTool: mdiWrenchOutline,
-  ppm: mdiWrenchClockOutline,
-  assets: mdiWashingMachine,
-  guestRequest: mdiRoomServiceOutline,
-  housekeeping: mdiSprayBottle,
-  walk: mdiWalk,
-  inspection: mdiClipboardCheckOutline,
-  moment: mdiCameraOutline,
   activity: mdiBellOutline,
   settings: mdiCogOutline,
-  projectUser: mdiAccountGroupOutline,
   feedback: mdiMessageAlertOutline,
   exit: mdiLogout,
 }

@@ -8,7 +8,7 @@ import { ucfirst } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Wording } from '@api/directory.ts'
-import { areas, moduleAreas, type ModuleArea } from '@api/entryTypes.ts'
+import { areas, moduleAreas, type AreaModule, type EntryWord, type ModuleArea } from '@api/entryTypes.ts'
 import { shallowRef } from 'vue'
 
 export interface SideMenuEntry {
@@ -46,8 +46,9 @@ export function moduleName(key: ModuleKey): string {
   return area ? names[area]() : ''
 }
 
-const entryOf = (key: ModuleKey): SideMenuEntry => {
-  const { list = '/home', icon = '' } = entryType(key) ?? {}
+const entryOf = (key: AreaModule): SideMenuEntry => {
+  // A module that is no word of its area would lead nowhere.
+  const { list, icon } = entryType(key satisfies EntryWord)!
   return { url: list.slice(1), title: moduleName(key), iconType: icon }
 }
 

@@ -1,4 +1,4 @@
-import { allAreas, type Lock } from '../../api/entryTypes.ts'
+import { allAreas, type Lock, type RightsModule } from '../../api/entryTypes.ts'
 import type { RightsTable } from '../../api/rights.ts'
 import { requireQuorl, sessionOf, type Asker } from './access.ts'
 import type { Database } from './database.ts'
@@ -9,7 +9,7 @@ const orders = ['createSelf', 'createOther', 'private', 'editCategoryTree', 'exp
 const rooms = ['read', 'readOther', 'manage', 'administrate', 'report'] as const
 const templates = ['write', 'editCategoryTree'] as const
 
-/** Every right there is, by module. */
+/** Every right there is, by module. What is missing here nobody may do, not even an administrator. */
 const rightsByModule = {
   analytics: ['read'],
   announcement: ['edit'],
@@ -40,7 +40,7 @@ const rightsByModule = {
   tasks: ['createSelf', 'createOther', 'editCategoryTree', 'export', 'report', 'checklistExport'],
   tmTemplate: templates,
   walkthrough: ['write'],
-} as const
+} as const satisfies Record<RightsModule, readonly string[]> & Record<string, readonly string[]>
 
 /** A task tool brings a module of its own, named by its `accessedType`. */
 const rightsOfTools = ['write', 'private', 'editCategoryTree', 'export', 'report', 'statistic'] as const

@@ -1,4 +1,5 @@
 import type { Answer, Id } from '../../api/common.ts'
+import { areas, typeOfWord } from '../../api/entryTypes.ts'
 import type { EditLock } from '../../api/templates.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/access.ts'
@@ -26,12 +27,12 @@ export const lockFor = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, u
 /** Warns people who are about to edit the same entry. Nobody is kept from it: each has a lock of her own. */
 export function editLocks(app: FastifyInstance) {
   const { db } = app
-  const types = { enum: ['task', 'handover', 'news', 'idea', 'article', 'asset'] }
+  const types = { enum: Object.keys(areas) }
   const options = { schema: { body: record({ itemType: types, itemID: id, quorlID: id }) } }
 
-  /** Appointments come as tasks: no id is one of both. */
+  /** What has days may come as a task, appointments too: no id is one of both. */
   function placeOf({ itemType, itemID }: EditLock): EntryPlace {
-    const named = itemType === 'task' && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
+    const named = typeOfWord(itemType)?.hasDays && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
     return { kind: named ? named.kind : itemType, ID: Number(itemID), dayID: 0 }
   }
 

@@ -7,6 +7,7 @@ import type {
   TypeTrees,
 } from '../../api/trees.ts'
 import { areas, type Lock } from '../../api/entryTypes.ts'
+import { templateKinds } from '../../api/templates.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
@@ -14,8 +15,6 @@ import { visibleQuorls } from '../core/directory.ts'
 import { isAdmin, letInto } from '../core/rights.ts'
 import { record, text } from '../core/schemas.ts'
 import { readTrees } from '../core/trees.ts'
-
-const templateKinds: TemplateKind[] = ['handover', 'news', 'idea', 'article', 'task', 'walk', 'inspection', 'calendar']
 
 /** Reference trees, for pickers and paths. */
 const answers = {
@@ -70,7 +69,8 @@ export function trees(app: FastifyInstance) {
       reply,
       `templateCategories ${open.join()} ${readOnly.join()}`,
       (): TemplateCategoryTrees => {
-        const byKind = templateKinds.map(kind => [kind, readTrees(db, `template ${kind}`, open)] as const)
+        const kinds = Object.keys(templateKinds) as TemplateKind[]
+        const byKind = kinds.map(kind => [kind, readTrees(db, `template ${kind}`, open)] as const)
         return { success: true, readOnly, ...(Object.fromEntries(byKind) as Record<TemplateKind, TreeByQuorl>) }
       },
     )

@@ -3,6 +3,7 @@ import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { user } from '@/core/user.ts'
 import type { Answer, Id } from '@api/common.ts'
+import { areas } from '@api/entryTypes.ts'
 import {
   kindsOfWord,
   templateKinds,
@@ -22,8 +23,8 @@ export const templates = {
     const has = (product: string, id: Id) => user.hasProduct(product, id)
     const isOn = (id: Id) =>
       kindsOfWord(type).some(kind => {
-        const { products, template } = templateKinds[kind]
-        return has(template, id) && products.some(product => has(product, id))
+        const { area, product } = templateKinds[kind]
+        return has(areas[area].templates, id) && has(product, id)
       })
     return quorlID ? isOn(quorlID) : user.getSortedQuorls().some(({ ID }) => isOn(ID))
   },
