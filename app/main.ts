@@ -18,6 +18,7 @@ import { currentGlobals, quorlGlobals } from '@/core/quorlGlobals.ts'
 import { router } from '@/core/router.ts'
 import { smartTagCode } from '@/core/smartTags.ts'
 import { stavoraIntent } from '@/core/stavoraIntent.ts'
+import { followToday } from '@/core/today.ts'
 import { user } from '@/core/user.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
 import { keepSession } from '@/core/sessionUpkeep.ts'
@@ -97,6 +98,7 @@ events.once('loginComplete', () => setTimeout(() => void startServiceWorker()?.c
 // What tells of a lost connection has to be here before it is lost, also where the browser keeps nothing.
 events.on('authComplete', () => void whenIdle(() => import('@/ui/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))
+followToday()
 followNotifications()
 followPush()
 followLinks()

@@ -1,5 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { addMonths, dateDiffInDays, formatDate, getDateFromFormat, getDaysInMonth, parseDate, weekOf } from './dates.ts'
+import {
+  addMonths,
+  dateDiffInDays,
+  formatDate,
+  getDateFromFormat,
+  getDaysInMonth,
+  monthWeeks,
+  parseDate,
+  weekOf,
+} from './dates.ts'
 
 const written = (time: number | Date) => formatDate(new Date(time), 'YYYY-MM-DD HH:mm:ss')
 
@@ -112,4 +121,9 @@ it.each([
   [new Date(2024, 11, 30), { week: 1, year: 2025 }],
 ])('%s lies in the calendar week %o', (date, week) => {
   expect(weekOf(date)).toEqual(week)
+})
+
+it('a month begins on the Monday before it', () => {
+  const weeks = monthWeeks(2024, 8)
+  expect(weeks.map(week => week[0]!.getDate())).toEqual([26, 2, 9, 16, 23, 30])
 })

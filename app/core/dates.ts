@@ -220,6 +220,13 @@ export function weekOf(date: Date): { week: number; year: number } {
   return { week: 1 + Math.floor((thursday - dayOf({ year, month: 1, dayOfMonth: 1 })) / 7), year }
 }
 
+/** The six weeks in which a month lies, so that every month takes the same room. January is 0. */
+export function monthWeeks(year: number, month: number): Date[][] {
+  const first = localDay(new Date(year, month, 1))
+  const monday = first - weekdayOf(first) + 1
+  return Array.from({ length: 6 }, (_, week) => Array.from({ length: 7 }, (_, day) => onDay(monday + 7 * week + day)))
+}
+
 /** The beginning of the day, on this device, that clocks in another time zone show at a moment. Both in unix seconds. */
 export function sameDayHere(seconds: number, timeZone?: string): number {
   const there = new Intl.DateTimeFormat('en-US', { timeZone, year: 'numeric', month: 'numeric', day: 'numeric' })

@@ -71,8 +71,12 @@ export function getLocalTimezone(
   return steady || (offset === winterOffset ? name : otherwise)
 }
 
-export const getHomequorlzoneInfo = () =>
-  (quorls.get()?.[user.get()?.homequorlID ?? ''] ?? user.getSortedQuorls()[0])?.timezoneInfo
+const homequorl = () => quorls.get()?.[user.get()?.homequorlID ?? ''] ?? user.getSortedQuorls()[0]
+
+export const getHomequorlzoneInfo = () => homequorl()?.timezoneInfo
+
+/** By which the server reads and writes the days and times of this person. */
+export const hotelTimezone = () => homequorl()?.timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
 
 /** Whether the hotel's clocks show another time than this device. */
 export function inDifferentTimezone(): boolean {

@@ -2,10 +2,9 @@ import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { getAreaURL, getItemURL } from '@/core/entryTypes.ts'
-import { quorls } from '@/core/quorls.ts'
 import { rights } from '@/core/rights.ts'
 import { router } from '@/core/router.ts'
-import { user } from '@/core/user.ts'
+import { hotelTimezone } from '@/core/timeZones.ts'
 import { useEditLock } from '@/entries/form/useEditLock.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { usualTemplate, type ContentRole } from '@/entries/form/useFormContent.ts'
@@ -26,9 +25,6 @@ interface Known {
   post: PostRecord
   attachements: AttachmentRecord[]
 }
-
-const ownTimezone = () =>
-  quorls.get()?.[user.get()?.homequorlID ?? '']?.timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
 
 /** Writing and changing news, handovers and ideas. */
 export function usePostForm(kind: PostKind) {
@@ -106,7 +102,7 @@ export function usePostForm(kind: PostKind) {
       templateID: template.value?.ID ?? formerTemplateID ?? usualTemplate(kind, quorlID.value),
       ticket: await files.ticketFor(isOwn, filesThere.get(String(ID))),
       isCopy: Boolean(changedID),
-      timezone: ownTimezone(),
+      timezone: hotelTimezone(),
     })
     return accepted(ajax(savePath({ kind, changedID: ID })).post<SavePostAnswer>(request, !role))
   }

@@ -1,9 +1,11 @@
-import { getDateFromText, getDateText, getTimeStamp, getToday, toDate, toSeconds } from '@/core/dateTexts.ts'
+import { getDateFromText, getDateText, getTimeStamp, toDate, toSeconds } from '@/core/dateTexts.ts'
+import { onDay } from '@/core/dates.ts'
 import { entryType } from '@/core/entryTypes.ts'
 import { lazyComponent } from '@/core/lazy.ts'
 import { people } from '@/core/people.ts'
 import { quorls, type QuorlRecord } from '@/core/quorls.ts'
 import type { TagInputItem } from '@/core/recipients.ts'
+import { today } from '@/core/today.ts'
 import type { TreeQuestions } from '@/core/trees.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -160,9 +162,7 @@ export function period({
   const writeDay = (day: Date) => (inSeconds ? `@${toSeconds(day)}` : getDateText(day, '', true))
   const write = (time?: Date | number | null) => (time ? writeDay(toDate(time)!) : '')
   const read = (text?: string) => getTimeStamp(text) || null
-  const today = getToday()
-  const inDays = (days?: number) =>
-    write(days === undefined ? null : new Date(today.getFullYear(), today.getMonth(), today.getDate() + days))
+  const inDays = (days?: number) => (days === undefined ? '' : writeDay(onDay(today() + days)))
   const usual = { periodStart: inDays(from), periodEnd: inDays(to) }
   return {
     params: usual,

@@ -1,5 +1,6 @@
-import { getDateFromText, getToday } from '@/core/dateTexts.ts'
-import { dateDiffInDays } from '@/core/dates.ts'
+import { getDateFromText } from '@/core/dateTexts.ts'
+import { localDay, onDay } from '@/core/dates.ts'
+import { today } from '@/core/today.ts'
 import type { FilterField, Texts } from './filterFields.ts'
 
 type Fields = FilterField[]
@@ -50,7 +51,7 @@ export function toSettings(fields: Fields, chosen: Texts): Record<string, unknow
   const settings: Record<string, unknown> = { filters }
   for (const { name } of daysOf(fields)) {
     const day = filters[name] && getDateFromText(filters[name])
-    if (day) settings[spanOf(name)] = dateDiffInDays(getToday(), day)
+    if (day) settings[spanOf(name)] = localDay(day) - today()
     delete filters[name]
   }
   return settings
@@ -62,9 +63,7 @@ export function fromSettings(fields: Fields, settings: Record<string, unknown>):
   for (const { name, writeDay } of daysOf(fields)) {
     const days = settings[spanOf(name)]
     if (days === undefined || days === null) continue
-    const day = getToday()
-    day.setDate(day.getDate() + Number(days))
-    texts[name] = writeDay(day)
+    texts[name] = writeDay(onDay(today() + Number(days)))
   }
   return texts
 }

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { formatDate } from './dates.ts'
-import { monthWeeks, periodOf } from './periods.ts'
+import { readDay } from './days.ts'
+import { namedPeriod } from './periods.ts'
 
-const wednesday = new Date(2024, 1, 14, 23, 30)
-const sunday = new Date(2024, 2, 31, 3)
-const monday = new Date(2024, 0, 1)
+const wednesday = '14.02.2024'
+const sunday = '31.03.2024'
+const monday = '01.01.2024'
 
-test.each<[name: string, today: Date, days: string | undefined]>([
+test.each<[name: string, today: string, days: string | undefined]>([
   ['today', wednesday, '14.02.2024-14.02.2024'],
   ['yesterday', monday, '31.12.2023-31.12.2023'],
   ['thisWeek', wednesday, '12.02.2024-18.02.2024'],
@@ -23,11 +23,6 @@ test.each<[name: string, today: Date, days: string | undefined]>([
   ['next30Days', wednesday, '14.02.2024-15.03.2024'],
   ['overall', wednesday, undefined],
 ])('%s, seen from %s', (name, today, days) => {
-  const period = periodOf(name, today)
-  expect(period && [period.from, period.to].map(day => formatDate(day, 'DD.MM.YYYY')).join('-')).toBe(days)
-})
-
-test('a month begins on the Monday before it', () => {
-  const weeks = monthWeeks(2024, 8)
-  expect(weeks.map(week => week[0]!.getDate())).toEqual([26, 2, 9, 16, 23, 30])
+  const [first, last] = days?.split('-').map(readDay) ?? []
+  expect(namedPeriod(name, readDay(today)!)).toEqual(days && { first, last })
 })

@@ -1,0 +1,57 @@
+import { dateOf, dayOf, weekdayOf, type Day } from './days.ts'
+
+/** Some days in a row. */
+export interface Period {
+  first: Day
+  last: Day
+}
+
+type PeriodOn = (today: Day) => Period
+
+const days =
+  (from: number, to: number): PeriodOn =>
+  today => ({ first: today + from, last: today + to })
+
+/** The week that holds today, or one so many weeks from it. It begins on Monday. */
+const week =
+  (away: number): PeriodOn =>
+  today => {
+    const first = today - weekdayOf(today) + 1 + 7 * away
+    return { first, last: first + 6 }
+  }
+
+/** The year is cut into runs of so many months: the run that holds today, or one so many runs from it. */
+const months =
+  (count: number, away: number): PeriodOn =>
+  today => {
+    const { year, month } = dateOf(today)
+    const first = month - ((month - 1) % count) + count * away
+    // Months before January and after December lie in the years beside.
+    const beginOf = (month: number) => dayOf({ year, month, dayOfMonth: 1 })
+    return { first: beginOf(first), last: beginOf(first + count) - 1 }
+  }
+
+const periods = new Map([
+  ['today', days(0, 0)],
+  ['yesterday', days(-1, -1)],
+  ['last7Days', days(-7, 0)],
+  ['last30Days', days(-30, 0)],
+  ['next30Days', days(0, 30)],
+  ['thisWeek', week(0)],
+  ['lastWeek', week(-1)],
+  ['thisMonth', months(1, 0)],
+  ['lastMonth', months(1, -1)],
+  ['thisQuarter', months(3, 0)],
+  ['lastQuarter', months(3, -1)],
+  ['thisYear', months(12, 0)],
+  ['lastYear', months(12, -1)],
+])
+
+/**
+ * The days that a named period has, seen from the day that it is in the hotel: "thisWeek", "lastDays_90". Nothing for
+ * "overall", "custom" and unknown names.
+ */
+export function namedPeriod(name: string, today: Day): Period | undefined {
+  const [, count] = /^lastDays_(\d+)$/.exec(name) ?? []
+  return (count ? days(-Number(count), 0) : periods.get(name))?.(today)
+}
