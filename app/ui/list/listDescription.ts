@@ -19,7 +19,7 @@ export interface SeveralAction<Item> {
 }
 
 /**
- * A list screen. To add one, write a function that gives this description and a component for a row, and hand both to
+ * A list. To add a screen of one, write a function that gives this description and a component for a row, and hand both to
  * ListScreen in the screen that the route names:
  *
  *   <list-screen :list="newsList()">
@@ -27,6 +27,7 @@ export interface SeveralAction<Item> {
  *   </list-screen>
  *
  * The function is called while the screen is drawn, so that its texts and choices follow the language and the directory.
+ * A page that shows the list among other things hands the same function to useList, and draws what that gives.
  * Filters are declared with the functions of filterFields.ts, or as a FilterField of one's own with any input that forms
  * have. All texts are translated already.
  */

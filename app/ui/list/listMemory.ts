@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
 import { readJson } from '@/core/localStorageCache.ts'
-import { reactive, shallowRef, type ShallowRef } from 'vue'
+import { onScopeDispose, reactive, shallowRef, type ShallowRef } from 'vue'
 
 interface Chunk<Item> {
   items: Item[]
@@ -21,6 +21,8 @@ interface Traces {
 /** A list as someone left it. */
 export interface ListMemory<Item> {
   signature: string
+  /** Whether it is on the screen now. */
+  isOpen: boolean
   chunks: ShallowRef<Chunk<Item>[]>
   /** How many chunks there were before the page was loaded anew. */
   count: number
@@ -42,36 +44,9 @@ const kept = 10
 const fresh = 30_000
 const storageKey = 'lists'
 
-/** By the place in the browser's history, the latest last. */
-const lists = new Map<number, ListMemory<never>>()
-const tell = (item: object, isGone: boolean) => lists.forEach(list => list.follow?.(item, isGone))
-events.on('itemUpdated', ({ data }) => tell(data.item, false))
-events.on('itemRemoved', ({ data }) => tell(data.item, true))
-/** After a change that reached more than is known here, each list is read again when someone comes back to it. */
-export const readListsAgain = () => lists.forEach(list => (list.time = 0))
-
-function readTraces(): [number, Traces][] {
-  try {
-    return readJson(sessionStorage.getItem(storageKey)) ?? []
-  } catch {
-    return []
-  }
-}
-const traces = new Map(readTraces())
-window.addEventListener('pagehide', () => {
-  const left = [...lists].map(([place, { signature, chunks, heights, shown, hidden }]): [number, Traces] => [
-    place,
-    { signature, count: chunks.value.length, heights: [...heights], shown: [...shown], hidden: [...hidden] },
-  ])
-  try {
-    sessionStorage.setItem(storageKey, JSON.stringify([...traces, ...left].slice(-kept)))
-  } catch {
-    // Without room, a list begins at its top.
-  }
-})
-
 export const newMemory = <Item>(signature = '', left?: Traces): ListMemory<Item> => ({
   signature,
+  isOpen: false,
   chunks: shallowRef([]),
   count: left?.count ?? 0,
   beyond: shallowRef(),
@@ -84,18 +59,56 @@ export const newMemory = <Item>(signature = '', left?: Traces): ListMemory<Item>
   shown: new Set(left?.shown),
 })
 
+const tracesOf = ({ signature, chunks, count, heights, shown, hidden }: ListMemory<never>): Traces => ({
+  signature,
+  count: chunks.value.length || count,
+  heights: [...heights],
+  shown: [...shown],
+  hidden: [...hidden],
+})
+
+function readTraces(): [place: number, left: Traces][] {
+  try {
+    return readJson(sessionStorage.getItem(storageKey)) ?? []
+  } catch {
+    return []
+  }
+}
+
+/** By the place in the browser's history, the latest last. One page may show several lists. */
+const places = new Map<number, ListMemory<never>[]>()
+for (const [place, left] of readTraces()) {
+  places.set(place, [...(places.get(place) ?? []), newMemory<never>(left.signature, left)])
+}
+
+const all = () => [...places.values()].flat()
+const tell = (item: object, isGone: boolean) => all().forEach(list => list.follow?.(item, isGone))
+events.on('itemUpdated', ({ data }) => tell(data.item, false))
+events.on('itemRemoved', ({ data }) => tell(data.item, true))
+/** After a change that reached more than is known here, each list is read again when someone comes back to it. */
+export const readListsAgain = () => all().forEach(list => (list.time = 0))
+
+window.addEventListener('pagehide', () => {
+  const left = [...places].flatMap(([place, lists]) => lists.map(list => [place, tracesOf(list)]))
+  try {
+    sessionStorage.setItem(storageKey, JSON.stringify(left))
+  } catch {
+    // Without room, a list begins at its top.
+  }
+})
+
 /** The list that was shown at this place of the history, or a new one. */
 export function recallList<Item>(signature: string): ListMemory<Item> {
   const place = Number(window.history.state?.position ?? 0)
-  const known = lists.get(place) as ListMemory<Item> | undefined
-  const left = traces.get(place)
-  const memory =
-    known?.signature === signature
-      ? known
-      : newMemory<Item>(signature, left?.signature === signature ? left : undefined)
-  traces.delete(place)
-  lists.delete(place)
-  lists.set(place, memory as ListMemory<never>)
-  if (lists.size > kept) lists.delete(lists.keys().next().value!)
-  return memory
+  const here = places.get(place) ?? []
+  const known = here.find(list => list.signature === signature && !list.isOpen)
+  const memory = known ?? newMemory<never>(signature)
+  // A new list with none beside it belongs to another page than those that were left here.
+  const isSamePage = known || here.some(list => list.isOpen)
+  places.delete(place)
+  places.set(place, isSamePage ? [...here.filter(list => list !== known), memory] : [memory])
+  if (places.size > kept) places.delete(places.keys().next().value!)
+  memory.isOpen = true
+  onScopeDispose(() => (memory.isOpen = false))
+  return memory as ListMemory<Item>
 }

@@ -1,6 +1,8 @@
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
-import { whenOnlineAgain } from '@/core/network.ts'
+import { isOnline, whenOnlineAgain } from '@/core/network.ts'
+import { failureText, isOffline, reasonsOf } from '@/core/refusal.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 import { recallList, type ListMemory } from './listMemory.ts'
@@ -32,6 +34,8 @@ export interface PagedList<Item> {
   busy: Readonly<Ref<boolean>>
   /** Why a chunk could not be read, and which one. */
   failed: Readonly<Ref<{ reason: unknown; at: number } | undefined>>
+  /** The same in words, where the list has to tell it. */
+  failure: Readonly<Ref<string | undefined>>
   /** Whether more items are to come. */
   more: Readonly<Ref<boolean>>
   memory: ListMemory<Item>
@@ -71,6 +75,17 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     return [...found.values()]
   })
   const more = computed(() => memory.chunks.value.at(-1)?.more ?? true)
+  const failure = computed(() => {
+    // That one is offline stands above every screen.
+    if (!failed.value || (!isOnline.value && items.value.length)) return undefined
+    const { reason } = failed.value
+    if (isOffline(reason)) {
+      return lang.t('The list could not be retrieved. Please check your internet connection.', 'mobileApp')
+    }
+    return reasonsOf(reason).length
+      ? failureText(reason)
+      : lang.t('Could not load the list. Please send us feedback on this.', 'mobileApp')
+  })
 
   const chunkOf = (answer: PagedAnswer) => {
     const given = ((answer as Record<string, unknown>)[source.items] ?? []) as Item[]
@@ -165,11 +180,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   }
 
   watch(signature, () => void start())
-  let isLeft = false
-  onScopeDispose(() => {
-    isLeft = true
-    generation++
-  })
+  onScopeDispose(() => void generation++)
   events.on('resumeApp', () => void reload())
   whenOnlineAgain(() => failed.value && retry())
 
@@ -189,7 +200,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
       return replace(item as Item)
     // It is new, or has come to fit the filters: only the server knows whether and where it stands.
     memory.time = 0
-    if (!isLeft) void reload()
+    if (memory.isOpen) void reload()
   }
 
   // After a reload of the page the chunks are on the device, but for those that have made room for others.
@@ -203,5 +214,19 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   if (!memory.chunks.value.length) void start()
   else if (memory.isOld()) void reload()
 
-  return { items, key: source.key, busy, failed, more, memory, loadMore, goBeyond, reload, look, retry, replace }
+  return {
+    items,
+    key: source.key,
+    busy,
+    failed,
+    failure,
+    more,
+    memory,
+    loadMore,
+    goBeyond,
+    reload,
+    look,
+    retry,
+    replace,
+  }
 }

@@ -1,0 +1,61 @@
+import { ajax } from '@/core/ajax.ts'
+import { events } from '@/core/events.ts'
+import { expect, it, vi } from 'vitest'
+import { computed, effectScope } from 'vue'
+import { choice } from './filterFields.ts'
+import { fromSettings, textsOf } from './filterTexts.ts'
+import type { ListDescription } from './listDescription.ts'
+import { useList } from './useList.ts'
+
+interface Repair {
+  ID: number
+  type: 'REPAIR'
+  state: string
+  title: string
+}
+
+const repair = (ID: number, state: string, title: string): Repair => ({ ID, type: 'REPAIR', state, title })
+const repairs = [repair(1, 'open', 'Lamp'), repair(2, 'done', 'Tap'), repair(3, 'open', 'Lift')]
+const server = vi.fn(async (_path: string, { body }: { body: string }) => {
+  const { state } = JSON.parse(body) as { state: string }
+  return new Response(JSON.stringify({ events: repairs.filter(one => one.state === state) }))
+})
+
+const repairList = (): ListDescription<Repair> => ({
+  title: 'Repairs',
+  type: 'REPAIR',
+  url: 'repairs.json',
+  items: 'events',
+  key: ({ ID }) => String(ID),
+  filters: [choice({ name: 'state', label: 'State', options: [], otherwise: 'open' })],
+  empty: 'Nothing to do',
+})
+
+/** A page with a list for each of these saved filters, and no address of its own. */
+function openPage(saved: object[]) {
+  const scope = effectScope()
+  const lists = scope.run(() =>
+    saved.map(filters => {
+      const { filters: fields } = repairList()
+      const texts = computed(() => textsOf(fields, fromSettings(fields, { filters })))
+      return useList(repairList, texts)
+    }),
+  )!
+  return { shown: () => lists.map(({ items }) => items.value.map(({ title }) => title)), leave: () => scope.stop() }
+}
+
+it('shows several lists on one page, which follow changes and are found again as they were left', async () => {
+  ajax.setUID(7)
+  vi.stubGlobal('fetch', server)
+  const filters = [{}, { state: 'done' }, {}]
+  const page = openPage(filters)
+  await vi.waitFor(() => expect(page.shown()).toEqual([['Lamp', 'Lift'], ['Tap'], ['Lamp', 'Lift']]))
+
+  repairs[0]!.title = 'Lamp in the hall'
+  events.emit('itemUpdated', { item: repairs[0]! })
+  const changed = [['Lamp in the hall', 'Lift'], ['Tap'], ['Lamp in the hall', 'Lift']]
+  expect(page.shown()).toEqual(changed)
+
+  page.leave()
+  expect(openPage(filters).shown()).toEqual(changed)
+})

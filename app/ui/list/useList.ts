@@ -1,0 +1,63 @@
+import { entryType, getAreaURL } from '@/core/entryTypes.ts'
+import { isOnline } from '@/core/network.ts'
+import { whenNoticed } from '@/core/whenNoticed.ts'
+import { inBackground } from '@/device/lifecycle.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { ItemRef } from '@api/notifications.ts'
+import { computed, onScopeDispose, type Ref } from 'vue'
+import type { Texts } from './filterFields.ts'
+import { sentOf } from './filterTexts.ts'
+import type { ListDescription } from './listDescription.ts'
+import { usePagedList } from './usePagedList.ts'
+
+/**
+ * What a list shows, asks and finds, on a screen of its own or as one of several on a page. `texts` are its filters: those
+ * of the address, or any that were saved.
+ */
+export function useList<Item>(description: () => ListDescription<Item>, texts: Readonly<Ref<Texts>>) {
+  const list = computed(description)
+  const isSearched = computed(() => Boolean(list.value.search && texts.value.search?.trim()))
+
+  const request = computed(() => {
+    const { url, type, search: along, searchesItself } = list.value
+    const { search: q, ...filters } = sentOf(texts.value)
+    if (!isSearched.value) return { url, query: filters }
+    return searchesItself
+      ? { url, query: { q, ...along } }
+      : { url: 'sphinxSearch.json', query: { q, type: Number(entryType(type)?.searchType), ...along } }
+  })
+  const isOurs = ({ itemType, type }: ItemRef) =>
+    Boolean(list.value.type) && getAreaURL(itemType ?? type ?? '') === getAreaURL(list.value.type!)
+  const entries = usePagedList<Item>({
+    request: () => request.value,
+    get items() {
+      return isSearched.value && !list.value.searchesItself ? 'results' : list.value.items
+    },
+    key: item => list.value.key(item),
+    holds: isOurs,
+  })
+  const { memory, more, busy } = entries
+
+  // What colleagues do with these entries, new ones included, is told by notifications.
+  whenNoticed(isOurs, entries.reload)
+  // Of what doesn't concern her nobody is told: who looks at everything sees it with the next look.
+  const timer = setInterval(() => !inBackground.value && isOnline.value && void entries.look(), 60_000)
+  onScopeDispose(() => clearInterval(timer))
+
+  return {
+    ...entries,
+    /** What is sent for it. */
+    query: computed((): object => request.value.query),
+    section: (item: Item) => list.value.section?.(item, texts.value) ?? '',
+    heading: (section: string) => list.value.heading?.(section) ?? { text: section },
+    /** The sections that are folded away. */
+    hidden: memory.hidden,
+    /** What to say when there is nothing. */
+    empty: computed(() => (isSearched.value ? lang.t('Nothing found', 'mobileApp') : list.value.empty)),
+    /** Offers to go on, once the end of the period is reached. */
+    later: computed(() =>
+      isSearched.value || memory.beyond.value || more.value || busy.value ? undefined : list.value.later,
+    ),
+    showLater: () => entries.goBeyond({ ...request.value.query, periodEnd: undefined }),
+  }
+}
