@@ -101,7 +101,7 @@ export interface WatchListRequest {
 }
 
 export interface WatchListAddAnswer extends Answer {
-  item?: MemorizedItem
+  item: MemorizedItem
 }
 
 /** POST watchList/showOptions */

@@ -49,7 +49,7 @@ export type UploadTicket = string
 
 /** POST {uploadPath}/getTicket */
 export interface TicketAnswer extends Answer {
-  ticket?: UploadTicket
+  ticket: UploadTicket
   /** In bytes. An upload that is refused with status 413 says it, too. */
   maxFileSize?: number
   /** The numbers of the files that the form begins with. */
@@ -58,7 +58,7 @@ export interface TicketAnswer extends Answer {
 
 /** POST {uploadPath}/add, addRef, addCopies, addExternalLink, uploadBase64 */
 export interface UploadAnswer extends Answer {
-  files?: AttachmentRecord[]
+  files: AttachmentRecord[]
   /** Why `success` is false, in the words to show. */
   error_msg?: string
 }
@@ -153,5 +153,5 @@ export interface ZipRequest {
 
 /** The archive is fetched from uploads/zip/{requestID}.zip */
 export interface ZipAnswer extends Answer {
-  requestID?: string
+  requestID: string
 }

@@ -135,7 +135,7 @@ export interface ReactRequest extends ReactionSubject {
 
 /** POST {reactionBase}/react and {reactionBase}/unreact */
 export interface ReactAnswer extends Answer {
-  data?: { reactionTypeID?: Id; reactionPoolSummary: Record<string, number> }
+  data: { reactionTypeID?: Id; reactionPoolSummary: Record<string, number> }
 }
 
 /** GET {reactionBase}/users/{subjectID} */

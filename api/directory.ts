@@ -227,5 +227,5 @@ export interface QuorlGlobalsRecord {
 
 /** GET quorl/current.json */
 export interface QuorlGlobalsAnswer extends Answer {
-  quorl?: QuorlGlobalsRecord
+  quorl: QuorlGlobalsRecord
 }

@@ -139,6 +139,30 @@ test(
   },
 )
 
+test('the sign-in page of a wireless network is no answer: what is known shows, and nothing is lost', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('housekeeping')
+  await openPost(page, tap)
+  const signInPage = { contentType: 'text/html', body: '<h1>Welcome! Please accept our terms</h1>' }
+  await page.route(
+    () => true,
+    route => (route.request().resourceType() === 'fetch' ? route.fulfill(signInPage) : route.continue()),
+  )
+  await page.reload()
+  await expect(page.getByText('You are offline')).toBeVisible()
+  await newComment(page).click()
+  await page.keyboard.type('It drips on')
+  await send(page)
+  await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
+
+  await page.unrouteAll()
+  await send(page)
+  await expect(commentWith(page, 'It drips on')).toBeVisible()
+  await expect(page.getByText('You are offline')).toBeHidden()
+})
+
 test('a comment is still there after the server has ended the session', async ({ page, signIn }) => {
   await signIn('manager')
   await openPost(page, tap)

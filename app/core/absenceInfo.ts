@@ -1,7 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { AbsenceList, AbsenceRecord } from '@api/settings.ts'
-import { accepted } from './accepted.ts'
 import { ajax } from './ajax.ts'
 import { cachedResource } from './cachedResource.ts'
 import { sameDayHere } from './dates.ts'
@@ -47,9 +46,9 @@ export const absenceInfo = {
     const values = { '%user_name': name, '%from_date': from, '%to_date': to }
     return lang.t('%user_name: Absent from %from_date to %to_date', 'user', values)
   },
-  /** Ends the own one; rejected with the answer or the failed reply when it could not be ended. */
+  /** Ends the own one. */
   async endAbsence() {
-    await accepted(ajax('user/endAbsence').get<Answer>())
+    await ajax('user/endAbsence').get<Answer>()
     await refresh()
   },
 }

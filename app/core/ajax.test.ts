@@ -20,18 +20,38 @@ beforeEach(() => {
   ajax.setUID(7)
 })
 
-it('answers from the device first, then fresh, and keeps the last good answer', async () => {
+const page = (more = {}) => new Response('Sign in', { headers: { 'Content-Type': 'text/html', ...more } })
+const refusal = { success: false, error: 'no access' }
+
+it.each<[what: string, answer: () => Response, taken: unknown]>([
+  ['an answer', () => answers({ success: true, users: 1 }), { success: true, users: 1 }],
+  ['a list', () => answers([1, 2]), [1, 2]],
+  ['a table as text', () => new Response('UEsDBA=='), 'UEsDBA=='],
+  ['a page as a file', () => page({ 'Content-Disposition': 'attachment' }), expect.any(File)],
+])('takes %s', async (_, answer, taken) => {
+  server.mockImplementation(async () => answer())
+  expect(await ajax('x').get()).toEqual(taken)
+})
+
+it.each<[what: string, answer: () => Response | Promise<Response>, failure: object, isReached: boolean]>([
+  ['a refusal', () => answers(refusal), { status: 200, data: refusal }, true],
+  ['a refusal with a status', () => answers(refusal, 403), { status: 403, data: refusal }, true],
+  ['the page of a wireless network', page, { status: 0 }, false],
+  ['a lost answer', () => Promise.reject(new TypeError('no network')), { status: 0 }, false],
+])('%s is a failure, and what the device has stays', async (_, answer, failure, isReached) => {
   server.mockImplementation(async () => answers({ success: true, users: 1 }))
   await ajax('user.json').getc()
 
-  server.mockImplementation(async () => answers({ success: false }))
+  server.mockImplementation(async () => answer())
+  await expect(ajax('user.json').get()).rejects.toMatchObject(failure)
   const later = vi.fn()
-  const read = ajax('user.json').getc().update(later, false)
+  const mistake = vi.fn()
+  const read = ajax('user.json').getc().update(later, false).mistake(mistake, false)
   expect(await read).toEqual({ success: true, users: 1 })
-  await vi.waitFor(() => expect(later).toHaveBeenCalledWith({ success: false }))
-
-  server.mockRejectedValue(new TypeError('no network'))
-  expect(await ajax('user.json').getc()).toEqual({ success: true, users: 1 })
+  await vi.waitFor(() => expect(mistake).toHaveBeenCalledWith(expect.objectContaining(failure)))
+  expect(later).not.toHaveBeenCalled()
+  expect(isOnline.value).toBe(isReached)
+  expect(ajax('user.json').getStored()).toEqual({ success: true, users: 1 })
 })
 
 it('keeps a large answer where no start has to wait for it, and has it without a network', async () => {

@@ -1,4 +1,4 @@
-import type { Id } from '@api/common.ts'
+import type { Answer, Id } from '@api/common.ts'
 import { readonly, ref } from 'vue'
 import { answeredFile } from './answeredFile.ts'
 import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
@@ -27,7 +27,7 @@ export interface SentRequest {
 }
 
 export interface Reply {
-  /** 0 when no answer came. */
+  /** 0 when our server gave no answer. */
   status: number
   /** The body: read from JSON, or the text itself when it is none. */
   readonly data: unknown
@@ -37,7 +37,10 @@ export interface Reply {
   request: SentRequest
 }
 
-/** What a failed request is rejected with: the whole reply. */
+/**
+ * What a request is rejected with: the whole reply, whether its status says that it failed or its answer says
+ * `success: false`.
+ */
 export class FailedReply extends Error implements Reply {
   status: number
   data: unknown
@@ -82,6 +85,13 @@ export function serverAddress(path: string, params: AjaxConfig['params'] = {}): 
   return apiBase + path.replace(/^\//, '') + (query && (path.includes('?') ? '&' : '?') + query)
 }
 
+/**
+ * The server answers with data, texts, a style sheet and files. A page, such as that of a wireless network where one has
+ * to sign in first, comes from somebody in between and says nothing about the request.
+ */
+const isOurs = ({ headers }: Response) =>
+  headers.has('Content-Disposition') || /json|text\/(plain|css)/.test(headers.get('Content-Type') ?? '')
+
 async function fetchReply(request: SentRequest): Promise<Reply> {
   const giveUp = new AbortController()
   void request.config.timeout?.then(() => giveUp.abort())
@@ -101,6 +111,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
             signal,
             keepalive: config.keepalive,
           })
+    if (response.ok && !isOurs(response)) throw new TypeError('Not our server')
     const file = await answeredFile(response)
     const text = file ? '' : await response.text()
     setOnline(true)
@@ -140,7 +151,11 @@ async function send(request: SentRequest): Promise<Reply> {
   }
 }
 
-const isRefusal = (body: unknown) => (body as { success?: unknown } | null)?.success === false
+/** What the server answered, where it did what was asked. */
+function accepted<T>(reply: Reply): T {
+  if ((reply.data as Answer | null)?.success === false) throw new FailedReply(reply)
+  return reply.data as T
+}
 
 /** One server path. */
 export class AjaxRequest {
@@ -177,7 +192,7 @@ export class AjaxRequest {
 
   private plain<T>(method: string, body: unknown, showSync: boolean): UpdatePromise<T> {
     const answer = DeferredWithUpdate.defer<T>()
-    this.deliver(answer, { method, path: this.path, body, config: this.config }, showSync, reply => reply.data as T)
+    this.deliver(answer, { method, path: this.path, body, config: this.config }, showSync, accepted<T>)
     return answer.promise
   }
 
@@ -205,11 +220,11 @@ export class AjaxRequest {
       { method, path: this.path, body, config: this.config },
       showSync,
       reply => {
-        isAnswered = true
         // The same object again tells the receiver that nothing changed.
-        if (stored && reply.text === text) return stored
-        if (!isRefusal(reply.data)) store.setTextLater(key, reply.text)
-        return reply.data as T
+        const fresh = stored && reply.text === text ? stored : accepted<T>(reply)
+        isAnswered = true
+        if (fresh !== stored) store.setTextLater(key, reply.text)
+        return fresh
       },
       found,
     )
@@ -229,8 +244,9 @@ export class AjaxRequest {
       .finally(() => {
         if (showSync) busy.value--
       })
+      .then(read)
       .then(
-        reply => answer.resolve(read(reply)),
+        fresh => answer.resolve(fresh),
         async failure => {
           if (finding) await finding
           answer.reject(failure)

@@ -2,6 +2,7 @@ import type { LoginAnswer } from '@api/session.ts'
 import { ajax } from './ajax.ts'
 import { events } from './events.ts'
 import { initSession } from './initSession.ts'
+import { answerOf } from './refusal.ts'
 import { router } from './router.ts'
 import { user, type SessionSettings } from './user.ts'
 
@@ -11,10 +12,10 @@ type Check = LoginAnswer | 'ended' | undefined
 async function check(): Promise<Check> {
   const answer = await ajax('user/sessionInfo.json')
     .post<LoginAnswer>()
-    .catch(() => undefined)
+    .catch(failure => (answerOf<LoginAnswer>(failure).user === false ? 'ended' : undefined))
   // With stored lists the session stands long before the answer.
   if (!user.isLoggedIn()) events.emit('loginProgress', { set: 40 })
-  return answer?.success === false || answer?.user === false ? 'ended' : answer
+  return answer
 }
 
 async function follow(stored: SessionSettings, answer: Check) {

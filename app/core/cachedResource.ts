@@ -26,12 +26,8 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
   let refreshing: Promise<void> | undefined
 
   function take(answer: A): T {
-    if (!answer.success) throw answer
     failed.value = false
     return (known.value = read(answer))
-  }
-  function takeLater(answer: A) {
-    if (answer.success) take(answer)
   }
 
   async function load(): Promise<T> {
@@ -39,7 +35,7 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
     events.on('cacheUpdated', ({ data }) => {
       if (data.names.includes(staleName)) void resource.refresh()
     })
-    return ajax(path).getc<A>().update(takeLater, false).then(take)
+    return ajax(path).getc<A>().update(take, false).then(take)
   }
 
   const resource: CachedResource<T> = {
@@ -60,7 +56,10 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
     refresh: () =>
       (refreshing ??= ajax(path)
         .get<A>(false)
-        .then(takeLater, () => undefined)
+        .then(
+          answer => void take(answer),
+          () => undefined,
+        )
         .finally(() => (refreshing = undefined))),
   }
   return resource

@@ -107,6 +107,5 @@ export async function prepareZip(attachements: Id[]): Promise<void> {
 
 /** The archive that the server keeps ready for this answer. */
 export function downloadZip(answer: ZipAnswer) {
-  if (!answer.success || !answer.requestID) throw answer
   downloadLater(serverAddress(`uploads/zip/${encodeURIComponent(answer.requestID)}.zip`))
 }

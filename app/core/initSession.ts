@@ -62,7 +62,6 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
 
   function take(path: Path, answer: Answer, isLater: boolean) {
     if (hasFailed) return
-    if (!answer?.success) return fail()
     if (answer !== answers[path]) changed = isLater
     answers[path] = answer
     if (!isLater) events.emit('loginProgress', { add: 10 })

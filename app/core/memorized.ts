@@ -106,7 +106,7 @@ export const memorized = {
     return [...counts].sort((a, b) => b[1] - a[1]).map(([tag]) => tag)
   },
 
-  /** Puts an entry on a list, or changes what is noted there. Rejected with the answer or the reply when it failed. */
+  /** Puts an entry on a list, or changes what is noted there. */
   async add(
     type: string,
     record: MemorizableRecord,
@@ -116,9 +116,7 @@ export const memorized = {
     const [kind, body] = requestFor(type, record, listType)
     const { tags = [], notes, remindTime } = options
     const request = { ...body, tags: tags.join(',') || undefined, notes, remindTime }
-    const answer = await ajax(`watchList/add/${kind}`).post<WatchListAddAnswer>(request)
-    if (!answer.success || !answer.item) throw answer
-    const { item } = answer
+    const { item } = await ajax(`watchList/add/${kind}`).post<WatchListAddAnswer>(request)
     lists[listType].value = [item, ...others(type, item.itemID, listType)].sort(
       listType === 'watchList' ? byReminder : () => 0,
     )

@@ -27,12 +27,6 @@ function change(notifications: NotificationRecord[], what: AppEvents['notificati
   events.emit('notificationChange', { notifications, change: what })
 }
 
-/** Forgets the list, and with it what the server need not send again. */
-function empty() {
-  list.value = []
-  lastNotificationID = 0
-}
-
 /** Asks what is new, or with `full` for everything. Failures are silent: the next minute asks again. */
 async function load(full = false) {
   const now = performance.now()
@@ -50,8 +44,7 @@ async function load(full = false) {
     started = -apart
     return notifications.reload()
   }
-  if (answer?.success === false) empty()
-  if (!answer?.success || !answer.notifications) return
+  if (!answer?.notifications) return
   lastNotificationID = answer.lastNotificationID ?? 0
   change(answer.notifications, 'load')
 }
@@ -98,7 +91,9 @@ export function followNotifications() {
   events.on('resumeApp', () => notifications.reload())
   events.on('logoutComplete', () => {
     clearTimeout(timer)
-    empty()
+    // What the server need not send again goes with the list.
+    list.value = []
+    lastNotificationID = 0
   })
   events.on('itemRead', ({ data }) =>
     change(

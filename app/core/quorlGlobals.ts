@@ -27,8 +27,8 @@ function read(): Promise<void> {
     .get<QuorlGlobalsAnswer>()
     .then(
       ({ quorl }) => {
-        // An answer without settings is a refusal; one for the login page may arrive when somebody is signed in.
-        if (!quorl || session !== ajax.getSI()) return
+        // Settings for the login page may arrive when somebody is signed in.
+        if (session !== ajax.getSI()) return
         loginStore.setItem('quorl', quorl, true)
         owner = session
         current.value = shown(quorl)

@@ -8,7 +8,7 @@ export interface Reason {
 }
 
 /** What a refusal may hold. Some answers have their reason under a name of its own. */
-type Refused = { [Name in keyof Answer]?: unknown } & { error_msg?: unknown; hash?: string }
+type Refused = { [Name in keyof Answer]?: unknown } & { error_msg?: unknown; reason?: unknown; hash?: string }
 
 const statusTexts: Record<number, () => string> = {
   400: () => lang.t('Bad Request', 'errorHandler'),
@@ -21,13 +21,13 @@ const statusTexts: Record<number, () => string> = {
   504: () => lang.t('Gateway Timeout', 'errorHandler'),
 }
 
-/** What came back, whether it was rejected as a whole reply or as its answer. */
-export function answerOf(failure: unknown): Refused {
-  const answer = failure instanceof FailedReply ? failure.data : failure
+/** What came back with a failure, for the few that show or do something about more than its reasons. */
+export function answerOf<T extends object>(failure: unknown): Partial<T> & Refused {
+  const answer = failure instanceof FailedReply && failure.data
   return typeof answer === 'object' && answer ? answer : {}
 }
 
-/** No answer came. */
+/** Our server gave no answer. */
 export const isOffline = (failure: unknown) => failure instanceof FailedReply && failure.status <= 0
 
 /** The server's disk is full: it says so itself. */
@@ -35,18 +35,15 @@ const isFull = (status: number) => status === 507
 
 /** Why the server refused, in its own words; nothing where it gave none, or fell over the request itself. */
 export function reasonsOf(failure: unknown): Reason[] {
+  if (typeof failure === 'string') return [{ key: failure }]
   if (failure instanceof FailedReply && failure.status >= 500 && !isFull(failure.status)) return []
-  const { errors, error, error_msg } = answerOf(failure)
-  const [reasons = []] = [errors, error, error_msg].map(one => [one || []].flat()).filter(list => list.length)
+  const { errors, error, error_msg, reason } = answerOf(failure)
+  const [reasons = []] = [errors, error, error_msg, reason].map(one => [one || []].flat()).filter(list => list.length)
   return (reasons as (string | Reason)[]).map(one => (typeof one === 'string' ? { key: one } : one))
 }
 
-/**
- * Why something failed, in words for whoever wanted it. `failure` is what was thrown: a failed reply, an answer without
- * success, or a text of the app's own.
- */
+/** Why something failed, in words for whoever wanted it: what was thrown is a failed reply, or a text of the app's own. */
 export function failureText(failure: unknown): string {
-  if (typeof failure === 'string') return lang.t(failure, 'errorHandler')
   if (isOffline(failure)) return lang.t('No Internet Connection (offline mode)', 'errorHandler')
   const said = reasonsOf(failure).map(({ key, data }) => lang.t(key, 'errorHandler', data))
   const text =

@@ -11,9 +11,8 @@ it.each([
   expect(fileName(disposition)).toBe(name)
 })
 
-it('makes a file of a table only', async () => {
+it('makes a file of a table', async () => {
   const csv = exportFile({ csv: 'Käse' }, 'Tasks')
   expect([csv.name, await csv.text()]).toEqual(['Tasks.csv', '\uFEFFKäse'])
   expect(exportFile(btoa('PK'), 'Bar/Pool: what now?').name).toBe('Bar_Pool_ what now_.xlsx')
-  expect(() => exportFile({ success: false, error: 'No right' }, 'Tasks')).toThrow()
 })

@@ -13,7 +13,10 @@ export function sendForm(address: string, { headers, body, signal, progress }: F
     request.open('POST', address)
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
     request.upload.onprogress = ({ loaded, total }) => progress?.(loaded, total)
-    request.onload = () => done(new Response(request.responseText || null, { status: request.status }))
+    request.onload = () => {
+      const type = { 'Content-Type': request.getResponseHeader('Content-Type') ?? '' }
+      done(new Response(request.responseText || null, { status: request.status, headers: type }))
+    }
     request.onerror = request.onabort = () => failed(new TypeError('The transfer broke off'))
     signal.addEventListener('abort', () => request.abort())
     request.send(body)

@@ -1,5 +1,3 @@
-import type { Answer } from '@api/common.ts'
-
 /**
  * For changes without a "Save": the function that this gives shows a new value at once and sends it. When that is
  * refused, what the server has shows again, and the reason is thrown. Requests go out one after the other, and of
@@ -22,7 +20,6 @@ export function shownAtOnce<T, Reply>(
     let reply: Reply
     try {
       reply = await send(sent)
-      if ((reply as Answer | undefined)?.success === false) throw reply
     } catch (failure) {
       if (wanted !== sent) return sendWanted()
       value.value = saved

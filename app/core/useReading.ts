@@ -5,7 +5,7 @@ import { whenOnlineAgain } from './network.ts'
 /**
  * What a screen reads: `data` from the device, then fresh; `busy` until the first answer; `failed` with what the
  * request was rejected with. A newer reading makes an older one's answer worthless.
- * It reads again whenever `follows` changes. An answer that says `success: false` counts as a failure.
+ * It reads again whenever `follows` changes.
  */
 export function useReading<T>(ask: () => UpdatePromise<T>, follows?: WatchSource) {
   const data = shallowRef<T>()
@@ -18,9 +18,8 @@ export function useReading<T>(ask: () => UpdatePromise<T>, follows?: WatchSource
     const isLatest = () => own === latest
     const take = (answer: T) => {
       if (!isLatest()) return
-      const refused = (answer as { success?: unknown } | null)?.success === false
-      failed.value = refused ? answer : undefined
-      if (!refused) data.value = answer
+      failed.value = undefined
+      data.value = answer
       busy.value = false
     }
     const fail = (reason: unknown) => {

@@ -22,6 +22,7 @@ import { language } from './language.ts'
 import { localStorageCache } from './localStorageCache.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 import { quorls, type QuorlMember, type QuorlRecord } from './quorls.ts'
+import { answerOf } from './refusal.ts'
 import { currentUrl, router } from './router.ts'
 import { sameId } from './text.ts'
 
@@ -93,10 +94,12 @@ async function login(name: string, password: string | null, stay: boolean, appTo
     browser: `${BrowserDetection.name()} ${BrowserDetection.major()}`,
     browserVersion: BrowserDetection.version(),
   }
-  const answer = await ajax('user/json-login').post<LoginAnswer>(request)
-  if (!answer) return Promise.reject('Unkown error')
-  if (user.checkIfOutDated(answer)) void router.push(user.newVersionUrl(answer))
-  if (!answer.success || !answer.user) return Promise.reject(answer.error ?? 'Unkown error')
+  const asked = ajax('user/json-login').post<LoginAnswer>(request)
+  // Whoever is refused hears of a newer app, too.
+  const told = await asked.catch(answerOf<LoginAnswer>)
+  if (user.checkIfOutDated(told)) void router.push(user.newVersionUrl(told))
+  const answer = await asked
+  if (!answer.user) throw 'Unkown error'
 
   user.setAuth(answer.sessionID ?? '', answer.user, stay, answer.xsrf_token)
   message_broadcast({ command: 'login', user: answer.user })
@@ -244,7 +247,7 @@ export const user = {
   /** The provider of a single sign-on logs out too, on a page of its own. Tells whether the app was left for it. */
   checkLogoutRedirect(answer?: LogoutAnswer): boolean {
     user.clearAuth()
-    const address = answer?.success && answer.logoutRedirect
+    const address = answer?.logoutRedirect
     if (!address) return false
     if (appOS === 'browserapp') window.location.replace(address)
     else openInSystemBrowser(replaceLastParameter(address, 'returnto', 'stavora://oauth'))

@@ -6,7 +6,6 @@ import type {
   SaveListSettingRequest,
 } from '@api/settings.ts'
 import { shallowRef } from 'vue'
-import { accepted } from './accepted.ts'
 import { ajax } from './ajax.ts'
 import { loginProcess } from './loginProcess.ts'
 
@@ -22,9 +21,7 @@ async function refresh() {
     .catch(() => undefined)
   if (answer) take(answer)
 }
-const take = (answer: SavedListSettings) => {
-  if (answer.success) known.value = answer.settings
-}
+const take = ({ settings }: SavedListSettings) => void (known.value = settings)
 
 function ready() {
   loading ??= loginProcess.then(refresh)
@@ -42,12 +39,12 @@ export const userSettings = {
   refresh,
   async setSettingsFor(setting: Omit<SaveListSettingRequest, 'quorlID'> & { quorlID?: Id | null }) {
     const request: SaveListSettingRequest = { quorlID: null, ...setting }
-    const answer = await accepted(ajax('user/saveUserSettings').post<SavedListSettingAnswer>(request))
+    const answer = await ajax('user/saveUserSettings').post<SavedListSettingAnswer>(request)
     await refresh()
     return answer
   },
   async deleteSavedSettings(settingID: Id) {
-    await accepted(ajax('user/deleteUserSettings').post<Answer>({ settingID }))
+    await ajax('user/deleteUserSettings').post<Answer>({ settingID })
     await refresh()
   },
 }

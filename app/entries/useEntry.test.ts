@@ -27,9 +27,7 @@ beforeEach(() => {
   vi.stubGlobal('fetch', (url: string) => {
     return new Promise((answer, fail) => {
       const reply = (body?: object, status = 200) =>
-        body
-          ? answer({ ok: status < 400, status, headers: new Headers(), text: async () => JSON.stringify(body) })
-          : fail(new TypeError('no network'))
+        body ? answer(new Response(JSON.stringify(body), { status })) : fail(new TypeError('no network'))
       asked.push({ url, reply })
     })
   })

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { events, type AppEvents } from '@/core/events.ts'
 import { whenOnlineAgain } from '@/core/network.ts'
@@ -111,8 +110,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     readTime = Date.now()
     let whole: Whole
     try {
-      whole = await accepted(ask(background))
-      if (!whole[key]) throw whole
+      whole = await ask(background)
     } catch (failure) {
       if (!isLeft) fail(own, failure)
       return

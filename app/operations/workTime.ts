@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { getToday, toSeconds } from '@/core/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -62,5 +61,5 @@ export async function press(
       danger: true,
     }))
   if (!isSure) return undefined
-  return accepted(ajax('workTime/workTimeSet').post<Answer & { reloadWork?: boolean }>(button))
+  return ajax('workTime/workTimeSet').post<Answer & { reloadWork?: boolean }>(button)
 }

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -11,7 +10,7 @@ const markPath = (kind: PostKind, mark: PostMark, { ID }: PostRecord) => `${word
 
 /** It now stands in another list. */
 async function moved(request: PromiseLike<Answer>) {
-  await accepted(request)
+  await request
   readListsAgain()
 }
 
@@ -22,10 +21,10 @@ export const markPosts = (kind: PostKind, mark: PostMark, posts: PostRecord[]) =
   moved(ajax(markPath(kind, mark, posts[0]!)).post<Answer>({ [`${kind}List`]: posts.map(({ ID }) => ID) }))
 
 export const deletePost = (kind: PostKind, { ID }: PostRecord) =>
-  accepted(ajax(`${wordsOfPost(kind).path}/delete/${ID}`).get<Answer>())
+  ajax(`${wordsOfPost(kind).path}/delete/${ID}`).get<Answer>()
 
 export const toggleLike = (kind: PostKind, { ID }: PostRecord) =>
-  accepted(ajax(`${wordsOfPost(kind).path}/like`, { params: { [`${kind}ID`]: ID } }).get<Answer>())
+  ajax(`${wordsOfPost(kind).path}/like`, { params: { [`${kind}ID`]: ID } }).get<Answer>()
 
 export const remindReaders = (kind: PostKind, { ID }: PostRecord, unreadID: Id[]) =>
-  accepted(ajax(`${wordsOfPost(kind).path}/remind/${ID}/`).post<Answer>({ unreadID }))
+  ajax(`${wordsOfPost(kind).path}/remind/${ID}/`).post<Answer>({ unreadID })

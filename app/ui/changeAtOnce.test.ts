@@ -20,14 +20,14 @@ test.each<[events: string, shown: string, sent: string, told: number]>([
 ])('after %s it showed %s', async (events, expected, requests, told) => {
   const value = ref('o')
   const sent: string[] = []
-  let answer!: (reply: { success: boolean }) => void
+  let answer!: Record<string, () => void>
   const change = changeAtOnce(value, next => {
     sent.push(next)
-    return new Promise<{ success: boolean }>(done => (answer = done))
+    return new Promise<void>((done, refuse) => (answer = { '+': done, '-': refuse }))
   })
   let shown = ''
   for (const event of events) {
-    if (event === '+' || event === '-') answer({ success: event === '+' })
+    if (event === '+' || event === '-') answer[event]!()
     else void change(event)
     await settle()
     shown += value.value

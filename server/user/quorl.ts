@@ -1,3 +1,4 @@
+import type { Answer } from '../../api/common.ts'
 import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '../../api/directory.ts'
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
@@ -13,7 +14,7 @@ interface Row extends QuorlGlobalsRecord {
 export function quorl(app: FastifyInstance) {
   const smartTagHost = tagHostOf(app)
   // The login page asks before anybody is signed in.
-  app.get('/quorl/current.json', { config: { isPublic: true } }, (request): QuorlGlobalsAnswer => {
+  app.get('/quorl/current.json', { config: { isPublic: true } }, (request): QuorlGlobalsAnswer | Answer => {
     const row = app.db.get<Row>(
       `SELECT ID, name, logo AS image, lastChange, language, mainColor AS color, globals
        FROM quorls ORDER BY domain IS ? DESC, ID IS ? DESC, ID LIMIT 1`,

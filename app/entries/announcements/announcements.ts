@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax, serverAddress } from '@/core/ajax.ts'
 import { getFileValidationParams } from '@/core/files.ts'
 import { rights } from '@/core/rights.ts'
@@ -48,18 +47,18 @@ export const announcements = {
   canAnnounce: ({ quorlID }: Pick<Announceable, 'quorlID'>) =>
     user.hasProduct('announcements', quorlID) && Boolean(rights.hasAccess(quorlID, 'announcement', 'edit')),
 
-  isAnnounced: (entry: Announceable) => accepted(ajax('home/isAnnounced').post<IsAnnouncedAnswer>(about(entry))),
+  isAnnounced: (entry: Announceable) => ajax('home/isAnnounced').post<IsAnnouncedAnswer>(about(entry)),
   load: async (entry: Announceable): Promise<AnnouncementRecord> =>
-    (await accepted(ajax('home/getAnnouncement').post<AnnouncementAnswer>(about(entry)))).announcement,
+    (await ajax('home/getAnnouncement').post<AnnouncementAnswer>(about(entry))).announcement,
   save: (entry: Announceable, rest: Omit<AnnouncementRequest, 'itemType' | 'itemID' | 'quorlID'>) =>
-    accepted(ajax('home/editAnnouncement').post<AnnouncementAnswer>({ ...about(entry), ...rest })),
+    ajax('home/editAnnouncement').post<AnnouncementAnswer>({ ...about(entry), ...rest }),
   remove: (announcementID: Id, quorlID: Id) =>
-    accepted(ajax('home/deleteAnnouncement').post<Answer>({ announcementID, quorlID })),
+    ajax('home/deleteAnnouncement').post<Answer>({ announcementID, quorlID }),
 
   /** For the person's home page. */
   shown: () => ajax('home/getAnnouncements').postc<AnnouncementsAnswer>({ userID: user.get()?.ID }),
   backgrounds: async (): Promise<AnnouncementBackground[]> =>
-    (await accepted(ajax('home/getAnnouncementBackgrounds').get<BackgroundsAnswer>())).imgs,
+    (await ajax('home/getAnnouncementBackgrounds').get<BackgroundsAnswer>()).imgs,
 }
 
 async function announceItem(entry: Announceable) {

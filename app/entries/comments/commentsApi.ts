@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import type { CommentAnswer, CommentRecord, CommentSubject } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
@@ -40,12 +39,10 @@ export interface CommentRequest {
   mostRecentComment?: Id
 }
 
-/** What can be done with the comments of one entry. Each change fails with the answer, or with the failed reply. */
+/** What can be done with the comments of one entry. */
 function getApi(kind: CommentKind, subject: CommentSubject) {
-  async function post(action: string, fields: object = {}): Promise<CommentAnswer> {
-    const answer = await accepted(ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields }))
-    return answer
-  }
+  const post = (action: string, fields: object = {}) =>
+    ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields })
 
   return {
     saveComment: ({ ID, ...request }: CommentRequest) =>

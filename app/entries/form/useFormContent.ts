@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { quorls } from '@/core/quorls.ts'
 import { ucfirst } from '@/core/text.ts'
@@ -37,11 +36,11 @@ interface ContentSteps<Content> {
 }
 
 async function findDraft(ID: Id): Promise<DraftRecord> {
-  const { drafts } = await accepted(ajax('templates/drafts.json').get<DraftsAnswer>())
+  const { drafts } = await ajax('templates/drafts.json').get<DraftsAnswer>()
   const found = Object.values(drafts)
     .flat()
     .find(one => String(one.ID) === String(ID)) as DraftRecord | undefined
-  if (!found) throw { success: false, error: 'This draft is no longer there.' }
+  if (!found) throw 'This draft is no longer there.'
   return found
 }
 

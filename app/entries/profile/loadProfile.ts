@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { DeferredWithUpdate } from '@/core/DeferredWithUpdate.ts'
 import { rights } from '@/core/rights.ts'
@@ -18,7 +17,7 @@ export interface LoadedProfile {
 }
 
 async function readAnswer(userID: string): Promise<ProfileAnswer> {
-  const answer = await accepted(ajax('user/settings.json', { params: { userID } }).get<ProfileAnswer>())
+  const answer = await ajax('user/settings.json', { params: { userID } }).get<ProfileAnswer>()
   return answer
 }
 

@@ -6,9 +6,8 @@ import type { Id } from '@api/common.ts'
 /** The reactions to one entry or comment; `apiBase` is the path of its kind, such as "moments/reactions". */
 function getApi(apiBase: string, subject: ReactionSubject) {
   async function change(action: string, fields: object = {}): Promise<ReactionPool> {
-    const answer = await ajax(`${apiBase}/${action}`).post<ReactAnswer>({ ...subject, ...fields }, false)
-    if (!answer.success || !answer.data) throw answer
-    const { reactionTypeID = null, reactionPoolSummary } = answer.data
+    const { data } = await ajax(`${apiBase}/${action}`).post<ReactAnswer>({ ...subject, ...fields }, false)
+    const { reactionTypeID = null, reactionPoolSummary } = data
     return { reactionTypeID, reactionPoolSummary }
   }
   return {

@@ -19,7 +19,7 @@ export async function submitSeries<Answer>(form: Sending, send: () => Promise<An
       throw failure
     }
   })
-  const { errorInfo } = answerOf(refused) as Partial<TaskEditAnswer>
+  const { errorInfo } = answerOf<TaskEditAnswer>(refused)
   const isCollision = reasonsOf(refused).some(({ key }) => collisions.includes(key))
   if (errorInfo && isCollision) void tmCollideModal.open(errorInfo, onlyStart)
   return answer

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { user } from '@/core/user.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
@@ -7,7 +6,7 @@ import type { Answer } from '@api/common.ts'
 /** The person allowed an address once and for all; the server keeps it for her other devices. */
 export async function rememberAllowed(key: 'externalLinkClickAllowedList' | 'iframeEmbedAllowedUrl', value: string) {
   try {
-    await accepted(ajax('user/saveUserOption').post<Answer>({ key, value, valueType: 'array' }))
+    await ajax('user/saveUserOption').post<Answer>({ key, value, valueType: 'array' })
     user.update({ [key]: [...(user.get()?.[key] ?? []), value] })
   } catch (failure) {
     void errorHandler.errorMessage(failure)

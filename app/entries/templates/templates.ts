@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { user } from '@/core/user.ts'
@@ -32,18 +31,18 @@ export const templates = {
   rightsModule: (type: TemplateWord) => templateKinds[kindsOfWord(type)[0]!].rights,
 
   fetchTemplates: (type: TemplateWord, request: TemplateListRequest) =>
-    accepted(ajax(`templates/${type}.json`).post<TemplateListAnswer>(request)),
+    ajax(`templates/${type}.json`).post<TemplateListAnswer>(request),
   fetchRecentTemplates: (type: TemplateWord, quorlID: Id) =>
-    accepted(ajax(`templates/recentlyUsed.json?type=${type}&quorlID=${quorlID}`).get<RecentTemplatesAnswer>()),
-  getTemplateByID: (ID: Id) => accepted(ajax(`templates/get.json?templateID=${ID}`).get<TemplateAnswer>()),
+    ajax(`templates/recentlyUsed.json?type=${type}&quorlID=${quorlID}`).get<RecentTemplatesAnswer>(),
+  getTemplateByID: (ID: Id) => ajax(`templates/get.json?templateID=${ID}`).get<TemplateAnswer>(),
   /** Makes a template or draft of a hidden entry, or writes over one. */
   editTemplate: (type: TemplateWord, record: EditTemplateRequest) =>
-    accepted(ajax(`templates/editTemplate_${type}`).post<TemplateAnswer>(record, !record.isDraft)),
+    ajax(`templates/editTemplate_${type}`).post<TemplateAnswer>(record, !record.isDraft),
 
   async deleteDraft({ ID }: Pick<DraftRecord, 'ID'>) {
-    await accepted(ajax('templates/deleteDraft').post<Answer>({ templateID: ID }))
+    await ajax('templates/deleteDraft').post<Answer>({ templateID: ID })
     events.emit('draftChange')
   },
   deleteTemplate: (type: TemplateWord, ID: Id) =>
-    accepted(ajax(`templates/deleteTemplate_${type}`).post<Answer>({ templateID: ID })),
+    ajax(`templates/deleteTemplate_${type}`).post<Answer>({ templateID: ID }),
 }

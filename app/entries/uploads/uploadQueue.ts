@@ -44,6 +44,8 @@ interface Server {
 }
 
 const isTooLarge = (failure: unknown) => failure instanceof FailedReply && failure.status === 413
+/** The server has judged the file itself. Other failures are about the moment. */
+const isRefused = (failure: unknown) => !(failure instanceof FailedReply) || [200, 413].includes(failure.status)
 
 /** A proxy that refuses a file doesn't say how large one may be. */
 export const tooLargeText = (maxFileSize?: number) =>
@@ -76,12 +78,11 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
         job.settle(record)
       } else await takeBack(record)
     } catch (failure) {
-      const refused = !(failure instanceof FailedReply) || isTooLarge(failure)
       const error = isTooLarge(failure)
-        ? tooLargeText((answerOf(failure) as TicketAnswer).maxFileSize)
+        ? tooLargeText(answerOf<TicketAnswer>(failure).maxFileSize)
         : failureText(failure)
       job.lost = isOffline(failure) ? job.lost + 1 : 0
-      Object.assign(job.entry, { state: 'failed', progress: 0, error, refused })
+      Object.assign(job.entry, { state: 'failed', progress: 0, error, refused: isRefused(failure) })
     }
     isBusy = false
     void next()

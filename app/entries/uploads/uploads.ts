@@ -1,4 +1,5 @@
-import { ajax, FailedReply } from '@/core/ajax.ts'
+import { ajax } from '@/core/ajax.ts'
+import { answerOf } from '@/core/refusal.ts'
 import { hasValue, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
@@ -26,9 +27,6 @@ export interface UploadOptions {
   /** Only the newest stay. */
   maxFiles?: number
 }
-
-const isInvalidTicket = (failure: unknown) =>
-  failure instanceof FailedReply && (failure.data as Answer | undefined)?.error === 'invalidTicket'
 
 /** What others have made of the entry is no part of the form. */
 const isOfForm = ({ role }: AttachmentRecord) => !role.includes('/')
@@ -61,7 +59,6 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
 
   async function askTicket(): Promise<UploadTicket> {
     const answer = await ajax(`${path}/getTicket`).post<TicketAnswer>(subject, false)
-    if (!answer.ticket) throw answer
     maxFileSize = answer.maxFileSize
     const isReplaced = state.ticket !== null
     state.ticket = answer.ticket
@@ -97,19 +94,14 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     try {
       return await send(ticket)
     } catch (failure) {
-      if (!isInvalidTicket(failure)) throw failure
+      if (answerOf(failure).error !== 'invalidTicket') throw failure
       if (state.ticket === ticket) asked = undefined
       return send(await getTicket())
     }
   }
 
-  async function change<A extends Answer>(action: string, fields: Fields): Promise<A> {
-    const answer = await withTicket(ticket =>
-      ajax(`${path}/${action}`).post<A>({ ...subject, ...fields, ticket }, false),
-    )
-    if (answer.success === false) throw answer
-    return answer
-  }
+  const change = <A extends Answer>(action: string, fields: Fields): Promise<A> =>
+    withTicket(ticket => ajax(`${path}/${action}`).post<A>({ ...subject, ...fields, ticket }, false))
 
   function add(records: AttachmentRecord[] = []) {
     // The same file chosen once more is the file that is there.
@@ -135,10 +127,8 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       }
       // Last, so that the server knows what the file is for before it arrives.
       form.append('file', file, file.name)
-      const answer = await ajax(`${path}/add`, { progress, timeout }).post<UploadAnswer>(form, false)
-      const record = answer.success ? answer.files?.[0] : undefined
-      if (!record) throw answer
-      return record
+      const { files } = await ajax(`${path}/add`, { progress, timeout }).post<UploadAnswer>(form, false)
+      return files[0]!
     })
   }
 

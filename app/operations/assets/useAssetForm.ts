@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { events } from '@/core/events.ts'
@@ -63,7 +62,7 @@ export function useAssetForm() {
   }
 
   async function openAsset(assetID: Id) {
-    const answer = await accepted(ajax('assetManagement/detail').post<AssetAnswer & { isLocked?: Flag }>({ assetID }))
+    const answer = await ajax('assetManagement/detail').post<AssetAnswer & { isLocked?: Flag }>({ assetID })
     const asset = answer.assets!
     source.value = asset
     quorlID.value = asset.quorlID
@@ -81,9 +80,7 @@ export function useAssetForm() {
   let latest = 0
   async function loadFields(typeID: Id | undefined) {
     const own = ++latest
-    const answer = typeID
-      ? await accepted(ajax(`assetTypes/${typeID}/customFields/`).get<AssetFieldsAnswer>())
-      : undefined
+    const answer = typeID ? await ajax(`assetTypes/${typeID}/customFields/`).get<AssetFieldsAnswer>() : undefined
     if (own !== latest) return
     const fields = loadCustomFields(answer?.customFields ?? [], source.value?.customFieldValuesList)
     form.replace(firstValues(fields) as Partial<AssetForm>)
@@ -110,7 +107,7 @@ export function useAssetForm() {
       ticket: await files.ticketFor(isOwn),
       customFields: customFields.value,
     })
-    return accepted(ajax('assetManagement/save').post<AssetSaveAnswer>(request))
+    return ajax('assetManagement/save').post<AssetSaveAnswer>(request)
   }
 
   const { submit, busy } = useFormLife<AssetSaveAnswer>({

@@ -1,7 +1,6 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { sameId } from '@/core/text.ts'
-import type { Answer, Id } from '@api/common.ts'
+import type { Id } from '@api/common.ts'
 import type { Flavour, WorkDetails } from '@api/works/records.ts'
 
 export interface ReassignCandidate {
@@ -18,17 +17,13 @@ export async function findCandidates(
   isPreAssigned: boolean,
 ): Promise<ReassignCandidate[]> {
   if (flavour === 'ppm' && isPreAssigned) {
-    const { possibleRecipients } = await accepted(
-      ajax(`ppm/workGroups/${ID}/possibleRecipients`).get<Answer & { possibleRecipients: { ID: Id }[] }>(),
-    )
+    type Recipients = { possibleRecipients: { ID: Id }[] }
+    const { possibleRecipients } = await ajax(`ppm/workGroups/${ID}/possibleRecipients`).get<Recipients>()
     return possibleRecipients.map(one => ({ userID: one.ID }))
   }
-  type Credits = Record<string, number>
-  const { result } = await accepted(
-    ajax('housekeeping/work/userCredits.json').post<
-      Answer & { result: { creditsCapacity: Credits; creditsAssigned: Credits } }
-    >({ quorlID, day, routineID }),
-  )
+  type Credits = Record<'creditsCapacity' | 'creditsAssigned', Record<string, number>>
+  const asked = { quorlID, day, routineID }
+  const { result } = await ajax('housekeeping/work/userCredits.json').post<{ result: Credits }>(asked)
   return Object.entries(result.creditsCapacity)
     .filter(([userID]) => !sameId(userID, owner))
     .map(([userID, capacity]) => ({ userID, capacity, assigned: result.creditsAssigned[userID] ?? 0 }))

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { getDateText, getToday } from '@/core/dateTexts.ts'
 import { people } from '@/core/people.ts'
@@ -52,17 +51,15 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
   /** Sends a change, and shows what came of it. */
   const change = (path: string, body: object = {}) =>
     run(async () => {
-      await accepted(ajax(path).post<Answer>(body))
+      await ajax(path).post<Answer>(body)
       await reload(true)
     })
 
   const assignLabels = (switched: Map<Id, boolean>) =>
-    accepted(
-      ajax('housekeeping/work/assignLabels').post<Answer>({
-        workID: work.value!.ID,
-        works: withLabels(work.value!, switched),
-      }),
-    )
+    ajax('housekeeping/work/assignLabels').post<Answer>({
+      workID: work.value!.ID,
+      works: withLabels(work.value!, switched),
+    })
 
   const labelButtons = computed((): LabelButton[] => {
     const { activateableLabels = [], deactivateableLabels = [] } = answer.value ?? {}
@@ -145,13 +142,11 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
     )
     if (!status) return
     await run(async () => {
-      const { newWorkCreated } = await accepted(
-        ajax('housekeeping/workUnit/setStatus').post<Answer & { newWorkCreated?: Id }>({
-          fromWorkID: work.value!.ID,
-          unitID: work.value!.workUnit.ID,
-          housekeepingStatus: status,
-        }),
-      )
+      const { newWorkCreated } = await ajax('housekeeping/workUnit/setStatus').post<Answer & { newWorkCreated?: Id }>({
+        fromWorkID: work.value!.ID,
+        unitID: work.value!.workUnit.ID,
+        housekeepingStatus: status,
+      })
       if (hasValue(newWorkCreated)) {
         await router.push(`${getUrlBaseForBasicSettingsType(flavour)}/detail/${newWorkCreated}`)
       } else await reload(true)

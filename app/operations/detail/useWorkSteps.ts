@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { failureText, isOffline } from '@/core/refusal.ts'
 import { user } from '@/core/user.ts'
@@ -13,7 +12,6 @@ import { startReading } from '@/tasks/checklists/useTagScan.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { dismissAllDialogs } from '@/ui/dialogs.ts'
 import { useBusy } from '@/ui/useBusy.ts'
-import type { Answer } from '@api/common.ts'
 import { isFinished, isToDo, type WorkStep } from '@api/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { passedTag } from '../tags/passedTag.ts'
@@ -82,9 +80,7 @@ export function useWorkSteps(shown: ShownWork) {
       // What was answered before it goes out before it.
       if (status === 'done') for (const place of places) await answerQueue.retrySending(place)
       const request = ajax('housekeeping/allocatedWork/status')
-      const { timeRemaining } = await accepted(
-        request.post<Answer & { timeRemaining?: number }>({ workID: work.value!.ID, status }),
-      )
+      const { timeRemaining } = await request.post<{ timeRemaining?: number }>({ workID: work.value!.ID, status })
       takesStill(timeRemaining)
       await reload(true)
     })

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type {
@@ -11,10 +10,9 @@ import type {
   SaveTypeRequest,
 } from '@api/minibar.ts'
 
-const change = <Reply extends Answer>(path: string, body: object = {}) =>
-  accepted(ajax(`minibar/${path}`).post<Reply>(body))
+const change = <Reply extends Answer>(path: string, body: object = {}) => ajax(`minibar/${path}`).post<Reply>(body)
 
-/** The server's minibar functions. Each change fails with the answer, or with the failed reply. */
+/** The server's minibar functions. */
 export const minibarApi = {
   searchMinibar: (unitID: Id) => ajax('minibar/searchMinibar').postc<RoomMinibars>({ unitID }),
   listCharges: (unitID: Id) =>

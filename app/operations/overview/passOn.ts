@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { people } from '@/core/people.ts'
 import { sameId } from '@/core/text.ts'
@@ -24,15 +23,13 @@ interface Credits {
 /** Who can do it, those with the most room first. */
 async function candidatesFor(work: WorkGroup, flavour: Flavour, house: House): Promise<Candidate[]> {
   if (flavour === 'ppm' && hasValue(house.basicSettings.preAssignment)) {
-    const { possibleRecipients } = await accepted(
-      ajax(`ppm/workGroups/${work.ID}/possibleRecipients`).get<Answer & { possibleRecipients: { ID: Id }[] }>(),
-    )
+    type Recipients = { possibleRecipients: { ID: Id }[] }
+    const { possibleRecipients } = await ajax(`ppm/workGroups/${work.ID}/possibleRecipients`).get<Recipients>()
     return possibleRecipients.map(({ ID }) => ({ userID: ID }))
   }
   const { quorlID, date: day, routineID } = work
-  const { result } = await accepted(
-    ajax('housekeeping/work/userCredits.json').post<Answer & { result: Credits }>({ quorlID, day, routineID }),
-  )
+  const asked = { quorlID, day, routineID }
+  const { result } = await ajax('housekeeping/work/userCredits.json').post<{ result: Credits }>(asked)
   return Object.entries(result.creditsCapacity)
     .map(([userID, capacity]) => ({ userID, capacity, assigned: result.creditsAssigned[userID] ?? 0 }))
     .sort((a, b) => b.capacity - b.assigned - (a.capacity - a.assigned))
@@ -59,6 +56,6 @@ export async function passOnWork(work: WorkGroup, name: string, flavour: Flavour
     })),
   )
   if (!userID) return false
-  await accepted(ajax('housekeeping/work/passOnWork').post<Answer>({ workID: work.ID, userID }))
+  await ajax('housekeeping/work/passOnWork').post<Answer>({ workID: work.ID, userID })
   return true
 }

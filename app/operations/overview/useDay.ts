@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { getDateText } from '@/core/dateTexts.ts'
 import { onDay } from '@/core/dates.ts'
@@ -15,7 +14,7 @@ import type { Ref, ShallowRef } from 'vue'
 type RoomAnswers = Pick<DayAnswers, 'workSections' | 'workList' | 'workUnits' | 'settingGroups'>
 type PeopleAnswers = Pick<DayAnswers, 'workStatusChanges' | 'workTimes'>
 
-const ask = <T>(path: string, body: object) => accepted(ajax(path).post<Answer & T>(body))
+const ask = <T>(path: string, body: object) => ajax(path).post<Answer & T>(body)
 
 /** Says which part of the day is missing, while the rest shows. */
 class MissingPart extends Error {

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { pmsTypes, type PmsCustomerList, type PmsFieldChange, type PmsFieldList } from '@api/works/pmsFields.ts'
@@ -10,5 +9,5 @@ export const pmsFields = {
   getCustomers: (quorlID: Id) => ajax('api/pmsCustomers', { params: { quorlID } }).get<PmsCustomerList>(),
   getPmsFields: (customerID: Id) => ajax(path, { params: { customerID, types: pmsTypes.join() } }).get<PmsFieldList>(),
   updatePmsField: (customerID: Id, ID: Id, pmsField: PmsFieldChange['pmsField']) =>
-    accepted(ajax(path, { params: { customerID } }).put<Answer>({ ID, pmsField })),
+    ajax(path, { params: { customerID } }).put<Answer>({ ID, pmsField }),
 }

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { smartTagHost } from '@/core/smartTags.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -12,29 +11,23 @@ type Named = Pick<SmartTag, 'ID'>
 export const tagRequests = {
   get: (type: TagType, code: string) => ajax('mobileTags/get').postc<SmartTag>({ type, code }),
   setQuorlID: ({ ID, typeName, code }: SmartTag, quorlID: Id) =>
-    accepted(ajax('mobileTags/setQuorlID').post<SmartTag>({ quorlID, tagID: ID, tagCode: code, tagType: typeName })),
+    ajax('mobileTags/setQuorlID').post<SmartTag>({ quorlID, tagID: ID, tagCode: code, tagType: typeName }),
   addMetaObject: ({ ID, quorlID, typeName, code }: SmartTag, objType: TaggedType, objID: Id) =>
-    accepted(
-      ajax('mobileTags/addMetaObject').post<Answer>({
-        quorlID,
-        tagID: ID,
-        tagCode: code,
-        tagType: typeName,
-        objType,
-        objID,
-      }),
-    ),
+    ajax('mobileTags/addMetaObject').post<Answer>({
+      quorlID,
+      tagID: ID,
+      tagCode: code,
+      tagType: typeName,
+      objType,
+      objID,
+    }),
   deleteMetaObject: ({ ID }: Named, objType: TaggedType, objID: Id) =>
-    accepted(ajax('mobileTags/deleteMetaObject').post<Answer>({ tagID: ID, objType, objID })),
-  resetTag: ({ ID }: Named) => accepted(ajax('mobileTags/resetTag').post<Answer>({ tagID: ID })),
-  createEmpty: () => accepted(ajax('mobileTags/createEmpty').post<SmartTag>({})),
+    ajax('mobileTags/deleteMetaObject').post<Answer>({ tagID: ID, objType, objID }),
+  resetTag: ({ ID }: Named) => ajax('mobileTags/resetTag').post<Answer>({ tagID: ID }),
+  createEmpty: () => ajax('mobileTags/createEmpty').post<SmartTag>({}),
   async createTag(quorlID: Id): Promise<Pick<SmartTag, 'typeName' | 'code'>> {
-    const { tags } = await accepted(
-      ajax('mobileTags/createTags').post<Answer & { tags: Record<string, Pick<SmartTag, 'typeName' | 'code'>[]> }>({
-        quorlID,
-        createEmpty: 1,
-      }),
-    )
+    type Made = { tags: Record<string, Pick<SmartTag, 'typeName' | 'code'>[]> }
+    const { tags } = await ajax('mobileTags/createTags').post<Made>({ quorlID, createEmpty: 1 })
     return tags[quorlID]!.at(-1)!
   },
 }
@@ -47,10 +40,10 @@ interface Found extends Answer {
 /** What a tag can be bound to, found by a few words. */
 export async function findObjects(type: 'article' | 'asset', quorlID: Id, words: string): Promise<NamedObject[]> {
   if (type === 'asset') {
-    const { assets = [] } = await accepted(ajax('assetManagement/assets').post<Found>({ quorlID, name: words }))
+    const { assets = [] } = await ajax('assetManagement/assets').post<Found>({ quorlID, name: words })
     return assets.map(({ ID, name }) => ({ ID, name }))
   }
   const query = { q: words, type: 13, sort: 'relevance', quorlID, listingObj: true }
-  const { results = [] } = await accepted(ajax('sphinxSearch.json').post<Found>(query))
+  const { results = [] } = await ajax('sphinxSearch.json').post<Found>(query)
   return results.map(({ ID, title, curentVersion }) => ({ ID, name: curentVersion?.title ?? title ?? '' }))
 }

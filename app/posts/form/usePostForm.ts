@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { getAreaURL, getItemURL } from '@/core/entryTypes.ts'
@@ -45,7 +44,7 @@ export function usePostForm(kind: PostKind) {
     return { post, attachements }
   }
   const read = async (ID: Id, background = true) =>
-    accepted(ajax(`${path}.json/${ID}`, { params: background ? { background } : {} }).get<PostAnswer>(false))
+    ajax(`${path}.json/${ID}`, { params: background ? { background } : {} }).get<PostAnswer>(false)
 
   async function valuesOf(post: PostRecord): Promise<PostForm> {
     if (kind === 'idea') await ideaCategories.ready().catch(() => undefined)
@@ -104,7 +103,7 @@ export function usePostForm(kind: PostKind) {
       isCopy: Boolean(changedID),
       timezone: hotelTimezone(),
     })
-    return accepted(ajax(savePath({ kind, changedID: ID })).post<SavePostAnswer>(request, !role))
+    return ajax(savePath({ kind, changedID: ID })).post<SavePostAnswer>(request, !role)
   }
 
   async function storeContent(role: 'draft' | 'template', former?: Pick<TemplateRecord, 'itemID'>) {

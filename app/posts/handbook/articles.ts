@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import type {
   ArticleComparisonAnswer,
@@ -14,48 +13,47 @@ import type { Answer, Id } from '@api/common.ts'
 
 type Named = Pick<ArticleRecord, 'ID'>
 
-const send = (path: string, body: object = {}) => accepted(ajax(path).post<Answer>(body))
+const send = (path: string, body: object = {}) => ajax(path).post<Answer>(body)
 
 /** What can be asked of a handbook article, and done with it. */
 export const articles = {
   versions: ({ ID }: Named, request: Partial<ArticleVersionsRequest> = {}) =>
-    accepted(
-      ajax(`article/getArticleVersions/${ID}`).post<ArticleVersionsAnswer>({
+    ajax(`article/getArticleVersions/${ID}`)
+      .post<ArticleVersionsAnswer>({
         versionNumber: null,
         withText: false,
         onlyNewVersions: true,
         ...request,
-      }),
-    ).then(({ versions }) => versions),
+      })
+      .then(({ versions }) => versions),
   compare: ({ ID }: Named, versionA: number, versionB: number) =>
-    accepted(
-      ajax(`article/showArticleVersionComparison/${ID}`).post<ArticleComparisonAnswer>({ versionA, versionB }),
-    ).then(({ versionComparison }) => versionComparison),
+    ajax(`article/showArticleVersionComparison/${ID}`)
+      .post<ArticleComparisonAnswer>({ versionA, versionB })
+      .then(({ versionComparison }) => versionComparison),
   readers: ({ ID }: Named, versionNumber: number) =>
-    accepted(ajax(`article/getArticleVersionRead/${ID}`).post<ArticleReadersAnswer>({ versionNumber })).then(
-      ({ recipients }) => recipients,
-    ),
+    ajax(`article/getArticleVersionRead/${ID}`)
+      .post<ArticleReadersAnswer>({ versionNumber })
+      .then(({ recipients }) => recipients),
   remind: ({ ID }: Named, unreadID: Id[]) => send(`article/remind/${ID}/`, { unreadID }),
 
   approve: ({ ID }: Named) => send('article/approveArticle', { articleID: ID, approval: true }),
   decline: ({ ID }: Named, infoText: string) =>
     send('article/approveArticle', { articleID: ID, approval: false, infoText }),
-  discard: ({ ID }: Named) =>
-    accepted(ajax('article/finallyDeclineArticle').post<DiscardChangesAnswer>({ articleID: ID })),
+  discard: ({ ID }: Named) => ajax('article/finallyDeclineArticle').post<DiscardChangesAnswer>({ articleID: ID }),
   review: ({ ID }: Named) => send('article/updateReview', { articleID: ID }),
   /** Where others have to agree, it is still there. */
-  delete: ({ ID }: Named) => accepted(ajax(`article/delete/${ID}`).get<DiscardChangesAnswer>()),
+  delete: ({ ID }: Named) => ajax(`article/delete/${ID}`).get<DiscardChangesAnswer>(),
 
   deleteVersions: ({ ID }: Named, versions: Id[]) => send(`article.json/${ID}/deleteVersion`, { versions }),
   activateVersion: ({ ID }: Named, versionID: Id) => send(`article.json/${ID}/activateVersion`, { versionID }),
 
   deletionApprovals: ({ ID }: Named) =>
-    accepted(ajax(`article.json/${ID}/getDeletionApprovals`).post<DeletionApprovalsAnswer>({})),
+    ajax(`article.json/${ID}/getDeletionApprovals`).post<DeletionApprovalsAnswer>({}),
   approveDeletion: ({ ID }: Named, approval: boolean) =>
-    accepted(ajax(`article.json/${ID}/deletionApproval`).post<DiscardChangesAnswer>({ approval })),
+    ajax(`article.json/${ID}/deletionApproval`).post<DiscardChangesAnswer>({ approval }),
 
   languages: ({ ID, langGroup }: Pick<ArticleRecord, 'ID' | 'langGroup'>) =>
-    accepted(ajax(`article.json/${ID}/langGroup`).post<LanguageGroupAnswer>({ langGroup })),
+    ajax(`article.json/${ID}/langGroup`).post<LanguageGroupAnswer>({ langGroup }),
 
   sendAsEmail: ({ ID }: Named, mail: { title: string; text: string; emailAddresses: string[]; attachements: Id[] }) =>
     send('article/sendAsEmail', { articleID: ID, ...mail }),

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import type { Answer } from '@api/common.ts'
 import { shallowRef } from 'vue'
@@ -13,10 +12,12 @@ let asked: Promise<unknown> | undefined
 
 /** Settles when the names are here, or can't be had now. */
 export const languagesReady = () =>
-  (asked ??= accepted(ajax('article/getAvailableLanguages').post<Answer & { languages: ArticleLanguage[] }>({})).then(
-    ({ languages }) => (known.value = languages),
-    () => (asked = undefined),
-  ))
+  (asked ??= ajax('article/getAvailableLanguages')
+    .post<Answer & { languages: ArticleLanguage[] }>({})
+    .then(
+      ({ languages }) => (known.value = languages),
+      () => (asked = undefined),
+    ))
 
 /** The languages that an article can have; whoever reads them is drawn again when they arrive. */
 export function articleLanguages(): ArticleLanguage[] {

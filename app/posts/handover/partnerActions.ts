@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax, FailedReply } from '@/core/ajax.ts'
 import { user } from '@/core/user.ts'
 import { sameId } from '@/core/text.ts'
@@ -60,7 +59,7 @@ export function usePartner({ entry, reload }: HandoverReading) {
     }
     const known = lost?.wish === wish ? lost.known : jobIDs()
     try {
-      const answer = await accepted(ajax('api/doAction').post<DoActionAnswer>(request))
+      const answer = await ajax('api/doAction').post<DoActionAnswer>(request)
       if (!answer.jobID) throw lang.t('The partner did not accept this.', 'api')
       lost = undefined
     } catch (failure) {

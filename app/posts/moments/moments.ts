@@ -1,15 +1,14 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { uploads } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/moments.ts'
 
-const momentOf = async (asked: PromiseLike<MomentAnswer>) => (await accepted(asked)).moment
+const momentOf = async (asked: PromiseLike<MomentAnswer>) => (await asked).moment
 
 export const moments = {
   read: (momentID: Id) => momentOf(ajax(`moments.json/${momentID}`).get<MomentAnswer>()),
   save: (request: SaveMomentRequest) => momentOf(ajax('moments/save').post<MomentAnswer>(request)),
-  delete: (momentID: Id) => accepted(ajax(`moments/delete/${momentID}`).post<Answer>({ momentID })),
+  delete: (momentID: Id) => ajax(`moments/delete/${momentID}`).post<Answer>({ momentID }),
   observe: (momentID: Id) => momentOf(ajax(`moments/observe/${momentID}`).get<MomentAnswer>()),
   ignore: (id: Id) => momentOf(ajax('moments/ignore').post<MomentAnswer>({ id })),
   unignore: (id: Id) => momentOf(ajax('moments/unignore').post<MomentAnswer>({ id })),

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -71,7 +70,7 @@ export function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollR
 /** The poll of one post. */
 export function poll(kind: PostKind, subjectID: Id) {
   const base = `${wordsOfPost(kind).path}/poll`
-  const send = (word: string, body: object) => accepted(ajax(`${base}/${word}`).post<Answer>({ subjectID, ...body }))
+  const send = (word: string, body: object) => ajax(`${base}/${word}`).post<Answer>({ subjectID, ...body })
   return {
     create: (form: PollForm) => send('create', pollRequest(form)),
     edit: (form: PollForm, former: PollRecord) => send('edit', pollRequest(form, former)),

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -38,7 +37,7 @@ export async function deleteAppointment(event: CalendarEvent): Promise<boolean> 
   if (!editMode || editMode === 'cancel') return false
   const request: TaskDeleteRequest = { editOptions: { editMode, taskID, dayID } }
   try {
-    await accepted(ajax('calendar2/delete').post<Answer>(request))
+    await ajax('calendar2/delete').post<Answer>(request)
   } catch (failure) {
     void errorHandler.errorMessage(failure)
     return false

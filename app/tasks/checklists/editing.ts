@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import { user } from '@/core/user.ts'
@@ -143,14 +142,14 @@ export interface SaveOptions extends Pick<
 
 /**
  * Saves a checklist, and gives it with the ids that it has now, so that the next save from the same form changes it and
- * adds nothing twice. Rejected with the answer or the reply.
+ * adds nothing twice.
  */
 export async function submit(checklist: Checklist, { apiBase, subject, ...options }: SaveOptions): Promise<Checklist> {
   const quests = checklist.quests.map(sentQuest)
   const { transferResponses = 0 } = options
   const request = { ...subject, ...checklist, quests, ...options, transferResponses } as ChecklistSaveRequest
   const path = [apiBase, 'save', checklist.ID].filter(Boolean).join('/')
-  const answer = await accepted(ajax(path).post<ChecklistSaveAnswer>(request))
+  const answer = await ajax(path).post<ChecklistSaveAnswer>(request)
   const saved = answer.checklist.quests
   const isWhole = saved.length === quests.length
   const successor = (quest: Quest, at: number) =>

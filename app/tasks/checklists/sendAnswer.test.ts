@@ -1,12 +1,11 @@
+import { failed } from '@/core/fixture.ts'
 import { expect, it } from 'vitest'
 import { outcomeOf } from './sendAnswer.ts'
 
 const refusal = (error: string, more = {}) => ({ success: false, error, ...more })
 
 it.each<[string, number, unknown, number, string]>([
-  ['taken', 200, { success: true }, 0, 'taken'],
   ['no connection', 0, undefined, 0, 'offline'],
-  ['the login page of a wireless network', 200, '<html>Welcome to our network</html>', 0, 'offline'],
   ['a proxy without a server', 502, '<html>Bad Gateway</html>', 9, 'offline'],
   ['an ended session', 400, refusal('no user'), 0, 'offline'],
   ['a locked network', 403, refusal('IP not allowed'), 0, 'offline'],
@@ -24,7 +23,7 @@ it.each<[string, number, unknown, number, string]>([
     'refused noChangeAllowed done',
   ],
 ])('%s', (_, status, data, faults, expected) => {
-  const outcome = outcomeOf(status, data, faults)
+  const outcome = outcomeOf(failed(status, data), faults)
   const more = outcome.kind === 'refused' ? [...outcome.reasons, ...outcome.existing.map(({ state }) => state)] : []
   expect([outcome.kind, ...more].join(' ')).toBe(expected)
 })

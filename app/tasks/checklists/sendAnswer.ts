@@ -1,7 +1,7 @@
 import { ajax, FailedReply } from '@/core/ajax.ts'
-import { reasonsOf } from '@/core/refusal.ts'
+import { answerOf, reasonsOf } from '@/core/refusal.ts'
 import { upright } from '@/entries/uploads/upright.ts'
-import type { TicketAnswer, UploadAnswer, UploadTicket } from '@api/attachments.ts'
+import type { TicketAnswer, UploadTicket } from '@api/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/checklists.ts'
 import type { WaitingAnswer } from './answerLog.ts'
 import { keptFiles } from './keptFiles.ts'
@@ -23,17 +23,17 @@ const isPassing = (status: number, error: string) =>
   [401, 408, 429, 507].includes(status) || /^(no user|IP not allowed|invalidTicket)/.test(error)
 
 /**
- * Only the hotel's server can refuse an answer, and it does so in its own words. A page that a wireless network puts in
- * its place, or a proxy that finds no server, says nothing about it.
+ * Only the hotel's server can refuse an answer, and it does so in its own words. A proxy that finds no server says nothing
+ * about it.
  */
-export function outcomeOf(status: number, data: unknown, faults = 0): Outcome {
-  const answer = (typeof data === 'object' ? data : null) as QuestRespondAnswer | null
-  if (answer?.success && status < 400) return { kind: 'taken', answer }
-  if (answer?.success !== false || isPassing(status, answer.error ?? '')) return { kind: 'offline' }
+export function outcomeOf(failure: FailedReply, faults = 0): Outcome {
+  const { status } = failure
+  const { success, error = 'Unkown error', errors = [] } = answerOf<QuestRespondAnswer>(failure)
+  if (success !== false || isPassing(status, error)) return { kind: 'offline' }
   if (status >= 500 && faults + 1 < mostFaults) return { kind: 'fault' }
-  const existing = (answer.errors ?? []).flatMap(({ data }) => data?.existingResponse ?? [])
-  const reasons = reasonsOf(answer).map(({ key }) => key)
-  return { kind: 'refused', reasons: reasons.length ? reasons : ['Unkown error'], existing }
+  const existing = errors.flatMap(({ data }) => data?.existingResponse ?? [])
+  const reasons = reasonsOf(failure).map(({ key }) => key)
+  return { kind: 'refused', reasons: reasons.length ? reasons : [error], existing }
 }
 
 /** A phone with one bar may wait for ever: a request is given up when nothing has moved for so long. */
@@ -61,14 +61,11 @@ async function sendFiles({ request, files = [], pool }: WaitingAnswer): Promise<
   const { questID, item, checklistID, userID } = request
   const subject = { questID, item, checklistID, userID, poolId: null, instanceID: null, ...pool }
   const { ticket } = await ajax(`${path}/getTicket`, impatient()).post<TicketAnswer>(subject, false)
-  if (!ticket) return { kind: 'offline' }
   for (const file of found) {
     const form = new FormData()
     form.append('ticket', ticket)
     form.append('file', await upright(file), file.name)
-    const answer = await ajax(`${path}/add`, impatient()).post<UploadAnswer>(form, false)
-    const outcome = outcomeOf(200, answer)
-    if (outcome.kind !== 'taken') return outcome
+    await ajax(`${path}/add`, impatient()).post(form, false)
   }
   return ticket
 }
@@ -80,9 +77,9 @@ export async function sendAnswer(waiting: WaitingAnswer): Promise<Outcome> {
     if (typeof ticket === 'object') return ticket
     const body = { ...request, ...(responseTime && { responseTime }), ...(ticket && { ticket }) }
     const answer = await ajax(`${apiBase}/respond`, impatient()).post<QuestRespondAnswer>(body, false)
-    return outcomeOf(200, answer, faults)
+    return { kind: 'taken', answer }
   } catch (failure) {
     if (!(failure instanceof FailedReply)) throw failure
-    return outcomeOf(failure.status, failure.data, faults)
+    return outcomeOf(failure, faults)
   }
 }

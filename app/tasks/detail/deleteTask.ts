@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
 import { lazyComponent } from '@/core/lazy.ts'
@@ -66,7 +65,7 @@ export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
   const { taskID, dayID } = entry
   const request: TaskDeleteRequest = { editOptions: { editMode: choice, taskID, dayID } }
   try {
-    await accepted(ajax('tasks2/delete').post<Answer>(request))
+    await ajax('tasks2/delete').post<Answer>(request)
   } catch (failure) {
     void errorHandler.errorMessage(failure)
     return undefined

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { freeTag, type TagInputItem } from '@/core/recipients.ts'
 import { roomLocations, taskCategories, type TreeQuestions } from '@/core/trees.ts'
@@ -30,7 +29,7 @@ export function taskContent(state: TaskFormState, lock: ReturnType<typeof useEdi
   const filesOf = (event: TaskEvent) => ({ ...event, attachementPoolID: event.attachementPoolID ?? 0 })
 
   async function read(taskID: Id): Promise<TaskDetailAnswer> {
-    const answer = await accepted(ajax(`tasks2/detail?taskID=${taskID}&dayID=0`).get<TaskDetailAnswer>(false))
+    const answer = await ajax(`tasks2/detail?taskID=${taskID}&dayID=0`).get<TaskDetailAnswer>(false)
     state.isFilled.value = true
     return answer
   }
@@ -49,7 +48,7 @@ export function taskContent(state: TaskFormState, lock: ReturnType<typeof useEdi
 
   async function openEntry() {
     const { taskID, dayID } = opened.changed!
-    const { event, isLocked } = await accepted(ajax('tasks2/detail').post<TaskDetailAnswer>({ taskID, dayID }))
+    const { event, isLocked } = await ajax('tasks2/detail').post<TaskDetailAnswer>({ taskID, dayID })
     quorlID.value = event.quorlID
     entry.value = event
     form.fill(await valuesOf(event))

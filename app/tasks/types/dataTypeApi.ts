@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
@@ -10,7 +9,7 @@ const change = (module: FieldModule, path: string, body: object = {}) =>
 
 async function removeAsked(headline: string, text: string, remove: () => PromiseLike<Answer>): Promise<boolean> {
   const agreed = await confirmModal.ask({ headline, text, yes: lang.t('Delete', 'asset'), danger: true })
-  if (agreed) await accepted(remove())
+  if (agreed) await remove()
   return agreed
 }
 

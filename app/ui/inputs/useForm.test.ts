@@ -1,3 +1,4 @@
+import { failed } from '@/core/fixture.ts'
 import { createApp } from 'vue'
 import { expect, test } from 'vitest'
 import { refusedAt, useForm, wrongWith } from './useForm.ts'
@@ -45,7 +46,10 @@ test('a refusal stands at its field until the value is another one; a double tap
   const form = newForm()
   form.values.title = 'A very long title'
   let sent = 0
-  const send = async () => ({ success: ++sent > 1, error: 'TOO_LONG' })
+  const send = async () => {
+    if (++sent === 1) throw failed(200, { success: false, error: 'TOO_LONG' })
+    return 'saved'
+  }
   const first = form.submit(send)
   expect(await form.submit(send)).toBeUndefined()
   expect(await first).toBeUndefined()
@@ -54,14 +58,14 @@ test('a refusal stands at its field until the value is another one; a double tap
   expect(form.changed).toBe(true)
   form.values.title = 'Short'
   expect(form.errors.value).toEqual({})
-  expect(await form.submit(send)).toMatchObject({ success: true })
+  expect(await form.submit(send)).toBe('saved')
   expect(form.changed).toBe(false)
 })
 
 test('a refusal of the whole form is told as it came', async () => {
   const form = newForm()
   form.values.title = 'Tap drips'
-  await form.submit(async () => ({ success: false, errors: ['The end date must be in the future.'] }))
+  await form.submit(() => Promise.reject(failed(200, { errors: ['The end date must be in the future.'] })))
   expect(form.refusal.value).toBe('The end date must be in the future.')
 })
 
@@ -72,7 +76,7 @@ test.each<[answer: object, isRefused: boolean]>([
   [{ errors: [{ key: 'TOO_LONG' }] }, true],
   [{ error: 'Forbidden' }, false],
 ])('%j is about the title: %s', (answer, isRefused) => {
-  expect(Boolean(refusedAt(answer, { name: 'title', reasons: { TOO_LONG: 'Too long' } }))).toBe(isRefused)
+  expect(Boolean(refusedAt(failed(200, answer), { name: 'title', reasons: { TOO_LONG: 'Too long' } }))).toBe(isRefused)
 })
 
 test.each<[value: unknown, isWrong: boolean]>([

@@ -1,6 +1,5 @@
 import { answerOf, failureText, reasonsOf } from '@/core/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Answer } from '@api/common.ts'
 import { computed, nextTick, provide, reactive, ref, shallowRef, useId } from 'vue'
 import { unsaved } from '../dialogs.ts'
 import { errorHandler } from '../errorHandler.ts'
@@ -15,7 +14,7 @@ import {
 } from './formFields.ts'
 
 /** A reply that names the fields it can't take, in one of the server's ways. */
-interface FieldRefusal extends Answer {
+interface FieldRefusal {
   dataValidation?: { fields?: { name: string; valid: boolean }[] }
 }
 
@@ -25,7 +24,7 @@ export function refusedAt(refusal: unknown, { name, reasons = {} }: Pick<FormFie
   const known = words.find(word => word in reasons)
   if (known) return reasons[known]
   const isNamed =
-    (answerOf(refusal) as FieldRefusal).dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
+    answerOf<FieldRefusal>(refusal).dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
     words.some(word => word.startsWith(`body/${name} `))
   return isNamed ? lang.t('The server did not accept this.', 'errorHandler') : undefined
 }
@@ -143,10 +142,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       if (!isRight) void showFirstError()
       return isRight
     },
-    /**
-     * Checks, sends once, and gives the answer; nothing when something was wrong or refused, which the form shows then.
-     * An answer with `success: false` counts as refused.
-     */
+    /** Checks, sends once, and gives the answer; nothing when something was wrong or refused, which the form shows then. */
     async submit<Reply>(send: (values: Values) => Promise<Reply>): Promise<Reply | undefined> {
       if (busy.value || !form.check()) return undefined
       busy.value = true
@@ -154,7 +150,6 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       const sent = snapshot(record)
       try {
         const answer = await send(values)
-        if ((answer as Answer | undefined)?.success === false) throw answer
         untouched.value = sent
         return answer
       } catch (reason) {

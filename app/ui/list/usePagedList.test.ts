@@ -48,7 +48,7 @@ it('stops at a chunk that fails, says why, and goes on from there', async () => 
   refusal = 'Closed for today'
   await list.loadMore()
   await list.loadMore()
-  expect(list.failed.value).toMatchObject({ reason: { error: 'Closed for today' }, at: 1 })
+  expect(list.failed.value).toMatchObject({ reason: { data: { error: 'Closed for today' } }, at: 1 })
   expect(server).toHaveBeenCalledTimes(2)
 
   refusal = undefined

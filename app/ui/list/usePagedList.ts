@@ -3,7 +3,7 @@ import { events } from '@/core/events.ts'
 import { isOnline, whenOnlineAgain } from '@/core/network.ts'
 import { failureText, isOffline, reasonsOf } from '@/core/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Answer, Id } from '@api/common.ts'
+import type { Id } from '@api/common.ts'
 import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 import { recallList, type ListMemory } from './listMemory.ts'
 
@@ -107,9 +107,8 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     const { url } = request.value
     const body = bodyOf(at)
     busy.value = true
-    const take = (answer: PagedAnswer & { success?: unknown }) => {
+    const take = (answer: PagedAnswer) => {
       if (own !== generation) return
-      if (answer?.success === false) return fail(answer)
       const chunks = [...memory.chunks.value]
       chunks[at] = chunkOf(answer)
       memory.chunks.value = chunks
@@ -154,10 +153,10 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     const keys = (items: Item[] = []) => items.map(source.key).join()
     if (busy.value || failed.value || !memory.isOld()) return
     const answer = await ajax(request.value.url)
-      .post<PagedAnswer & Answer>(bodyOf(0), false)
+      .post<PagedAnswer>(bodyOf(0), false)
       .catch(() => undefined)
     // Whatever has changed here meanwhile isn't in this answer.
-    if (!answer || answer.success === false || busy.value || memory.chunks.value !== known) return
+    if (!answer || busy.value || memory.chunks.value !== known) return
     const first = chunkOf(answer)
     if (known.length > 1 && keys(first.items) !== keys(known[0]!.items)) return reload()
     memory.chunks.value = [first, ...known.slice(1)]

@@ -57,7 +57,7 @@ export function attachements(app: FastifyInstance) {
   app.post<{ Body: ZipRequest }>(
     '/attachements/zipped',
     { schema: { body: record({ attachements: { type: 'array', items: id, maxItems: 1000 } }) } },
-    (request): ZipAnswer => {
+    (request): ZipAnswer | Answer => {
       const requestID = requestArchive(app, sessionOf(request), request.body.attachements.map(Number))
       return requestID ? { success: true, requestID } : { success: false, error: 'There are no files to download' }
     },

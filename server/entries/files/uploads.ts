@@ -138,7 +138,7 @@ export function uploadRoutes(
     },
   )
 
-  app.post(`/${base}/add`, { config, bodyLimit: mostBytes }, async (request): Promise<UploadAnswer> => {
+  app.post(`/${base}/add`, { config, bodyLimit: mostBytes }, async (request): Promise<UploadAnswer | Answer> => {
     if (Number(request.headers['content-length'] ?? 0) > mostBytes) throw tooLarge()
     const fields: Record<string, unknown> = {}
     let stored: StoredFile | undefined

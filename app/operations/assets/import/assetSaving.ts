@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { randomText } from '@/core/random.ts'
 import { rowsPerRequest, type AssetImportRequest, type AssetImportRow } from '@api/assetImport.ts'
@@ -16,7 +15,7 @@ export function assetSaving(quorlID: Id, rows: AssetImportRow[]) {
           assetsData: rows.slice(at, at + rowsPerRequest),
           requestKey: `${key}-${at}`,
         }
-        await accepted(ajax('assetManagement/save/assets').post<Answer>(request))
+        await ajax('assetManagement/save/assets').post<Answer>(request)
       }
     },
   }

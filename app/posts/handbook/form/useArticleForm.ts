@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { appHistory } from '@/core/appHistory.ts'
 import { getItemURL } from '@/core/entryTypes.ts'
@@ -83,7 +82,7 @@ export function useArticleForm() {
     return { article, version }
   }
   const read = async (ID: Id, background = true) =>
-    accepted(ajax(`article.json/${ID}`, { params: background ? { background } : {} }).get<ArticleAnswer>(false))
+    ajax(`article.json/${ID}`, { params: background ? { background } : {} }).get<ArticleAnswer>(false)
 
   /** The top of the handbook counts as none. */
   const categoryItem = (ID?: Id) => (ID ? handbookCategories.getSearchInputValue(ID) : undefined)
@@ -148,7 +147,7 @@ export function useArticleForm() {
       ticket: await files.ticketFor(isOwn, filesThere.get(String(ID))),
       isCopy: Boolean(changedID),
     })
-    return accepted(ajax(ID ? `article/change/${ID}` : 'article/create').post<SaveArticleAnswer>(request, !role))
+    return ajax(ID ? `article/change/${ID}` : 'article/create').post<SaveArticleAnswer>(request, !role)
   }
 
   async function storeContent(role: 'draft' | 'template', former?: Pick<TemplateRecord, 'itemID'>) {

@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { roomLocations } from '@/core/trees.ts'
 import type { useEditLock } from '@/entries/form/useEditLock.ts'
@@ -28,7 +27,7 @@ export function appointmentContent(state: AppointmentFormState, lock: ReturnType
   async function openEntry() {
     const { taskID, dayID } = changed!
     const read = ajax('calendar2/detail').post<AppointmentDetailAnswer>({ taskID, dayID })
-    const { event, isLocked } = await accepted(read)
+    const { event, isLocked } = await read
     know(event)
     entry.value = event
     place.value = String(event.quorlID)
@@ -39,7 +38,7 @@ export function appointmentContent(state: AppointmentFormState, lock: ReturnType
 
   async function read(taskID: Id) {
     const answer = ajax(`calendar2/detail?taskID=${taskID}&dayID=0`).get<AppointmentDetailAnswer>(false)
-    return know((await accepted(answer)).event)
+    return know((await answer).event)
   }
 
   async function fill(event: CalendarEvent, role: ContentRole, record: TemplateRecord) {

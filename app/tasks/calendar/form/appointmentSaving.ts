@@ -1,4 +1,3 @@
-import { accepted } from '@/core/accepted.ts'
 import { ajax } from '@/core/ajax.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import type { AppointmentEditAnswer } from '@api/calendar.ts'
@@ -29,7 +28,7 @@ export function appointmentSaving(state: AppointmentFormState) {
       ticket: await files.ticketFor(isOwn, filesThere.get(String(target.changed?.taskID))),
       timezone: timezone.value,
     })
-    return accepted(ajax('calendar2/edit').post<AppointmentEditAnswer>(request, !target.isTemplate))
+    return ajax('calendar2/edit').post<AppointmentEditAnswer>(request, !target.isTemplate)
   }
 
   /** As a hidden entry, in place of the former one. */

@@ -1,0 +1,11 @@
+import { FailedReply } from './ajax.ts'
+
+/** What a request is rejected with. */
+export const failed = (status: number, data?: unknown) =>
+  new FailedReply({
+    status,
+    data,
+    text: '',
+    headers: new Headers(),
+    request: { method: 'POST', path: 'x', config: {} },
+  })
