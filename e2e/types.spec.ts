@@ -52,6 +52,38 @@ test('a type of repair gets its own people, and the types below it follow', asyn
   await expect(dialog.getByRole('treeitem', { name: 'Mixer' })).toHaveCount(0)
 })
 
+for (const { path, title, above, add, place } of [
+  { path: 'assets', title: 'Manage asset types', above: 'Lifts', add: 'Add sub type', place: 'Parent type' },
+  { path: 'handbooks', title: 'Categories', above: 'Safety', add: 'Add category', place: 'Stands in' },
+]) {
+  test(`${title}: a new one moves to the top, and goes`, async ({ page, signIn }) => {
+    await signIn('admin')
+    await page.goto(`/#!/${path}`)
+    await page.getByRole('button', { name: 'More' }).first().click()
+    await page.getByRole('menuitem', { name: title }).click()
+    const dialog = page.getByRole('dialog', { name: title })
+    const item = dialog.getByRole('treeitem', { name: 'Spare' })
+
+    await dialog.getByRole('treeitem', { name: above }).click()
+    await dialog.getByRole('button', { name: add }).click()
+    await dialog.getByLabel('Name', { exact: true }).fill('Spare')
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await expect(item).toHaveAttribute('aria-level', '2')
+
+    await item.click()
+    await expect(dialog.getByText(place, { exact: true })).toBeVisible()
+    await dialog.getByRole('button', { name: `Remove ${above}` }).click()
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await expect(item).toHaveAttribute('aria-level', '1')
+
+    await item.click()
+    await dialog.getByRole('button', { name: 'Delete' }).click()
+    await page.getByRole('dialog').last().getByRole('button', { name: 'Delete' }).click()
+    await expect(dialog.getByRole('treeitem', { name: above })).toBeVisible()
+    await expect(item).toHaveCount(0)
+  })
+}
+
 test('repairs of a type ask for fields of their own', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('admin')

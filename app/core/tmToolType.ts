@@ -17,5 +17,4 @@ function treeOf(key: string) {
 /** The trees by which a quorl's own tools file their entries, by the key of the tree. Each is read at first use. */
 export const tmToolType = {
   getSpecialApiForKey: (key: string): TreeQuestions => treeOf(key),
-  refresh: (key: string) => treeOf(key).refresh(),
 }

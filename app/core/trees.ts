@@ -48,6 +48,8 @@ interface TreeSource {
   hasFailed?: () => boolean
   /** Loads it, also once more after a failure. */
   ready?: () => Promise<unknown>
+  /** Reads it again. */
+  refresh?: () => Promise<unknown>
 }
 
 /** What every tree can be asked. `read` gives the tree as it is known now. */

@@ -15,18 +15,23 @@ export type TreeName =
   | `template ${TemplateKind}`
   | `tmToolType_${string}`
 
-interface NodeRow {
+export interface TreeNode {
   ID: number
   quorlID: number
+  /** Nothing for the root. */
   parentID: number | null
   name: string
+  /** What else travels with it, as JSON. */
   fields: string
   createTime: number
 }
 
+export const findNode = (db: Database, tree: TreeName, ID: unknown) =>
+  db.get<TreeNode>('SELECT * FROM treeNodes WHERE tree = ? AND ID = ?', tree, Number(ID) || 0)
+
 /** The quorls' trees, with the levels and bounds that the app compares nodes by. */
 export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): TreeByQuorl {
-  const rows = db.all<NodeRow>(
+  const rows = db.all<TreeNode>(
     `SELECT ID, quorlID, parentID, name, fields, createTime FROM treeNodes
      WHERE tree = ? AND quorlID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
     tree,
@@ -35,7 +40,7 @@ export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): Tre
   const below = Map.groupBy(rows, row => row.parentID)
 
   let bound = 0
-  function build(row: NodeRow, level: number, treeID: number): CategoryTreeNode {
+  function build(row: TreeNode, level: number, treeID: number): CategoryTreeNode {
     const { ID, quorlID, name, createTime } = row
     const l = ++bound
     const children = (below.get(ID) ?? []).map(child => build(child, level + 1, treeID))

@@ -6,34 +6,14 @@ import type { TypeDeleteRequest, TypePeople, TypeSaveRequest } from '../../api/t
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
-import { requireRight } from '../core/rights.ts'
 import { id, idOrNothing, record, single, text } from '../core/schemas.ts'
-import { unixNow } from '../core/time.ts'
 import { toolsOf } from '../core/tools.ts'
-import { addNode, nodesBelow, treeChanged, type TreeName } from '../core/trees.ts'
+import type { TreeName } from '../core/trees.ts'
+import { treeEditor, type EditedTree } from '../entries/treeEditor.ts'
 import { chosen } from './changing/saving.ts'
 import { guestsList, repairsList, toolList, type TaskList } from './kinds.ts'
 
 type Fields = Record<string, unknown>
-
-interface NodeRow {
-  ID: number
-  quorlID: number
-  parentID: number | null
-  name: string
-  fields: string
-}
-
-/** Somebody else may have deleted it since the form was opened. */
-function findNode(db: Database, tree: TreeName, ID: unknown): NodeRow {
-  const node = db.get<NodeRow>(
-    'SELECT ID, quorlID, parentID, name, fields FROM treeNodes WHERE tree = ? AND ID = ?',
-    tree,
-    Number(ID) || 0,
-  )
-  if (!node) throw new Refusal(404, 'This type does not exist any more')
-  return node
-}
 
 const treeOfKey = (key: string): TreeName => `tmToolType_${key}`
 
@@ -47,12 +27,19 @@ function listOfTree(db: Database, tree: TreeName, quorlID: number): TaskList | u
   return [repairsList, guestsList].find(one => one.tree === tree) ?? (tool && toolList(tool))
 }
 
-/** Refuses whoever may not change the quorl's types. */
-function editedList(request: FastifyRequest, tree: TreeName, quorlID: number): TaskList {
-  const list = listOfTree(request.server.db, tree, quorlID)
-  requireRight(request, quorlID, list?.module ?? '', 'editCategoryTree')
-  return list!
+export const typeRefusals: EditedTree['refusals'] = {
+  missing: () => new Refusal(404, 'This type does not exist any more'),
+  otherQuorl: () => new Refusal(400, 'A type can not move to another quorl.'),
+  belowItself: () => new Refusal(400, 'A type can not be child of itself.'),
+  first: () => new Refusal(400, 'The first type of a quorl can not be deleted.'),
 }
+
+const editorOf = (app: FastifyInstance, tree: TreeName) =>
+  treeEditor(app, {
+    tree,
+    right: quorlID => [listOfTree(app.db, tree, quorlID)?.module ?? '', 'editCategoryTree'],
+    refusals: typeRefusals,
+  })
 
 /** What a type presets in the fields of its tool. Lists are kept as the texts that forms begin with. */
 function presets({ tool }: TaskList, tree: TreeName, sent: TypeSaveRequest['additionalFields'], former?: Fields) {
@@ -106,40 +93,18 @@ function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, former: 
 
 function saveType(request: FastifyRequest, tree: TreeName, type: TypeSaveRequest): Answer {
   const { server: app } = request
-  const { db } = app
-  const name = type.name.replace(/\s+/g, ' ').trim()
-  if (!name) throw new Refusal(400, 'Please enter name')
-  const node = type.typeID ? findNode(db, tree, type.typeID) : undefined
-  const parentID = node?.parentID === null ? null : Number(type.parentID) || (node?.parentID ?? 0)
-  const parent = parentID === null ? undefined : findNode(db, tree, parentID)
-  const { quorlID } = (node ?? parent)!
-  const list = editedList(request, tree, quorlID)
-  if (parent && parent.quorlID !== quorlID) throw new Refusal(400, 'A type can not move to another quorl.')
-  if (node && parent && nodesBelow(db, node.ID).includes(parent.ID)) {
-    throw new Refusal(400, 'A type can not be child of itself.')
-  }
-
-  const former = JSON.parse(node?.fields ?? '{}') as Fields
-  const additionalFields = presets(list, tree, type.additionalFields, former.additionalFields as Fields | undefined)
-  const fields = {
-    ...fieldsOf(db, quorlID, type, former),
-    additionalFields: Object.keys(additionalFields).length ? additionalFields : undefined,
-  }
-  db.transaction(() => {
-    if (node) {
-      // The search reads all entries of a type again when its name or its place is written.
-      const moved = { ...(name !== node.name && { name }), ...(parentID !== node.parentID && { parentID }) }
-      db.update('treeNodes', node.ID, { fields: JSON.stringify(fields), ...moved })
-    } else {
-      addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
+  return editorOf(app, tree).save(request, { ...type, ID: type.typeID || undefined }, (quorlID, former) => {
+    const list = listOfTree(app.db, tree, quorlID)!
+    const additionalFields = presets(list, tree, type.additionalFields, former.additionalFields as Fields | undefined)
+    return {
+      ...fieldsOf(app.db, quorlID, type, former),
+      additionalFields: Object.keys(additionalFields).length ? additionalFields : undefined,
     }
-    treeChanged(app, tree, [quorlID])
   })
-  return { success: true }
 }
 
 /** Entries of a type that goes are filed one level up. */
-function fileAbove(db: Database, { list }: TaskList, { quorlID, parentID }: NodeRow, gone: number[]) {
+function fileAbove(db: Database, { list }: TaskList, quorlID: number, parentID: number, gone: number[]) {
   const above = db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND parentID IS NOT NULL', parentID)
   const change = [above?.ID ?? null, JSON.stringify(gone), quorlID, list]
   const isGone = 'categoryID IN (SELECT value FROM json_each(?2))'
@@ -154,18 +119,10 @@ function fileAbove(db: Database, { list }: TaskList, { quorlID, parentID }: Node
 
 function deleteType(request: FastifyRequest, tree: TreeName, { typeID, recursive }: TypeDeleteRequest): Answer {
   const { server: app } = request
-  const { db } = app
-  const node = findNode(db, tree, typeID)
-  const list = editedList(request, tree, node.quorlID)
-  if (node.parentID === null) throw new Refusal(400, 'The first type of a quorl can not be deleted.')
-  db.transaction(() => {
-    const gone = hasValue(recursive) ? nodesBelow(db, node.ID) : [node.ID]
-    if (list.tree === tree) fileAbove(db, list, node, gone)
-    if (!hasValue(recursive)) db.run('UPDATE treeNodes SET parentID = ? WHERE parentID = ?', node.parentID, node.ID)
-    db.run('DELETE FROM treeNodes WHERE ID = ?', node.ID)
-    treeChanged(app, tree, [node.quorlID])
+  return editorOf(app, tree).remove(request, typeID, hasValue(recursive), (parentID, gone, quorlID) => {
+    const list = listOfTree(app.db, tree, quorlID)!
+    if (list.tree === tree) fileAbove(app.db, list, quorlID, parentID, gone)
   })
-  return { success: true }
 }
 
 const ids = { type: 'array', items: id, maxItems: 10_000 }
@@ -211,25 +168,15 @@ const querystring = record({ key: text(50, 1) })
 
 /** How administrators arrange the types of repairs, of guest requests and of what tools are for. */
 export function typeTrees(app: FastifyInstance) {
-  for (const [path, tree] of [
-    ['/repairTypes', 'repairTypes'],
-    ['/guestRequestTypes', 'guestTypes'],
-  ] as const) {
-    app.post<{ Body: TypeSaveRequest }>(`${path}/save`, { schema: { body: saved } }, request =>
-      saveType(request, tree, request.body),
+  function arrange(path: string, treeOf: (request: FastifyRequest) => TreeName, schema = {}) {
+    app.post<{ Body: TypeSaveRequest }>(`${path}/save`, { schema: { ...schema, body: saved } }, request =>
+      saveType(request, treeOf(request), request.body),
     )
-    app.post<{ Body: TypeDeleteRequest }>(`${path}/deleteType`, { schema: { body: deleted } }, request =>
-      deleteType(request, tree, request.body),
+    app.post<{ Body: TypeDeleteRequest }>(`${path}/deleteType`, { schema: { ...schema, body: deleted } }, request =>
+      deleteType(request, treeOf(request), request.body),
     )
   }
-  app.post<{ Body: TypeSaveRequest; Querystring: { key: string } }>(
-    '/tmToolTypes/save',
-    { schema: { body: saved, querystring } },
-    request => saveType(request, treeOfKey(request.query.key), request.body),
-  )
-  app.post<{ Body: TypeDeleteRequest; Querystring: { key: string } }>(
-    '/tmToolTypes/deleteType',
-    { schema: { body: deleted, querystring } },
-    request => deleteType(request, treeOfKey(request.query.key), request.body),
-  )
+  arrange('/repairTypes', () => 'repairTypes')
+  arrange('/guestRequestTypes', () => 'guestTypes')
+  arrange('/tmToolTypes', ({ query }) => treeOfKey((query as { key: string }).key), { querystring })
 }

@@ -16,6 +16,8 @@ export interface CategoryForm {
   approve: ApprovalSetting
   approvers: TagInputItem[]
   approveCount: number
+  /** What new articles begin with. */
+  defaultTemplateID: Id | null
 }
 
 type Permission = 'readPermission' | 'editPermission' | 'approvalPermission'
@@ -31,7 +33,7 @@ const peopleOf = (json: RecipientsJson | 0 | null | undefined, quorlID: Id) =>
 
 /** What a category says itself, as its form shows it. */
 export function categoryForm(category: HandbookCategory, isRoot: boolean, quorlID: Id): CategoryForm {
-  const { name, readPermission, editPermission, approvalPermission, approveCount } = category
+  const { name, readPermission, editPermission, approvalPermission, approveCount, defaultTemplateID = null } = category
   return {
     name,
     ownRead: Boolean(readPermission),
@@ -41,6 +43,7 @@ export function categoryForm(category: HandbookCategory, isRoot: boolean, quorlI
     approve: settingOf(category, isRoot),
     approvers: peopleOf(approvalPermission, quorlID),
     approveCount: Number(approveCount ?? 1),
+    defaultTemplateID,
   }
 }
 
@@ -58,6 +61,7 @@ export const categoryRequest = (form: CategoryForm) => ({
       : recipientsToJson(form.approve === approvalSettings.own ? form.approvers : []),
   approveCount: form.approve === approvalSettings.none ? null : canNeedSeveral(form) ? form.approveCount : 1,
   approvalSetting: form.approve,
+  defaultTemplateID: form.defaultTemplateID,
 })
 
 /** Who holds it for those below that say nothing themselves. */

@@ -13,7 +13,6 @@ import type { GenericField } from '@api/fields.ts'
 export interface TypeTree {
   title: string
   tree: TreeQuestions
-  refresh: () => Promise<void>
   /** The quorls whose types the person may change, her own first. */
   quorlIDs: Id[]
   savePath: string
@@ -41,7 +40,6 @@ const canEdit = (quorlID: Id, module = '') => rights.hasAccess(quorlID, module, 
 export const repairTypes = (): TypeTree => ({
   title: lang.t('Manage repair types', 'repairs'),
   tree: repairType,
-  refresh: repairType.refresh,
   quorlIDs: editable(areas.repair.module, () => 'repair'),
   savePath: 'repairTypes/save',
   deletePath: 'repairTypes/deleteType',
@@ -59,7 +57,6 @@ export const repairTypes = (): TypeTree => ({
 export const guestTypes = (): TypeTree => ({
   title: lang.t('Manage guest request types', 'guestRequests'),
   tree: guestRequestTypes,
-  refresh: guestRequestTypes.refresh,
   quorlIDs: editable(areas.guest.module, () => 'guest'),
   savePath: 'guestRequestTypes/save',
   deletePath: 'guestRequestTypes/deleteType',
@@ -82,7 +79,6 @@ export function toolTypes({ key: toolKey, productName }: TmToolRecord, key: stri
   return {
     title: tree?.manageLabel ?? lang.t('Manage types', 'tmTool'),
     tree: tmToolType.getSpecialApiForKey(key),
-    refresh: () => tmToolType.refresh(key),
     quorlIDs,
     savePath: `tmToolTypes/save?key=${encodeURIComponent(key)}`,
     deletePath: `tmToolTypes/deleteType?key=${encodeURIComponent(key)}`,

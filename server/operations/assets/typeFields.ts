@@ -1,6 +1,7 @@
 import type { AssetFieldsAnswer } from '../../../api/assets.ts'
 import type { CustomField } from '../../../api/tasks.ts'
 import type { Database } from '../../core/database.ts'
+import { findNode } from '../../core/trees.ts'
 import { fieldsOfDataType } from '../../tasks/fieldRows.ts'
 
 /** What a type says of the fields of its assets. */
@@ -13,16 +14,7 @@ export interface TypeFields {
   required?: Record<string, boolean>
 }
 
-export interface TypeNode {
-  ID: number
-  quorlID: number
-  parentID: number | null
-  name: string
-  fields: string
-}
-
-export const findType = (db: Database, ID: number) =>
-  db.get<TypeNode>("SELECT * FROM treeNodes WHERE tree = 'assetTypes' AND ID = ?", ID)
+export const findType = (db: Database, ID: unknown) => findNode(db, 'assetTypes', ID)
 
 /** A type and all above it, itself first. */
 function wayUp(db: Database, typeID: number): TypeFields[] {

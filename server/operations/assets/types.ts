@@ -2,14 +2,14 @@ import type { AssetFieldsAnswer, AssetTypeTrees } from '../../../api/assets.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf } from '../../core/access.ts'
 import { Refusal } from '../../core/refusal.ts'
-import { readTrees } from '../../core/trees.ts'
+import { readTrees, type TreeNode } from '../../core/trees.ts'
 import { assetQuorls, mayReadAssets } from './rights.ts'
-import { fieldsOfType, findType, type TypeNode } from './typeFields.ts'
+import { fieldsOfType, findType } from './typeFields.ts'
 
 /** The type, if this person may see its assets. */
-export function openType(request: FastifyRequest, ID: unknown): TypeNode {
+export function openType(request: FastifyRequest, ID: unknown): TreeNode {
   const { db } = request.server
-  const type = findType(db, Number(ID) || 0)
+  const type = findType(db, ID)
   if (!type || !mayReadAssets(db, sessionOf(request).userID, type.quorlID)) {
     throw new Refusal(404, 'This type does not exist any more')
   }

@@ -2,15 +2,15 @@ import type { ChangeCategoryRequest, HandbookCategory } from '../../../api/artic
 import type { Answer, Id } from '../../../api/common.ts'
 import type { RecipientsJson } from '../../../api/tasks.ts'
 import type { CategoryTreeNode, HandbookCategoryTrees } from '../../../api/trees.ts'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/access.ts'
 import { visibleQuorls } from '../../core/directory.ts'
 import { Refusal } from '../../core/refusal.ts'
-import { letInto, requireRight } from '../../core/rights.ts'
+import { letInto } from '../../core/rights.ts'
 import { id, idOrNothing, record, text } from '../../core/schemas.ts'
-import { unixNow } from '../../core/time.ts'
-import { addNode, nodesBelow, readTrees, treeChanged } from '../../core/trees.ts'
-import { categoryRow, keepRules, knownCategories, spreadRights } from './categoryTree.ts'
+import { readTrees } from '../../core/trees.ts'
+import { treeEditor } from '../../entries/treeEditor.ts'
+import { keepRules, knownCategories, spreadRights } from './categoryTree.ts'
 import { moveWikiPages } from './wiki/wikiRows.ts'
 
 const IDs = { type: 'array', items: id, maxItems: 1000 }
@@ -52,33 +52,24 @@ export function categories(app: FastifyInstance) {
     )
   })
 
-  /** A category of a quorl whose handbook this person divides. */
-  function open(request: FastifyRequest, ID: Id) {
-    const category = categoryRow(db, Number(ID))
-    if (!category) throw new Refusal(404, 'There is no such category')
-    requireRight(request, category.quorlID, 'handbook', 'category')
-    return category
-  }
-
-  function change(quorlID: number, work: () => void): Answer {
-    db.transaction(() => {
-      work()
-      spreadRights(db, quorlID)
-      treeChanged(app, 'handbookCats', [quorlID])
-    })
-    return { success: true }
-  }
+  const editor = treeEditor(app, {
+    tree: 'handbookCats',
+    right: () => ['handbook', 'category'],
+    refusals: {
+      missing: () => new Refusal(404, 'There is no such category'),
+      otherQuorl: () => new Refusal(400, 'A category stays in its quorl'),
+      belowItself: () => new Refusal(400, 'A category can’t lie inside itself'),
+      first: () => new Refusal(400, 'The main category stays'),
+    },
+    follow: quorlID => spreadRights(db, quorlID),
+  })
 
   app.post<{ Body: { name: string; parentID: Id; defaultTemplateID?: Id | null } }>(
     '/handbook/createCategory',
     { schema: { body: record({ name, parentID: id }, { defaultTemplateID: idOrNothing }) } },
     (request): Answer => {
       const { name, parentID, defaultTemplateID } = request.body
-      const parent = open(request, parentID)
-      const node = { tree: 'handbookCats', quorlID: parent.quorlID, parentID: parent.ID, name: name.trim() } as const
-      return change(parent.quorlID, () => {
-        addNode(db, { ...node, fields: { defaultTemplateID: defaultTemplateID || null }, createTime: unixNow() })
-      })
+      return editor.save(request, { name, parentID }, () => ({ defaultTemplateID: defaultTemplateID || null }))
     },
   )
 
@@ -101,38 +92,23 @@ export function categories(app: FastifyInstance) {
       },
     },
     (request): Answer => {
-      const { body } = request
-      const category = open(request, body.categoryID)
-      const parentID =
-        body.newParent && category.parentID !== null ? open(request, body.newParent).ID : category.parentID
-      if (parentID !== null && parentID !== category.parentID) requirePlace(category, parentID)
-      return change(category.quorlID, () =>
-        db.update('treeNodes', category.ID, {
-          name: body.name.trim(),
-          parentID,
-          fields: JSON.stringify({ ...JSON.parse(category.fields), ...ownRules(body) }),
-        }),
-      )
+      const { categoryID: ID, newParent: parentID, name } = request.body
+      return editor.save(request, { ID, parentID, name }, (_quorlID, former) => ({
+        ...former,
+        ...ownRules(request.body),
+      }))
     },
   )
-
-  function requirePlace({ ID, quorlID }: { ID: number; quorlID: number }, parentID: number) {
-    if (categoryRow(db, parentID)!.quorlID !== quorlID) throw new Refusal(400, 'A category stays in its quorl')
-    if (nodesBelow(db, ID).includes(parentID)) throw new Refusal(400, 'A category can’t lie inside itself')
-  }
 
   app.post<{ Body: { categoryID: Id } }>(
     '/handbook/deleteCategory',
     { schema: { body: record({ categoryID: id }) } },
     (request): Answer => {
-      const { ID, parentID, quorlID } = open(request, request.body.categoryID)
-      if (parentID === null) throw new Refusal(400, 'The main category stays')
-      return change(quorlID, () => {
+      const ID = Number(request.body.categoryID)
+      return editor.remove(request, ID, false, parentID => {
         keepRules(db, ID)
         db.run('UPDATE articles SET categoryID = ? WHERE categoryID = ?', parentID, ID)
-        db.run('UPDATE treeNodes SET parentID = ? WHERE parentID = ?', parentID, ID)
         moveWikiPages(db, ID, parentID)
-        db.run('DELETE FROM treeNodes WHERE ID = ?', ID)
       })
     },
   )

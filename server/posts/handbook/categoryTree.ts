@@ -7,22 +7,13 @@ import { requireQuorl, sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { letInto } from '../../core/rights.ts'
-import { readTrees } from '../../core/trees.ts'
+import { findNode, readTrees, type TreeNode } from '../../core/trees.ts'
 import { mayKnowCategory } from './rights.ts'
 
-interface NodeRow {
-  ID: number
-  quorlID: number
-  parentID: number | null
-  name: string
-  fields: string
-}
-
-export const categoryRow = (db: Database, ID: number) =>
-  db.get<NodeRow>("SELECT * FROM treeNodes WHERE ID = ? AND tree = 'handbookCats'", ID)
+export const categoryRow = (db: Database, ID: number) => findNode(db, 'handbookCats', ID)
 
 export const rootOf = (db: Database, quorlID: number) =>
-  db.get<NodeRow>("SELECT * FROM treeNodes WHERE tree = 'handbookCats' AND quorlID = ? AND parentID IS NULL", quorlID)
+  db.get<TreeNode>("SELECT * FROM treeNodes WHERE tree = 'handbookCats' AND quorlID = ? AND parentID IS NULL", quorlID)
 
 /** Refuses whoever is kept out of this quorl's handbook. */
 export function requireHandbook(request: FastifyRequest, quorlID: Id): number {
@@ -35,7 +26,7 @@ export function requireHandbook(request: FastifyRequest, quorlID: Id): number {
 /** From the root down to the category itself. */
 export const categoryPath = (db: Database, categoryID: number): HandbookCategory[] =>
   db
-    .all<NodeRow>(
+    .all<TreeNode>(
       `WITH RECURSIVE up (ID, depth) AS (
          VALUES (?, 0)
          UNION ALL SELECT parentID, depth + 1 FROM up JOIN treeNodes ON treeNodes.ID = up.ID WHERE parentID IS NOT NULL)
@@ -93,7 +84,7 @@ export function keepRules(db: Database, categoryID: number) {
   const rules = Object.fromEntries(
     Object.values(actions).flatMap(field => (own[field] == null ? [] : [[field, own[field]]])),
   )
-  for (const { ID, fields } of db.all<NodeRow>('SELECT * FROM treeNodes WHERE parentID = ?', categoryID)) {
+  for (const { ID, fields } of db.all<TreeNode>('SELECT * FROM treeNodes WHERE parentID = ?', categoryID)) {
     const said = Object.entries(JSON.parse(fields)).filter(([, value]) => value !== null)
     const count = { approveCount: own.approveCount ?? null }
     db.update('treeNodes', ID, { fields: JSON.stringify({ ...count, ...rules, ...Object.fromEntries(said) }) })

@@ -5,7 +5,8 @@ import type { Database } from '../../../core/database.ts'
 import { timezoneOf } from '../../../core/people.ts'
 import type { ReadCell, ReadRow, ReadTable } from '../../../core/readSheet.ts'
 import { textsFor } from '../../../core/texts.ts'
-import { dataTypeOf, fieldsOfType, type TypeNode } from '../typeFields.ts'
+import type { TreeNode } from '../../../core/trees.ts'
+import { dataTypeOf, fieldsOfType } from '../typeFields.ts'
 import { labelsIn, readHead, type UsualColumn } from './columns.ts'
 import { decimalSignOf, readClock, readFieldValue, readNumber, writeDay, type CellContext } from './readCells.ts'
 import { treeNames } from './treeNames.ts'
@@ -23,7 +24,7 @@ export interface Import {
   quorlID: number
   userID: number
   /** Of all rows, where they don't name their own. */
-  type?: TypeNode
+  type?: TreeNode
   /** That the hotel gave its assets. */
   fields: CustomField[]
 }

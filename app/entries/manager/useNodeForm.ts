@@ -1,0 +1,106 @@
+import type { TagInputItem } from '@/core/recipients.ts'
+import { sameId } from '@/core/text.ts'
+import { filterTree, treeQuestions, type TreeQuestions } from '@/core/trees.ts'
+import { leaveGuard } from '@/entries/leaveGuard.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal, type Message } from '@/ui/confirmModal.ts'
+import type { AnyValues, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import { useForm, type Form } from '@/ui/inputs/useForm.ts'
+import { useBusy } from '@/ui/useBusy.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+import { unsavedWords } from './unsavedWords.ts'
+
+/** A node that is open in the manager of its tree, and what the manager does for its form. */
+export interface OpenNode {
+  /** That of its form, which begins anew when this changes. */
+  key: string
+  tree: TreeQuestions
+  quorlID: Id
+  /** Nothing for a new one. */
+  own?: CategoryTreeNode
+  /** From the quorl's first node down to the one that it stands below. */
+  above: CategoryTreeNode[]
+  saved: () => void
+  /** Leads to the node above. */
+  deleted: () => void
+  /** Begins a new one below it. */
+  add: () => void
+}
+
+interface Place {
+  /** Empty for what stands right below the first node. */
+  parent: TagInputItem[]
+}
+
+interface NodeKind<Values> {
+  values: Values
+  /** `place` is the input for where it stands, which still needs its label. */
+  fields: (
+    values: Values & Place,
+    place: Omit<Extract<FormField<Place>, { type: 'tree' }>, 'label'>,
+  ) => FormEntry<Values & Place>[]
+  save: (values: Values, parentID: Id) => Promise<Answer>
+  /** Asked before it is deleted. `recursive` offers to delete what stands below it as well, which else moves up. */
+  question: () => Message & { recursive?: string }
+  remove: (recursive: boolean) => Promise<Answer>
+}
+
+/** The form of a tree's node: where it stands, how it is saved, and how it goes. Its kind adds what it says of itself. */
+export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<Values>) {
+  const { tree, quorlID, own, above } = at
+  const root = above[0] ?? own!
+  const parent = above.length && tree.getSearchInputValue(above.at(-1)!.ID)
+  // It can't stand below itself.
+  const places = { [Number(quorlID)]: filterTree(root, node => !sameId(node.ID, own?.ID)) }
+
+  const form = useForm<Values & Place>({ parent: parent ? [parent] : [], ...kind.values }, values =>
+    kind.fields(values, {
+      name: 'parent',
+      type: 'tree',
+      hint: lang.t('Without one it stands at the top.', 'tasks'),
+      tree: treeQuestions(() => places),
+      quorlID,
+    }),
+  )
+  leaveGuard.arm({ isUnsaved: () => form.changed, words: unsavedWords })
+
+  async function save() {
+    const answer = await form.submit(({ parent, ...values }) => kind.save(values as Values, parent[0]?.ID ?? root.ID))
+    if (answer) at.saved()
+  }
+
+  const { busy: changing, run } = useBusy()
+  const remove = () =>
+    run(async () => {
+      const { recursive, ...question } = kind.question()
+      const choice = await confirmModal.ask({
+        ...question,
+        buttons: [
+          { id: 'cancel', text: lang.t('Cancel', 'tasks') },
+          ...(recursive && own?.children?.length
+            ? [{ id: 'deleteRecursive' as const, text: recursive, kind: 'danger' as const }]
+            : []),
+          { id: 'delete', text: lang.t('Delete', 'tasks'), kind: 'danger' },
+        ],
+      })
+      if (choice !== 'delete' && choice !== 'deleteRecursive') return
+      await kind.remove(choice === 'deleteRecursive')
+      form.settle()
+      at.deleted()
+    })
+
+  return {
+    at,
+    form,
+    save,
+    busy: form.busy,
+    isChanged: () => form.changed,
+    remove,
+    /** For what else is changed at once, one thing at a time. */
+    run,
+    changing,
+  }
+}
+
+export type NodeForm = Omit<ReturnType<typeof useNodeForm<AnyValues>>, 'form'> & { form: Form }
