@@ -32,7 +32,6 @@ import { resumes } from '@/device/lifecycle.ts'
 import { startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
-import { selectAssetModal } from '@/operations/assets/selectAssetModal.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
 import { momentPlaces } from '@/posts/moments/momentPlaces.ts'
 import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/articleIntents.ts'
@@ -45,6 +44,7 @@ import { createIntents } from '@/tasks/form/createIntents.ts'
 import { draftIntents } from '@/tasks/form/draftIntents.ts'
 import { taskOffers } from '@/tasks/taskOffers.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
 import { momentsStream } from '@/ui/momentsStream.ts'
@@ -132,7 +132,8 @@ hitMarks.value = lazyComponent(() => import('@/tasks/HitMarks.vue'))
 
 // A checklist asks for what the meter of a machine shows.
 assetChoice.value = async quorlID => {
-  const { asset } = await selectAssetModal.open({ quorlID }).result.catch(() => ({ asset: null }))
+  const dialog = openDialog(() => import('@/operations/assets/SelectAssetModal.vue'), { quorlID })
+  const { asset } = await dialog.result.catch(() => ({ asset: null }))
   return asset ? questAsset(asset) : undefined
 }
 

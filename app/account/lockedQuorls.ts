@@ -1,14 +1,11 @@
 import type { AppEvent, AppEvents } from '@/core/events.ts'
-import { lazyComponent } from '@/core/lazy.ts'
 import { router } from '@/core/router.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { QuorlLock } from '@api/directory.ts'
 import { shallowRef, watch } from 'vue'
 
-const LockedQuorlsModal = lazyComponent(() => import('./LockedQuorlsModal.vue'))
-
 /** What the server has last said, quorl by quorl. */
-export const locked = shallowRef<Record<string, QuorlLock>>({})
+const locked = shallowRef<Record<string, QuorlLock>>({})
 
 /** The way to the first screen would close the dialog again. */
 function isDue(): boolean {
@@ -20,7 +17,7 @@ function isDue(): boolean {
 const stop = watch(isDue, due => {
   if (!due) return
   stop()
-  openDialog(LockedQuorlsModal, {}, { lasts: true })
+  openDialog(() => import('./LockedQuorlsModal.vue'), { states: locked }, { lasts: true })
 })
 
 /** Tells once which quorls admit only approved devices, and lets the person ask for this one. */

@@ -1,24 +1,32 @@
 import { defineAsyncComponent, type Component } from 'vue'
 
-type Module<Part> = { default: Part }
+export type Load<Part> = () => Promise<{ default: Part }>
+
+/** How often files did not arrive, by their address. */
+const failures = new Map<string, number>()
 
 /**
- * A browser remembers for as long as the page lives that a file did not arrive, and asks for it no more. Under another
- * address it does.
+ * Some browsers remember for as long as the page lives that a file did not arrive, and ask for it no more. Under another
+ * address they do.
  */
-export function lazyModule<Part>(load: () => Promise<Module<Part>>) {
-  let missing: string | undefined
-  let tries = 0
-  return async (): Promise<Module<Part>> => {
+export const lazyModule =
+  <Part>(load: Load<Part>): Load<Part> =>
+  async () => {
     try {
-      return await (missing ? (import(/* @vite-ignore */ `${missing}?${++tries}`) as ReturnType<typeof load>) : load())
+      return await load()
     } catch (failure) {
-      missing ??= /https?:\S+\.js/.exec(String(failure))?.[0]
-      throw failure
+      const address = /https?:\S+\.js/.exec(String(failure))?.[0]
+      if (!address) throw failure
+      const count = failures.get(address) ?? 0
+      try {
+        if (!count) throw failure
+        return await import(/* @vite-ignore */ `${address}?${count}`)
+      } catch (latest) {
+        failures.set(address, count + 1)
+        throw latest
+      }
     }
   }
-}
 
 /** A component whose file comes when it is needed. */
-export const lazyComponent = <Part extends Component>(load: () => Promise<Module<Part>>) =>
-  defineAsyncComponent(lazyModule(load))
+export const lazyComponent = <Part extends Component>(load: Load<Part>) => defineAsyncComponent(lazyModule(load))

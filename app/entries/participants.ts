@@ -1,4 +1,3 @@
-import type { Reader } from '@/entries/reactions/reminderModal.ts'
 import type { Id } from '@api/common.ts'
 import type { EntryRole } from '@api/posts.ts'
 import type { TaskRole } from '@api/tasks.ts'
@@ -36,6 +35,14 @@ export function participants(roles: Roles): Participant[] {
 
 export const peopleWith = (roles: Roles, word: Word): Id[] =>
   participants(roles).flatMap(({ ID, words }) => (words.includes(word) ? [ID] : []))
+
+export interface Reader {
+  ID: Id
+  /** Unix seconds; nothing, or 0, when the person has not read it. */
+  readTime?: number | string
+  /** Where it isn't told when. */
+  hasDone?: boolean
+}
 
 export const readersOf = (roles: Roles): Reader[] =>
   participants(roles).flatMap(({ ID, words, readTime }) => (words.includes('recipient') ? [{ ID, readTime }] : []))

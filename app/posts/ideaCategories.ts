@@ -1,5 +1,7 @@
 import { cachedResource } from '@/core/cachedResource.ts'
+import { rights } from '@/core/rights.ts'
 import { sameId } from '@/core/text.ts'
+import { user } from '@/core/user.ts'
 import type { Id } from '@api/common.ts'
 import type { IdeaCategoriesAnswer } from '@api/ideas.ts'
 
@@ -17,3 +19,9 @@ export const ideaCategories = {
   of: (quorlID: Id) => ideaCategories.getAll().filter(category => sameId(category.quorlID, quorlID)),
   nameOf: (ID?: Id) => ideaCategories.getAll().find(category => sameId(category.ID, ID))?.name,
 }
+
+/** Where somebody says what ideas can be about. */
+export const managedQuorls = () =>
+  user
+    .getSortedQuorls()
+    .filter(({ ID, products }) => products.includes('ideas') && rights.hasAccess(ID, 'ideaCategory', 'write'))

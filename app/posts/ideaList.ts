@@ -1,9 +1,7 @@
-import { lazyComponent } from '@/core/lazy.ts'
 import { currentGlobals } from '@/core/quorlGlobals.ts'
 import { quorls } from '@/core/quorls.ts'
 import { rights } from '@/core/rights.ts'
 import { sameId } from '@/core/text.ts'
-import { user } from '@/core/user.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs.ts'
@@ -11,10 +9,8 @@ import type { Texts } from '@/ui/list/filterFields.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFolderEditOutline, mdiTableArrowDown } from '@mdi/js'
-import { ideaCategories } from './ideaCategories.ts'
+import { ideaCategories, managedQuorls } from './ideaCategories.ts'
 import { ideasReport } from './ideasReport.ts'
-
-const IdeaCategoryCtrl = lazyComponent(() => import('./IdeaCategoryCtrl.vue'))
 
 /** Those of the chosen quorl, or of all, each with the name of its quorl then. */
 export function categoryChoices({ quorlID }: Texts) {
@@ -29,19 +25,13 @@ export function categoryChoices({ quorlID }: Texts) {
   ]
 }
 
-/** Where somebody says what ideas can be about. */
-export const managedQuorls = () =>
-  user
-    .getSortedQuorls()
-    .filter(({ ID, products }) => products.includes('ideas') && rights.hasAccess(ID, 'ideaCategory', 'write'))
-
 export const ideaMenu = (list: ShownList): MoreItem[] => [
   ...(managedQuorls().length
     ? [
         {
           text: lang.t('Categories', 'ideas'),
           icon: mdiFolderEditOutline,
-          run: () => openDialog(IdeaCategoryCtrl, { first: list.texts.value.quorlID }),
+          run: () => openDialog(() => import('./IdeaCategoryCtrl.vue'), { first: list.texts.value.quorlID }),
         },
       ]
     : []),

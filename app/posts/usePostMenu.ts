@@ -2,7 +2,7 @@ import { events } from '@/core/events.ts'
 import { getAreaURL } from '@/core/entryTypes.ts'
 import { router } from '@/core/router.ts'
 import { hasValue } from '@/core/text.ts'
-import { announceItems } from '@/entries/announcements/announcements.ts'
+import { announceItems } from '@/entries/announcements/announceItems.ts'
 import { threadOf } from '@/entries/comments/commentRows.ts'
 import { commentsApi } from '@/entries/comments/commentsApi.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
@@ -10,6 +10,7 @@ import { pdfModal } from '@/entries/reports/pdfModal.ts'
 import { useMuting } from '@/entries/useMuting.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { useBusy } from '@/ui/useBusy.ts'
 import { wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts.ts'
@@ -25,7 +26,6 @@ import {
   mdiTrashCanOutline,
 } from '@mdi/js'
 import { computed, type ComputedRef, type Ref } from 'vue'
-import { pollModal } from './polls/pollModal.ts'
 import { deletePost, markPost } from './postActions.ts'
 
 interface Place {
@@ -102,7 +102,7 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
   }
 
   const ask = ({ ID, quorlID }: PostRecord) =>
-    pollModal.open({ kind, ID, quorlID }).result.then(
+    openDialog(() => import('./polls/PollModal.vue'), { subject: { kind, ID, quorlID } }).result.then(
       () => reload(true),
       () => undefined,
     )

@@ -1,15 +1,6 @@
-import { lazyComponent } from '@/core/lazy.ts'
+import type ChoiceModal from './ChoiceModal.vue'
+import type { Choice } from './ChoiceModal.vue'
 import { openDialog, type DialogOptions } from './dialogs.ts'
-
-export interface Choice<Value> {
-  value: Value
-  /** Already translated. */
-  text: string
-  /** For getIcon. */
-  icon?: string
-}
-
-const ChoiceModal = lazyComponent(() => import('./ChoiceModal.vue'))
 
 /** Lets somebody pick one of a list; nothing when she left. */
 export const choose = <Value>(
@@ -17,4 +8,6 @@ export const choose = <Value>(
   choices: Choice<Value>[],
   options?: DialogOptions,
 ): Promise<Value | undefined> =>
-  openDialog<Value>(ChoiceModal, { headline, choices }, options).result.catch(() => undefined)
+  openDialog<typeof ChoiceModal<Value>>(() => import('./ChoiceModal.vue'), { headline, choices }, options).result.catch(
+    () => undefined,
+  )

@@ -1,3 +1,4 @@
+import { lazyComponent, type Load } from '@/core/lazy.ts'
 import { router } from '@/core/router.ts'
 import { nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
 
@@ -35,15 +36,27 @@ const opening = new Set<number>()
 /** The dialogs on the screen, the topmost last. */
 export const openDialogs = shallowReactive<OpenDialog[]>([])
 
+/** What a component can be given, its listeners among it. */
+type PropsOf<Part> = Part extends new (...args: never) => { $props: infer Props }
+  ? Props
+  : // A generic component is a function to the type check, and takes whatever else there is.
+    Part extends (props: infer Props, ...others: never) => unknown
+    ? { [Name in keyof Props as string extends Name ? never : Name]: Props[Name] }
+    : never
+
+/** What a component raises "close" with; nothing ever, where it has no such event. */
+type AnswerOf<Part> = PropsOf<Part> extends { onClose?: (...answer: infer Answer) => unknown } ? Answer[0] : never
+
 /**
- * Shows a component as a dialog. It ends it by raising "close" with the answer, or "dismiss"; its frame is DialogFrame.
- * A caller that has no use for an ending without an answer need not handle it.
+ * Shows a component as a dialog, or loads it first: `() => import('./SomeModal.vue')`. It ends it by raising "close"
+ * with the answer, or "dismiss"; its frame is DialogFrame. A caller that has no use for an ending without an answer
+ * need not handle it.
  */
-export function openDialog<Result>(
-  component: Component,
-  props: object = {},
+export function openDialog<Part extends Component>(
+  component: Part | Load<Part>,
+  props: PropsOf<Part>,
   { lasts = false }: DialogOptions = {},
-): DialogHandle<Result> {
+): DialogHandle<AnswerOf<Part>> {
   const id = ++count
   const opener = document.activeElement
   const leave = () => {
@@ -52,17 +65,18 @@ export function openDialog<Result>(
     // Whoever works by keyboard goes on where she was.
     if (opener instanceof HTMLElement) void nextTick(() => opener.focus({ preventScroll: true }))
   }
-  let dismiss!: DialogHandle<Result>['dismiss']
-  const result = new Promise<Result>((resolve, reject) => {
-    const close = (answer: Result) => {
+  let dismiss!: OpenDialog['dismiss']
+  const result = new Promise<AnswerOf<Part>>((resolve, reject) => {
+    const close = (answer: unknown) => {
       leave()
-      resolve(answer)
+      resolve(answer as AnswerOf<Part>)
     }
     dismiss = (reason = 'dialog canceled') => {
       leave()
       reject(reason)
     }
-    openDialogs.push({ id, component, props, close: close as OpenDialog['close'], dismiss, lasts })
+    const shown = typeof component === 'function' ? lazyComponent(component as Load<Part>) : component
+    openDialogs.push({ id, component: shown, props: props as object, close, dismiss, lasts })
   })
   result.catch(() => undefined)
   // Whoever leads to a page may open a dialog for it in the same breath.

@@ -1,5 +1,5 @@
 import { lastActive } from '@/core/lastActive.ts'
-import { lazyComponent } from '@/core/lazy.ts'
+import { lazyModule } from '@/core/lazy.ts'
 import { currentGlobals } from '@/core/quorlGlobals.ts'
 import { quorls } from '@/core/quorls.ts'
 import { user } from '@/core/user.ts'
@@ -8,8 +8,7 @@ import { watch } from 'vue'
 import { locksAfter } from './lockRule.ts'
 import { offlineText } from './useUnlock.ts'
 
-const load = () => import('./PinModal.vue')
-const PinModal = lazyComponent(load)
+const load = lazyModule(() => import('./PinModal.vue'))
 const pause = 3000
 
 let isLocked = false
@@ -53,7 +52,7 @@ async function lock() {
   await whenLoaded()
   // Something else may end all dialogs; only the right PIN or password ends this one.
   const isUnlocked = () =>
-    openDialog<void>(PinModal, {}, { lasts: true }).result.then(
+    openDialog(load, {}, { lasts: true }).result.then(
       () => true,
       () => !user.isLoggedIn(),
     )

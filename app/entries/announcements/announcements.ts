@@ -2,9 +2,6 @@ import { ajax, serverAddress } from '@/core/ajax.ts'
 import { getFileValidationParams } from '@/core/files.ts'
 import { rights } from '@/core/rights.ts'
 import { user } from '@/core/user.ts'
-import { lang } from '@/i18n/lang.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
-import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type {
   AnnouncedID,
   AnnouncementAnswer,
@@ -16,8 +13,6 @@ import type {
   IsAnnouncedAnswer,
 } from '@api/announcements.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { mdiBullhornOutline } from '@mdi/js'
-import { announceModal } from './announceModal.ts'
 
 /** What the home page says of an entry, and by what the server knows it. */
 export interface Announceable {
@@ -60,23 +55,6 @@ export const announcements = {
   backgrounds: async (): Promise<AnnouncementBackground[]> =>
     (await ajax('home/getAnnouncementBackgrounds').get<BackgroundsAnswer>()).imgs,
 }
-
-async function announceItem(entry: Announceable) {
-  const { isAnnounced, isActive } = await announcements.isAnnounced(entry)
-  announceModal.open(entry, isAnnounced ? await announcements.load(entry) : undefined, isActive)
-}
-
-/** What the menu of an entry offers to those who may put it on the home page. */
-export const announceItems = (entry: Announceable): MoreItem[] =>
-  announcements.canAnnounce(entry)
-    ? [
-        {
-          text: lang.t('Show on home page', 'home'),
-          icon: mdiBullhornOutline,
-          run: () => announceItem(entry).catch(errorHandler.errorMessage),
-        },
-      ]
-    : []
 
 type Pictured = Pick<AnnouncementRecord, 'imgType' | 'predefinedImg' | 'imgUrl' | 'image'>
 

@@ -1,18 +1,15 @@
 import { ajax } from '@/core/ajax.ts'
-import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { TippListAnswer, TippListRequest } from '@api/activities.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { onScopeDispose } from 'vue'
-
-const TippDetail = lazyComponent(() => import('./TippDetail.vue'))
 
 let open: DialogHandle<boolean> | undefined
 
 /** Shows one tip or product update; one at a time. Tells whether it was noticed. */
 export async function showTippDetailModal(tippID: Id): Promise<boolean> {
   if (open) return false
-  open = openDialog<boolean>(TippDetail, { tippID })
+  open = openDialog(() => import('./TippDetail.vue'), { tippID })
   const noticed = await open.result.catch(() => false)
   open = undefined
   if (noticed) {

@@ -1,15 +1,14 @@
-import { lazyComponent } from '@/core/lazy.ts'
 import { memorized, type MemorizableRecord } from '@/core/memorized.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { WatchListType } from '@api/activities.ts'
 
-const MemorizeModal = lazyComponent(() => import('./MemorizeModal.vue'))
-
 /** The tags, the note and the reminder of an entry that is on one of the person's lists. */
 export async function memorizeModal(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
   const item = memorized.getSingle(type, record, listType)
-  if (item) await openDialog(MemorizeModal, { type, record, item, listType }).result.catch(() => undefined)
+  if (!item) return
+  const dialog = openDialog(() => import('./MemorizeModal.vue'), { type, record, item, listType })
+  await dialog.result.catch(() => undefined)
 }
 
 /** One tap puts an entry on the list, or takes it off; its options follow for those who want them. */

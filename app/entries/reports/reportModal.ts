@@ -1,10 +1,9 @@
-import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { ReportOffer } from './reportOffer.ts'
 
-const ReportModal = lazyComponent(() => import('./ReportModal.vue'))
-
 /** Asks what a file shall hold, and puts it on the device. */
 export const reportModal = {
-  open: <Chosen extends object>(offer: ReportOffer<Chosen>) => openDialog<void>(ReportModal, { offer }),
+  /** The dialog need not know what can be chosen. */
+  open: <Chosen extends object>(offer: ReportOffer<Chosen>) =>
+    openDialog(() => import('./ReportModal.vue'), { offer: offer as ReportOffer }),
 }

@@ -1,7 +1,8 @@
 import { router } from '@/core/router.ts'
 import type { Id } from '@api/common.ts'
 import type { TemplateWord } from '@api/templates.ts'
-import { selectTemplateModal, type ChosenTemplate } from './selectTemplateModal.ts'
+import { selectTemplateModal } from './selectTemplateModal.ts'
+import type { ChosenTemplate } from './SelectTemplateModal.vue'
 
 /** What tells a form that it changes a template, or makes another. */
 export const templateQuery = ({ template, cat }: ChosenTemplate): Record<string, string> => ({

@@ -1,15 +1,14 @@
+import { events } from '@/core/events.ts'
 import { assetTypes, roomLocations } from '@/core/trees.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import { choice, node, order, period, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { Asset } from '@api/assets.ts'
 import { mdiFileTreeOutline, mdiFormTextbox, mdiTableArrowUp } from '@mdi/js'
-import { dataTypesModal } from '@/tasks/types/dataTypesModal.ts'
 import { assetExportMenu } from './assetExports.ts'
 import { assetConfiguration, assetQuorls } from './assets.ts'
-import { assetTypesModal } from './assetTypesModal.ts'
-import { importAssets } from './import/assetImportModal.ts'
 
 const dates = () => [
   { value: 'purchaseDate', label: lang.t('Purchase date', 'asset') },
@@ -51,6 +50,13 @@ function byDate(): FilterField[] {
     }),
     { ...days, input: texts => (texts.dateFilter ? days.input!(texts) : undefined) },
   ]
+}
+
+async function importAssets() {
+  const quorlID = await chooseQuorl(assetQuorls('write').map(({ ID }) => ID))
+  if (quorlID === undefined) return
+  const dialog = openDialog(() => import('./import/AssetImportModal.vue'), { quorlID })
+  if (await dialog.result.catch(() => undefined)) events.emit('resumeApp', { forced: true })
 }
 
 export const assetList = (): ListDescription<Asset> => ({
@@ -95,10 +101,7 @@ export const assetList = (): ListDescription<Asset> => ({
           {
             text: lang.t('Import assets', 'asset'),
             icon: mdiTableArrowUp,
-            run: async () => {
-              const quorlID = await chooseQuorl(assetQuorls('write').map(({ ID }) => ID))
-              if (quorlID !== undefined) await importAssets(quorlID)
-            },
+            run: importAssets,
           },
         ]
       : []),
@@ -107,12 +110,12 @@ export const assetList = (): ListDescription<Asset> => ({
           {
             text: lang.t('Manage asset types', 'asset'),
             icon: mdiFileTreeOutline,
-            run: () => assetTypesModal.open(),
+            run: () => openDialog(() => import('./AssetTypeCtrl.vue'), {}),
           },
           {
             text: lang.t('Manage data types', 'repairs'),
             icon: mdiFormTextbox,
-            run: () => dataTypesModal.open({ module: 'asset' }),
+            run: () => openDialog(() => import('@/tasks/types/DataTypesModal.vue'), { module: 'asset' }),
           },
         ]
       : []),

@@ -6,6 +6,7 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
@@ -28,7 +29,6 @@ import { labelIDsOf } from '../workTexts.ts'
 import { getUrlBaseForBasicSettingsType } from '../flavours.ts'
 import { minibarOfRoom } from '../minibar/minibarMenu.ts'
 import { findCandidates, type ReassignCandidate } from './candidates.ts'
-import { labelsModal } from './labelsModal.ts'
 import { createTm, reportOffers } from './reportFromRoom.ts'
 import { footOf, stepText } from './stepTexts.ts'
 import type { ShownWork } from './useWork.ts'
@@ -96,7 +96,7 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
     const on = labelIDsOf(work.value!)
     const isAmong = (IDs: Id[], ID: Id) => IDs.some(one => sameId(one, ID))
     const labels = switchable.value
-    labelsModal.open({
+    openDialog(() => import('./LabelsModal.vue'), {
       labels,
       on: labels.flatMap(({ ID }) => (isAmong(on, ID) ? [ID] : [])),
       async save(chosen) {

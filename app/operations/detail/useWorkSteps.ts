@@ -10,12 +10,12 @@ import { deviceLog } from '@/tasks/checklists/deviceLog.ts'
 import { answersFor, countAnswers } from '@/tasks/checklists/shownAnswers.ts'
 import { startReading } from '@/tasks/checklists/useTagScan.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import { dismissAllDialogs } from '@/ui/dialogs.ts'
 import { useBusy } from '@/ui/useBusy.ts'
 import { isFinished, isToDo, type WorkStep } from '@api/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { passedTag } from '../tags/passedTag.ts'
-import { regressModal } from './regressModal.ts'
 import { isTagOfRoom } from './roomTag.ts'
 import type { ShownWork } from './useWork.ts'
 import { checklistsOf } from './workChecklists.ts'
@@ -98,7 +98,8 @@ export function useWorkSteps(shown: ShownWork) {
     if (busy.value || !work.value) return
     if (step === 'in_progress' && needsTag.value) return askForTag()
     if (step === 'rework') {
-      const isSentBack = await regressModal.open(work.value.previousWork!).result.then(
+      const dialog = openDialog(() => import('./RegressModal.vue'), { work: work.value.previousWork! })
+      const isSentBack = await dialog.result.then(
         () => true,
         () => false,
       )

@@ -5,20 +5,15 @@ import { router } from '@/core/router.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import { choice, order, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
-import type { ListedArticle, ListedCategory } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
 import { mdiCloudDownloadOutline, mdiFileImportOutline, mdiFolderCogOutline, mdiFolderMoveOutline } from '@mdi/js'
 import { articleOffers, articlePlaces, handbookQuorls, wikiPlaces } from './articleOffers.ts'
-import { categoriesModal } from './categoriesModal.ts'
-import { importArticles, type ImportOptions } from './import/articleImportModal.ts'
-import { moveModal } from './moveModal.ts'
-
-export type HandbookItem = ListedCategory | ListedArticle
-
-export const isArticle = (item: HandbookItem): item is ListedArticle => 'curentVersion' in item
+import { isArticle, type HandbookItem } from './handbookItem.ts'
+import { importArticles, type ImportOptions } from './import/importArticles.ts'
 
 /** Where one is: chosen by going there, so that "back" leads out again. */
 const place = (): FilterField => ({
@@ -43,7 +38,7 @@ function handbookMenu(categoryID?: string): MoreItem[] {
           {
             text: lang.t('Categories', 'handbook'),
             icon: mdiFolderCogOutline,
-            run: () => categoriesModal.open(categoryID),
+            run: () => openDialog(() => import('./HandbookCategoryCtrl.vue'), { first: categoryID }),
           },
         ]
       : []),
@@ -95,8 +90,9 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
             text: lang.t('Move', 'handbook'),
             icon: mdiFolderMoveOutline,
             run: async items => {
-              const place = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
-              const target = await moveModal.open(items, place || undefined).result.catch(() => undefined)
+              const quorlID = handbookCategories.getPath(categoryID!)?.[0]?.quorlID
+              const dialog = openDialog(() => import('./MoveModal.vue'), { items, quorlID })
+              const target = await dialog.result.catch(() => undefined)
               if (!target) return false
               void router.push(`/handbooks?categoryID=${target}`)
             },

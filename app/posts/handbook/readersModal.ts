@@ -1,5 +1,5 @@
-import { reminderModal } from '@/entries/reactions/reminderModal.ts'
 import { sameId } from '@/core/text.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import type { ArticleRecord } from '@api/articles.ts'
 import { articles } from './articles.ts'
 
@@ -10,5 +10,8 @@ export async function showReaders(article: ArticleRecord, version: number, mayRe
   const readers = recipients
     .filter(({ roles, createTime }) => Number(createTime) || (isCurrent && /recipient/.test(roles)))
     .map(({ createrID, createTime }) => ({ ID: createrID, readTime: Number(createTime) }))
-  reminderModal.open(readers, isCurrent && mayRemind ? people => articles.remind(article, people) : undefined)
+  openDialog(() => import('@/entries/reactions/ReminderModal.vue'), {
+    readers,
+    remind: isCurrent && mayRemind ? people => articles.remind(article, people) : undefined,
+  })
 }

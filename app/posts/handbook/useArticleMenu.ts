@@ -1,13 +1,14 @@
 import { events } from '@/core/events.ts'
 import { openActivity } from '@/core/openActivity.ts'
 import { router } from '@/core/router.ts'
-import { announceItems } from '@/entries/announcements/announcements.ts'
+import { announceItems } from '@/entries/announcements/announceItems.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
 import { pdfModal } from '@/entries/reports/pdfModal.ts'
 import { useMuting } from '@/entries/useMuting.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { useBusy } from '@/ui/useBusy.ts'
 import type { ArticleAnswer, ArticleRecord } from '@api/articles.ts'
@@ -22,11 +23,9 @@ import {
 } from '@mdi/js'
 import { computed, type Ref } from 'vue'
 import { articles } from './articles.ts'
+import type { VersionWish } from './ArticleVersionsCtrl.vue'
 import { compareVersions } from './comparison.ts'
-import { languageGroupModal } from './languageGroupModal.ts'
 import { languageName, languagesReady } from './languageNames.ts'
-import { mailModal } from './mailModal.ts'
-import { versionsModal, type VersionWish } from './versionsModal.ts'
 
 interface Place {
   answer: Readonly<Ref<ArticleAnswer | undefined>>
@@ -56,7 +55,8 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
 
   async function showVersions(showsAll = false) {
     const { article, currentUserRights } = answer.value!
-    const wish = await versionsModal.open(article, currentUserRights.delete, showsAll).result.catch(() => undefined)
+    const about = { article, mayDelete: currentUserRights.delete, showsAll }
+    const wish = await openDialog(() => import('./ArticleVersionsCtrl.vue'), about).result.catch(() => undefined)
     if (wish) show(wish)
   }
 
@@ -85,7 +85,7 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
       else if (chosen?.currentUserRights.read) openActivity({ itemType: 'article', ID: chosen.ID })
     })
   async function arrangeLanguages(article: ArticleRecord) {
-    await languageGroupModal.open(article).result.catch(() => undefined)
+    await openDialog(() => import('./LanguageGroupModal.vue'), { article }).result.catch(() => undefined)
     await reload()
   }
 
@@ -129,7 +129,11 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
       version > 1 && { text: lang.t('Show versions', 'handbook'), icon: mdiHistory, run: () => showVersions() },
       ...muting.items.value,
       ...announceItems({ ...article, title, text }),
-      { text: lang.t('Send by e-mail', 'handbook'), icon: mdiEmailOutline, run: () => mailModal.open(article) },
+      {
+        text: lang.t('Send by e-mail', 'handbook'),
+        icon: mdiEmailOutline,
+        run: () => openDialog(() => import('./MailModal.vue'), { article }),
+      },
       may.extract && {
         text: lang.t('Create PDF / Print', 'news'),
         icon: mdiFilePdfBox,

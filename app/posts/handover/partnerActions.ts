@@ -3,7 +3,6 @@ import { user } from '@/core/user.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { isEmpty, type AnyValues } from '@/ui/inputs/formFields.ts'
-import type { PlainField } from '@/ui/inputs/genericFormModal.ts'
 import { sentFields } from '@/ui/inputs/genericFields.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
@@ -14,7 +13,7 @@ import type { HandoverReading } from './handoverReading.ts'
 export const isPending = ({ job }: ApiActionResult) => job.status === 'pending'
 
 /** Fields as forms draw them: those with a name of their own, and plain texts. */
-export const formFieldsOf = ({ fields = [] }: ApiAction): (GenericField & Partial<PlainField>)[] =>
+export const formFieldsOf = ({ fields = [] }: ApiAction): (GenericField & { key?: string })[] =>
   fields.map(field =>
     'name' in field ? field : { ...field, type: 'text', name: field.field, key: field.field, label: field.label ?? '' },
   )

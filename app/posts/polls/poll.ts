@@ -4,6 +4,12 @@ import type { Answer, Id } from '@api/common.ts'
 import { losesVotes, pollAudience, type PollRecord, type SavePollRequest } from '@api/polls.ts'
 import { wordsOfPost, type PostKind } from '@api/posts.ts'
 
+export interface PollSubject {
+  kind: PostKind
+  ID: Id
+  quorlID: Id
+}
+
 /** An answer as it stands in the form; a new one has no ID yet. */
 export interface WrittenAnswer {
   ID?: Id

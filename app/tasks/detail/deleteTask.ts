@@ -1,18 +1,16 @@
 import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
-import { lazyComponent } from '@/core/lazy.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal, type DialogButton } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { DialogButton } from '@/ui/ConfirmModal.vue'
 import { openDialog } from '@/ui/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
-import type { Answer, Id } from '@api/common.ts'
+import type { Answer } from '@api/common.ts'
 import type { EditMode, TaskDeleteRequest, TaskEvent } from '@api/tasks.ts'
 import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
-
-const AdvancedDeleteCtrl = lazyComponent(() => import('./AdvancedDeleteCtrl.vue'))
 
 /** What is left: nothing of the day that was shown, or that day without some others. */
 export type Deletion = 'gone' | 'others' | undefined
@@ -33,7 +31,8 @@ function tellOfDays({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID
 }
 
 async function deleteDays(entry: TaskEvent): Promise<Deletion> {
-  const dayIDs = await openDialog<Id[]>(AdvancedDeleteCtrl, { task: entry }).result.catch(() => undefined)
+  const dialog = openDialog(() => import('./AdvancedDeleteCtrl.vue'), { task: entry })
+  const dayIDs = await dialog.result.catch(() => undefined)
   if (!dayIDs) return undefined
   const { taskID } = entry
   tellOfDays(

@@ -1,14 +1,19 @@
 import { rights } from '@/core/rights.ts'
 import { lang } from '@/i18n/lang.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { TaskEvent } from '@api/tasks.ts'
 import { mdiChartBar, mdiChartBoxPlusOutline, mdiFilePdfBox, mdiTableArrowDown } from '@mdi/js'
 import { exportChecklist } from '../export/checklistReport.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
 import { repeats } from '../repeatText.ts'
-import { checklistStatisticModal } from '../statistics/checklistStatisticModal.ts'
-import { canBeIncluded } from '../statistics/includeInAnalyticsModal.ts'
 import { kindOf } from '../taskKinds.ts'
+import { canBeIncluded } from './useAnalyticsQuestion.ts'
+
+function openStatistic({ taskID, dayID, title, taskGroupID, repeat, type }: TaskEvent) {
+  const statistic = { subject: { taskID, dayID }, title, taskGroupID, repeatType: repeat?.type, type }
+  return openDialog(() => import('../statistics/ChecklistCompletionStatisticModalCtrl.vue'), { statistic })
+}
 
 /** What an entry leaves the app as, and what it counts in. */
 export function reportItems(entry: TaskEvent, askForAnalytics: () => unknown): MoreItem[] {
@@ -27,7 +32,7 @@ export function reportItems(entry: TaskEvent, askForAnalytics: () => unknown): M
       repeats(entry) && {
         text: lang.t('Completion of checklists', 'tasks'),
         icon: mdiChartBar,
-        run: () => checklistStatisticModal.openForEntry(entry),
+        run: () => openStatistic(entry),
       },
     canBeIncluded(entry) && {
       text: lang.t('Include in analytics', 'tasks'),

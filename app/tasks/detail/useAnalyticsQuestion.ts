@@ -1,8 +1,10 @@
 import { router } from '@/core/router.ts'
+import { user } from '@/core/user.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
-import { canBeIncluded, includeInAnalyticsModal } from '../statistics/includeInAnalyticsModal.ts'
+import { repeats } from '../repeatText.ts'
 
 interface Shown {
   entry: Readonly<Ref<TaskEvent | undefined>>
@@ -10,15 +12,22 @@ interface Shown {
   reload(): unknown
 }
 
+/** Whether it is asked of an entry at all. */
+export const canBeIncluded = (entry: TaskEvent) =>
+  ['TASK', 'TODO', 'WALK', 'INSPECTION'].includes(entry.type) &&
+  repeats(entry) &&
+  entry.rights.edit &&
+  user.hasProduct('analytics', entry.quorlID)
+
 /** The address of an entry that was made a moment ago. */
 let created: string | undefined
 
 /** Whether the entry counts in the analytics: asked from the menu, and once by itself after it was made. */
 export function useAnalyticsQuestion({ entry, isWhole, reload }: Shown) {
   async function ask() {
-    const dialog = includeInAnalyticsModal.open(entry.value)
-    if (!dialog) return
-    await dialog.result.catch(() => undefined)
+    if (!entry.value) return
+    const question = openDialog(() => import('../statistics/IncludeInAnalyticsModal.vue'), { entry: entry.value })
+    await question.result.catch(() => undefined)
     void reload()
   }
 

@@ -1,5 +1,4 @@
-import { lazyComponent } from '@/core/lazy.ts'
-import { announceItems } from '@/entries/announcements/announcements.ts'
+import { announceItems } from '@/entries/announcements/announceItems.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
 import { useMuting } from '@/entries/useMuting.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
@@ -13,8 +12,6 @@ import { openParkingStates } from '../parkingStates.ts'
 import { deleteTask } from './deleteTask.ts'
 import { reportItems } from './reportItems.ts'
 import { formItems } from './formItems.ts'
-
-const ParkRepairModal = lazyComponent(() => import('./ParkRepairModal.vue'))
 
 interface Place {
   entry: Readonly<ShallowRef<TaskEvent | undefined>>
@@ -43,8 +40,9 @@ export function useTaskMenu({ entry, reload, leave, askForAnalytics }: Place) {
     if (deletion === 'others') void reload()
   }
 
-  async function park() {
-    const changed = await openDialog<true>(ParkRepairModal, { entry: entry.value }).result.catch(() => false)
+  async function park(one: TaskEvent) {
+    const dialog = openDialog(() => import('./ParkRepairModal.vue'), { entry: one })
+    const changed = await dialog.result.catch(() => false)
     if (changed) void reload()
   }
 
@@ -57,7 +55,7 @@ export function useTaskMenu({ entry, reload, leave, askForAnalytics }: Place) {
       ...announceItems({ ...one, itemType: noticeWord(one) }),
       ...muting.items.value,
       ...(one.rights.park && openParkingStates(one.quorlID).length
-        ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: park }]
+        ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: () => park(one) }]
         : []),
       ...reportItems(one, askForAnalytics),
       ...((one.rights.delete ?? one.rights.edit)

@@ -6,14 +6,25 @@ import {
   groupLabel,
   heatOf,
   remarksOf,
+  type ChecklistDays,
   type CompletionStatisticAnswer,
   type CompletionStatisticRow,
   type DateWords,
   type Grouping,
 } from '@api/checklistStatistic.ts'
+import type { Id } from '@api/common.ts'
 import { dateOf } from '@api/days.ts'
 import type { RepeatRule } from '@api/tasks.ts'
-import type { StatisticSubject } from './checklistStatisticModal.ts'
+
+/** Whose checklists are looked at: those of an entry's days, or of a group. */
+export interface StatisticSubject {
+  subject: ChecklistDays
+  title: string
+  taskGroupID?: Id
+  repeatType?: RepeatRule['type']
+  /** The filter under which the list shows such entries. */
+  type?: string
+}
 
 type Counted = Parameters<typeof doneOf>[1]
 

@@ -1,15 +1,15 @@
 import { rights } from '@/core/rights.ts'
 import { lang } from '@/i18n/lang.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { TmToolRecord } from '@api/directory.ts'
 import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'
-import { dataTypesModal } from './dataTypesModal.ts'
-import { typesModal } from './typesModal.ts'
 import { guestTypes, repairTypes, toolTypes, type TypeTree } from './typeTrees.ts'
 
 const item = (info: () => TypeTree): MoreItem[] => {
   const { title, quorlIDs } = info()
-  return quorlIDs.length ? [{ text: title, icon: mdiFileTreeOutline, run: () => typesModal.open(info) }] : []
+  const run = () => openDialog(() => import('./TypesModal.vue'), { info })
+  return quorlIDs.length ? [{ text: title, icon: mdiFileTreeOutline, run }] : []
 }
 
 /** What administrators of a list's types find in its menu. */
@@ -21,7 +21,7 @@ export const typesMenu = {
           {
             text: lang.t('Manage data types', 'repairs'),
             icon: mdiFormTextbox,
-            run: () => dataTypesModal.open({ module: 'repair' }),
+            run: () => openDialog(() => import('./DataTypesModal.vue'), { module: 'repair' }),
           },
         ]
       : []),

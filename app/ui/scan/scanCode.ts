@@ -1,11 +1,7 @@
-import { lazyComponent } from '@/core/lazy.ts'
 import { hasCamera, readCode } from '@/device/scanner.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '../confirmModal.ts'
 import { openDialog } from '../dialogs.ts'
-
-const CameraModal = lazyComponent(() => import('./CameraModal.vue'))
-const TypeCodeModal = lazyComponent(() => import('./TypeCodeModal.vue'))
 
 let scanning: Promise<string> | undefined
 
@@ -25,8 +21,8 @@ function tellCamera(failure: unknown): string {
 async function read(): Promise<string> {
   if (readCode) return readCode().catch(tellCamera)
   try {
-    const seen = (await hasCamera()) && (await openDialog<string | false>(CameraModal).result)
-    return seen || (await openDialog<string>(TypeCodeModal).result).trim()
+    const seen = (await hasCamera()) && (await openDialog(() => import('./CameraModal.vue'), {}).result)
+    return seen || (await openDialog(() => import('./TypeCodeModal.vue'), {}).result).trim()
   } catch {
     return ''
   }

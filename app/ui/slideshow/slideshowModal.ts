@@ -1,33 +1,11 @@
-import { serverAddress } from '@/core/ajax.ts'
-import { removeBaseUrl } from '@/core/files.ts'
-import { lazyComponent } from '@/core/lazy.ts'
 import { openDialog } from '../dialogs.ts'
-
-export interface SlidePicture {
-  /** A path of the server, with what opens it, or a whole address. */
-  fileName: string
-  title?: string
-  /** Of the stored picture. */
-  meta?: { width?: number; height?: number }
-}
-
-/** Sharp on every screen, also zoomed in, and a tenth of what a phone's camera stores. */
-const longestSide = 2000
-
-/** The address of a picture for the full screen. */
-export function slideAddress({ fileName }: SlidePicture): string {
-  const path = removeBaseUrl(fileName)
-  if (/^(\w+:|\/\/)/.test(path)) return path
-  if (!/^\/?uploads\/[^?]+\.(jpe?g|png|webp)(\?|$)/i.test(path)) return serverAddress(path)
-  const size = { width: longestSide, height: longestSide }
-  const fit = serverAddress('components/default/ressourceServer/fitImage.php', size)
-  return `${fit}&file=${path.replace('?', '&')}`
-}
-
-const SlideshowModal = lazyComponent(() => import('./SlideshowModal.vue'))
+import type { SlidePicture } from './slideAddress.ts'
 
 /** Pictures in full screen: swipe from one to the next, zoom with two fingers or a double tap. */
 export const slideshowModal = {
   open: (pictures: SlidePicture[], current: SlidePicture = pictures[0]!) =>
-    void openDialog(SlideshowModal, { pictures, first: Math.max(0, pictures.indexOf(current)) }),
+    void openDialog(() => import('./SlideshowModal.vue'), {
+      pictures,
+      first: Math.max(0, pictures.indexOf(current)),
+    }),
 }

@@ -1,8 +1,6 @@
 import { events } from '@/core/events.ts'
-import { lazyComponent } from '@/core/lazy.ts'
 import { router } from '@/core/router.ts'
-import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
-import type { ImportAnswer } from '@api/articles.ts'
+import { openDialog } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
 import { tellImport } from './tellImport.ts'
 
@@ -15,24 +13,14 @@ export interface ImportOptions {
   categoryID?: Id
 }
 
-/** What came, and into which category. */
-export interface Imported {
-  answer: ImportAnswer
-  categoryID: Id
-}
-
 const dialogs = {
-  files: lazyComponent(() => import('./ArticleImportModal.vue')),
-  wiki: lazyComponent(() => import('./WikiImportModal.vue')),
-}
-
-export const articleImportModal = {
-  open: ({ type, ...options }: ImportOptions): DialogHandle<Imported> => openDialog(dialogs[type], options),
+  files: () => import('./ArticleImportModal.vue'),
+  wiki: () => import('./WikiImportModal.vue'),
 }
 
 /** Leads to the articles once they are there. */
-export async function importArticles(options: ImportOptions) {
-  const imported = await articleImportModal.open(options).result.catch(() => undefined)
+export async function importArticles({ type, ...options }: ImportOptions) {
+  const imported = await openDialog(dialogs[type], options).result.catch(() => undefined)
   if (!imported) return
   await router.push(`/handbooks?categoryID=${imported.categoryID}`)
   // She may have been there already.

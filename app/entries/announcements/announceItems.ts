@@ -1,0 +1,24 @@
+import { lang } from '@/i18n/lang.ts'
+import { openDialog } from '@/ui/dialogs.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import { mdiBullhornOutline } from '@mdi/js'
+import { announcements, type Announceable } from './announcements.ts'
+
+async function announceItem(entry: Announceable) {
+  const { isAnnounced, isActive } = await announcements.isAnnounced(entry)
+  const former = isAnnounced ? await announcements.load(entry) : undefined
+  openDialog(() => import('./AnnounceModal.vue'), { entry, former, isActive })
+}
+
+/** What the menu of an entry offers to those who may put it on the home page. */
+export const announceItems = (entry: Announceable): MoreItem[] =>
+  announcements.canAnnounce(entry)
+    ? [
+        {
+          text: lang.t('Show on home page', 'home'),
+          icon: mdiBullhornOutline,
+          run: () => announceItem(entry).catch(errorHandler.errorMessage),
+        },
+      ]
+    : []

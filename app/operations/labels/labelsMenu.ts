@@ -1,0 +1,19 @@
+import { lang } from '@/i18n/lang.ts'
+import { openDialog } from '@/ui/dialogs.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { Id } from '@api/common.ts'
+import type { Flavour } from '@api/works/records.ts'
+import { mdiLabelOutline } from '@mdi/js'
+import { mayInQuorl } from '../flavours.ts'
+
+/** For the menu of a supervisor's day. */
+export const labelsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] =>
+  mayInQuorl(flavour, quorlID, 'administrate')
+    ? [
+        {
+          text: lang.t('Labels', 'housekeeping'),
+          icon: mdiLabelOutline,
+          run: () => openDialog(() => import('./ManageLabelsModal.vue'), { quorlID, flavour }),
+        },
+      ]
+    : []

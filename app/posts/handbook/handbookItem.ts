@@ -1,0 +1,5 @@
+import type { ListedArticle, ListedCategory } from '@api/articles.ts'
+
+export type HandbookItem = ListedCategory | ListedArticle
+
+export const isArticle = (item: HandbookItem): item is ListedArticle => 'curentVersion' in item
