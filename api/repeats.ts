@@ -70,6 +70,19 @@ export function nextDay(series: Series, from: Day): Day | null {
   return null
 }
 
+export const hasDay = (series: Series, day: Day): boolean => nextDay(series, day) === day
+
+/** The days of the series in a period, both ends included. */
+export function daysIn(series: Series, from: Day, to: Day = Infinity, most = Infinity): Day[] {
+  const days: Day[] = []
+  let day = nextDay(series, from)
+  while (day !== null && day <= to && days.length < most) {
+    days.push(day)
+    day = nextDay(series, day + 1)
+  }
+  return days
+}
+
 /** Whether a series that is meant for this day of the month can begin where it does. */
 export const isMeant = ({ type, firstDay, dayInMonth }: Pick<Series, 'type' | 'firstDay' | 'dayInMonth'>): boolean =>
   daysOfRound({ type, rate: 1, dayOfWeek: [], firstDay, lastDay: null, dayInMonth }, 0).includes(firstDay)

@@ -20,7 +20,14 @@ import {
 } from './posts/schema.ts'
 import { postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema } from './tasks/calendar/schema.ts'
-import { customFieldsSchema, meantDays, mendedTasks, tasksSchema, versionsOfTemplate } from './tasks/schema.ts'
+import {
+  customFieldsSchema,
+  meantDays,
+  mendedTasks,
+  plannedDays,
+  tasksSchema,
+  versionsOfTemplate,
+} from './tasks/schema.ts'
 import { pushesInTurn, pushSchema } from './user/push/schema.ts'
 
 /**
@@ -55,4 +62,5 @@ export const steps = [
   postsToldInPieces,
   feedbackTable,
   keptForFigures,
+  plannedDays,
 ]

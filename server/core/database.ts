@@ -49,10 +49,10 @@ function connection(sqlite: DatabaseSync) {
       const sql = `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`
       return Number(prepared(sql).run(...Object.values(row)).lastInsertRowid)
     },
-    /** Changes these columns of a row. */
-    update(table: string, ID: number, changes: object) {
+    /** Changes these columns of the row with this id. */
+    update(table: string, ID: number, changes: object, key = 'ID') {
       const columns = Object.keys(changes).map(column => `${column} = ?`)
-      prepared(`UPDATE ${table} SET ${columns.join(', ')} WHERE ID = ?`).run(...Object.values(changes), ID)
+      prepared(`UPDATE ${table} SET ${columns.join(', ')} WHERE ${key} = ?`).run(...Object.values(changes), ID)
     },
 
     /** What has to follow from any change, as a part of the transaction that makes it. */

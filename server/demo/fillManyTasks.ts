@@ -1,7 +1,7 @@
 import type { Database } from '../core/database.ts'
 import { day, hour, unixNow } from '../core/time.ts'
 import { tasksList } from '../tasks/kinds.ts'
-import { dayIDOf } from '../tasks/reading/plannedDay.ts'
+import { dayIDOf } from '../tasks/series/dayIDs.ts'
 import { insertAll, withoutIndexes, type Row } from './bulk.ts'
 import { createRandom } from './random.ts'
 

@@ -1,4 +1,4 @@
-import type { RecipientsJson } from '../../api/tasks.ts'
+import type { RecipientsJson, TaskEditRequest } from '../../api/tasks.ts'
 import type { Database } from '../core/database.ts'
 import type { TaskList } from './kinds.ts'
 import type { DayRow } from './reading/rows.ts'
@@ -20,6 +20,19 @@ export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, 
       JSON.stringify(group.map(Number)),
     )
     .map(({ userID }) => userID)
+}
+
+/** Who answers for an entry from now on: only who does so can hand that over, or take it over. */
+export function newCreater(
+  db: Database,
+  { quorlID, createrID }: { quorlID: number; createrID: number },
+  { becomeCreater, newCreaterID }: Pick<TaskEditRequest['editOptions'], 'becomeCreater' | 'newCreaterID'>,
+  userID: number,
+  lock: TaskList['lock'],
+): number {
+  if (!becomeCreater && !newCreaterID) return createrID
+  const wanted = Number(newCreaterID) || userID
+  return peopleIn(db, quorlID, { user: [wanted] }, lock).length ? wanted : createrID
 }
 
 export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>): number[] =>

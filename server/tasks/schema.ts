@@ -242,3 +242,12 @@ export const meantDays = `
 export const versionsOfTemplate = `
   CREATE INDEX versionsOfTemplate ON taskVersions (options ->> 'templateID') WHERE options ->> 'templateID' IS NOT NULL;
 `
+
+export const plannedDays = `
+  ALTER TABLE taskDays ADD COLUMN planned INTEGER NOT NULL DEFAULT 0; -- the day for which a series has it
+  UPDATE taskDays SET planned =
+    coalesce(unixepoch(format('%s-%s-%s', substr(dayID, 1, 4), substr(dayID, 5, 2), substr(dayID, 7, 2))), deadline) / 86400;
+  UPDATE tasks SET firstDay = 0 WHERE firstDay IS NULL;
+  UPDATE attachmentPools SET dayID = -1 WHERE kind = 'task' AND part = 'series'; -- 0 is a day of some repairs
+  ALTER TABLE appointmentDays DROP COLUMN date; -- "begins" tells it
+`

@@ -1,7 +1,7 @@
 import { memorizedWord, noticeWord } from '../../api/entryTypes.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/database.ts'
-import { deleteTask } from './changing/store.ts'
+import { taskSeries } from './changing/series.ts'
 import { taskEvents } from './reading/record.ts'
 import { findAnyDay, readDays } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
@@ -30,7 +30,7 @@ export const taskKind: EntryKind = {
   content: {
     isHidden: (db, ID) => !!db.get('SELECT 1 FROM tasks WHERE ID = ? AND isTemplate = 1', ID),
     records: (db, userID, IDs) => taskEvents(db, userID, daysOfContents(db, IDs)),
-    remove: (db, ID) => daysOfContents(db, [ID]).forEach(day => deleteTask(db, day, 'onlyMe')),
+    remove: (db, ID) => daysOfContents(db, [ID]).forEach(day => taskSeries.remove(db, day, 'onlyMe')),
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM taskEdits WHERE taskID = ?', ID)?.time ??
       undefined,

@@ -28,7 +28,7 @@ import { addHistory, doAction, remindAll } from './changing/acting.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
 import { taskEvents } from './reading/record.ts'
 import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
-import { deleteDays, deleteTask } from './changing/store.ts'
+import { taskSeries } from './changing/series.ts'
 import { peopleToTell, tell } from './changing/tell.ts'
 import { mayRead, rightsOn, type TaskRights } from './rights.ts'
 
@@ -172,7 +172,7 @@ export function tasks2(app: FastifyInstance) {
     (request): Answer => {
       const { editMode, ...place } = request.body.editOptions
       const day = openTaskFor('manage', request, place)
-      db.transaction(() => deleteTask(db, day, editMode))
+      db.transaction(() => taskSeries.remove(db, day, editMode))
       return { success: true }
     },
   )
@@ -199,7 +199,7 @@ export function tasks2(app: FastifyInstance) {
         const there = piece.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
         for (const dayID of there) openTaskFor('manage', request, { taskID, dayID })
       }
-      for await (const piece of inPieces(wanted, 20)) db.transaction(() => deleteDays(db, ID, piece))
+      for await (const piece of inPieces(wanted, 20)) db.transaction(() => taskSeries.removeDays(db, ID, piece))
       return { success: true }
     },
   )

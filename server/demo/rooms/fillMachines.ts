@@ -1,6 +1,6 @@
 import type { Quest } from '../../../api/checklists.ts'
 import { dateOf, dayOf, type Day } from '../../../api/days.ts'
-import { nextDay, type Series } from '../../../api/repeats.ts'
+import { daysIn, type Series } from '../../../api/repeats.ts'
 import type { BasicSettings } from '../../../api/works/records.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/database.ts'
@@ -233,7 +233,7 @@ function addRounds(db: Database, house: House, assets: Asset[]) {
     })
     const unitIDs = assets.filter(({ name, types }) => [name, ...types].some(one => of.includes(one))).map(unitOf)
     for (const unitID of unitIDs) db.insert('roomTypeUnits', { roomTypeID, unitID })
-    for (let day = nextDay(series, series.firstDay); day !== null && day < today; day = nextDay(series, day + 1)) {
+    for (const day of daysIn(series, series.firstDay, today - 1)) {
       const work = { day, routineID, roomTypeID, credits, entry: { condition: 'commonArea', settingID, checklistID } }
       unitIDs.forEach((unitID, at) => addDone(db, house, { ...work, unitID, at }))
     }

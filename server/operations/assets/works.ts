@@ -1,7 +1,7 @@
 import type { AssetWork, AssetWorkAnswer } from '../../../api/assets.ts'
 import type { Id } from '../../../api/common.ts'
 import { readDay, type Day } from '../../../api/days.ts'
-import { nextDay, type Series } from '../../../api/repeats.ts'
+import { daysIn, type Series } from '../../../api/repeats.ts'
 import type { WorkStatus } from '../../../api/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { known, type Database } from '../../core/database.ts'
@@ -51,14 +51,8 @@ function comingWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?:
     ID,
   )
   return rounds.flatMap(({ timing, ...round }) => {
-    const found: PlannedWork[] = []
-    const series = JSON.parse(timing) as Series
-    let day = nextDay(series, Math.max(from, today + 1))
-    while (day !== null && day <= (to ?? Infinity) && found.length < (to === undefined ? nextOnes : most)) {
-      found.push({ ...round, ID: 0, userID: null, status: 'open', since: null, day })
-      day = nextDay(series, day + 1)
-    }
-    return found
+    const days = daysIn(JSON.parse(timing) as Series, Math.max(from, today + 1), to, to === undefined ? nextOnes : most)
+    return days.map(day => ({ ...round, ID: 0, userID: null, status: 'open', since: null, day }))
   })
 }
 

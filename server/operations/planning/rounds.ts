@@ -1,8 +1,7 @@
-import { nextDay, type Series } from '../../../api/repeats.ts'
+import { hasDay, type Series } from '../../../api/repeats.ts'
 import type { Day } from '../../../api/days.ts'
 
 /** Whether something that comes round after a calendar is due on this day. Without one it is due every day. */
 export function comesRound(timing: string | null, day: Day): boolean {
-  if (!timing) return true
-  return nextDay(JSON.parse(timing) as Series, day) === day
+  return !timing || hasDay(JSON.parse(timing) as Series, day)
 }

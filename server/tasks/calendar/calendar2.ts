@@ -18,7 +18,7 @@ import { appointmentsIn, periodOf } from './month.ts'
 import { calendarEvent, updatesOf } from './record.ts'
 import { mayRead, rightsOn, type AppointmentRights } from './rights.ts'
 import { findAnyDay, findDay, placeOfDay, type AppointmentDay } from './rows.ts'
-import { deleteAppointment } from './store.ts'
+import { appointmentSeries } from './series.ts'
 
 interface Address {
   taskID: Id
@@ -95,7 +95,7 @@ export function calendar2(app: FastifyInstance) {
     (request): Answer => {
       const { editMode, ...place } = request.body.editOptions
       const day = openAppointmentFor('manage', request, place)
-      db.transaction(() => deleteAppointment(db, day, editMode))
+      db.transaction(() => appointmentSeries.remove(db, day, editMode))
       return { success: true }
     },
   )

@@ -6,7 +6,7 @@ import { calendarSearch } from './calendarSearch.ts'
 import { calendarEvent } from './record.ts'
 import { mayRead, rightsOn } from './rights.ts'
 import { dayOfVersion, findAnyDay, findDay, type AppointmentDay } from './rows.ts'
-import { deleteAppointment } from './store.ts'
+import { appointmentSeries } from './series.ts'
 import { peopleToTell } from './tell.ts'
 
 const type = 'CALENDAR'
@@ -44,7 +44,7 @@ export const calendarKind: EntryKind = {
   content: {
     isHidden: (db, ID) => !!db.get('SELECT 1 FROM appointments WHERE ID = ? AND isTemplate = 1', ID),
     records: (db, userID, IDs) => hiddenDays(db, IDs).map(day => ({ ...calendarEvent(db, userID, day) })),
-    remove: (db, ID) => hiddenDays(db, [ID]).forEach(day => deleteAppointment(db, day, 'onlyMe')),
+    remove: (db, ID) => hiddenDays(db, [ID]).forEach(day => appointmentSeries.remove(db, day, 'onlyMe')),
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM appointmentEdits WHERE taskID = ?', ID)
         ?.time ?? undefined,

@@ -4,20 +4,19 @@ import { requireQuorl, sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { hasRight } from '../../core/rights.ts'
-import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
+import { idOrNothing, single, textOrNull } from '../../core/schemas.ts'
 import { hashOf } from '../../core/secrets.ts'
 import { minute, unixNow } from '../../core/time.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
-import { flags, people, reminders, repeating, refuse, time } from '../changing/formSchema.ts'
-import type { Reach } from '../changing/store.ts'
-import { peopleIn } from '../people.ts'
+import { formBody, refuse, time } from '../changing/formSchema.ts'
+import { newCreater, peopleIn } from '../people.ts'
 import { openAppointment } from './calendar2.ts'
 import { participantsOf } from './people.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
 import { findDay, optionsOf, type AppointmentDay } from './rows.ts'
 import { readWish, type Wish } from './saving.ts'
-import { dayInTheWay, momentsOn } from './series.ts'
+import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
 import { tellOfSave } from './tell.ts'
 
@@ -25,40 +24,12 @@ const date = textOrNull(10)
 /** A date, or "@" and unix seconds. */
 const lastDay = { type: 'string', pattern: `${time.pattern}|^[0-9]{1,2}[.][0-9]{1,2}[.][0-9]{4}$`, nullable: true }
 
-const body = record(
-  {
-    editOptions: record(
-      { taskID: id },
-      {
-        dayID: idOrNothing,
-        type: { enum: ['CALENDAR', 'CALENDAR_TEMPLATE', null] },
-        editMode: { enum: ['onlyMe', 'future', false, null, ''] },
-        newCreaterID: idOrNothing,
-      },
-    ),
-    basicData: record(
-      { head: text(10_000), quorlID: id },
-      {
-        text: textOrNull(2_000_000),
-        calendarID: idOrNothing,
-        ticket: textOrNull(200),
-        tags: textOrNull(5000),
-        locationID: idOrNothing,
-        location: textOrNull(1000),
-        isPublic: single,
-        templateID: idOrNothing,
-        notifyType: textOrNull(50),
-        notificationConfig: flags,
-      },
-    ),
-    stateOptions: record({}, { finishType: textOrNull(20), recipientEdit: single, participation: single }),
-    timeOptions: record(
-      {},
-      { ...repeating, start: time, end: time, startDate: date, endDate: date, repeatEndDate: lastDay },
-    ),
-  },
-  { notificationOptions: reminders, recipients: people, observers: people },
-)
+const body = formBody({
+  editOptions: { type: { enum: ['CALENDAR', 'CALENDAR_TEMPLATE', null] } },
+  basicData: { calendarID: idOrNothing },
+  stateOptions: { finishType: textOrNull(20), recipientEdit: single, participation: single },
+  timeOptions: { end: time, startDate: date, endDate: date, repeatEndDate: lastDay },
+})
 
 type Request = FastifyRequest<{ Body: AppointmentEditRequest }>
 
@@ -92,26 +63,6 @@ function requirePeople(db: Database, quorlID: number, { options, isTemplate }: W
   const { user = [], group = [], all } = options.recipients
   if (isTemplate || all || !(user.length + group.length)) return
   if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuse('NO_VALID_USER_LEFT')
-}
-
-/** A day of a series can't be moved onto another one. */
-function requireFreeDay(db: Database, day: AppointmentDay, { series, title, ...wish }: Wish, reach: Reach) {
-  if (day.repeatType === 'noRepeat' || day.isTemplate) return
-  const other = dayInTheWay(db, day, series.firstDay, reach === 'future')
-  if (!other) return
-  const moved = momentsOn(series.firstDay, wish, day.timezone)
-  const shown = (name: string, { startTime, endTime }: typeof moved | typeof other, isAllDay: 0 | 1) => ({
-    name,
-    start: startTime,
-    // The app knows whole days by this.
-    end: isAllDay ? startTime : endTime,
-  })
-  throw refuse('DAYID_COLLISION', {
-    errorInfo: {
-      appointment1: shown(title, moved, wish.isAllDay),
-      appointment2: shown(other.title, other, other.isAllDay),
-    },
-  })
 }
 
 /** The form of an appointment, and what templates and drafts hold of one. */
@@ -171,20 +122,12 @@ export function editAppointments(app: FastifyInstance) {
     requireCalendar(db, userID, day.quorlID, wish, day)
     wish.options.templateID = templateOf(db, userID, 'calendar', wish.options.templateID, optionsOf(day).templateID)
     requirePeople(db, day.quorlID, wish)
-    const reach: Reach = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    requireFreeDay(db, day, wish, reach)
+    const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
+    appointmentSeries.requireFreeDay(db, day, wish, mode)
     const former = participantsOf(db, day)
-    const createrID = rights.manage ? newCreater(request, day, userID) : day.createrID
-    const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, reach, createrID)
+    const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
+    const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID)
     if (!wish.isTemplate && !silent) tellOfSave(db, changed, userID, former)
     return changed
-  }
-
-  /** Only who answers for an appointment can hand that over, or take it over. */
-  function newCreater({ body }: Request, day: AppointmentDay, userID: number): number {
-    const { becomeCreater, newCreaterID } = body.editOptions
-    if (!becomeCreater && !newCreaterID) return day.createrID
-    const wanted = Number(newCreaterID) || userID
-    return peopleIn(db, day.quorlID, { user: [wanted] }, 'noCalendar').length ? wanted : day.createrID
   }
 }

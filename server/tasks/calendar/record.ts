@@ -1,11 +1,11 @@
 import type { AppointmentRow, CalendarEvent, ParticipationState } from '../../../api/calendar.ts'
-import { meantDay } from '../../../api/repeats.ts'
-import type { RepeatRule, TaskRole, TaskUpdate } from '../../../api/tasks.ts'
+import type { TaskRole, TaskUpdate } from '../../../api/tasks.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime } from '../../core/localTime.ts'
 import { day as secondsOfDay, minute, unixNow } from '../../core/time.ts'
 import { commentPool } from '../../entries/commentPool.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
+import { repeatOf } from '../series/rule.ts'
 import { invitationsOf, offeredActions } from './answering.ts'
 import { marksOf, observersOf, participantsOf } from './people.ts'
 import { rightsOn } from './rights.ts'
@@ -33,21 +33,6 @@ export const appointmentRow = (row: RowColumns): AppointmentRow => ({
   ...(row.locationID && { locationID: row.locationID }),
   ...(row.locExtra && { locExtra: row.locExtra }),
 })
-
-function repeatOf(day: AppointmentDay): RepeatRule {
-  const { repeatType: type, rate, dayOfWeek, firstDay, lastDay, dayInMonth, planned, isAllDay } = day
-  if (type === 'noRepeat') return { type, rate: 1 }
-  const meant = meantDay({ type, firstDay, dayInMonth }, planned)
-  return {
-    type,
-    rate,
-    isAllDay: !!isAllDay,
-    dayOfWeek: JSON.parse(dayOfWeek),
-    ...(meant && { dayInMonth: meant }),
-    // Noon in UTC is this day of the calendar, wherever the reader is.
-    ...(lastDay !== null && { end: lastDay * secondsOfDay + secondsOfDay / 2 }),
-  }
-}
 
 /** Nobody looks through years of mornings: further days are found in their months. */
 const [before, after] = [25, 75]

@@ -1,7 +1,9 @@
 import type { ParticipationState } from '../../../api/calendar.ts'
-import type { RecipientsJson, RepeatRule } from '../../../api/tasks.ts'
+import type { RecipientsJson } from '../../../api/tasks.ts'
 import type { Database } from '../../core/database.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
+import type { FullDay } from '../series/kind.ts'
+import type { Moments } from './times.ts'
 
 /** What a version says beside its texts. */
 export interface AppointmentOptions {
@@ -22,17 +24,9 @@ export interface AppointmentOptions {
 }
 
 /** One day of an appointment with all that it says. */
-export interface AppointmentDay {
-  eventID: number
-  taskID: number
-  dayID: number
-  versionID: number
-  quorlID: number
-  planned: number
-  date: number
-  startTime: number
-  endTime: number
+export interface AppointmentDay extends FullDay, Moments {
   begins: number
+  quorlID: number
   calendarID: number | null
   createrID: number
   createTime: number
@@ -43,14 +37,7 @@ export interface AppointmentDay {
   isPublic: 0 | 1
   isAllDay: 0 | 1
   options: string
-  isTemplate: 0 | 1
   isDraft: 0 | 1
-  repeatType: RepeatRule['type']
-  rate: number
-  dayOfWeek: string
-  firstDay: number
-  lastDay: number | null
-  dayInMonth: number | null
   timezone: string
 }
 

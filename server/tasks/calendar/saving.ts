@@ -1,25 +1,17 @@
 import type { AppointmentEditRequest } from '../../../api/calendar.ts'
 import { hasValue } from '../../../api/common.ts'
-import { isMeant, type Series } from '../../../api/repeats.ts'
+import type { Series } from '../../../api/repeats.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime, readDay, type Day } from '../../core/localTime.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { day as secondsOfDay, hour, unixNow } from '../../core/time.ts'
-import { cleanHtml } from '../../entries/richText.ts'
-import { chosen, nodeHere, readFlags, readReminders, readTags, readTime, readTitle } from '../changing/saving.ts'
+import { readBasics, readSeries, readTime } from '../changing/saving.ts'
 import type { AppointmentOptions } from './rows.ts'
-
-/** By the clocks of the hotel, in seconds since midnight. */
-export interface Times {
-  isAllDay: 0 | 1
-  startSeconds: number
-  endSeconds: number
-  /** It ends so many days after it begins. */
-  laterDays: number
-}
+import { momentsOn, type Moments, type Times } from './times.ts'
 
 /** What a form says, in the words of the database. */
 export interface Wish extends Times {
+  moments: Moments
   calendarID: number | null
   title: string
   text: string
@@ -77,44 +69,24 @@ function usualTimes(timezone: string) {
   return readTimes({ start: `@${start}`, end: `@${start + hour}` }, timezone)
 }
 
-function readSeries(time: Partial<TimeOptions>, firstDay: Day, timezone: string): Series {
-  const { repeatEndDate, dayOfWeek = [], dayInMonth = null } = time
-  const type = time.repeatType ?? 'noRepeat'
-  if (type === 'noRepeat') return { type, rate: 1, dayOfWeek: [], firstDay, lastDay: null }
-  const end = readTime(repeatEndDate)
-  const lastDay = readDay(repeatEndDate) ?? (end ? localTime(end, timezone).day : null)
-  if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last repeat lies before the first')
-  const rate = Math.min(1000, Math.max(1, Math.round(Number(time.rate)) || 1))
-  const fits = isMeant({ type, firstDay, dayInMonth })
-  return { type, rate, dayOfWeek, firstDay, lastDay, dayInMonth: fits ? dayInMonth : null }
-}
-
 export function readWish(db: Database, request: AppointmentEditRequest, timezone: string): Wish {
-  const { basicData, stateOptions, timeOptions, notificationOptions, editOptions } = request
-  const quorlID = Number(basicData.quorlID)
+  const { basicData, stateOptions, timeOptions, editOptions } = request
   const isTemplate = editOptions.type === 'CALENDAR_TEMPLATE'
   const hasTimes = !isTemplate || ('allDay' in timeOptions ? timeOptions.startDate : timeOptions.start)
   const { firstDay, ...times } = hasTimes ? readTimes(timeOptions, timezone) : usualTimes(timezone)
-  const recipients = chosen(db, quorlID, request.recipients)
+  const { options, ...basics } = readBasics(db, request)
   return {
     ...times,
+    ...basics,
+    moments: momentsOn(firstDay, times, timezone),
     calendarID: Number(basicData.calendarID) || null,
-    title: readTitle(basicData.head),
-    text: cleanHtml(basicData.text ?? ''),
-    locationID: nodeHere(db, quorlID, basicData.locationID),
-    locExtra: basicData.location ?? '',
     isPublic: Number(basicData.isPublic) > 0 ? 1 : 0,
     options: {
-      recipients: Number(basicData.isPublic) === 2 ? { ...recipients, all: true } : recipients,
-      observers: chosen(db, quorlID, request.observers),
-      tags: readTags(basicData.tags),
+      ...options,
+      recipients: { ...options.recipients, ...(Number(basicData.isPublic) === 2 && { all: true }) },
       finishType: stateOptions.finishType,
       notificationType: basicData.notifyType,
-      notificationConfig: readFlags(basicData.notificationConfig),
-      reminder: readReminders(notificationOptions),
       hasParticipation: hasValue(stateOptions.participation),
-      recipientEdit: hasValue(stateOptions.recipientEdit),
-      templateID: Number(basicData.templateID) || undefined,
     },
     series: readSeries(timeOptions, firstDay, timezone),
     isTemplate,

@@ -1,22 +1,13 @@
+import type { EditMode } from '../../../api/tasks.ts'
 import type { Database } from '../../core/database.ts'
 import { unixNow } from '../../core/time.ts'
 import { copyFiles, findPool, savedSession, takeUploads } from '../../entries/files/attachments.ts'
-import { forgetEntry } from '../../entries/readers.ts'
-import type { Reach } from '../changing/store.ts'
-import { dayIDOf } from '../reading/plannedDay.ts'
+import { dayIDOf } from '../series/dayIDs.ts'
+import { repeats } from '../series/series.ts'
 import { takeNumbers } from './numbers.ts'
 import { filesOfVersion, findDay, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
-import {
-  addDays,
-  changeSeries,
-  columnsOf,
-  growSeries,
-  momentsOn,
-  readStored,
-  removeDays,
-  removeFrom,
-} from './series.ts'
+import { appointmentSeries } from './series.ts'
 
 interface Author {
   userID: number
@@ -26,24 +17,25 @@ interface Author {
 /** Who wrote it, and when. */
 type Origin = Pick<AppointmentDay, 'createrID' | 'createTime'>
 
-const versionOf = (wish: Wish, { createrID, createTime }: Origin) => ({
-  calendarID: wish.calendarID,
-  createrID,
-  createTime,
-  title: wish.title,
-  text: wish.text,
-  locationID: wish.locationID,
-  locExtra: wish.locExtra,
-  isPublic: wish.isPublic,
-  isAllDay: wish.isAllDay,
-  startSeconds: wish.startSeconds,
-  endSeconds: wish.endSeconds,
-  laterDays: wish.laterDays,
-  options: JSON.stringify(wish.options),
-})
-
-function addVersion(db: Database, taskID: number, wish: Wish, origin: Origin): number {
-  const versionID = db.insert('appointmentVersions', { taskID, ...versionOf(wish, origin) })
+/** Keeps what a form says in this version, or in a new one. Gives its id. */
+function writeVersion(db: Database, taskID: number, wish: Wish, origin: Origin, former?: number): number {
+  const row = {
+    taskID,
+    calendarID: wish.calendarID,
+    title: wish.title,
+    text: wish.text,
+    locationID: wish.locationID,
+    locExtra: wish.locExtra,
+    isPublic: wish.isPublic,
+    isAllDay: wish.isAllDay,
+    startSeconds: wish.startSeconds,
+    endSeconds: wish.endSeconds,
+    laterDays: wish.laterDays,
+    options: JSON.stringify(wish.options),
+    ...origin,
+  }
+  if (former) db.update('appointmentVersions', former, row)
+  const versionID = former ?? db.insert('appointmentVersions', row)
   setPeople(db, versionID, wish)
   return versionID
 }
@@ -70,20 +62,17 @@ function setPeople(db: Database, versionID: number, { options, isTemplate }: Wis
 /** Keeps a new appointment, and gives its first day. To be called in a transaction. */
 export function createAppointment(db: Database, quorlID: number, wish: Wish, author: Author): AppointmentDay {
   const taskID = takeNumbers(db, 'tasks')
-  const versionID = addVersion(db, taskID, wish, { createrID: author.userID, createTime: unixNow() })
+  const versionID = writeVersion(db, taskID, wish, { createrID: author.userID, createTime: unixNow() })
   takeUploads(db, author, filesOfVersion(versionID))
-  db.insert('appointments', {
-    ID: taskID,
-    quorlID,
-    versionID,
-    isTemplate: wish.isTemplate ? 1 : 0,
-    isDraft: wish.isDraft ? 1 : 0,
-    ...columnsOf(wish.series),
-  })
   const { firstDay } = wish.series
-  addDays(db, readStored(db, taskID), [firstDay])
-  growSeries(db, taskID, firstDay + 1)
-  return findDay(db, taskID, wish.isTemplate ? 0 : dayIDOf(firstDay))!
+  const isTemplate = wish.isTemplate ? 1 : 0
+  const dayID = isTemplate ? 0 : dayIDOf(firstDay)
+  const all = { quorlID, versionID, isTemplate }
+  db.insert('appointments', { ID: taskID, ...all, isDraft: wish.isDraft ? 1 : 0, firstDay })
+  const eventID = takeNumbers(db, 'taskDays')
+  db.insert('appointmentDays', { eventID, taskID, dayID, ...all, planned: firstDay, ...wish.moments })
+  appointmentSeries.start(db, findDay(db, taskID, dayID)!, wish)
+  return findDay(db, taskID, dayID)!
 }
 
 /** A new version has the files of the former one, but for those that the form took out, and what the form brings. */
@@ -112,49 +101,18 @@ export function changeAppointment(
   day: AppointmentDay,
   wish: Wish,
   author: Author,
-  reach: Reach,
+  mode: EditMode,
   createrID: number,
 ): AppointmentDay {
-  const { taskID, eventID, versionID: former } = day
-  const isSeries = day.repeatType !== 'noRepeat' && !day.isTemplate
-  const origin = { createrID, createTime: day.createTime }
+  const { taskID, eventID, createTime } = day
   // The other days of a series keep what they say.
-  const versionID = isSeries ? addVersion(db, taskID, wish, origin) : former
-  if (!isSeries) {
-    db.update('appointmentVersions', versionID, versionOf(wish, origin))
-    setPeople(db, versionID, wish)
-  }
-  moveFiles(db, former, versionID, author)
-
-  const { date, begins, startTime, endTime } = momentsOn(wish.series.firstDay, wish, day.timezone)
-  const isAlone = isSeries && reach === 'onlyMe'
-  db.run(
-    `UPDATE appointmentDays SET versionID = ?, planned = ?, date = ?, begins = ?, startTime = ?, endTime = ?
-     WHERE eventID = ?`,
-    versionID,
-    isAlone ? day.planned : date,
-    date,
-    begins,
-    startTime,
-    endTime,
-    eventID,
-  )
+  const former = repeats(day) ? undefined : day.versionID
+  const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
+  moveFiles(db, day.versionID, versionID, author)
+  db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
-  if (!isSeries) {
-    db.update('appointments', taskID, { ...columnsOf(wish.series), isDraft: wish.isDraft ? 1 : 0 })
-    growSeries(db, taskID, date + 1)
-  } else if (!isAlone) changeSeries(db, changed(), day, wish.series, wish)
+  appointmentSeries.change(db, changed(), day, wish, mode)
+  db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   return changed()
-}
-
-/** Deletes one day, or it and all that follow; with the last day goes the appointment. To be called in a transaction. */
-export function deleteAppointment(db: Database, day: AppointmentDay, reach: Reach) {
-  const { taskID } = day
-  if (reach === 'future') removeFrom(db, day)
-  else removeDays(db, taskID, [day])
-  if (db.get('SELECT 1 FROM appointmentDays WHERE taskID = ?', taskID)) return
-  if (reach !== 'future' && db.get('SELECT 1 FROM appointments WHERE ID = ? AND nextDay IS NOT NULL', taskID)) return
-  db.run('DELETE FROM appointments WHERE ID = ?', taskID)
-  forgetEntry(db, { kind: 'calendar', ID: taskID })
 }

@@ -5,22 +5,18 @@ import { lockOfList } from '../kinds.ts'
 import { peopleIn } from '../people.ts'
 import { optionsOf, readDays, recipientsOf, workOf, type DayRow, type TaskOptions } from '../reading/rows.ts'
 
-interface NewDay {
-  taskID: number
-  dayID: number
-  versionID: number
-  deadline: number
-}
+type NewDay = Pick<DayRow, 'taskID' | 'dayID' | 'planned' | 'versionID' | 'deadline'>
 
 const copied = 'type, createrID, createTime, priority, categoryID, locationID, isPublic'
 
 /** Makes a day of a task, with everybody whom it concerns. */
-export function addDay(db: Database, { taskID, dayID, versionID, deadline }: NewDay): DayRow {
+export function addDay(db: Database, { taskID, dayID, planned, versionID, deadline }: NewDay): DayRow {
   const { lastInsertRowid } = db.run(
-    `INSERT INTO taskDays (taskID, dayID, versionID, deadline, state, stateTime, quorlID, list, ${copied})
-     SELECT tasks.ID, ?, taskVersions.ID, ?, 'inProgress', ?, quorlID, list, ${copied}
+    `INSERT INTO taskDays (taskID, dayID, planned, versionID, deadline, state, stateTime, quorlID, list, ${copied})
+     SELECT tasks.ID, ?, ?, taskVersions.ID, ?, 'inProgress', ?, quorlID, list, ${copied}
      FROM tasks JOIN taskVersions ON taskVersions.ID = ? WHERE tasks.ID = ?`,
     dayID,
+    planned,
     deadline,
     unixNow(),
     versionID,

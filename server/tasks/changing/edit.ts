@@ -3,70 +3,40 @@ import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } f
 import { requireQuorl, sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
+import { id, idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
 import { hashOf } from '../../core/secrets.ts'
 import { minute, unixNow } from '../../core/time.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { doAction } from './acting.ts'
 import { writeFieldValues } from '../customFields.ts'
 import { listOfType, type TaskList } from '../kinds.ts'
-import { dispatchersOf, peopleIn } from '../people.ts'
+import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findDay, optionsOf, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
-import { flags, minutes, people, refuse, reminders, repeating, time } from './formSchema.ts'
+import { formBody, minutes, refuse, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
-import { dayInTheWay } from './series.ts'
-import { changeTask, createTask, type Reach } from './store.ts'
+import { taskSeries } from './series.ts'
+import { changeTask, createTask } from './store.ts'
 import { openTask } from '../tasks2.ts'
 import { tell, tellOfSave } from './tell.ts'
 
 const fieldValue = record({ name: text(200) }, { value: {} })
 
-const body = record(
+const body = formBody(
   {
-    editOptions: record(
-      { taskID: id },
-      {
-        dayID: idOrNothing,
-        type: text(60),
-        editMode: { enum: ['onlyMe', 'future', false, null, ''] },
-        newCreaterID: idOrNothing,
-      },
-    ),
-    basicData: record(
-      { head: text(10_000), quorlID: id },
-      {
-        text: textOrNull(2_000_000),
-        ticket: textOrNull(200),
-        tags: textOrNull(5000),
-        priority: textOrNull(20),
-        categoryID: idOrNothing,
-        category: textOrNull(1000),
-        locationID: idOrNothing,
-        location: textOrNull(1000),
-        isPublic: single,
-        templateID: idOrNothing,
-        notifyType: textOrNull(50),
-        notificationConfig: flags,
-        detailMeta: { ...record({}, { escalationType: textOrNull(50), escalationTime: minutes }), nullable: true },
-        additionalFields: { type: 'array', items: fieldValue, maxItems: 200, nullable: true },
-      },
-    ),
-    stateOptions: record({}, { finishType: { enum: ['one', 'all', 'coop'] } }),
-    timeOptions: record(
-      {},
-      {
-        ...repeating,
-        start: time,
-        repeatEndDate: time,
-      },
-    ),
+    editOptions: { type: text(60) },
+    basicData: {
+      priority: textOrNull(20),
+      categoryID: idOrNothing,
+      category: textOrNull(1000),
+      detailMeta: { ...record({}, { escalationType: textOrNull(50), escalationTime: minutes }), nullable: true },
+      additionalFields: { type: 'array', items: fieldValue, maxItems: 200, nullable: true },
+    },
+    stateOptions: { finishType: { enum: ['one', 'all', 'coop'] } },
+    timeOptions: { repeatEndDate: time },
   },
   {
-    notificationOptions: reminders,
-    recipients: people,
-    observers: people,
     dataTypeID: idOrNothing,
     customFieldsValues: { type: 'array', items: record({ customFieldID: id }), maxItems: 500, nullable: true },
   },
@@ -97,19 +67,6 @@ function sentBefore(db: Database, userID: number, form: string): DayRow | undefi
     form,
   )
   return twin && readDays(db, [twin.eventID])[0]
-}
-
-/** A day of a series can't be moved onto another one. */
-function requireFreeDay(db: Database, day: DayRow, { deadline, title, rule }: Wish, reach: Reach) {
-  if (day.repeatType === 'noRepeat' || rule.firstDay === null) return
-  const other = dayInTheWay(db, day, rule.firstDay, reach)
-  if (!other) return
-  throw refuse('DAYID_COLLISION', {
-    errorInfo: {
-      appointment1: { name: title, start: deadline, end: deadline },
-      appointment2: { name: other.title, start: other.deadline, end: other.deadline },
-    },
-  })
 }
 
 /** Answers for tasks and, under the tool's own path, for the entries of a tool. */
@@ -175,12 +132,12 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const chooseRecipients = inForm.chooseRecipients || rights.dispatch
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
     const former = recipientsOf(db, [day.eventID]).map(one => one.userID)
-    const reach: Reach = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    requireFreeDay(db, day, wish, reach)
+    const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
+    taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.
     if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
-    const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, reach, {
-      createrID: rights.manage ? newCreater(request, day, userID) : day.createrID,
+    const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, mode, {
+      createrID: rights.manage ? newCreater(db, day, editOptions, userID, 'noMembers') : day.createrID,
       createTime: day.createTime,
       ...writeFieldValues(db, day.quorlID, request.body, day),
     })
@@ -189,13 +146,5 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
     else if (!wish.isTemplate && !silent) tellOfSave(db, changed, userID, former)
     return findDay(db, changed.taskID, changed.dayID)!
-  }
-
-  /** Only who answers for an entry can hand that over, or take it over. */
-  function newCreater(request: FastifyRequest<{ Body: TaskEditRequest }>, day: DayRow, userID: number): number {
-    const { becomeCreater, newCreaterID } = request.body.editOptions
-    if (!becomeCreater && !newCreaterID) return day.createrID
-    const wanted = Number(newCreaterID) || userID
-    return peopleIn(db, day.quorlID, { user: [wanted] }, 'noMembers').length ? wanted : day.createrID
   }
 }

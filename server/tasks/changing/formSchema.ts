@@ -1,10 +1,7 @@
 import { Refusal } from '../../core/refusal.ts'
-import { id, record, single } from '../../core/schemas.ts'
+import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
 
-export const people = record(
-  {},
-  { user: { type: 'array', items: id }, group: { type: 'array', items: id }, all: single },
-)
+const people = record({}, { user: { type: 'array', items: id }, group: { type: 'array', items: id }, all: single })
 /** "@" and unix seconds. */
 export const time = { type: 'string', pattern: '^(@?[0-9]{1,11}([.][0-9]*)?)?$', nullable: true }
 /** Up to some twenty years, or "no". */
@@ -15,19 +12,55 @@ export const minutes = {
     { type: 'null' },
   ],
 }
-export const flags = { type: 'object', additionalProperties: single, nullable: true }
+const flags = { type: 'object', additionalProperties: single, nullable: true }
 
-export const repeating = {
+const repeating = {
   repeatType: { enum: ['noRepeat', 'daily', 'weekly', 'monthly', 'monthCount', 'annual', null] },
   rate: single,
   dayOfWeek: { type: 'array', items: { type: 'integer', minimum: 1, maximum: 7 }, maxItems: 7 },
   dayInMonth: { type: 'integer', minimum: 1, maximum: 31 },
 }
 
-export const reminders = record(
-  {},
-  { role: record({}, { CREATER: minutes, RECIPIENTS: minutes, SUBSCRIBER: minutes }) },
-)
+const reminders = record({}, { role: record({}, { CREATER: minutes, RECIPIENTS: minutes, SUBSCRIBER: minutes }) })
+
+type Fields = Record<string, object>
+
+/** The body of a form that makes and changes something, with what tasks and appointments have of their own in it. */
+export const formBody = (
+  own: Record<'editOptions' | 'basicData' | 'stateOptions' | 'timeOptions', Fields>,
+  more: Fields = {},
+) =>
+  record(
+    {
+      editOptions: record(
+        { taskID: id },
+        {
+          dayID: idOrNothing,
+          editMode: { enum: ['onlyMe', 'future', false, null, ''] },
+          newCreaterID: idOrNothing,
+          ...own.editOptions,
+        },
+      ),
+      basicData: record(
+        { head: text(10_000), quorlID: id },
+        {
+          text: textOrNull(2_000_000),
+          ticket: textOrNull(200),
+          tags: textOrNull(5000),
+          locationID: idOrNothing,
+          location: textOrNull(1000),
+          isPublic: single,
+          templateID: idOrNothing,
+          notifyType: textOrNull(50),
+          notificationConfig: flags,
+          ...own.basicData,
+        },
+      ),
+      stateOptions: record({}, own.stateOptions),
+      timeOptions: record({}, { ...repeating, start: time, ...own.timeOptions }),
+    },
+    { notificationOptions: reminders, recipients: people, observers: people, ...more },
+  )
 
 /** The words under which a form reacts to a refusal. */
 export const refuse = (error: string, more: object = {}) => new Refusal(400, error, { errors: [error], ...more })

@@ -1,8 +1,9 @@
+import type { AppointmentEditRequest } from '../../../api/calendar.ts'
 import { hasValue, type Id } from '../../../api/common.ts'
-import type { RecipientsJson, RepeatRule, TaskEditRequest } from '../../../api/tasks.ts'
-import { isMeant } from '../../../api/repeats.ts'
+import type { RecipientsJson, TaskEditRequest } from '../../../api/tasks.ts'
+import { isMeant, type Series } from '../../../api/repeats.ts'
 import type { Database } from '../../core/database.ts'
-import { localTime, type Day } from '../../core/localTime.ts'
+import { localTime, readDay, type Day } from '../../core/localTime.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { inheritedField, rootOf } from '../categories.ts'
@@ -24,38 +25,24 @@ export interface Wish {
   options: TaskOptions
   /** 0 without one. */
   deadline: number
-  rule: Rule
+  /** The same by the clocks of the hotel, since midnight. */
+  seconds: number
+  series: Series
   isTemplate: boolean
   isDraft: boolean
   includeInAnalytics: boolean
 }
 
-export interface Rule {
-  repeatType: RepeatRule['type']
-  rate: number
-  dayOfWeek: number[]
-  firstDay: Day | null
-  lastDay: Day | null
-  dayInMonth: number | null
-  seconds: number
-}
-
 const longestTitle = 250
 
-export function readTitle(head: string): string {
+function readTitle(head: string): string {
   const title = head.replace(/\s+/g, ' ').trim()
   if (title.length > longestTitle) throw new Refusal(400, 'HEADLINE_TOO_LONG', { errors: ['HEADLINE_TOO_LONG'] })
   return title
 }
 
-/** Tags come joined by commas. */
-export const readTags = (tags: string | undefined) => (tags ?? '').split(',').flatMap(tag => tag.trim() || [])
-
-export const readFlags = (flags: object | undefined | null): Record<string, boolean> =>
-  Object.fromEntries(Object.entries(flags ?? {}).map(([flag, value]) => [flag, hasValue(value)]))
-
 /** For each role, how long before. */
-export const readReminders = (options: TaskEditRequest['notificationOptions']): TaskOptions['reminder'] =>
+const readReminders = (options: TaskEditRequest['notificationOptions']): TaskOptions['reminder'] =>
   Object.fromEntries(
     Object.entries(options?.role ?? {}).flatMap(([role, minutes]) =>
       minutes === undefined || minutes === null ? [] : [[role, String(minutes)]],
@@ -64,6 +51,28 @@ export const readReminders = (options: TaskEditRequest['notificationOptions']): 
 
 /** Absolute times come as "@" and unix seconds. */
 export const readTime = (text: string | undefined) => Math.round(Number(text?.replace('@', ''))) || 0
+
+/** What the forms of tasks and appointments say alike. */
+export function readBasics(db: Database, request: TaskEditRequest | AppointmentEditRequest) {
+  const { basicData, stateOptions } = request
+  const quorlID = Number(basicData.quorlID)
+  const flags = Object.entries(basicData.notificationConfig ?? {})
+  return {
+    title: readTitle(basicData.head),
+    text: cleanHtml(basicData.text ?? ''),
+    locationID: nodeHere(db, quorlID, basicData.locationID),
+    locExtra: basicData.location ?? '',
+    options: {
+      recipients: chosen(db, quorlID, request.recipients),
+      observers: chosen(db, quorlID, request.observers),
+      recipientEdit: hasValue(stateOptions.recipientEdit),
+      tags: (basicData.tags ?? '').split(',').flatMap(tag => tag.trim() || []),
+      notificationConfig: Object.fromEntries(flags.map(([flag, value]) => [flag, hasValue(value)])),
+      reminder: readReminders(request.notificationOptions),
+      templateID: Number(basicData.templateID) || undefined,
+    },
+  }
+}
 
 /** The people and groups of this quorl: a number from elsewhere would tell a name. */
 export function chosen(
@@ -84,49 +93,43 @@ export function chosen(
 }
 
 /** The same for a category or a place. */
-export const nodeHere = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
+const nodeHere = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
   db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?', Number(nodeID) || 0, quorlID)?.ID ??
   null
 
 export function readWish(db: Database, request: TaskEditRequest, { tree, list }: TaskList, timezone: string): Wish {
   const quorlID = Number(request.basicData.quorlID)
-  const { basicData, stateOptions, timeOptions, notificationOptions, editOptions } = request
+  const { basicData, stateOptions, timeOptions, editOptions } = request
+  const basics = readBasics(db, request)
   const isTemplate = !!editOptions.type?.endsWith('_TEMPLATE')
   const deadline = basicData.deadlineType === 'noDeadline' ? 0 : readTime(timeOptions.start)
+  const { day, seconds } = localTime(deadline, timezone)
   const categoryID = nodeHere(db, quorlID, basicData.categoryID)
   // Tasks are never handed out by others.
   const dispatcher = list === 'tasks' ? undefined : dispatcherOf(db, categoryID ?? rootOf(db, tree, quorlID))
   return {
     type: (editOptions.type ?? 'TASK').replace('_TEMPLATE', ''),
-    title: readTitle(basicData.head),
-    text: cleanHtml(basicData.text ?? ''),
+    ...basics,
     priority: Math.max(0, priorities.indexOf(basicData.priority ?? 'normal')),
     categoryID,
     catExtra: basicData.category ?? '',
-    locationID: nodeHere(db, quorlID, basicData.locationID),
-    locExtra: basicData.location ?? '',
     isPublic: Number(basicData.isPublic) === 1 ? 1 : 0,
     options: {
+      ...basics.options,
       finishType: stateOptions.finishType ?? 'one',
       needsAcception: hasValue(stateOptions.needsAcception),
       needsEvaluation: hasValue(stateOptions.needsEvaluation),
       needsResult: hasValue(stateOptions.needsResult),
-      recipientEdit: hasValue(stateOptions.recipientEdit),
       privateResult: hasValue(stateOptions.privateResult),
-      tags: readTags(basicData.tags),
-      recipients: chosen(db, quorlID, request.recipients),
-      observers: chosen(db, quorlID, request.observers),
       ...(dispatcher && { dispatcher: chosen(db, quorlID, dispatcher) }),
       notifyType: basicData.notifyType,
-      notificationConfig: readFlags(basicData.notificationConfig),
-      reminder: readReminders(notificationOptions),
       escalationType: basicData.detailMeta?.escalationType,
       escalationTime: basicData.detailMeta?.escalationTime,
-      templateID: Number(basicData.templateID) || undefined,
       additionalFields: readFields(basicData.additionalFields),
     },
     deadline,
-    rule: readRule(timeOptions, deadline, timezone),
+    seconds,
+    series: readSeries(timeOptions, deadline && day, timezone),
     isTemplate,
     isDraft: isTemplate && !!basicData.isDraft,
     includeInAnalytics: !!basicData.includeInAnalytics,
@@ -144,25 +147,15 @@ const readFields = (fields: TaskEditRequest['basicData']['additionalFields']) =>
       )
     : undefined
 
-function readRule(time: TaskEditRequest['timeOptions'], deadline: number, timezone: string): Rule {
-  const none: Rule = {
-    repeatType: 'noRepeat',
-    rate: 1,
-    dayOfWeek: [],
-    firstDay: null,
-    lastDay: null,
-    dayInMonth: null,
-    seconds: 0,
-  }
-  if (!deadline) return none
-  const { day: firstDay, seconds } = localTime(deadline, timezone)
-  const repeatType = time.repeatType ?? 'noRepeat'
-  if (repeatType === 'noRepeat') return { ...none, firstDay, seconds }
-  const end = readTime(time.repeatEndDate)
-  const lastDay = end ? localTime(end, timezone).day : null
-  if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last repeat lies before the deadline')
+/** Without a date (0) nothing repeats. */
+export function readSeries(time: Partial<TaskEditRequest['timeOptions']>, firstDay: Day, timezone: string): Series {
+  const { repeatEndDate, dayOfWeek = [], dayInMonth = null } = time
+  const type = (firstDay && time.repeatType) || 'noRepeat'
+  if (type === 'noRepeat') return { type, rate: 1, dayOfWeek: [], firstDay, lastDay: null }
+  const end = readTime(repeatEndDate)
+  const lastDay = readDay(repeatEndDate) ?? (end ? localTime(end, timezone).day : null)
+  if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last repeat lies before the first')
   const rate = Math.min(1000, Math.max(1, Math.round(Number(time.rate)) || 1))
-  const { dayOfWeek = [], dayInMonth = null } = time
-  const fits = isMeant({ type: repeatType, firstDay, dayInMonth })
-  return { repeatType, rate, dayOfWeek, firstDay, lastDay, dayInMonth: fits ? dayInMonth : null, seconds }
+  const fits = isMeant({ type, firstDay, dayInMonth })
+  return { type, rate, dayOfWeek, firstDay, lastDay, dayInMonth: fits ? dayInMonth : null }
 }

@@ -145,6 +145,23 @@ test('what was begun stays, and what was deleted doesn’t come back', async () 
   expect(await dates(task)).toEqual(['01-04', '01-12', '01-19', '01-25'])
 })
 
+test('a day with which a series began anew is not lost when earlier ones change', async () => {
+  const { begin, call, change, dates, dayOn } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  const onTuesdays = { ...weekly, dayOfWeek: [2] }
+  await change(task, '2027-01-11', 'future', onTuesdays, '2027-01-12')
+  const { taskID, dayID } = await dayOn(task, '2027-01-12')
+  const expected = ['01-04', '01-05', '01-12', '01-19', '01-26', '02-02']
+  await change(task, '2027-01-04', 'future', onTuesdays)
+  expect(await dates(task)).toEqual(expected)
+  expect((await dayOn(task, '2027-01-12')).dayID).toBe(dayID)
+
+  await change(task, '2027-01-12', 'future', onTuesdays)
+  await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID, editMode: 'future' } })
+  await change(task, '2027-01-04', 'future', onTuesdays)
+  expect(await dates(task)).toEqual(expected)
+})
+
 test('an ended series keeps its days apart', async () => {
   const { begin, change, detail, dayOn, act, dates } = await openOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
@@ -185,6 +202,18 @@ test('repairs repeat as tasks do, also those that began alone', async () => {
     'Changed',
     'Changed',
   ])
+})
+
+test('new days have the files of a series, also when its first one is gone', async () => {
+  const { begin, call, change, dayOn, detail, goTo } = await openOn('2027-01-04')
+  const { ticket } = await call(ann, 'tasks/attachement/getTicket', {})
+  await call(ann, 'tasks/attachement/addRef', { ticket, role: 'attachement', item: { link: 'plan' } })
+  const alone = { editOptions: { type: 'REPAIR' }, basicData: { ticket } }
+  const task = await begin('2027-01-08', { repeatType: 'noRepeat' }, alone)
+  await change(task, '2027-01-08', 'future', weekly)
+  await call(ann, 'tasks2/delete', { editOptions: { taskID: task.taskID, dayID: task.dayID, editMode: 'onlyMe' } })
+  goTo('2027-02-01')
+  expect((await detail(ann, await dayOn(task, '2027-03-05'))).attachements).toMatchObject([{ item: { link: 'plan' } }])
 })
 
 test('a series that began long ago catches up, and goes on as planned', async () => {

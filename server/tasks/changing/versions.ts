@@ -1,5 +1,4 @@
 import type { Database } from '../../core/database.ts'
-import { refreshDays } from './days.ts'
 import type { Wish } from './saving.ts'
 
 /** What a form does not say itself. */
@@ -8,35 +7,28 @@ export interface VersionExtra {
   createTime: number
   dataTypeID: number | null
   customFieldPoolID: number | null
+  checklistID?: number | null
 }
 
-const rowOf = (wish: Wish, { createrID, createTime, dataTypeID, customFieldPoolID }: VersionExtra) => ({
-  type: wish.type,
-  createrID,
-  createTime,
-  priority: wish.priority,
-  categoryID: wish.categoryID,
-  locationID: wish.locationID,
-  isPublic: wish.isPublic,
-  title: wish.title,
-  text: wish.text,
-  catExtra: wish.catExtra,
-  locExtra: wish.locExtra,
-  dataTypeID,
-  customFieldPoolID,
-  options: JSON.stringify(wish.options),
-})
-
-export function addVersion(db: Database, wish: Wish, extra: VersionExtra): number {
-  const versionID = db.insert('taskVersions', rowOf(wish, extra))
+/** Keeps what a form says in this version, or in a new one. Gives its id. */
+export function writeVersion(db: Database, wish: Wish, extra: VersionExtra, former?: number): number {
+  const row = {
+    type: wish.type,
+    priority: wish.priority,
+    categoryID: wish.categoryID,
+    locationID: wish.locationID,
+    isPublic: wish.isPublic,
+    title: wish.title,
+    text: wish.text,
+    catExtra: wish.catExtra,
+    locExtra: wish.locExtra,
+    options: JSON.stringify(wish.options),
+    ...extra,
+  }
+  if (former) db.update('taskVersions', former, row)
+  const versionID = former ?? db.insert('taskVersions', row)
   setGroups(db, versionID, wish)
   return versionID
-}
-
-export function changeVersion(db: Database, versionID: number, wish: Wish, extra: VersionExtra) {
-  db.update('taskVersions', versionID, rowOf(wish, extra))
-  setGroups(db, versionID, wish)
-  refreshDays(db, versionID)
 }
 
 function setGroups(db: Database, versionID: number, { options }: Wish) {

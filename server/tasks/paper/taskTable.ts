@@ -14,7 +14,6 @@ import { commentPool } from '../../entries/commentPool.ts'
 import { tableOf, type Column, type Reader, type TableReport } from '../../entries/reports/report.ts'
 import { plainText } from '../../entries/richText.ts'
 import { pathNames } from '../categories.ts'
-import { plannedDay } from '../reading/plannedDay.ts'
 import { listOfType, tasksList } from '../kinds.ts'
 import { readerOf } from '../lists/listRoutes.ts'
 import { namesFor, type Names } from './names.ts'
@@ -38,7 +37,7 @@ interface Row {
 const beginOf = ({ day, timezone }: Row) =>
   day.repeatType === 'noRepeat'
     ? day.createTime
-    : Math.max(day.createTime, momentOf({ day: plannedDay(day) ?? 0, seconds: 0 }, timezone))
+    : Math.max(day.createTime, momentOf({ day: day.planned, seconds: 0 }, timezone))
 
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
 const lastOf = ({ history }: TaskEvent) => history.at(-1)

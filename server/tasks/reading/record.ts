@@ -1,20 +1,12 @@
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { QuestState } from '../../../api/checklists.ts'
-import type {
-  ChecklistMeta,
-  RepeatRule,
-  TaskEvent,
-  TaskHistoryRow,
-  TaskPriority,
-  TaskRole,
-} from '../../../api/tasks.ts'
-import { meantDay } from '../../../api/repeats.ts'
+import type { ChecklistMeta, TaskEvent, TaskHistoryRow, TaskPriority, TaskRole } from '../../../api/tasks.ts'
 import { activeOf, isOpen, shownState, type Work } from '../../../api/taskStates.ts'
 import { known, type Database } from '../../core/database.ts'
-import { day as secondsOfDay, unixNow } from '../../core/time.ts'
+import { unixNow } from '../../core/time.ts'
 import { attachmentRecord, type AttachmentRow } from '../../entries/files/attachments.ts'
 import { offeredActions } from '../changing/actions.ts'
-import { plannedDay } from './plannedDay.ts'
+import { repeatOf } from '../series/rule.ts'
 import { mayReadResult, taskRights } from '../rights.ts'
 import { loadAll, type Loaded, type ReaderRow } from './loadAll.ts'
 import {
@@ -150,20 +142,6 @@ function shownRow(row: HistoryRow, hasResult: boolean, files: AttachmentRow[] | 
     stateString: row.state,
     ...(hasResult && row.result && { result: row.result }),
     ...(hasResult && files && { attachements: files.map(attachmentRecord) }),
-  }
-}
-
-export function repeatOf(day: DayRow): RepeatRule {
-  const { repeatType: type, rate, dayOfWeek, firstDay, lastDay, dayInMonth } = day
-  if (type === 'noRepeat') return { type, rate: 1 }
-  const meant = firstDay === null ? undefined : meantDay({ type, firstDay, dayInMonth }, plannedDay(day) ?? firstDay)
-  return {
-    type,
-    rate,
-    dayOfWeek: JSON.parse(dayOfWeek),
-    ...(meant && { dayInMonth: meant }),
-    // Noon in UTC is this day of the calendar, wherever the reader is.
-    ...(lastDay !== null && { end: lastDay * secondsOfDay + secondsOfDay / 2 }),
   }
 }
 

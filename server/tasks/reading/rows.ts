@@ -1,7 +1,8 @@
-import type { FinishType, NotificationFlag, RecipientsJson, RepeatRule, TaskState } from '../../../api/tasks.ts'
+import type { FinishType, NotificationFlag, RecipientsJson, TaskState } from '../../../api/tasks.ts'
 import type { RecipientState, Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/database.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
+import type { FullDay } from '../series/kind.ts'
 
 /** What a version says beside its texts. */
 export interface TaskOptions {
@@ -40,11 +41,7 @@ export interface RecipientRow {
 }
 
 /** One day of an entry with all that it says. */
-export interface DayRow {
-  eventID: number
-  taskID: number
-  dayID: number
-  versionID: number
+export interface DayRow extends FullDay {
   quorlID: number
   list: string
   type: string
@@ -68,15 +65,8 @@ export interface DayRow {
   customFieldPoolID: number | null
   options: string
   ticket: number | null
-  isTemplate: 0 | 1
   isDraft: 0 | 1
   includeInAnalytics: 0 | 1
-  repeatType: RepeatRule['type']
-  rate: number
-  dayOfWeek: string
-  firstDay: number | null
-  lastDay: number | null
-  dayInMonth: number | null
 }
 
 export interface HistoryRow {

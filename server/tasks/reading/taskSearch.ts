@@ -3,7 +3,8 @@ import { unixNow } from '../../core/time.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
-import { repeatOf, taskEvents } from './record.ts'
+import { taskEvents } from './record.ts'
+import { repeatOf } from '../series/rule.ts'
 import { readDays, type DayRow } from './rows.ts'
 
 type Row = Pick<

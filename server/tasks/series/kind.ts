@@ -1,0 +1,67 @@
+import type { Series } from '../../../api/repeats.ts'
+import type { Database } from '../../core/database.ts'
+import type { Day } from '../../core/localTime.ts'
+import type { RuleColumns } from './rule.ts'
+
+export interface SeriesDay {
+  eventID: number
+  taskID: number
+  dayID: number
+  /** The date that it stands for in the series, wherever somebody has moved it. */
+  planned: Day
+}
+
+/** A day with what it says. */
+export interface FullDay extends SeriesDay, RuleColumns {
+  versionID: number
+  isTemplate: 0 | 1
+  deadline?: number
+  begins?: number
+}
+
+/** What a form says. */
+export type Wish<Times> = Times & { title: string; series: Series }
+
+/** An entry with what its next days will say. */
+export type Entry<Times> = Times &
+  RuleColumns & {
+    ID: number
+    versionID: number
+    quorlID: number
+    isTemplate: 0 | 1
+    title: string
+    timezone: string
+    nextDay: Day | null
+  }
+
+/**
+ * What tasks and appointments have of their own. `Times` tell when on its date something is, by the clocks of the hotel;
+ * `Moments` are the columns of a day that say the same for everybody.
+ */
+export interface SeriesKind<Times, Moments, Row extends FullDay> {
+  name: 'task' | 'calendar'
+  entries: 'tasks' | 'appointments'
+  versions: 'taskVersions' | 'appointmentVersions'
+  days: 'taskDays' | 'appointmentDays'
+  /** The column that says when a day begins or is due. */
+  moment: 'deadline' | 'begins'
+  /** SQL that tells whether a day still changes with an earlier one, and goes with it. */
+  isOpen: string
+  /** Up to this date, days are stored by now. */
+  horizon(today: Day, firstDay: Day): Day
+  /** Days that are longer over than this are not made up for, whenever the series is said to have begun. */
+  behind: number
+  momentsOn(date: Day, times: Times, timezone: string): Moments
+  /** How people are told of them. */
+  span(day: Times & Moments): { start: number; end: number }
+  addDays(db: Database, entry: Entry<Times>, days: (Pick<SeriesDay, 'dayID' | 'planned'> & Moments)[]): void
+  /** Keeps what days to come will need beside the version. */
+  prepare?(db: Database, day: Row, times: Times): void
+  /** Gives later days what this one has beside its version. */
+  follow?(db: Database, day: Row, later: SeriesDay[]): void
+  /**
+   * Whether somebody is at work on a day: then it stays, also where the rule has no date for it any more. Where nothing is
+   * worked on, days move along with the one that was changed.
+   */
+  wasBegun?(db: Database, day: SeriesDay): boolean
+}

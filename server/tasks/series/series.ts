@@ -1,0 +1,208 @@
+import { daysIn, hasDay, nextDay } from '../../../api/repeats.ts'
+import type { EditMode } from '../../../api/tasks.ts'
+import type { Database } from '../../core/database.ts'
+import { localTime, momentOf, type Day } from '../../core/localTime.ts'
+import { day as secondsOfDay, unixNow } from '../../core/time.ts'
+import { forgetEntry, hasTraces } from '../../entries/readers.ts'
+import { refuse } from '../changing/formSchema.ts'
+import { dayIDOf, freeDayID } from './dayIDs.ts'
+import type { Entry, FullDay, SeriesDay, SeriesKind, Wish } from './kind.ts'
+import { columnsOf, ruleOf } from './rule.ts'
+
+const today = (): Day => Math.floor(unixNow() / secondsOfDay)
+
+export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' | 'isTemplate'>) =>
+  repeatType !== 'noRepeat' && !isTemplate
+
+/**
+ * How tasks and appointments repeat. An entry has a rule, and a day for each date that the rule gives: some are stored
+ * ahead, and the clock brings the next. What a day says stands in a version, which it may share with others.
+ *
+ * - Somebody changes this day: it gets a version of its own. In the series it still stands for its date, wherever it is moved.
+ * - Somebody changes all that follow: the rule begins anew with this day, and later ones take over its version. They keep
+ *   their ids, and so what people have written and answered. What was taken out stays out. Earlier days stay as they are.
+ *
+ * Whatever changes something is to be called in a transaction.
+ */
+export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<Times, Moments, Row>) {
+  const { name, entries, versions, days, moment, horizon, momentsOn, wasBegun } = kind
+
+  /** Somebody has changed a day: what that means for the others. `before` is the day as it was. */
+  function change(db: Database, day: Row, before: Row, wish: Wish<Times>, mode: EditMode) {
+    if (repeats(before) && mode === 'onlyMe') return
+    const { firstDay } = wish.series
+    if (firstDay) db.update(days, day.eventID, { planned: firstDay }, 'eventID')
+    if (repeats(before)) changeFrom(db, day, before, wish)
+    else start(db, day, wish)
+  }
+
+  function changeFrom(db: Database, day: Row, before: Row, wish: Wish<Times>) {
+    const { taskID, versionID } = day
+    const { series } = wish
+    const former = readEntry(db, taskID)
+    const later = following(db, before)
+    const shift = wasBegun ? 0 : series.firstDay - before.planned
+    const taken = new Set<Day>()
+    const isFree = (date: Day) => date > series.firstDay && hasDay(series, date) && !taken.has(date)
+    const staying: SeriesDay[] = []
+    const gone: SeriesDay[] = []
+    for (const one of later) {
+      const date = [one.planned + shift, one.planned].find(isFree)
+      if (date !== undefined) {
+        taken.add(date)
+        const place = momentsOn(date, wish, former.timezone)
+        db.update(days, one.eventID, { versionID, planned: date, ...place }, 'eventID')
+      } else if (wasBegun?.(db, one)) {
+        db.update(days, one.eventID, { versionID }, 'eventID')
+      } else {
+        gone.push(one)
+        continue
+      }
+      staying.push(one)
+    }
+    kind.follow?.(db, day, staying)
+    removeDays(db, taskID, IDsOf(gone))
+
+    const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, day.eventID)
+    if (series.type === 'noRepeat' && hasOthers) {
+      // On its date this is the last day; elsewhere it stands apart.
+      return end(db, taskID, series.firstDay === before.planned ? before.planned : before.planned - 1)
+    }
+    const rule = ruleOf(former)
+    const had = new Set([before, ...later].map(({ planned }) => planned))
+    start(db, day, wish, date => {
+      const formerly = date - shift
+      return hasDay(rule, formerly) && formerly < (former.nextDay ?? Infinity) && !had.has(formerly)
+    })
+  }
+
+  /** Gives an entry its rule, and the days after its first one. A template keeps the rule for what is made of it. */
+  function start(db: Database, day: Row, wish: Wish<Times>, wasTakenOut?: (date: Day) => boolean) {
+    const { taskID, versionID, isTemplate } = day
+    const { series } = wish
+    db.update(entries, taskID, { versionID, ...columnsOf(series), nextDay: null })
+    if (series.type === 'noRepeat' || isTemplate) return
+    kind.prepare?.(db, day, wish)
+    grow(db, taskID, series.firstDay + 1, wasTakenOut)
+  }
+
+  /** Lets all series have their days. Costs next to nothing when none is due. */
+  function growAll(db: Database) {
+    const due = db.all<{ ID: number; nextDay: Day }>(
+      `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ?`,
+      horizon(today(), 0),
+    )
+    for (const { ID, nextDay } of due) db.transaction(() => grow(db, ID, nextDay))
+  }
+
+  /** Adds the days that a series should have by now, from this date on. */
+  function grow(db: Database, taskID: number, from: Day, wasTakenOut = (_date: Day) => false) {
+    const entry = readEntry(db, taskID)
+    const { timezone } = entry
+    const rule = ruleOf(entry)
+    const until = horizon(today(), rule.firstDay)
+    const present = db.all<{ dayID: number; planned: Day; moment: number }>(
+      `SELECT dayID, planned, ${moment} AS moment FROM ${days}
+       WHERE taskID = ? AND (dayID >= ? OR planned >= ? OR ${moment} >= ?)`,
+      taskID,
+      dayIDOf(from),
+      from,
+      momentOf({ day: from, seconds: 0 }, timezone),
+    )
+    const planned = new Set(present.map(day => day.planned))
+    const open = daysIn(rule, Math.max(from, today() - kind.behind), until).filter(
+      date => !planned.has(date) && !wasTakenOut(date),
+    )
+    if (open.length) {
+      // Somebody may have moved another day there.
+      const taken = new Set(present.map(day => localTime(day.moment, timezone).day))
+      const used = new Set(present.map(({ dayID }) => dayID))
+      const free = open.filter(date => !taken.has(date))
+      kind.addDays(
+        db,
+        entry,
+        free.map(date => ({ dayID: freeDayID(date, used), planned: date, ...momentsOn(date, entry, timezone) })),
+      )
+    }
+    db.update(entries, taskID, { nextDay: nextDay(rule, Math.max(from, until + 1)) })
+  }
+
+  /** Deletes a day, or it and all that follow. */
+  function remove(db: Database, day: Row, mode: EditMode) {
+    const later = mode === 'future' ? following(db, day) : []
+    // So that it doesn't go on when an earlier day is changed with all that follow.
+    if (mode === 'future') end(db, day.taskID, day.planned - 1)
+    removeDays(db, day.taskID, IDsOf([day, ...later]))
+  }
+
+  /** With the last of its days goes the entry. */
+  function removeDays(db: Database, taskID: number, dayIDs: number[]) {
+    if (!dayIDs.length) return
+    const entry = { kind: name, ID: taskID }
+    // Most days have been left alone, and have nothing to take along.
+    const marked = hasTraces(db, entry)
+    for (const dayID of dayIDs) {
+      db.run(`DELETE FROM ${days} WHERE taskID = ? AND dayID = ?`, taskID, dayID)
+      if (marked.has(dayID)) forgetEntry(db, entry, dayID)
+    }
+    if (db.get(`SELECT 1 FROM ${days} WHERE taskID = ?`, taskID)) return
+    if (db.get(`SELECT 1 FROM ${entries} WHERE ID = ? AND nextDay IS NOT NULL`, taskID)) return
+    db.run(`DELETE FROM ${entries} WHERE ID = ?`, taskID)
+    forgetEntry(db, entry)
+  }
+
+  /** A day of a series can't be moved onto another one. Those that change with it make way, unless somebody is at work. */
+  function requireFreeDay(db: Database, day: Row, wish: Wish<Times>, mode: EditMode) {
+    const date = wish.series.firstDay
+    if (!date || !repeats(day)) return
+    const entry = readEntry(db, day.taskID)
+    const { timezone, nextDay: next } = entry
+    if (localTime(day[moment] ?? 0, timezone).day === date) return
+    const others = db.all<SeriesDay & Times & Moments & { title: string }>(
+      `SELECT * FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
+       WHERE ${days}.taskID = ? AND eventID != ? AND ${moment} >= ? AND ${moment} < ?`,
+      day.taskID,
+      day.eventID,
+      momentOf({ day: date, seconds: 0 }, timezone),
+      momentOf({ day: date + 1, seconds: 0 }, timezone),
+    )
+    const later = mode === 'future' && others.length ? following(db, day).map(({ eventID }) => eventID) : []
+    const other = others.find(one => !later.includes(one.eventID) || wasBegun?.(db, one))
+    const isToCome = mode === 'onlyMe' && next !== null && date >= next && hasDay(ruleOf(entry), date)
+    if (!other && !isToCome) return
+    const shown = (one: Times & Moments & { title: string }) => ({ name: one.title, ...kind.span(one) })
+    throw refuse('DAYID_COLLISION', {
+      errorInfo: {
+        appointment1: shown({ ...wish, ...momentsOn(date, wish, timezone) }),
+        appointment2: shown(other ?? { ...entry, ...momentsOn(date, entry, timezone) }),
+      },
+    })
+  }
+
+  const readEntry = (db: Database, taskID: number) =>
+    db.get<Entry<Times>>(
+      `SELECT ${versions}.*, ${entries}.*, timezone
+       FROM ${entries} JOIN ${versions} ON ${versions}.ID = versionID JOIN quorls ON quorls.ID = quorlID
+       WHERE ${entries}.ID = ?`,
+      taskID,
+    )!
+
+  /** The days that change with an earlier one. Where that has lost its deadline, it stands where it was planned. */
+  const following = (db: Database, day: Row) =>
+    db.all<SeriesDay>(
+      `SELECT eventID, taskID, dayID, planned FROM ${days}
+       WHERE taskID = ?1 AND eventID != ?2 AND ${kind.isOpen} AND iif(?3, ${moment} > ?3, ${moment} AND planned > ?4)
+       ORDER BY ${moment}`,
+      day.taskID,
+      day.eventID,
+      day[moment] ?? 0,
+      day.planned,
+    )
+
+  /** Earlier days stay together. */
+  const end = (db: Database, taskID: number, lastDay: Day) => db.update(entries, taskID, { nextDay: null, lastDay })
+
+  return { start, change, remove, removeDays, requireFreeDay, growAll }
+}
+
+const IDsOf = (days: SeriesDay[]) => days.map(({ dayID }) => dayID)
