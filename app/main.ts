@@ -38,10 +38,8 @@ import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/artic
 import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
 import { postOffers } from '@/posts/postOffers.ts'
 import { appointmentOffers } from '@/tasks/calendar/appointmentOffers.ts'
-import { appointmentDrafts } from '@/tasks/calendar/form/appointmentDrafts.ts'
 import { assetChoice } from '@/tasks/checklists/editor/assetChoice.ts'
-import { createIntents } from '@/tasks/form/createIntents.ts'
-import { draftIntents } from '@/tasks/form/draftIntents.ts'
+import { appointmentDraftIntents, taskDraftIntents, taskIntents } from '@/tasks/form/taskIntents.ts'
 import { taskOffers } from '@/tasks/taskOffers.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs.ts'
@@ -151,9 +149,9 @@ createOffers.push(
   () => postOffers(),
 )
 const formListeners = [
-  createIntents,
-  draftIntents,
-  appointmentDrafts,
+  taskIntents,
+  taskDraftIntents,
+  appointmentDraftIntents,
   postIntents,
   postDraftIntents,
   articleIntents,

@@ -101,6 +101,19 @@ test('a template fills in what nobody has typed, and becomes an entry with its c
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
 })
 
+test('an inspection has the points of its template, and is left unasked while nobody has touched it', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/walk/create/1?type=INSPECTION')
+  await page.getByRole('button', { name: 'All', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Inspect the fire doors' }).click()
+  await expect(page.getByRole('region', { name: 'Checklist' })).toContainText('Ground floor')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByRole('region', { name: 'Checklist' })).toBeHidden()
+})
+
 test('what somebody writes on a phone outlives it, without a network as well, and arrives once', async ({
   page,
   context,

@@ -1,3 +1,4 @@
+import { hasValue } from '@/core/text.ts'
 import type { AttachmentRecord, UploadTicket } from '@api/attachments.ts'
 import type { Id } from '@api/common.ts'
 import { ref, shallowRef, watch } from 'vue'
@@ -37,6 +38,8 @@ export function formFiles(path: string, newSubject: () => Fields) {
     uploadApi,
     areCopies,
     begin,
+    /** Whether anybody will see some of them. */
+    areShown: () => uploadApi.value.uploaded.some(({ hidden }) => !hasValue(hidden)),
 
     /** Those of a template take the place of those of the former one. What somebody has added herself stays. */
     async beginTemplate(files: EntryFiles) {

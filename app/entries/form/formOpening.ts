@@ -3,7 +3,7 @@ import { stavoraIntent, type IntentInfos, type IntentRecord } from '@/core/stavo
 import type { Id } from '@api/common.ts'
 
 /** By which way somebody came to a form, and what she brought along. */
-export interface FormOpening<Saved = unknown> extends IntentInfos {
+export interface FormOpening extends IntentInfos {
   /** The record of a draft to go on with. */
   draftID?: Id
   /** A template that is changed itself, or a new one. */
@@ -11,7 +11,7 @@ export interface FormOpening<Saved = unknown> extends IntentInfos {
   createTemplate?: boolean
   templateCategoryID?: Id
   /** Whoever asked for the entry. */
-  intent?: IntentRecord<Saved>
+  intent?: IntentRecord
 }
 
 const known = (infos: object) =>
@@ -23,8 +23,9 @@ export const givenToForm = () => {
   return { ...query, ...params } as Partial<Record<string, string>>
 }
 
-export function formOpening<Saved>(given = givenToForm()): FormOpening<Saved> {
-  const intent = given.intentID ? (stavoraIntent.get(given.intentID) as IntentRecord<Saved> | undefined) : undefined
+export function formOpening(): FormOpening {
+  const given = givenToForm()
+  const intent = given.intentID ? stavoraIntent.get(given.intentID) : undefined
   return {
     ...given,
     ...known(intent?.infos ?? {}),

@@ -1,13 +1,11 @@
 import { events } from '@/core/events.ts'
 import { whenOnlineAgain } from '@/core/network.ts'
-import type { DraftContent, DraftRecord, EditTemplateRequest, TemplateWord } from '@api/templates.ts'
+import type { Id } from '@api/common.ts'
+import type { EditTemplateRequest, TemplateRecord, TemplateWord } from '@api/templates.ts'
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 
 const interval = 60_000
-
-/** The hidden entry that holds what was written so far. */
-export type KeptContent = Pick<DraftRecord, 'itemID' | 'draft'>
 
 export interface DraftSource {
   type: () => TemplateWord
@@ -15,8 +13,8 @@ export interface DraftSource {
   isWorthIt: () => boolean
   /** What stands in the form: the same text as before means that nothing has changed. */
   snapshot: () => string
-  /** Keeps it as a hidden entry, in place of that of the former draft. */
-  store: (former: KeptContent | undefined) => Promise<{ record: EditTemplateRequest; content: DraftContent }>
+  /** Keeps it as a hidden entry, in place of the `former` one. */
+  keep: (former: Id | undefined) => Promise<Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
 }
 
 /**
@@ -24,13 +22,13 @@ export interface DraftSource {
  * Each save takes the place of the one before.
  */
 export function useDraft(source: DraftSource) {
-  const record = shallowRef<DraftRecord>()
+  const record = shallowRef<TemplateRecord>()
   /** In milliseconds. */
   const savedAt = ref<number>()
   const hasFailed = ref(false)
   let kept: string | undefined
-  /** It may be there before its record is: when an answer gets lost, the next save goes on with it. */
-  let content: KeptContent | undefined
+  /** The hidden entry. It may be there before its record is: when an answer gets lost, the next save goes on with it. */
+  let itemID: Id | undefined
   /** The form has ended, or its draft is given up. */
   let isOver = false
   let last: Promise<unknown> = Promise.resolve()
@@ -39,20 +37,22 @@ export function useDraft(source: DraftSource) {
     const text = source.snapshot()
     if (isOver || (text === kept && !hasFailed.value)) return
     try {
-      const { record: request, content: draft } = await source.store(content)
-      content = { itemID: request.itemID, draft }
+      const content = await source.keep(itemID)
+      itemID = content.itemID
       const answer = await templates.editTemplate(source.type(), {
-        ...request,
+        ...content,
         ...(record.value && { templateID: record.value.ID }),
+        itemType: source.type(),
         title: '',
         description: '',
+        categoryID: 0,
         userRights: null,
         groupRights: null,
         base: null,
         isDraft: true,
-        options: { ...request.options, ...(isPeriodicSave && { isPeriodicSave }) },
+        options: { ...content.options, isDraft: true, ...(isPeriodicSave && { isPeriodicSave }) },
       })
-      record.value = { ...answer.template, draft }
+      record.value = answer.template
       kept = text
       savedAt.value = Date.now()
       hasFailed.value = false
@@ -93,8 +93,9 @@ export function useDraft(source: DraftSource) {
     /** For whatever else saves what stands in the form: it waits for a draft that is being kept, and the next one for it. */
     inTurn,
     /** Somebody goes on with a draft: what stands in the form by now is what it holds. */
-    goOn(draft: DraftRecord, savedTime = draft.createTime) {
-      record.value = content = draft
+    goOn(draft: TemplateRecord, savedTime = draft.createTime) {
+      record.value = draft
+      itemID = draft.itemID
       savedAt.value = savedTime * 1000
       kept = source.snapshot()
     },
@@ -104,7 +105,7 @@ export function useDraft(source: DraftSource) {
       await last
       try {
         if (record.value) await templates.deleteDraft(record.value)
-        record.value = content = undefined
+        record.value = itemID = undefined
       } catch (failure) {
         // She stays, so it is kept again.
         isOver = false

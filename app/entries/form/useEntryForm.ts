@@ -1,99 +1,83 @@
 import { appHistory } from '@/core/appHistory.ts'
+import { getAreaURL, getItemURL } from '@/core/entryTypes.ts'
 import { events } from '@/core/events.ts'
+import { quorls } from '@/core/quorls.ts'
 import { router } from '@/core/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
+import type { AnyValues } from '@/ui/inputs/formFields.ts'
+import { useForm, type Form } from '@/ui/inputs/useForm.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
-import type { DraftContent, EditTemplateRequest, TemplateRecord } from '@api/templates.ts'
-import type { TemplateKind } from '@api/trees.ts'
-import { computed, onScopeDispose, toValue, type MaybeRefOrGetter } from 'vue'
+import type { Answer, Id } from '@api/common.ts'
+import type { TemplateRecord } from '@api/templates.ts'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { createTemplateModal } from '../templates/createTemplateModal.ts'
 import { templates } from '../templates/templates.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
-import type { FormFiles } from './formFiles.ts'
-import type { FormOpening } from './formOpening.ts'
-import type { TemplatedForm } from './templatedForm.ts'
-import { useDraft, type KeptContent } from './useDraft.ts'
+import type { EntryFormKind, EntryName, EntryRecord, FormState } from './entryFormKind.ts'
+import { formFiles } from './formFiles.ts'
+import { formOpening } from './formOpening.ts'
+import { formRequests, idOf } from './formRequests.ts'
+import { useDraft } from './useDraft.ts'
 import { useFormContent } from './useFormContent.ts'
 import { useFormLife } from './useFormLife.ts'
 
-/** The hidden entry in which a draft or template was saved, and what its record says besides. */
-interface StoredContent extends Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'> {
-  content: DraftContent
-}
-
-type ContentSteps<Content> = Omit<Parameters<typeof useFormContent<Content>>[0], 'draft' | 'kind' | 'opened'>
-
-interface EntryFormSteps<Content, Saved> extends ContentSteps<Content> {
-  files: Pick<FormFiles, 'uploadApi'>
-  opened: FormOpening<Saved>
-  /** The word for its templates and drafts; nothing for kinds that have neither. */
-  kind: MaybeRefOrGetter<TemplateKind | undefined>
-  titles: () => [create: string, change: string]
-  /** What somebody has called the entry. */
-  entryTitle?: () => string
-  /** The hotel that it is for. */
-  place: () => string
-  /** On the button that saves a changed entry. */
-  saveText: () => string
-  /** The same for a new one, where it isn't sent to anybody. */
-  createText?: () => string
-  /** Whether leaving now would lose something. */
-  isChanged: () => boolean
-  /** All that stands in the form, as a text. */
-  snapshot: () => string
-  /** Keeps what stands there as a hidden entry, in place of the former one. */
-  storeContent: (role: 'draft' | 'template', former?: Pick<TemplateRecord, 'itemID'>) => Promise<StoredContent>
-  /** Saves it for good, as an entry of its own when somebody else has changed the first one meanwhile. */
-  save: (isOwn: boolean) => Promise<Saved | undefined>
-  /** What was saved, and where it shows. */
-  entryOf: (saved: Saved) => { item: object; url: string }
-  leave: () => unknown
-}
-
 const templateTitles = () => [lang.t('New template', 'templates'), lang.t('Edit template', 'templates')] as const
 
-/** The form of an entry that has drafts and templates: it opens, keeps a draft, is saved, and leads on. */
-export function useEntryForm<Content, Saved extends object>(steps: EntryFormSteps<Content, Saved>) {
-  const { opened, isChange, template, quorlID, leave } = steps
-  const { intent } = opened
-  const isOfTemplate = Boolean(opened.editTemplateID || opened.createTemplate)
-  const isNew = !isChange && !opened.editTemplateID
-  let isGivenUp = false
-  const isChanged = () => !isGivenUp && steps.isChanged()
-  const kind = computed(() => toValue(steps.kind))
-  const keepsDraft = () => Boolean(kind.value) && !isOfTemplate
+/**
+ * The form of an entry, whatever its kind: it opens, keeps a draft, lets nobody leave unasked, is saved, and leads on.
+ */
+export function useEntryForm<
+  Values extends object,
+  Entry extends EntryRecord,
+  Whole extends Answer,
+  Name extends EntryName = Id,
+>(kind: EntryFormKind<Values, Entry, Whole, Name>) {
+  const opened = formOpening()
+  const { intent, editTemplateID } = opened
+  const isOfTemplate = Boolean(editTemplateID || opened.createTemplate)
+  const isNew = !kind.changed && !editTemplateID
 
-  async function storeDraft(former: KeptContent | undefined) {
-    const { content, ...stored } = await steps.storeContent('draft', former)
-    const options = { isDraft: true, originalTemplateID: template.value?.ID, ...stored.options }
-    const record = { ...stored, title: '', description: '', categoryID: 0, itemType: kind.value!, options }
-    return { record, content }
-  }
+  const quorlID = ref<Id>(opened.quorlID ?? '')
+  const template = shallowRef<TemplateRecord>()
+  const files = formFiles(kind.filesPath, () => ({ quorlID: quorlID.value }))
+  const form = useForm<Values>(kind.empty, values => kind.fields(values, state))
+  let isGivenUp = false
+  const isChanged = () => !isGivenUp && (form.changed || files.uploadApi.value.ticket !== null)
+  const state: FormState<Values, Entry> = { opened, quorlID, entry: shallowRef(), template, form, files, isChanged }
+
+  const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
+  const requests = formRequests(kind, state)
+  const templateKind = computed(() => kind.templateKind?.())
+  const keepsDraft = () => Boolean(templateKind.value) && !isOfTemplate
   const draft = useDraft({
-    type: () => kind.value!,
+    type: () => templateKind.value!,
     isWorthIt: () => keepsDraft() && content.isReady.value && isChanged(),
-    snapshot: steps.snapshot,
-    store: storeDraft,
+    snapshot: () => JSON.stringify([form.values, files.uploadApi.value.uploaded.map(({ ID }) => ID)]),
+    async keep(former) {
+      const { options, ...hidden } = await requests.keep('draft', former)
+      return { ...hidden, options: { ...options, originalTemplateID: template.value?.ID } }
+    },
   })
-  const content = useFormContent({ ...steps, kind: () => kind.value, draft })
+  const content = useFormContent(kind, state, requests, { draft, leave })
 
   /** Asks for its name first. */
   async function saveAsTemplate(): Promise<TemplateRecord | undefined> {
-    const type = kind.value!
-    const former = opened.editTemplateID ? template.value : undefined
+    const type = templateKind.value!
+    const former = editTemplateID ? template.value : undefined
+    const { title, headline = title } = form.values as AnyValues
     const saved = await createTemplateModal
       .open({
         type,
-        quorlID: quorlID(),
+        quorlID: quorlID.value,
         template: former,
         categoryID: opened.templateCategoryID,
-        title: steps.entryTitle?.(),
+        title: headline,
         async save(settings) {
-          const { itemID, options, ...stored } = await steps.storeContent('template', former)
-          const record = { itemID, options, quorlID: stored.quorlID, itemType: type, ...settings }
-          return (await templates.editTemplate(type, { ...record, ...(former && { templateID: former.ID }) })).template
+          const hidden = await requests.keep('template', former?.itemID)
+          const record = { ...hidden, itemType: type, ...settings, ...(former && { templateID: former.ID }) }
+          return (await templates.editTemplate(type, record)).template
         },
       })
       .result.catch(() => undefined)
@@ -118,51 +102,63 @@ export function useEntryForm<Content, Saved extends object>(steps: EntryFormStep
     }
   }
 
-  async function showSaved(saved: Saved) {
-    const { item, url } = steps.entryOf(saved)
+  /** An entry that somebody else has changed since the draft was kept stays, and this becomes one of its own. */
+  function save(): Promise<Whole | undefined> {
+    const send = () => requests.send(content.hasConflict.value ? undefined : kind.changed)
+    return files.whenThere(() => (kind.submit ? kind.submit(state, send) : form.submit(send)))
+  }
+
+  async function showSaved(saved: Whole) {
+    const { entry } = kind.entryIn(saved)
     intent?.resolve(saved)
-    events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item })
+    events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: entry })
     // Where it stands in them, only the server knows.
     readListsAgain()
     // Whoever asked for the entry goes on with it.
     if (intent?.infos.preventOpening) return
-    if (isNew) await router.replace(url)
+    const { dayID, quorlID } = entry
+    const url = getItemURL({ itemType: kind.word(), ID: idOf(entry), taskID: entry.taskID, dayID, quorlID })
+    if (isNew) await router.replace(url + (kind.newQuery?.() ?? ''))
     else await appHistory.leaveFor(url)
   }
 
-  const { submit, busy } = useFormLife<{ saved?: Saved }>({
-    title: () => (isOfTemplate ? templateTitles() : steps.titles())[isNew ? 0 : 1],
-    place: steps.place,
-    buttonText: () => (isNew && !isOfTemplate ? (steps.createText?.() ?? '') : steps.saveText()),
+  const { submit, busy } = useFormLife<{ saved?: Whole }>({
+    title: () => (isOfTemplate ? templateTitles() : kind.titles(quorlID.value))[isNew ? 0 : 1],
+    place: () => quorls.getName(quorlID.value),
+    // The button says "Send" by itself.
+    buttonText: () => (isNew && !isOfTemplate && !kind.isOnlySaved ? '' : lang.t('Save', 'home')),
     isReady: () => content.isReady.value,
     isChanged,
     draft,
     keepsDraft,
     async save() {
       if (isOfTemplate) return (await saveAsTemplate()) && {}
-      const saved = await steps.save(content.hasConflict.value)
+      const saved = await save()
       return saved && { saved }
     },
     done: ({ saved }) => (saved ? showSaved(saved) : leave()),
   })
   onScopeDispose(() => intent?.reject('cancel'))
   // What other apps share goes into the open form.
-  intentHandler.bindUploadApi(() => (content.isReady.value ? steps.files.uploadApi.value : undefined))
+  intentHandler.bindUploadApi(() => (content.isReady.value ? files.uploadApi.value : undefined))
 
   return {
+    ...state,
     ...content,
+    uploadApi: files.uploadApi,
     isNew,
-    isOfTemplate,
-    draft,
-    template,
-    templateKind: kind,
-    quorlID: computed(quorlID),
+    templateKind,
     hasTemplates: () =>
-      keepsDraft() && (templates.templatesEnabled(kind.value!, quorlID()) || Boolean(content.reopened.value)),
+      keepsDraft() && (templates.templatesEnabled(templateKind.value!, quorlID.value) || !!content.reopened.value),
     saveAsTemplate: () => draft.inTurn(saveAsTemplate),
     deleteDraft,
     submit,
     busy,
     leave,
-  } satisfies TemplatedForm & Record<string, unknown>
+  }
+}
+
+/** What the page around any form shows and does. */
+export type EntryForm = Omit<ReturnType<typeof useEntryForm<AnyValues, EntryRecord, Answer>>, 'form' | 'entry'> & {
+  form: Form
 }

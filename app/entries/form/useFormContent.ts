@@ -2,38 +2,15 @@ import { ajax } from '@/core/ajax.ts'
 import { quorls } from '@/core/quorls.ts'
 import { ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
-import type { Id } from '@api/common.ts'
-import type { DraftRecord, DraftsAnswer, TemplateRecord } from '@api/templates.ts'
-import { ref, type Ref } from 'vue'
+import type { Answer, Id } from '@api/common.ts'
+import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
+import { onBeforeMount, ref } from 'vue'
 import { templates } from '../templates/templates.ts'
-import type { FormOpening } from './formOpening.ts'
+import { queuedFile } from '../uploads/queuedFile.ts'
+import type { EntryFormKind, EntryName, EntryRecord, Filling, FormState, FoundEntry } from './entryFormKind.ts'
+import { idOf, type formRequests } from './formRequests.ts'
 import type { Draft } from './useDraft.ts'
-
-/** What a hidden entry is to the form: a draft to go on with, what a new entry begins with, or what is changed itself. */
-export type ContentRole = 'draft' | 'template' | 'itself'
-
-interface ContentSteps<Content> {
-  opened: FormOpening
-  /** It changes an entry that is there. */
-  isChange: boolean
-  /** The word for its templates; nothing for kinds without any. */
-  kind: () => string | undefined
-  quorlID: () => Id
-  /** What new entries begin with, where the hotel's own template isn't meant. */
-  usualTemplate?: () => Id | undefined
-  template: Ref<TemplateRecord | undefined>
-  draft: Draft
-  /** Before anything else fills a new form: what the way here says. */
-  begin?: () => unknown
-  /** Fills the form with the entry that is changed. */
-  openEntry: () => Promise<unknown>
-  /** Reads the hidden entry of a draft or template ... */
-  read: (itemID: Id) => Promise<Content>
-  /** ... and fills the form with it. */
-  fill: (content: Content, role: ContentRole, record: TemplateRecord) => unknown
-  /** When it was saved last, in unix seconds. */
-  savedTime?: (content: Content) => number | undefined
-}
+import { useEditLock } from './useEditLock.ts'
 
 async function findDraft(ID: Id): Promise<DraftRecord> {
   const { drafts } = await ajax('templates/drafts.json').get<DraftsAnswer>()
@@ -51,9 +28,21 @@ export const usualTemplate = (kind: string | undefined, quorlID: Id) =>
   kind && (quorls.get()?.[quorlID] as Partial<Record<string, Id>> | undefined)?.[`default${ucfirst(kind)}Template`]
 
 /** Fills a form: with the entry that is changed, with a draft, or with what a template and the way here say. */
-export function useFormContent<Content>(steps: ContentSteps<Content>) {
-  const { opened, isChange, template, draft, read, fill } = steps
-  const isReady = ref(!isChange && !opened.draftID && !opened.editTemplateID)
+export function useFormContent<
+  Values extends object,
+  Entry extends EntryRecord,
+  Whole extends Answer,
+  Name extends EntryName,
+>(
+  kind: EntryFormKind<Values, Entry, Whole, Name>,
+  state: FormState<Values, Entry>,
+  { read }: ReturnType<typeof formRequests<Values, Entry, Whole, Name>>,
+  { draft, leave }: { draft: Draft; leave: () => unknown },
+) {
+  const { opened, quorlID, entry, template, form, files } = state
+  const { changed, copied } = kind
+  const lock = useEditLock(leave)
+  const isReady = ref(!changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID)
   const failure = ref<unknown>()
   /** The entry was changed after the draft was kept, so the draft becomes an entry of its own. */
   const hasConflict = ref(false)
@@ -64,31 +53,50 @@ export function useFormContent<Content>(steps: ContentSteps<Content>) {
   /** What the way here says is there, and a template goes over it. */
   let begun: Promise<unknown> | undefined
 
+  async function fill(found: FoundEntry<Entry>, as: Filling['as'], options: TemplateOptions = {}, replaces = false) {
+    const { entry: one } = found
+    if (as !== 'template') quorlID.value = one.quorlID
+    if (as === 'itself' || as === 'copy') entry.value = one
+    const values = await kind.valuesOf(one, { as, options, replaces }, state)
+    if (replaces) form.replace(values)
+    else form.fill(values)
+    if (as === 'template') return files.beginTemplate(found.files)
+    files.begin(found.files, as === 'itself' ? { [`${kind.lockedAs}ID`]: idOf(one), dayID: one.dayID } : undefined)
+  }
+
+  async function openEntry(name: Name) {
+    const { isLocked, ...found } = await read(name, false)
+    await fill(found, 'itself')
+    const { quorlID } = found.entry
+    void lock.take({ itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID }, isLocked)
+  }
+
   async function openDraft(ID: Id) {
     const record = await findDraft(ID)
-    const content = await read(record.itemID)
-    if (isChange) await steps.openEntry()
+    const found = await read(record.itemID)
+    if (changed) await openEntry(changed)
     const { originalTemplateID } = record.options
     if (originalTemplateID) template.value = await readTemplate(originalTemplateID).catch(() => undefined)
     // What she wrote goes over what the entry says.
-    await fill(content, 'draft', record)
-    hasConflict.value = isChange && Number(record.draft.originalLastChange ?? 0) > record.createTime
-    draft.goOn(record, steps.savedTime?.(content))
+    await fill(found, 'draft', record.options)
+    hasConflict.value = Boolean(changed) && Number(record.draft.originalLastChange ?? 0) > record.createTime
+    draft.goOn(record, found.savedTime)
     reopened.value = record.createTime
   }
 
-  async function fillFrom(record: TemplateRecord) {
+  async function fillFrom({ itemID, options }: TemplateRecord, replaces?: boolean) {
     const own = ++wish
-    const content = await read(record.itemID)
+    const found = await read(itemID)
     await begun
-    if (own === wish) await fill(content, 'template', record)
+    if (own === wish) await fill(found, 'template', options, replaces)
   }
 
-  async function applyTemplate(record: TemplateRecord) {
+  /** What somebody has typed stays, unless she agreed that the template `replaces` it. */
+  async function applyTemplate(record: TemplateRecord, replaces?: boolean) {
     const former = template.value
     template.value = record
     try {
-      await fillFrom(record)
+      await fillFrom(record, replaces)
     } catch (reason) {
       if (template.value === record) template.value = former
       throw reason
@@ -103,16 +111,17 @@ export function useFormContent<Content>(steps: ContentSteps<Content>) {
 
   async function openTemplate(ID: Id) {
     const record = await readTemplate(ID)
-    const content = await read(record.itemID)
     template.value = record
-    await fill(content, 'itself', record)
+    await fill(await read(record.itemID), 'itself', record.options)
   }
 
   async function openNew() {
-    begun = Promise.resolve(steps.begin?.())
+    const waiting = queuedFile.take()
+    if (waiting) void files.uploadApi.value.uploadAll([waiting])
+    begun = Promise.resolve(kind.begin?.(state))
     await begun
     if (opened.createTemplate) return
-    const usual = steps.usualTemplate?.() ?? usualTemplate(steps.kind(), steps.quorlID())
+    const usual = kind.usualTemplate?.(form.values) ?? usualTemplate(kind.templateKind?.(), quorlID.value)
     const wanted = opened.useTemplateID ?? usual
     const record = wanted && (await readTemplate(wanted))
     // Somebody in a hurry has chosen another one.
@@ -124,9 +133,11 @@ export function useFormContent<Content>(steps: ContentSteps<Content>) {
   async function open() {
     failure.value = undefined
     try {
+      await kind.needs?.()
       if (opened.draftID) await openDraft(opened.draftID)
-      else if (isChange) await steps.openEntry()
+      else if (changed) await openEntry(changed)
       else if (opened.editTemplateID) await openTemplate(opened.editTemplateID)
+      else if (copied) await fill(await read(copied, false), 'copy')
       else await openNew()
       isReady.value = true
     } catch (reason) {
@@ -135,6 +146,7 @@ export function useFormContent<Content>(steps: ContentSteps<Content>) {
       else if (opened.useTemplateID) void errorHandler.errorMessage(reason)
     }
   }
-  void open()
+  // What follows from the values in this kind of form is watched by then.
+  onBeforeMount(open)
   return { isReady, failure, hasConflict, reopened, open, applyTemplate, leaveTemplate }
 }

@@ -16,10 +16,9 @@ interface FormSteps<Saved> {
   isReady: () => boolean
   /** Whether leaving now would lose something. */
   isChanged: () => boolean
-  /** Nothing for kinds without drafts. */
-  draft?: Draft
-  /** Whether drafts are kept right now: not of a template that is being changed. */
-  keepsDraft?: () => boolean
+  draft: Draft
+  /** Not for kinds without drafts, nor of a template that is being changed. */
+  keepsDraft: () => boolean
   /** Saves it for good; nothing when something was wrong, which the form shows by then. */
   save: () => Promise<Saved | undefined>
   /** Leads on from what was saved. */
@@ -31,28 +30,28 @@ interface FormSteps<Saved> {
  * the next page.
  */
 export function useFormLife<Saved>(steps: FormSteps<Saved>) {
-  const { draft, keepsDraft = () => Boolean(draft) } = steps
+  const { draft, keepsDraft } = steps
   const busy = ref(false)
   const isDone = ref(false)
 
   leaveGuard.arm({
     isUnsaved: () => !isDone.value && steps.isReady() && steps.isChanged(),
-    words: () => (keepsDraft() && draft?.record.value ? { discard: lang.t('Delete draft', 'templates') } : {}),
+    words: () => (draft.record.value ? { discard: lang.t('Delete draft', 'templates') } : {}),
     get saveDraft() {
-      return draft && keepsDraft() ? () => draft.save() : undefined
+      return keepsDraft() ? () => draft.save() : undefined
     },
-    discard: () => draft?.drop(),
+    discard: draft.drop,
   })
 
   async function submit() {
     if (busy.value || isDone.value || !steps.isReady()) return
     busy.value = true
     try {
-      const saved = await (draft ? draft.inTurn(steps.save) : steps.save())
+      const saved = await draft.inTurn(steps.save)
       if (saved === undefined) return
       isDone.value = true
       // What is left of it can be deleted in the list of drafts.
-      void draft?.drop().catch(() => undefined)
+      void draft.drop().catch(() => undefined)
       await steps.done(saved)
     } catch (failure) {
       void errorHandler.errorMessage(failure)
@@ -62,7 +61,7 @@ export function useFormLife<Saved>(steps: FormSteps<Saved>) {
   }
 
   const draftText = computed(() => {
-    if (!draft || !keepsDraft()) return ''
+    if (!keepsDraft()) return ''
     const { savedAt, hasFailed } = draft
     if (savedAt.value && !hasFailed.value) {
       return lang.t('Draft saved %time', 'templates', { '%time': getTimeText(savedAt.value / 1000) })

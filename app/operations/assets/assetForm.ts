@@ -7,9 +7,9 @@ import { formFieldOf } from '@/ui/inputs/genericFields.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '@/tasks/types/dataTypes.ts'
 import {
   assetDates,
+  type Asset,
   type AssetConfiguration,
   type AssetDate,
-  type AssetDetails,
   type AssetSaveRequest,
   type MeasurementType,
 } from '@api/assets.ts'
@@ -66,7 +66,7 @@ function dayOf(text: string): number | null {
 const chosen = (item: TagInputItem | undefined) => (item ? [item] : [])
 
 /** To be called once the trees are there. */
-export const fromAsset = (asset: AssetDetails): AssetForm => ({
+export const fromAsset = (asset: Asset): AssetForm => ({
   ...newAssetForm(),
   name: asset.name,
   description: asset.description,

@@ -94,7 +94,7 @@ test.each<[what: string, post: Partial<PostRecord>, request: object]>([
   ['an idea', { itemType: 'idea' }, { ideaID: 3, chosenCategoryName: 'Rooms', recipients: [5], groupRecipients: [7] }],
 ])('what was read and is saved untouched comes out the same: %s', (_, more, request) => {
   const one = post(more)
-  const context: SaveContext = { kind: one.itemType, quorlID: 1, changedID: 3, timezone }
+  const context: SaveContext = { kind: one.itemType, quorlID: 1, changed: 3, ticket: null, timezone }
   const sent = toRequest(fromPost(one, 'Rooms', now), context)
   expect(sent).toMatchObject({ ...common, ...request })
   expect('publishTime' in sent).toBe(one.itemType === 'handover' || 'publishTime' in request)
@@ -117,7 +117,7 @@ test.each<[what: string, form: Partial<PostForm>, context: Partial<SaveContext>,
     { type: 'TEMPLATE', isDraft: false, publishTime: 'now' },
   ],
 ])('%s', (_, form, context, request) => {
-  const all: SaveContext = { kind: 'news', quorlID: 1, timezone, ...context }
+  const all: SaveContext = { kind: 'news', quorlID: 1, ticket: null, timezone, ...context }
   expect(toRequest({ ...newPostForm(now), ...form }, all)).toMatchObject(request)
 })
 
@@ -133,9 +133,6 @@ test('a template finds the day anew, and each kind its path', () => {
   const nextYear = new Date(2027, 5, 1, 7)
   const deactivateOn = new Date(2027, 5, 4, 18).getTime() / 1000
   expect(endFromTemplate(options, nextYear)).toEqual({ deactivate: 'datetime', deactivateOn })
-  expect([savePath({ kind: 'news' }), savePath({ kind: 'handover', changedID: 3 })]).toEqual([
-    'news/create',
-    'handover/change/3',
-  ])
-  expect(savePath({ kind: 'idea', changedID: 3 })).toBe('ideas/save')
+  expect([savePath('news'), savePath('handover', 3)]).toEqual(['news/create', 'handover/change/3'])
+  expect(savePath('idea', 3)).toBe('ideas/save')
 })

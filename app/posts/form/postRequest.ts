@@ -1,7 +1,7 @@
 import { getDateTimeText, toDate } from '@/core/dateTexts.ts'
 import { freeTag, jsonToRecipients, recipientsToJson } from '@/core/recipients.ts'
 import { hasValue, ucfirst } from '@/core/text.ts'
-import type { UploadTicket } from '@api/attachments.ts'
+import type { Saving } from '@/entries/form/entryFormKind.ts'
 import type { Id } from '@api/common.ts'
 import { dateOf } from '@api/days.ts'
 import { localTime } from '@api/localTime.ts'
@@ -10,16 +10,9 @@ import type { TemplateOptions } from '@api/templates.ts'
 import { daysFrom, newPostForm, type PostForm } from './postForm.ts'
 
 /** What a save says besides what stands in the form. */
-export interface SaveContext {
+export interface SaveContext extends Saving {
   kind: PostKind
-  quorlID: Id
-  ticket?: UploadTicket | null
-  templateID?: Id
-  /** The post that is changed. */
-  changedID?: Id
-  /** It only holds the content of a draft or a template. */
-  role?: 'draft' | 'template'
-  /** That content begins as a copy of a post. */
+  /** What a draft or a template holds begins as a copy of a post. */
   isCopy?: boolean
   /** Of the writer's own hotel: by its clocks the server reads the times that come as texts. */
   timezone: string
@@ -65,7 +58,7 @@ function people({ public: audience, recipientList, additionalReaders }: PostForm
 
 /** The form as it travels. */
 export function toRequest(form: PostForm, context: SaveContext): SavePostRequest {
-  const { kind, quorlID, ticket, templateID, changedID, role, isCopy } = context
+  const { kind, quorlID, ticket, templateID, changed, role, isCopy } = context
   const { hasArchive, savesByID } = wordsOfPost(kind)
   const moment = momentsOf(context)
   return {
@@ -76,14 +69,14 @@ export function toRequest(form: PostForm, context: SaveContext): SavePostRequest
     ...people(form, kind),
     recipientEdit: form.recipientEdit,
     ...(hasArchive && { ...publishing(form, context, moment), ...ending(form, moment) }),
-    ticket: ticket ?? null,
+    ticket,
     tags: form.tags
       .map(({ name }) => name)
       .filter(Boolean)
       .join(','),
     templateID: templateID ?? null,
     ...(kind === 'idea' && { chosenCategoryName: form.categoryName }),
-    ...(savesByID && { [`${kind}ID`]: changedID ?? null }),
+    ...(savesByID && { [`${kind}ID`]: changed ?? null }),
     ...(role
       ? { type: 'TEMPLATE', isDraft: role === 'draft', ...(isCopy && { [`createFrom${ucfirst(kind)}`]: true }) }
       : { silent: !form.notifies }),
@@ -91,10 +84,10 @@ export function toRequest(form: PostForm, context: SaveContext): SavePostRequest
 }
 
 /** Where it is saved. */
-export function savePath({ kind, changedID }: Pick<SaveContext, 'kind' | 'changedID'>): string {
+export function savePath(kind: PostKind, changed?: Id): string {
   const { path, savesByID } = wordsOfPost(kind)
   if (savesByID) return `${path}/save`
-  return changedID ? `${path}/change/${changedID}` : `${path}/create`
+  return changed ? `${path}/change/${changed}` : `${path}/create`
 }
 
 const idsOf = (rows: PostRecord['recipients'] = [], type: 'user' | 'group') =>

@@ -49,6 +49,7 @@ test('what was read and is saved untouched comes out the same', () => {
     quorlID: 1,
     type: 'TASK',
     changed,
+    ticket: null,
     wasRepeated: true,
     timezone,
   })
@@ -79,12 +80,12 @@ test('what was read and is saved untouched comes out the same', () => {
 })
 
 describe('what a form becomes', () => {
-  const context: SaveContext = { quorlID: 1, type: 'TASK', timezone }
+  const context: SaveContext = { quorlID: 1, type: 'TASK', ticket: null, timezone }
   const cases: [what: string, form: Partial<TaskForm>, context: Partial<SaveContext>, request: object][] = [
     ['a new entry has no number', {}, {}, { editOptions: { taskID: 0, type: 'TASK' } }],
     ['a to-do without a date', { deadline: null }, {}, { timeOptions: {}, basicData: { deadlineType: 'noDeadline' } }],
     ['guest requests have no time', {}, { type: 'GUEST' }, { timeOptions: {} }],
-    ['the template of a to-do', {}, { type: 'TODO', isTemplate: true }, { editOptions: { type: 'TASK_TEMPLATE' } }],
+    ['the template of a to-do', {}, { type: 'TODO', role: 'template' }, { editOptions: { type: 'TASK_TEMPLATE' } }],
     ['everybody', { toAll: true, public: true }, {}, { recipients: { all: true }, basicData: { isPublic: 1 } }],
     [
       'undecided',

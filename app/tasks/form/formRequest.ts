@@ -1,5 +1,6 @@
 import { freeTag, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
 import { hasValue } from '@/core/text.ts'
+import type { DayName, Saving } from '@/entries/form/entryFormKind.ts'
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
 import type { Flag, Id } from '@api/common.ts'
 import type {
@@ -11,20 +12,15 @@ import type {
   TaskEditRequest,
   TaskEvent,
 } from '@api/tasks.ts'
+import { checklistIn } from './checklistOfForm.ts'
+import { dayOf } from './dayEntries.ts'
 import { usualNotifications, type TaskForm } from './taskForm.ts'
 
 /** What a save says besides what stands in the form. */
-export interface SaveContext {
-  quorlID: Id
+export interface SaveContext extends Saving<DayName> {
   type: string
-  /** The entry that is changed. */
-  changed?: { taskID: Id; dayID?: Id; editMode: EditMode }
   /** It repeated already when the form was opened. */
   wasRepeated?: boolean
-  isTemplate?: boolean
-  isDraft?: boolean
-  templateID?: Id
-  ticket?: string | null
   /** The hotel's. */
   timezone?: string
   additionalFields?: ActionFieldValue[]
@@ -62,22 +58,19 @@ function escalationOf({ notificationConfig, escalationTime, escalationType }: Ta
   return { escalationType, escalationTime: Number(escalationTime) }
 }
 
-function editOptions(
-  { newCreater }: TaskForm,
-  { type, changed, wasRepeated, isTemplate }: SaveContext,
-  repeats: boolean,
-) {
-  const word = isTemplate ? `${type === 'TODO' ? 'TASK' : type}_TEMPLATE` : type
+function editOptions({ newCreater }: TaskForm, { type, changed, wasRepeated, role }: SaveContext, repeats: boolean) {
+  const word = role ? `${type === 'TODO' ? 'TASK' : type}_TEMPLATE` : type
   const newCreaterID = newCreater[0]?.ID ?? undefined
   if (!changed) return { taskID: 0, type: word, newCreaterID }
   // What begins to repeat does so from this day on.
-  const editMode = repeats && !wasRepeated ? ('future' as const) : changed.editMode
-  return { ...changed, editMode, type: word, newCreaterID }
+  const day = dayOf(changed)
+  const editMode = repeats && !wasRepeated ? ('future' as const) : day.editMode
+  return { ...day, editMode, type: word, newCreaterID }
 }
 
 /** The form as it travels. */
 export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest {
-  const { quorlID, type, isTemplate, isDraft, templateID, ticket, additionalFields } = context
+  const { quorlID, type, role, templateID, ticket, additionalFields } = context
   const category = placed(form.category)
   const location = placed(form.location)
   const time = timeOptions(form, context)
@@ -101,8 +94,8 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
       text: form.body,
       quorlID,
       notifyType: form.sendCreateNotification ? 'RECIPIENTS' : 'NONE',
-      isDraft: Boolean(isDraft),
-      ...(templateID && { templateID }),
+      isDraft: role === 'draft',
+      ...(!role && templateID && { templateID }),
       ...(form.includeInAnalytics && { includeInAnalytics: true }),
       priority: form.priority,
       ...(ticket && { ticket }),
@@ -124,7 +117,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
       dataTypeID: context.dataTypeID ?? undefined,
       customFieldsValues: context.customFieldsValues,
     }),
-    ...(isTemplate && { silent: true }),
+    ...(role && { silent: true }),
   }
 }
 
@@ -174,5 +167,7 @@ export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, t
     sendCreateNotification: options.notificationType !== 'NONE',
     includeInAnalytics: Boolean(event.includeInAnalytics),
     newCreater: [],
+    checklist: checklistIn(event),
+    keepsAnswers: true,
   }
 }

@@ -6,10 +6,12 @@ import { isEndWrong } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
 import { formFieldOf } from '@/ui/inputs/genericFields.ts'
+import type { Checklist } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { Lock } from '@api/entryTypes.ts'
 import type { GenericField } from '@api/fields.ts'
+import { validateChecklist } from '../checklists/editing.ts'
 import type { TaskKind } from '../taskKinds.ts'
 import { locationField, newCreaterField, readersField, recipientsField, titleField } from './commonFields.ts'
 import KindInput from './KindInput.vue'
@@ -58,6 +60,13 @@ const priorities = (): Choice[] => [
 /** Words alone won't do where a node has to be chosen. */
 const needsNode = (isNeeded: unknown) => (items: TaskForm['category']) =>
   hasValue(isNeeded) && !items.some(({ ID }) => ID) && lang.t('Please choose one from the list.', 'tasks')
+
+/** Walks and inspections are nothing without their points; any other list may be left empty. */
+function wrongList(list: Checklist | undefined, type: string): string | false {
+  const { errors, wrong } = validateChecklist({ quests: [], ...list, mode: 'alone' })
+  const [first] = wrong.values()
+  return first ?? (isRound(type) && errors.length > 0 && lang.t('Please write down at least one item.', 'checklist'))
+}
 
 /** All that the form may ask for, with what is wrong with it. The screen places it. */
 export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskForm>[] {
@@ -164,6 +173,13 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       values.repeat.useRepeats &&
       yesOrNo('includeInAnalytics', lang.t('Include in analytics', 'tasks')),
     at.needsCreater && newCreaterField(people),
+    {
+      name: 'checklist',
+      type: 'slot',
+      label: lang.t('Checklist', 'checklist'),
+      required: isRound(type),
+      check: list => wrongList(list as TaskForm['checklist'], type),
+    },
     ...at.extras.map(field => formFieldOf(field, quorlID) as FormField<TaskForm> | false),
   ]
 }

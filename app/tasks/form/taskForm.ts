@@ -1,5 +1,6 @@
 import type { TagInputItem } from '@/core/recipients.ts'
 import { daysFollowDeadline, noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
+import type { Checklist } from '@api/checklists.ts'
 import type { FinishType, NotificationFlag, TaskPriority } from '@api/tasks.ts'
 
 /** What the form of a task, repair, guest request or tool entry holds. */
@@ -39,6 +40,9 @@ export interface TaskForm {
   sendCreateNotification: boolean
   includeInAnalytics: boolean
   newCreater: TagInputItem[]
+  checklist?: Checklist
+  /** The answers that were given already count for the changed list, too. */
+  keepsAnswers: boolean
   /** Those that a tool or a repair's data type brings along. */
   [extra: ExtraName]: unknown
 }
@@ -95,6 +99,7 @@ export const newTaskForm = (now = new Date()): TaskForm => ({
   sendCreateNotification: true,
   includeInAnalytics: false,
   newCreater: [],
+  keepsAnswers: true,
 })
 
 export const isTask = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION'].includes(type)

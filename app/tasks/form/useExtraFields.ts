@@ -7,11 +7,11 @@ import type { CategoryTreeNode } from '@api/trees.ts'
 import { watch, type Ref } from 'vue'
 import { loadCustomFields } from '../types/dataTypes.ts'
 import { extraName } from './taskForm.ts'
-import type { TaskFormState } from './taskFormState.ts'
+import type { TaskFormApi } from './useTaskForm.ts'
 
 /** What a tool, or the type of a repair, wants to know besides: the fields, and what the entry holds in them. */
-export function useExtraFields(state: TaskFormState, path: Readonly<Ref<CategoryTreeNode[]>>) {
-  const { form, type, quorlID, entry, dataTypeID, customFields, extras } = state
+export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTreeNode[]>>) {
+  const { form, type, quorlID, entry, dataTypeID, customFields, extras } = task
   let latest = 0
 
   async function load(ID: Id | undefined) {

@@ -1,22 +1,14 @@
 import { ajax } from '@/core/ajax.ts'
-import type { TagInputItem } from '@/core/recipients.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
-import { shallowRef, watch, type Ref } from 'vue'
+import { shallowRef, watch } from 'vue'
 import { isTask } from './taskForm.ts'
-import type { TaskKind } from '../taskKinds.ts'
+import type { TaskFormApi } from './useTaskForm.ts'
 
 const paths: Record<string, string> = { REPAIR: 'tasks2/repairs.json', GUEST: 'guestRequest.json' }
 
-interface Asked {
-  type: Readonly<Ref<string>>
-  kind: Readonly<Ref<TaskKind>>
-  category: () => TagInputItem[]
-  location: () => TagInputItem[]
-}
-
 /** What is reported at this place already, of the same kind if there is any: nobody has to write it once more. */
-export function useSameEntries({ type, kind, category, location }: Asked) {
+export function useSameEntries({ form: { values }, type, kind, isNew }: TaskFormApi) {
   const found = shallowRef<TaskEvent[]>([])
   let latest = 0
 
@@ -31,10 +23,10 @@ export function useSameEntries({ type, kind, category, location }: Asked) {
   }
 
   watch(
-    () => [location().findLast(({ ID }) => ID)?.ID, category().findLast(({ ID }) => ID)?.ID] as const,
+    () => [values.location.findLast(({ ID }) => ID)?.ID, values.category.findLast(({ ID }) => ID)?.ID] as const,
     async ([locationID, categoryID]) => {
       const own = ++latest
-      if (!locationID || isTask(type.value)) {
+      if (!isNew || !locationID || isTask(type.value)) {
         found.value = []
         return
       }

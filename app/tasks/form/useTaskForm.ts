@@ -1,76 +1,184 @@
-import { appHistory } from '@/core/appHistory.ts'
-import { getItemURL } from '@/core/entryTypes.ts'
-import { router } from '@/core/router.ts'
-import { useEditLock } from '@/entries/form/useEditLock.ts'
+import { entryType } from '@/core/entryTypes.ts'
+import { freeTag, type TagInputItem } from '@/core/recipients.ts'
+import { roomLocations, taskCategories, type TreeQuestions } from '@/core/trees.ts'
+import { user } from '@/core/user.ts'
+import type { DayName, HiddenRole } from '@/entries/form/entryFormKind.ts'
+import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
-import { lang } from '@/i18n/lang.ts'
-import type { TaskDetailAnswer } from '@api/tasks.ts'
-import { listOf } from '../taskKinds.ts'
-import { openedForm, type SavedTask } from './openedForm.ts'
-import { taskContent } from './taskContent.ts'
-import { isTask } from './taskForm.ts'
-import { taskFormState } from './taskFormState.ts'
-import { useExtraFields } from './useExtraFields.ts'
-import { useReaders } from './useReaders.ts'
-import { useSameEntries } from './useSameEntries.ts'
-import { useTaskSaving } from './useTaskSaving.ts'
-import { useTypeDefaults } from './useTypeDefaults.ts'
+import { useReadersHint } from '@/entries/form/useReadersHint.ts'
+import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
+import { submitSeries } from '@/entries/repeats/submitSeries.ts'
+import type { AnyValues } from '@/ui/inputs/formFields.ts'
+import { sentFields } from '@/ui/inputs/genericFields.ts'
+import type { Id } from '@api/common.ts'
+import type { GenericField } from '@api/fields.ts'
+import { checklistModes, isFilled } from '@api/quests.ts'
+import type { TaskEvent } from '@api/tasks.ts'
+import type { TemplateOptions } from '@api/templates.ts'
+import { computed, ref, shallowRef } from 'vue'
+import { newChecklist } from '../checklists/editing.ts'
+import { repeats } from '../repeatText.ts'
+import { kindOf } from '../taskKinds.ts'
+import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
+import { checklistIn, checklistSaver, continuedList } from './checklistOfForm.ts'
+import { dayEntries, dayOf, dayToChange, needsCreater, timezoneOf, type DayAnswer } from './dayEntries.ts'
+import { mayInForm, templateKinds, titlesOf, typeGiven } from './formKinds.ts'
+import { fromEvent, toRequest, type SaveContext } from './formRequest.ts'
+import { namesFor } from './names.ts'
+import { taskFields } from './taskFields.ts'
+import { extraName, isRound, isTask, newTaskForm, type TaskForm } from './taskForm.ts'
 
-const titles: Record<string, () => [create: string, change: string]> = {
-  WALK: () => [lang.t('New walkthrough', 'tasks'), lang.t('Edit walkthrough', 'tasks')],
-  INSPECTION: () => [lang.t('New inspection', 'tasks'), lang.t('Edit inspection', 'tasks')],
-  REPAIR: () => [lang.t('New repair order', 'tasks'), lang.t('Edit repair order', 'tasks')],
-  GUEST: () => [lang.t('New guest request', 'tasks'), lang.t('Edit guest request', 'tasks')],
+/** Nothing that could be shown is held up by a tree that can't be had. */
+const whenKnown = (...trees: (TreeQuestions | undefined)[]) => Promise.allSettled(trees.map(tree => tree?.ready?.()))
+
+function itemsOf(tree: TreeQuestions | undefined, ID: Id | undefined, words?: string): TagInputItem[] {
+  const node = ID && tree?.getSearchInputValue(ID)
+  return [...(node ? [node] : []), ...(words ? [freeTag(words)] : [])]
 }
-const taskTitles = (): [string, string] => [lang.t('New task', 'tasks'), lang.t('Edit task', 'tasks')]
+
+/** The first date is reckoned from today. */
+function fromTemplate({ repeat, checklist }: TaskForm, options: TemplateOptions, type: string): Partial<TaskForm> {
+  const first = firstDate(options as TemplateTiming, new Date())
+  const hasList = options.createEmptyChecklist || isRound(type)
+  return {
+    ...(first.deadline !== undefined && { deadline: first.deadline }),
+    repeat: { ...repeat, ...first.repeat },
+    checklist: checklist ?? (hasList ? newChecklist(type) : undefined),
+  }
+}
+
+/** What a hidden entry can't hold. A template doesn't keep its dates, but how the next are found. */
+function besidesContent(form: TaskForm, role: HiddenRole): TemplateOptions {
+  const { deadline, repeat, checklist } = form
+  const tmFields = { public: form.public, taskType: form.taskType }
+  if (role === 'draft') return { tmFields }
+  return {
+    tmFields,
+    createEmptyChecklist: Boolean(checklist) && !checklist?.quests.some(isFilled),
+    ...(deadline === null ? { deadlineOption: 'none' } : templateTiming(deadline, repeat, new Date())),
+  }
+}
 
 /** Writing and changing tasks, walks, inspections, repairs, guest requests and the entries of tools. */
 export function useTaskForm() {
-  const opened = openedForm()
-  const isNew = !opened.changed && !opened.editTemplateID
-  const state = taskFormState(opened)
-  const { form, type, kind, list, files, quorlID, template, templateKind } = state
-  const leave = () => appHistory.goBack() || router.replace(listOf(type.value))
+  const given = givenToForm()
+  const changed = dayToChange(given)
+  const type = ref(typeGiven(given))
+  /** The chosen type says that somebody else hands it out. */
+  const isDispatched = ref(false)
+  /** A template or a draft has said how the work is done. */
+  const isPrepared = ref(false)
+  /** The data type of a repair, with its fields; nothing until they are known. */
+  const dataTypeID = ref<Id>()
+  const customFields = shallowRef<CustomFieldInput[]>()
+  const readersHint = ref('')
+  const saveChecklist = checklistSaver()
 
-  const { path } = useTypeDefaults(state, isNew)
-  useExtraFields(state, path)
-  useReaders(state)
-  const same = useSameEntries({
+  /** What a tool or a data type asks for besides. */
+  const extrasOf = (quorlID: Id): GenericField[] =>
+    type.value === 'REPAIR' ? (customFields.value ?? []) : (kindOf(type.value, quorlID).tool?.additionalFields ?? [])
+
+  /** What stands in those fields, each kind in the way in which it travels. */
+  function extraValues(form: TaskForm, quorlID: Id): Partial<SaveContext> {
+    const extras = extrasOf(quorlID)
+    const values: AnyValues = Object.fromEntries(extras.map(({ name }) => [name, form[extraName(name)]]))
+    if (kindOf(type.value, quorlID).tool) return { additionalFields: sentFields(extras, values) }
+    const fields = customFields.value?.map(field => ({ ...field, value: values[field.name] }))
+    return { dataTypeID: dataTypeID.value, customFieldsValues: fields && formulateCustomFieldsValues(fields) }
+  }
+
+  const task = useEntryForm<TaskForm, TaskEvent, DayAnswer<TaskEvent>, DayName>({
+    ...dayEntries<TaskEvent>('tasks2/detail'),
+    word: () => type.value,
+    templateKind: () => templateKinds[type.value],
+    titles: quorlID => titlesOf(type.value, quorlID),
+    changed,
+    empty: newTaskForm(),
+
+    fields: (values, { quorlID: { value: quorlID }, entry: { value: entry } }) =>
+      taskFields(values, {
+        type: type.value,
+        quorlID,
+        kind: kindOf(type.value, quorlID),
+        lock: entryType(type.value)?.exclusion,
+        mayChooseOthers: mayInForm('give', type.value, quorlID),
+        mayHide: mayInForm('hide', type.value, quorlID),
+        isDispatched: isDispatched.value,
+        needsCreater: needsCreater(entry),
+        countsInAnalytics: user.hasProduct('analytics', quorlID),
+        readersHint: readersHint.value,
+        extras: extrasOf(quorlID).map(field => ({ ...field, name: extraName(field.name) })),
+      }),
+
+    /** Place and kind may be known already. */
+    async begin({ opened, quorlID, form }) {
+      const { locationID, locExtra, locName, categoryID, catExtra } = opened
+      const { tree } = kindOf(type.value, quorlID.value)
+      const usual = tree === taskCategories ? taskCategories.getDefaultCategory(quorlID.value) : undefined
+      const set = () => {
+        const location = itemsOf(roomLocations, given.roomLocation ?? locationID, locExtra ?? locName)
+        const category = itemsOf(tree, categoryID ?? usual, catExtra)
+        form.fill({ ...(location.length && { location }), ...(category.length && { category }) })
+      }
+      set()
+      if (tree?.isKnown() && roomLocations.isKnown()) return
+      await whenKnown(tree, roomLocations)
+      set()
+    },
+
+    async valuesOf(event, { as, options }, { entry }) {
+      isPrepared.value = true
+      type.value = event.type.replace('_TEMPLATE', '')
+      const { tree } = kindOf(type.value, event.quorlID)
+      await whenKnown(tree, roomLocations)
+      const timezone = timezoneOf(event.quorlID)
+      const values = { ...fromEvent(event, namesFor(tree, event), changed?.editMode, timezone), ...options.tmFields }
+      if (as === 'draft') {
+        return { ...values, checklist: continuedList(values.checklist, entry.value && checklistIn(entry.value)) }
+      }
+      return as === 'template' ? { ...values, ...fromTemplate(values, options, type.value) } : values
+    },
+
+    prepare: ({ form: { values }, files, entry, quorlID }, { changed, role }) =>
+      saveChecklist(files.uploadApi.value, values.checklist, {
+        subject: { ...(changed && dayOf(changed)), quorlID: quorlID.value, type: type.value },
+        mode: checklistModes[values.taskType ?? 'one'],
+        own: files.areCopies.value || !entry.value ? undefined : checklistIn(entry.value),
+        isDraft: role === 'draft',
+        transferResponses: values.keepsAnswers,
+      }),
+    request(values, saving, { entry }) {
+      const { tool } = kindOf(type.value, saving.quorlID)
+      const body = toRequest(values, {
+        ...saving,
+        ...extraValues(values, saving.quorlID),
+        type: type.value,
+        timezone: timezoneOf(saving.quorlID),
+        wasRepeated: Boolean(entry.value && repeats(entry.value)),
+      })
+      return { path: tool ? `${tool.baseCtrl}/edit` : 'tasks2/edit', body }
+    },
+    submit: ({ form }, send) => submitSeries(form, send, true),
+    options: besidesContent,
+    newQuery: () => (isTask(type.value) ? '?fromCreate=create' : ''),
+  })
+
+  const { form, quorlID } = task
+  useReadersHint(
+    'tasks2',
+    readersHint,
+    () => form.values.public === false && { quorlID: quorlID.value, type: type.value },
+  )
+  return {
+    ...task,
     type,
-    kind,
-    category: () => (isNew ? form.values.category : []),
-    location: () => (isNew ? form.values.location : []),
-  })
-
-  const saving = useTaskSaving(state)
-  const entryForm = useEntryForm<TaskDetailAnswer, SavedTask>({
-    files,
-    ...taskContent(state, useEditLock(leave)),
-    opened,
-    isChange: Boolean(opened.changed),
-    kind: templateKind,
-    quorlID: () => quorlID.value,
-    template,
-    titles() {
-      const [create, change] = (titles[type.value] ?? taskTitles)()
-      const { tool } = kind.value
-      return [tool?.titleCreate || create, tool?.titleEdit || change]
-    },
-    entryTitle: () => form.values.headline,
-    place: () => state.quorlName.value,
-    saveText: () => lang.t('Save', 'tasks'),
-    isChanged: () => form.changed || list.isChanged() || files.uploadApi.value.ticket !== null,
-    snapshot: () => JSON.stringify([form.values, list.written(), files.uploadApi.value.uploaded.map(({ ID }) => ID)]),
-    storeContent: saving.storeContent,
-    save: isOwn => files.whenThere(() => saving.save(isOwn)),
-    entryOf({ event }) {
-      const { taskID, dayID } = event
-      const url = getItemURL({ itemType: event.type, taskID, dayID, quorlID: event.quorlID })
-      return { item: event, url: isNew && isTask(type.value) ? `${url}?fromCreate=create` : url }
-    },
-    leave,
-  })
-  return { ...entryForm, ...state, same }
+    kind: computed(() => kindOf(type.value, quorlID.value)),
+    isDispatched,
+    isPrepared,
+    dataTypeID,
+    customFields,
+    extras: computed(() => extrasOf(quorlID.value)),
+  }
 }
 
 export type TaskFormApi = ReturnType<typeof useTaskForm>

@@ -4,16 +4,16 @@ import { user } from '@/core/user.ts'
 import { inheritedRecord } from '@api/inheritance.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { computed, watch } from 'vue'
+import { mayInForm } from './formKinds.ts'
 import { itemsOfPeople } from './names.ts'
 import { extraName, isForSeveral, isTask } from './taskForm.ts'
-import type { TaskFormState } from './taskFormState.ts'
 import { acceptance, autoTitle, typeOptions, typeRecipients } from './typeDefaults.ts'
+import type { TaskFormApi } from './useTaskForm.ts'
 
 const idsOf = (items: TagInputItem[]) => items.map(({ type, ID }) => `${type}/${ID}`).join()
 
 /** What follows from the chosen type and place, as long as nobody has said otherwise. An entry keeps what it says. */
-export function useTypeDefaults(state: TaskFormState, isNew: boolean) {
-  const { form, type, quorlID, kind, mayChooseOthers, mayHide, isDispatched } = state
+export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched, isPrepared }: TaskFormApi) {
   const { values } = form
   const path = computed((): CategoryTreeNode[] => {
     const { tree } = kind.value
@@ -51,6 +51,7 @@ export function useTypeDefaults(state: TaskFormState, isNew: boolean) {
   }
 
   if (isNew) {
+    const mayChooseOthers = computed(() => mayInForm('give', type.value, quorlID.value))
     const own: TagInputItem[] = me ? [{ type: 'user', ID: me.ID, name: me.name }] : []
     watch(mayChooseOthers, mayChoose => form.replace({ recipientList: mayChoose ? [] : own }), { immediate: true })
     watch(
@@ -61,13 +62,13 @@ export function useTypeDefaults(state: TaskFormState, isNew: boolean) {
         setText(former)
         if (isTask(type.value)) return
         const options = typeOptions(path.value)
-        form.fill({ ...options, public: mayHide.value ? options.public : true })
+        form.fill({ ...options, public: mayInForm('hide', type.value, quorlID.value) ? options.public : true })
       },
       { immediate: true },
     )
     watch(
       () => acceptance(isTask(type.value) ? undefined : path.value, values.taskType, isForSeveral(values)),
-      needsAcception => !state.isFilled.value && form.fill({ needsAcception }),
+      needsAcception => !isPrepared.value && form.fill({ needsAcception }),
       { immediate: true },
     )
   }
@@ -80,5 +81,5 @@ export function useTypeDefaults(state: TaskFormState, isNew: boolean) {
     },
     { immediate: isNew },
   )
-  return { path }
+  return path
 }

@@ -1,23 +1,16 @@
 import { freeTag, jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
-import type { UploadTicket } from '@api/attachments.ts'
+import type { Saving } from '@/entries/form/entryFormKind.ts'
 import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
 import { newArticleForm, type ArticleForm } from './articleForm.ts'
 
 /** What a save says besides what stands in the form. */
-export interface SaveContext {
-  quorlID: Id
-  ticket: UploadTicket | null
-  templateID?: Id
+export interface SaveContext extends Saving {
   langGroup?: Id
   /** The top of the handbook, for an article that somebody takes out of its category. */
   topID?: Id
   versionDeletionDays: number | null
-  /** The article that is changed. */
-  changedID?: Id
-  /** It only holds the content of a draft or a template. */
-  role?: 'draft' | 'template'
-  /** That content begins as a copy of an article. */
+  /** What a draft or a template holds begins as a copy of an article. */
   isCopy?: boolean
 }
 
@@ -29,7 +22,7 @@ const notifyOf = ({ notifiesCreator, notifiesEditors, notifies }: ArticleForm): 
 
 /** The form as it travels. */
 export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleRequest {
-  const { quorlID, ticket, templateID, langGroup, topID, versionDeletionDays, changedID, role, isCopy } = context
+  const { quorlID, ticket, templateID, langGroup, topID, versionDeletionDays, changed, role, isCopy } = context
   const category = form.category[0]?.ID ?? topID
   const read = form.readBase === 5 ? undefined : recipientsToJson(form.readers)
   const edit = form.editBase === 5 ? undefined : recipientsToJson(form.editors)
@@ -58,7 +51,7 @@ export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleR
     templateID: templateID ?? null,
     ...(role
       ? { type: 'TEMPLATE', isDraft: role === 'draft', ...(isCopy && { createFromArticle: true }) }
-      : changedID && { newVersion: true }),
+      : changed && { newVersion: true }),
   }
 }
 

@@ -19,7 +19,7 @@ const names: Names = {
 }
 const hotel = 'Europe/Berlin'
 const changed = { taskID: 7, dayID: 20261224, editMode: 'future' as const }
-const context: SaveContext = { quorlID: 1, changed, wasRepeated: true, timezone: hotel }
+const context: SaveContext = { quorlID: 1, changed, ticket: null, wasRepeated: true, timezone: hotel }
 
 const event = (more: Partial<CalendarEvent>) =>
   ({
@@ -116,7 +116,7 @@ describe.each(['Pacific/Honolulu', 'Europe/Berlin', 'Pacific/Auckland'])('on a d
 const start = seconds('2026-12-24T08:00Z')
 const cases: [what: string, form: Partial<AppointmentForm>, context: Partial<SaveContext>, request: object][] = [
   ['a new one has no number', {}, { changed: undefined }, { editOptions: { taskID: 0 } }],
-  ['a template', {}, { isTemplate: true }, { editOptions: { type: 'CALENDAR_TEMPLATE' }, silent: true }],
+  ['a template', {}, { role: 'template' }, { editOptions: { type: 'CALENDAR_TEMPLATE' }, silent: true }],
   ['everybody', { toAll: true }, {}, { recipients: { all: true }, basicData: { isPublic: 1 } }],
   [
     'an end that was left behind on an earlier day',

@@ -2,25 +2,18 @@ import { localDay, onDay } from '@/core/dates.ts'
 import { getDateText, toDate, toSeconds } from '@/core/dateTexts.ts'
 import { freeTag, recipientsToJson } from '@/core/recipients.ts'
 import { hasValue } from '@/core/text.ts'
+import type { DayName, Saving } from '@/entries/form/entryFormKind.ts'
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
 import { daysOfAppointment, type AppointmentEditRequest, type CalendarEvent } from '@api/calendar.ts'
-import type { Id } from '@api/common.ts'
 import type { EditMode } from '@api/tasks.ts'
+import { dayOf } from '../../form/dayEntries.ts'
 import { flagsToJson, nodeAndWords, placed, unix, type Names } from '../../form/formRequest.ts'
-import { usualNotices, type AppointmentForm } from './appointmentForm.ts'
-import { areDecided } from './appointmentTimes.ts'
+import { areDecided, usualNotices, type AppointmentForm } from './appointmentForm.ts'
 
 /** What a save says besides what stands in the form. */
-export interface SaveContext {
-  quorlID: Id
-  /** The appointment that is changed. */
-  changed?: { taskID: Id; dayID?: Id; editMode: EditMode }
+export interface SaveContext extends Saving<DayName> {
   /** It repeated already when the form was opened. */
   wasRepeated?: boolean
-  isTemplate?: boolean
-  isDraft?: boolean
-  templateID?: Id
-  ticket?: string | null
   /** The hotel's. */
   timezone?: string
 }
@@ -46,15 +39,15 @@ function timeOptions(form: AppointmentForm, timezone?: string) {
 
 /** The form as it travels. */
 export function toRequest(form: AppointmentForm, context: SaveContext): AppointmentEditRequest {
-  const { quorlID, changed, wasRepeated, isTemplate, isDraft, templateID, ticket, timezone } = context
+  const { quorlID, changed, role, wasRepeated, templateID, ticket, timezone } = context
   const time = timeOptions(form, timezone)
   const location = placed(form.location)
   // What begins to repeat does so from this day on.
   const begins = time.repeatType !== 'noRepeat' && !wasRepeated
   return {
     editOptions: {
-      ...(changed ? { ...changed, ...(begins && { editMode: 'future' }) } : { taskID: 0 }),
-      ...(isTemplate && { type: 'CALENDAR_TEMPLATE' }),
+      ...(changed ? { ...dayOf(changed), ...(begins && { editMode: 'future' }) } : { taskID: 0 }),
+      ...(role && { type: 'CALENDAR_TEMPLATE' }),
       newCreaterID: form.newCreater[0]?.ID ?? undefined,
       sendCreateNotification: form.sendCreateNotification,
     },
@@ -64,8 +57,9 @@ export function toRequest(form: AppointmentForm, context: SaveContext): Appointm
       quorlID,
       calendarID: form.calendarID ?? 0,
       notifyType: form.sendCreateNotification ? 'RECIPIENTS' : 'NONE',
-      isDraft: Boolean(isDraft),
-      ...(templateID && { templateID }),
+      isDraft: role === 'draft',
+      // A template stands for itself.
+      ...(role !== 'template' && templateID && { templateID }),
       ...(ticket && { ticket }),
       notificationConfig: flagsToJson(form.notificationConfig),
       tags: form.tags.map(({ name }) => name).join(','),
@@ -83,7 +77,7 @@ export function toRequest(form: AppointmentForm, context: SaveContext): Appointm
       role: { CREATER: form.remindCreater, RECIPIENTS: form.remindRecipients, SUBSCRIBER: form.remindSubscriber },
     },
     recipients: recipientsToJson(form.recipientList, form.toAll),
-    ...(isTemplate && { silent: true }),
+    ...(role && { silent: true }),
   }
 }
 

@@ -1,38 +1,132 @@
-import { appHistory } from '@/core/appHistory.ts'
-import { getItemURL } from '@/core/entryTypes.ts'
-import { router } from '@/core/router.ts'
-import { useEditLock } from '@/entries/form/useEditLock.ts'
+import { quorls } from '@/core/quorls.ts'
+import { sameId } from '@/core/text.ts'
+import { roomLocations } from '@/core/trees.ts'
+import { user } from '@/core/user.ts'
+import type { DayName } from '@/entries/form/entryFormKind.ts'
+import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
+import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { AppointmentEditAnswer, CalendarEvent } from '@api/calendar.ts'
-import { appointmentContent } from './appointmentContent.ts'
-import { appointmentFormState } from './appointmentFormState.ts'
-import { appointmentSaving } from './appointmentSaving.ts'
+import type { CalendarEvent, CalendarRecord } from '@api/calendar.ts'
+import type { Id } from '@api/common.ts'
+import { watch, watchSyncEffect } from 'vue'
+import { dayEntries, dayToChange, needsCreater, timezoneOf, type DayAnswer } from '../../form/dayEntries.ts'
+import { namesFor } from '../../form/names.ts'
+import { repeats } from '../../repeatText.ts'
+import { calendars } from '../calendars.ts'
+import { appointmentFields } from './appointmentFields.ts'
+import {
+  appointmentTiming,
+  newAppointmentForm,
+  templateTimes,
+  undecidedTimes,
+  wantedTimes,
+  withUndecided,
+  type AppointmentForm,
+  type AppointmentTiming,
+  type WantedTime,
+} from './appointmentForm.ts'
+import { fromEvent, toRequest } from './appointmentRequest.ts'
+
+const hour = 3600
 
 /** Writing and changing appointments. */
 export function useAppointmentForm() {
-  const state = appointmentFormState()
-  const { opened, changed, form, quorlID, quorlName, template, files } = state
-  const leave = () => appHistory.goBack() || router.replace('/calendar')
+  const given = givenToForm()
+  const wanted: WantedTime & { calendarID?: Id } = given
+  const changed = dayToChange(given)
+  /** The address names none of her hotels, so any will do. */
+  const isAnywhere = !changed && !quorls.get()?.[given.quorlID ?? '']
 
-  const entryForm = useEntryForm<CalendarEvent, AppointmentEditAnswer>({
-    files,
-    ...appointmentContent(state, useEditLock(leave)),
-    ...appointmentSaving(state),
-    opened,
-    isChange: Boolean(changed),
-    kind: 'calendar',
-    quorlID: () => quorlID.value,
-    template,
+  const offeredIn = (quorlID: Id) =>
+    (isAnywhere ? user.getSortedQuorls().map(({ ID }) => ID) : [quorlID]).flatMap(calendars.getWritable)
+
+  /** The calendar that is asked for, if she may write in it; else her own, or the only one. */
+  function calendarFor(quorlID: Id, wish?: Id | null, mayBeOwn = true): string | null {
+    const offered = offeredIn(quorlID)
+    const isOwn = ({ personalCalendarForUser: ID }: CalendarRecord) => mayBeOwn && sameId(ID, user.get()?.ID)
+    const found =
+      offered.find(({ ID }) => sameId(ID, wish)) ??
+      offered.find(isOwn) ??
+      (offered.length === 1 ? offered[0] : undefined)
+    return found ? String(found.ID) : null
+  }
+
+  const appointment = useEntryForm<AppointmentForm, CalendarEvent, DayAnswer<CalendarEvent>, DayName>({
+    ...dayEntries<CalendarEvent>('calendar2/detail'),
+    word: () => 'CALENDAR',
+    templateKind: () => 'calendar',
     titles: () => [lang.t('New appointment', 'tasks'), lang.t('Edit appointment', 'tasks')],
-    place: () => quorlName.value,
-    saveText: () => lang.t('Save', 'calendar'),
-    isChanged: () => form.changed || files.uploadApi.value.ticket !== null,
-    snapshot: () => JSON.stringify([form.values, files.uploadApi.value.uploaded.map(({ ID }) => ID)]),
-    entryOf: ({ event }) => ({ item: event, url: getItemURL(event) }),
-    leave,
-  })
-  return { ...state, ...entryForm, uploadApi: files.uploadApi }
-}
+    changed,
+    empty: newAppointmentForm(wantedTimes(wanted)),
 
-export type AppointmentFormApi = ReturnType<typeof useAppointmentForm>
+    fields(values, { quorlID, entry: { value: entry } }) {
+      const offered = offeredIn(quorlID.value)
+      const former = calendars.getCalendar(entry?.calendarID)
+      return appointmentFields(values, {
+        quorlID: quorlID.value,
+        calendars: former && !offered.includes(former) ? [former, ...offered] : offered,
+        calendar: calendars.getCalendar(values.calendarID ?? undefined),
+        isOneOfMany: changed?.editMode === 'onlyMe' && Boolean(entry && repeats(entry)),
+        needsCreater: needsCreater(entry),
+      })
+    },
+
+    async begin({ form, quorlID }) {
+      await calendars.ready().catch(() => undefined)
+      form.fill({ calendarID: calendarFor(quorlID.value, wanted.calendarID) })
+    },
+
+    async valuesOf(event, { as, options }, { quorlID, template, form }) {
+      await Promise.allSettled([roomLocations.ready(), calendars.ready()])
+      const content = fromEvent(event, namesFor(undefined, {}), changed?.editMode, timezoneOf(quorlID.value))
+      if (as !== 'template') return withUndecided(content, options.tmFields)
+      const { calendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
+      const { times, repeat } = templateTimes(timing, wanted)
+      // Only the hotel's own one leaves her the calendar that she has.
+      const isUsual = !template.value
+      return {
+        ...content,
+        ...times,
+        repeat: { ...content.repeat, ...repeat },
+        calendarID: calendarFor(quorlID.value, calendarID ?? (isUsual ? form.values.calendarID : undefined), isUsual),
+      }
+    },
+
+    request: (values, saving, { entry }) => ({
+      path: 'calendar2/edit',
+      body: toRequest(values, {
+        ...saving,
+        wasRepeated: Boolean(entry.value && repeats(entry.value)),
+        timezone: timezoneOf(saving.quorlID),
+      }),
+    }),
+    submit: ({ form }, send) => submitSeries(form, send),
+    options: (values, role) => ({
+      calendarID: values.calendarID,
+      allDay: values.allDay,
+      participation: values.participation,
+      recipientEdit: values.recipientEdit,
+      remindRecipients: values.remindRecipients,
+      remindCreater: values.remindCreater,
+      remindSubscriber: values.remindSubscriber,
+      ...(role === 'draft' ? { tmFields: undecidedTimes(values) } : appointmentTiming(values)),
+    }),
+  })
+
+  const { quorlID, form } = appointment
+  const { values } = form
+  if (isAnywhere) {
+    watchSyncEffect(() => {
+      const calendar = calendars.getCalendar(values.calendarID ?? undefined)
+      quorlID.value = calendar?.quorlID ?? user.get()?.homequorlID ?? ''
+    })
+  }
+  watch(
+    () => values.startTime,
+    start => {
+      if (start && values.endTime && start > values.endTime) values.endTime = start + hour
+    },
+  )
+  return appointment
+}

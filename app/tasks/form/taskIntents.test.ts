@@ -4,7 +4,7 @@ import { router } from '@/core/router.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/stavoraIntent.ts'
 import { openDialogs } from '@/ui/dialogs.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { createIntents } from './createIntents.ts'
+import { taskIntents } from './taskIntents.ts'
 
 const tool = { key: 'lost', name: 'Lost', productName: 'lost', v2_tasks_type: 'LOST_1', baseCtrl: 'lost' }
 const quorl = { products: ['tasks2', 'repairTool', 'guestRequest', 'lost'], tmTools: [tool] }
@@ -14,7 +14,7 @@ const own = { tasks: { createSelf: true } }
 const all = { ...own, repair: { createOther: true }, walkthrough: write, inspection: write, lost: write }
 
 router.addRoute({ path: '/:any(.*)*', component: { render: () => null } })
-stavoraIntent.addListener(createIntents)
+stavoraIntent.addListener(taskIntents)
 vi.spyOn(rights, 'ready').mockResolvedValue({})
 vi.spyOn(rights, 'of').mockImplementation(quorlID => (Number(quorlID) === 3 ? own : all))
 

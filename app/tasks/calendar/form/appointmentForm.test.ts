@@ -1,14 +1,15 @@
 import { noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
 import { afterAll, expect, test } from 'vitest'
-import { newAppointmentForm } from './appointmentForm.ts'
+
 import {
   appointmentTiming,
+  newAppointmentForm,
   templateTimes,
   undecidedTimes,
   wantedTimes,
   withUndecided,
   type WantedTime,
-} from './appointmentTimes.ts'
+} from './appointmentForm.ts'
 
 const ownZone = process.env.TZ
 process.env.TZ = 'Europe/Berlin'

@@ -1,0 +1,52 @@
+import { ajax } from '@/core/ajax.ts'
+import { people } from '@/core/people.ts'
+import { quorls } from '@/core/quorls.ts'
+import type { DayName, FoundEntry } from '@/entries/form/entryFormKind.ts'
+import type { AttachmentRecord } from '@api/attachments.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type { TaskUpdate } from '@api/tasks.ts'
+
+// What the forms of tasks and appointments have in common: both stand on days, and may repeat.
+
+interface DayEvent {
+  attachementPoolID?: Id
+  attachements?: AttachmentRecord[]
+}
+
+export interface DayAnswer<Event> extends Answer {
+  event: Event
+  updateHistory?: TaskUpdate[]
+}
+
+export const timezoneOf = (quorlID: Id) => quorls.get()?.[quorlID]?.timezone
+
+/** Only its creator answers for it, and she has left. */
+export const needsCreater = (event?: { createrID: Id; quorlID: Id; isTemplate?: boolean }) =>
+  Boolean(event && !event.isTemplate && people.hasLeft(event.createrID, event.quorlID))
+
+/** The entry that the address of its form names. */
+export const dayToChange = ({ taskID, dayID, editMode }: Partial<Record<string, string>>): DayName | undefined =>
+  Number(taskID)
+    ? { taskID: taskID!, dayID: dayID ?? 0, editMode: editMode === 'future' ? 'future' : 'onlyMe' }
+    : undefined
+
+/** What holds a draft or a template has one day. */
+export const dayOf = (name: DayName | Id): DayName =>
+  typeof name === 'object' ? name : { taskID: name, dayID: 0, editMode: 'onlyMe' }
+
+/** How they are read, and what the answers hold. */
+export const dayEntries = <Event extends DayEvent>(path: string) => ({
+  lockedAs: 'task' as const,
+  filesPath: 'tasks/attachement',
+  read(name: DayName | Id, isHidden: boolean) {
+    const { taskID, dayID } = dayOf(name)
+    return isHidden
+      ? ajax(`${path}?taskID=${taskID}&dayID=${dayID}`).get<DayAnswer<Event>>(false)
+      : ajax(path).post<DayAnswer<Event>>({ taskID, dayID })
+  },
+  entryIn: ({ event, updateHistory }: DayAnswer<Event>): FoundEntry<Event> => ({
+    entry: event,
+    files: { attachementPoolID: event.attachementPoolID ?? 0, attachements: event.attachements ?? [] },
+    savedTime: updateHistory?.at(-1)?.createTime,
+  }),
+})

@@ -1,0 +1,46 @@
+import type { IntentRecord } from '@/core/stavoraIntent.ts'
+import { createListener } from '@/entries/form/createListener.ts'
+import { draftListener } from '@/entries/form/draftListener.ts'
+import type { DayName } from '@/entries/form/entryFormKind.ts'
+import { createUrl, editUrl, toolKeyOf } from '../formUrls.ts'
+import { writableIn } from '../taskOffers.ts'
+
+const types = new Map(
+  Object.entries({
+    create_task: 'TASK',
+    create_walk: 'WALK',
+    create_inspection: 'INSPECTION',
+    create_repair: 'REPAIR',
+    createRepair: 'REPAIR',
+    create_guest: 'GUEST',
+  }),
+)
+
+/** The kind of entry that is asked for; nothing where it isn't one of the family. */
+function wanted({ type, infos }: IntentRecord): string | undefined {
+  const kind = /^create_generic_(.+)/.exec(type)?.[1]
+  return kind ? toolKeyOf(kind, infos.quorlID) && kind : types.get(type)
+}
+
+/** Leads whoever asks for an entry of the family to its form. */
+export const taskIntents = createListener({ wanted, writableIn, url: createUrl })
+
+const draftTypes = new Map(Object.entries({ task: 'TASK', walk: 'WALK', inspection: 'INSPECTION' }))
+
+/** The same for whoever goes on with the draft of a task, walk or inspection, ... */
+export const taskDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
+  const type = draftTypes.get(itemType)
+  if (!type) return undefined
+  const { taskID, dayID = 0, editMode } = (options.originalPostID ?? {}) as Partial<DayName>
+  if (!options.isEdit || !taskID) return createUrl(type, quorlID, { draftID: String(ID) })
+  const url = editUrl({ type, taskID, dayID, quorlID }, editMode)
+  return `${url}${url.includes('?') ? '&' : '?'}draftID=${ID}`
+})
+
+/** ... or of an appointment. */
+export const appointmentDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
+  if (itemType !== 'calendar') return undefined
+  const { taskID, dayID = 0, editMode = 'onlyMe' } = (options.originalPostID ?? {}) as Partial<DayName>
+  const path = options.isEdit && taskID ? `edit/${taskID}/${dayID}/${editMode}` : `createApp/${quorlID}`
+  return `/calendar/${path}?draftID=${ID}`
+})
