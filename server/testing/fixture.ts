@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Writable } from 'node:stream'
+import { setImmediate } from 'node:timers/promises'
 import { onTestFinished } from 'vitest'
 import { createApp } from '../app.ts'
 import { hashPassword } from '../core/passwords.ts'
@@ -61,6 +62,8 @@ export async function openHotel(settings: Partial<Settings> = {}) {
     },
   )
   onTestFinished(() => app.close())
+  // What a server looks after at its start is over before there is anything to look after.
+  await setImmediate()
   for (const statement of people.split(';\n')) if (statement.trim()) app.db.run(statement)
   app.db.run('UPDATE users SET password = ?', passwordHash)
   for (const quorlID of [1, 2]) grant(app.db, quorlID, null, ofEveryMember)
