@@ -1,7 +1,6 @@
 import type { AttachmentRecord, UploadTicket } from './attachments.ts'
-import type { Answer, Flag, Id } from './common.ts'
+import type { Answer, Flag, Id, RecipientsJson } from './common.ts'
 import type { EntryRole } from './posts.ts'
-import type { RecipientsJson } from './tasks.ts'
 import type { CategoryTreeNode } from './trees.ts'
 
 /** "approved" for the one in force and those before it. */

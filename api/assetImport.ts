@@ -1,6 +1,6 @@
 import type { AssetDate } from './assets.ts'
 import type { Answer, Id } from './common.ts'
-import type { CustomField, CustomFieldValue } from './tasks.ts'
+import type { CustomField, CustomFieldValue } from './customFields.ts'
 
 /** POST assetManagement/load/sample */
 export interface AssetSampleRequest {

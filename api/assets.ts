@@ -1,7 +1,7 @@
 import type { AttachmentPool, AttachmentRecord } from './attachments.ts'
 import type { QuestAsset } from './checklists.ts'
 import type { Answer, Id } from './common.ts'
-import type { CustomField, CustomFieldValue } from './tasks.ts'
+import type { CustomField, CustomFieldValue } from './customFields.ts'
 import type { TreeByQuorl } from './trees.ts'
 import type { WorkGroup } from './works/records.ts'
 

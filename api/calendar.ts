@@ -1,16 +1,11 @@
 import type { AttachmentRecord } from './attachments.ts'
 import type { CommentPool } from './comments.ts'
-import type { Answer, Flag, Id } from './common.ts'
+import type { Answer, Flag, Id, RecipientsJson } from './common.ts'
 import type { Day } from './days.ts'
-import type {
-  EditMode,
-  RecipientsJson,
-  RepeatRule,
-  TaskActions,
-  TaskEditAnswer,
-  TaskRole,
-  TaskUpdate,
-} from './tasks.ts'
+import type { RepeatRule } from './repeats.ts'
+import type { TaskActions } from './taskActions.ts'
+import type { EditMode, TaskEditAnswer } from './taskEditing.ts'
+import type { TaskRole, TaskUpdate } from './tasks.ts'
 
 export interface CalendarRecord {
   ID: Id

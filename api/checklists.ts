@@ -1,6 +1,7 @@
 import type { AttachmentPool, AttachmentRecord } from './attachments.ts'
 import type { Answer, Flag, Id } from './common.ts'
-import type { TaskAction, TaskEvent } from './tasks.ts'
+import type { ItemRef } from './notifications.ts'
+import type { TaskAction } from './taskActions.ts'
 
 export type ChecklistMode = 'alone' | 'each' | 'cooperative'
 export type QuestType = 'quest' | 'headline' | 'status' | 'checkpoint' | 'measurement'
@@ -79,6 +80,18 @@ export interface Checklist {
   quests: Quest[]
 }
 
+/** How far a checklist has come. */
+export interface ChecklistMeta {
+  /** Items without subheadings. */
+  questCount: number
+  done: number
+  problem: number
+  skipped: number
+  process?: number
+  /** How many people answer, where an entry has several. */
+  recipients?: number
+}
+
 /** What a checklist belongs to: an entry, a handover, a room's work. */
 export interface ChecklistSubject {
   taskID?: Id
@@ -108,7 +121,7 @@ export interface QuestResponse {
   instanceID?: Id | null
   /** The entry that was created from this answer. */
   meta?: { itemType: FollowUpKind; itemID: Id; dayID?: Id } | null
-  item?: { type: 'tmEvent'; value: TaskEvent } | { type: 'handover'; value: Record<string, unknown> }
+  item?: { type: 'tmEvent' | 'handover'; value: ItemRef }
 }
 
 /** POST {base}/save and {base}/save/{checklistID}: the subject's fields, overlaid with the checklist's. */

@@ -16,3 +16,10 @@ export interface Answer {
 
 export type AppType = 'stavora' | 'plenora' | 'salvora' | 'vemla'
 export type AppOS = 'browserapp' | 'android' | 'ios'
+
+/** People and groups by their numbers, or everybody. */
+export interface RecipientsJson {
+  user?: Id[]
+  group?: Id[]
+  all?: boolean
+}

@@ -1,11 +1,10 @@
 import type { AttachmentPool, AttachmentRecord, UploadTicket } from './attachments.ts'
 import type { Checklist, QuestResponse } from './checklists.ts'
 import type { CommentPool, MessengerInformation } from './comments.ts'
-import type { Answer, Flag, Id } from './common.ts'
+import type { Answer, Flag, Id, RecipientsJson } from './common.ts'
 import type { Area } from './entryTypes.ts'
-import type { IdeaStatus } from './ideas.ts'
+import type { IdeaColor, IdeaStatus } from './ideas.ts'
 import type { PollRecord } from './polls.ts'
-import type { RecipientsJson } from './tasks.ts'
 import type { ApiAction, ApiActionResult } from './handovers.ts'
 
 /** The words by which one kind of post goes over the wire. */
@@ -122,10 +121,6 @@ export interface PostRecord {
   /** The newest last. */
   actionResults?: ApiActionResult[]
 }
-
-/** The states of an idea, in their order. */
-export const ideaColors = ['yellow', 'blue', 'orange', 'red', 'green'] as const
-export type IdeaColor = (typeof ideaColors)[number]
 
 export type PostEnd = '' | 'datetime' | 'activity' | 'time'
 

@@ -1,6 +1,6 @@
 import type { Checklist, ChecklistMode, Quest, QuestMeta, QuestResponse } from './checklists.ts'
 import { hasValue } from './common.ts'
-import type { FinishType } from './tasks.ts'
+import type { FinishType } from './taskStates.ts'
 
 /** Who answers follows from who has to do the entry. */
 export const checklistModes: Record<FinishType, ChecklistMode> = { one: 'alone', all: 'each', coop: 'cooperative' }

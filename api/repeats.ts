@@ -1,5 +1,20 @@
 import { dateOf, dayOf, weekdayOf, type Day } from './days.ts'
-import type { RepeatRule } from './tasks.ts'
+
+export interface RepeatRule {
+  type: 'noRepeat' | 'daily' | 'weekly' | 'monthly' | 'monthCount' | 'annual'
+  /** Every n-th day, week, month or year. */
+  rate: number
+  /** The last repetition: noon of its day, as if the hotel's clocks showed UTC. */
+  end?: number
+  isAllDay?: boolean
+  /** Monday is 1, Sunday 7. */
+  dayOfWeek?: number[]
+  /**
+   * The day of the month that is meant, where the entry's own month is too short for it: 31 for one that is due on
+   * 28 February. From 29 on it stands for the month's last Monday, too, where the fourth one had to do.
+   */
+  dayInMonth?: number
+}
 
 /** A rule by days of the calendar, wherever the clocks stand. */
 export interface Series {

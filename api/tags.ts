@@ -1,6 +1,7 @@
 import type { Answer, Id } from './common.ts'
 import type { TaskEvent } from './tasks.ts'
-import type { Reservation, WorkGroup, WorkUnit } from './works/records.ts'
+import type { WorkGroup } from './works/records.ts'
+import type { Reservation, WorkUnit } from './works/rooms.ts'
 
 /** "brisq" for the hotel's own tags, "nfc" for others, by the number they were made with. */
 export type TagType = 'brisq' | 'nfc'

@@ -1,30 +1,32 @@
 import type { LookUp } from './catalog.ts'
+import type { Id } from './common.ts'
 import type { QuorlEntry, TmToolRecord } from './directory.ts'
-import type { TaskExportColumn } from './tasks.ts'
 
-const labels: Record<TaskExportColumn, (lang: LookUp) => string> = {
-  position: ({ t }) => t('Position', 'tasks'),
-  id: ({ t }) => t('ID', 'tasks'),
-  title: ({ t }) => t('Title', 'tasks'),
-  creater: ({ t }) => t('Creator', 'tasks'),
-  recipients: ({ t }) => t('Recipients', 'tasks'),
-  location: ({ t }) => t('Location', 'tasks'),
-  locationPath: ({ t }) => t('Location with its way', 'tasks'),
-  category: ({ t }) => t('Category', 'tasks'),
-  categoryPath: ({ t }) => t('Category with its way', 'tasks'),
-  ticket: ({ t }) => t('Ticket', 'tasks'),
-  createTime: ({ t }) => t('Created on', 'tasks'),
-  priority: ({ t }) => t('Priority', 'tasks'),
-  newestState: ({ t }) => t('State', 'tasks'),
-  userNewestState: ({ t }) => t('Who changed the state', 'tasks'),
-  timeNewestState: ({ t }) => t('When the state changed', 'tasks'),
-  text: ({ t }) => t('Text', 'tasks'),
-  deadline: ({ t }) => t('Deadline', 'tasks'),
-  timeProcess: ({ t }) => t('Time until done', 'tasks'),
-  link: ({ t }) => t('Link', 'tasks'),
-  result: ({ t }) => t('Result', 'tasks'),
-  comments: ({ t }) => t('Comments', 'tasks'),
+const labels = {
+  position: ({ t }: LookUp) => t('Position', 'tasks'),
+  id: ({ t }: LookUp) => t('ID', 'tasks'),
+  title: ({ t }: LookUp) => t('Title', 'tasks'),
+  creater: ({ t }: LookUp) => t('Creator', 'tasks'),
+  recipients: ({ t }: LookUp) => t('Recipients', 'tasks'),
+  location: ({ t }: LookUp) => t('Location', 'tasks'),
+  locationPath: ({ t }: LookUp) => t('Location with its way', 'tasks'),
+  category: ({ t }: LookUp) => t('Category', 'tasks'),
+  categoryPath: ({ t }: LookUp) => t('Category with its way', 'tasks'),
+  ticket: ({ t }: LookUp) => t('Ticket', 'tasks'),
+  createTime: ({ t }: LookUp) => t('Created on', 'tasks'),
+  priority: ({ t }: LookUp) => t('Priority', 'tasks'),
+  newestState: ({ t }: LookUp) => t('State', 'tasks'),
+  userNewestState: ({ t }: LookUp) => t('Who changed the state', 'tasks'),
+  timeNewestState: ({ t }: LookUp) => t('When the state changed', 'tasks'),
+  text: ({ t }: LookUp) => t('Text', 'tasks'),
+  deadline: ({ t }: LookUp) => t('Deadline', 'tasks'),
+  timeProcess: ({ t }: LookUp) => t('Time until done', 'tasks'),
+  link: ({ t }: LookUp) => t('Link', 'tasks'),
+  result: ({ t }: LookUp) => t('Result', 'tasks'),
+  comments: ({ t }: LookUp) => t('Comments', 'tasks'),
 }
+
+export type TaskExportColumn = keyof typeof labels
 
 /** What the entries of tools don't have. */
 const notForTools = [
@@ -60,3 +62,14 @@ export const firstColumns = (tool?: TmToolRecord): Record<string, boolean> =>
   Object.fromEntries(
     [...Object.keys(labels), ...Object.keys(tool?.exportFields ?? {})].map(key => [key, key !== 'comments']),
   )
+
+/** POST tmExport/task2Export, tmExport/tm2Export and tmExport/tmToolExport */
+export interface TaskExportRequest {
+  type: string
+  cols: Record<string, boolean>
+  minDate?: string
+  maxDate?: string
+  quorlID: Id
+  /** "csv" asks for {csv}; without it the answer is an XLSX file as base64 text. */
+  format?: 'csv' | 'xlsx'
+}

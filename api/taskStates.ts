@@ -1,4 +1,7 @@
-import type { FinishType, TaskState } from './tasks.ts'
+export type TaskState = 'pending' | 'inEvaluation' | 'inDispatch' | 'inProgress' | 'inProcess' | 'expired' | 'done'
+
+/** One recipient completes the entry, each does, or all do together. */
+export type FinishType = 'one' | 'all' | 'coop'
 
 /** How far a recipient has come. An inactive one has no part in the entry any more. */
 export type RecipientState = 'pending' | 'inProgress' | 'inProcess' | 'inEvaluation' | 'done' | 'inactive'

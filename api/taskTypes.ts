@@ -1,6 +1,5 @@
-import type { Answer, Flag, Id } from './common.ts'
+import type { Flag, Id, RecipientsJson } from './common.ts'
 import type { GenericFieldMeta } from './fields.ts'
-import type { CustomField, RecipientsJson } from './tasks.ts'
 
 /** People may come as `group` or as `groups`. */
 export type TypePeople = RecipientsJson & { groups?: Id[] }
@@ -49,43 +48,4 @@ export interface TypeDeleteRequest {
   /** The types below go, too; otherwise they move up. */
   recursive?: Flag | null
   key?: string
-}
-
-/** The kinds of things that administrators give fields of their own. */
-export type FieldModule = 'repair' | 'asset'
-
-/** A named set of fields that the entries of a type carry. */
-export interface DataType {
-  ID: Id
-  name: string
-  quorlID?: Id
-  customFields: CustomField[]
-}
-
-/** POST customField/listDataTypes */
-export interface DataTypeList extends Answer {
-  listDataTypes: DataType[]
-}
-
-/** POST customField/listCustomFields */
-export interface CustomFieldList extends Answer {
-  listCustomFields: (CustomField & { quorlID?: Id })[]
-}
-
-/** POST repairTypes/saveDataType and assetManagement/saveDataType */
-export interface DataTypeSaveRequest {
-  /** Empty for a new one. */
-  dataTypeID?: Id | null
-  name: string
-  quorlID?: Id | null
-  module?: FieldModule
-  customFieldsList: { customFieldID: Id }[] | null
-}
-
-/** POST …/createCustomField and …/editCustomField/{cfID} */
-export interface CustomFieldSaveRequest extends Pick<CustomField, 'name' | 'fieldType' | 'isRequired'> {
-  meta?: Omit<NonNullable<CustomField['meta']>, 'options'> & { options?: { value: string; label: string }[] | null }
-  cfID?: Id
-  quorlID?: Id
-  module?: FieldModule
 }

@@ -1,48 +1,15 @@
 import type { AttachmentRecord } from './attachments.ts'
-import type { QuestResponse } from './checklists.ts'
+import type { ChecklistMeta, QuestResponse } from './checklists.ts'
 import type { CommentPool } from './comments.ts'
-import type { Answer, Flag, Id } from './common.ts'
-import type { GenericField } from './fields.ts'
-import type { PdfOptions, PdfRequest } from './pdf.ts'
-import type { SearchRequest } from './search.ts'
-import type { RecipientState } from './taskStates.ts'
-
-export type TaskState = 'pending' | 'inEvaluation' | 'inDispatch' | 'inProgress' | 'inProcess' | 'expired' | 'done'
+import type { Answer, Flag, Id, RecipientsJson } from './common.ts'
+import type { RepeatRule } from './repeats.ts'
+import type { ActionBox, ActionFieldValue, TaskActions } from './taskActions.ts'
+import type { FinishType, RecipientState, TaskState } from './taskStates.ts'
 
 /** The task types of the tools that a quorl defines come to these. */
 export type TaskKind = 'TASK' | 'TODO' | 'REPAIR' | 'GUEST' | 'WALK' | 'INSPECTION'
 
-export type TaskActionName =
-  | 'remind'
-  | 'finish'
-  | 'accept'
-  | 'regress'
-  | 'cancel'
-  | 'process'
-  | 'reopen'
-  | 'do'
-  | 'dispatch'
-  | 'dispatchWithChanges'
-
 export type TaskPriority = 'low' | 'normal' | 'high' | 'max'
-/** One recipient completes the entry, each does, or all do together. */
-export type FinishType = 'one' | 'all' | 'coop'
-
-/** One action that a person is offered. */
-export interface TaskAction {
-  /** A server's `TaskActionName`, or what the app makes of it for display. */
-  action: string
-  needsResult?: boolean
-  additionalFields?: GenericField[]
-  /** The list that the action stands in: a user id or "global". Set by the app. */
-  userID?: Id
-}
-
-export interface TaskActions {
-  /** How many lists there are. */
-  length: number
-  elements: Record<string, TaskAction[]>
-}
 
 export interface TaskRecipient {
   recipientID: Id
@@ -64,66 +31,8 @@ export interface TaskHistoryRow {
   stateString?: TaskState
 }
 
-export interface RepeatRule {
-  type: 'noRepeat' | 'daily' | 'weekly' | 'monthly' | 'monthCount' | 'annual'
-  /** Every n-th day, week, month or year. */
-  rate: number
-  /** The last repetition: noon of its day, as if the hotel's clocks showed UTC. */
-  end?: number
-  isAllDay?: boolean
-  /** Monday is 1, Sunday 7. */
-  dayOfWeek?: number[]
-  /**
-   * The day of the month that is meant, where the entry's own month is too short for it: 31 for one that is due on
-   * 28 February. From 29 on it stands for the month's last Monday, too, where the fourth one had to do.
-   */
-  dayInMonth?: number
-}
-
-export interface ChecklistMeta {
-  questCount: number
-  done: number
-  problem: number
-  skipped: number
-  process?: number
-  /** How many people answer. */
-  recipients: number
-}
-
-export interface RecipientsJson {
-  user?: Id[]
-  group?: Id[]
-  all?: boolean
-}
-
 /** A subscriber observes the entry; an ignorer has muted it. */
 export type TaskRole = 'CREATER' | 'RECIPIENT' | 'SUBSCRIBER' | 'DISPATCHER' | 'IGNORER'
-
-/** A box with buttons and values that a tool shows on its entries. */
-export interface ActionBox {
-  /** Markup. */
-  headline: string
-  label?: { text: string; class?: string }
-  show?: boolean
-  buttons?: ActionBoxButton[]
-  user?: Id
-  time?: number
-  values?: ActionBoxValue[]
-}
-
-export interface ActionBoxButton {
-  label: string
-  /** The name of one of the entry's actions, or the action itself. */
-  action?: string | TaskAction
-  class_m?: string
-  options?: { label: string; action: string | TaskAction }[]
-}
-
-export interface ActionBoxValue {
-  label?: string
-  type: 'bool' | 'string' | 'text' | 'time' | 'user_group' | 'number' | 'tree' | 'select' | 'tmEvent' | 'handover'
-  value: unknown
-}
 
 /** One day of an entry; without a `dayID` it is a to-do. */
 export interface TaskEvent {
@@ -242,13 +151,6 @@ export interface TaskUpdate {
   createTime: number
 }
 
-/** One filled additional field. */
-export interface ActionFieldValue {
-  name: string
-  meta?: unknown
-  value: unknown
-}
-
 /** POST tasks2/doAction and tasks2/remindAll */
 export interface StatusActionRequest {
   /** "markDone" and "submitResult" travel as "do". */
@@ -281,32 +183,6 @@ export interface ParkingState {
   label: string
   disabled?: Flag
   requiresReason?: Flag
-}
-
-export type EditMode = 'onlyMe' | 'future'
-
-/** POST tasks2/delete */
-export interface TaskDeleteRequest {
-  editOptions: { editMode: EditMode; taskID: Id; dayID?: Id }
-}
-
-/** POST tasks2/getRepeats */
-export interface RepeatDaysAnswer extends Answer {
-  repeats: RepeatDay[]
-}
-
-export interface RepeatDay {
-  /** "YYYY/MM/DD", which every browser reads as a local day once a time follows. */
-  d: string
-  startDayID: Id
-  statusType?: TaskState
-  initialState?: TaskState
-}
-
-/** POST tasks2/deleteRepeats */
-export interface DeleteRepeatsRequest {
-  taskID: Id
-  dayIDs: Id[]
 }
 
 /** POST tasks2/includeInAnalytics */
@@ -366,168 +242,3 @@ export type NotificationFlag =
   | 'createCreater'
   | 'createSubscriber'
   | 'createRecipient'
-
-/** POST tasks2/edit and the edit path of a tool. Times are "@" and unix seconds. */
-export interface TaskEditRequest {
-  silent?: boolean
-  editOptions: {
-    /** 0 for a new entry. */
-    taskID: Id
-    dayID?: Id
-    editMode?: EditMode
-    /** The kind; for a template followed by "_TEMPLATE". */
-    type?: string
-    becomeCreater?: boolean
-    newCreaterID?: Id
-    sendCreateNotification?: boolean
-  }
-  stateOptions: {
-    finishType?: FinishType
-    needsAcception?: Flag
-    needsEvaluation?: Flag
-    needsResult?: Flag
-    recipientEdit?: Flag
-    privateResult?: Flag
-  }
-  timeOptions: {
-    start?: string
-    repeatType?: RepeatRule['type']
-    repeatEndDate?: string
-    rate?: number | string
-    dayOfWeek?: number[]
-    /** As in a `RepeatRule`. */
-    dayInMonth?: number
-  }
-  notificationOptions?: { role: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', number | string>> }
-  basicData: {
-    head: string
-    text: string
-    quorlID: Id
-    notifyType?: string
-    isDraft?: boolean
-    templateID?: Id
-    includeInAnalytics?: boolean
-    priority?: TaskPriority
-    ticket?: string
-    notificationConfig?: Partial<Record<NotificationFlag, Flag>>
-    detailMeta?: { escalationType?: string; escalationTime?: number | string }
-    /** Joined by ",". */
-    tags?: string
-    categoryID?: Id
-    category?: string
-    locationID?: Id
-    location?: string
-    isPublic?: number | string
-    deadlineType?: 'deadline' | 'noDeadline'
-    additionalFields?: ActionFieldValue[]
-  }
-  ignoreEscalationData?: boolean
-  recipients?: RecipientsJson
-  observers?: RecipientsJson
-  dataTypeID?: Id
-  customFieldsValues?: CustomFieldValue[] | null
-}
-
-/** `errors` names what is wrong: "DAYID_COLLISION", "NO_VALID_USER_LEFT", "HEADLINE_TOO_LONG" ... */
-export interface TaskEditAnswer extends Answer {
-  event: TaskEvent
-  /** The two days that collide. */
-  errorInfo?: Record<'appointment1' | 'appointment2', { name: string; start: number; end: number }>
-}
-
-/** One stored value of a custom field; only the column of the field's type is set. */
-export interface CustomFieldValue {
-  customFieldID: Id
-  numberValue?: number | null
-  stringValue?: string | null
-  textValue?: string | null
-  /** "YYYY-MM-DD" */
-  dateValue?: string | null
-  datetimeValue?: number | null
-  booleanValue?: Flag | null
-}
-
-export interface CustomField {
-  ID: Id
-  name: string
-  fieldType: 'string' | 'text' | 'number' | 'bool' | 'date' | 'datetime' | 'select' | 'radio'
-  /** "Y" for a field that must be filled. */
-  isRequired?: string
-  /** Wins over `isRequired`. */
-  required?: boolean
-  meta?: {
-    min?: number
-    max?: number
-    steps?: number
-    options?: { value: string; label: string }[]
-    verticalOrient?: boolean
-    hideDate?: boolean
-    hideTime?: boolean
-  }
-}
-
-/** POST customField/dataTypeInfo/{dataTypeID} */
-export interface DataTypeAnswer extends Answer {
-  dataTypeInfo: { customFields: CustomField[] }
-}
-
-/** POST customField/listCustomFieldValues */
-export interface CustomFieldValuesAnswer extends Answer {
-  customFieldValuesList: CustomFieldValue[]
-}
-
-/** What a PDF dialog sends of its choices. */
-export interface TaskPdfOptions extends PdfOptions {
-  type?: string
-  tableCol?: boolean
-  description?: boolean
-  checklist?: boolean
-  checklistDetails?: boolean
-  table?: Partial<Record<'priority' | 'deadline' | 'type' | 'title' | 'location' | 'attachements', boolean>>
-}
-
-/** POST tasks2/showPDFVersion and tasks2/showListPDFVersion */
-export interface TaskPdfRequest extends PdfRequest {
-  taskID?: Id
-  dayID?: Id
-  pdfOption: TaskPdfOptions
-  type?: string
-  /** The list's request body, or that of its search. */
-  filters?: TaskListRequest | (SearchRequest & { q: string })
-  hasChecklist?: boolean
-  sections?: Record<string, string>
-}
-
-export type TaskExportColumn =
-  | 'position'
-  | 'id'
-  | 'title'
-  | 'creater'
-  | 'recipients'
-  | 'location'
-  | 'locationPath'
-  | 'category'
-  | 'categoryPath'
-  | 'ticket'
-  | 'createTime'
-  | 'priority'
-  | 'newestState'
-  | 'userNewestState'
-  | 'timeNewestState'
-  | 'text'
-  | 'deadline'
-  | 'timeProcess'
-  | 'link'
-  | 'result'
-  | 'comments'
-
-/** POST tmExport/task2Export, tmExport/tm2Export and tmExport/tmToolExport */
-export interface TaskExportRequest {
-  type: string
-  cols: Record<string, boolean>
-  minDate?: string
-  maxDate?: string
-  quorlID: Id
-  /** "csv" asks for {csv}; without it the answer is an XLSX file as base64 text. */
-  format?: 'csv' | 'xlsx'
-}

@@ -1,6 +1,6 @@
 import type { Checklist } from '../checklists.ts'
 import type { Answer, Flag, Id } from '../common.ts'
-import type { Condition, Flavour } from './records.ts'
+import type { Condition, Flavour } from './rooms.ts'
 
 export type LabelRole =
   'refresh' | 'linenChange' | 'earlyCheckin' | 'lateCheckout' | 'critical' | 'rush' | 'interval' | 'greenOption'

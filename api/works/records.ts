@@ -1,76 +1,17 @@
 import type { AttachmentRecord } from '../attachments.ts'
-import type { Checklist, QuestAsset, QuestResponse } from '../checklists.ts'
+import type { Checklist, ChecklistMeta, QuestResponse } from '../checklists.ts'
 import type { CommentPool } from '../comments.ts'
-import type { Answer, Flag, Id } from '../common.ts'
+import type { Answer, Id } from '../common.ts'
 import type { HousekeepingLabel } from './labels.ts'
-import type { RoomStates } from './roomTexts.ts'
+import type { Condition, Reservation, UnitNotes, WorkUnit } from './rooms.ts'
+import type { LabelSetting, RoomTypeOfWork } from './settings.ts'
 import type { WorkStatus } from './steps.ts'
-import type { Wordings } from './statusTexts.ts'
-
-/** Rooms are cleaned and machines maintained by the same means. Requests call it `basicSettingsType`. */
-export type Flavour = 'housekeeping' | 'ppm'
-
-/** Why something is to be done in a room: its guest leaves, stays or comes; or it is no guest room. */
-export type Condition = 'checkin' | 'stay' | 'checkout' | 'commonArea'
-
-/** A kind of work: cleaning ("housekeeping"), "inspection", "guestService" and others. */
-export interface Routine {
-  ID: Id
-  type: string
-  name: string
-  /** "1" when it is active. */
-  enabled: string
-  /** The key of its daily step group. */
-  group: string
-  /** The routine whose work follows this one's, as inspection follows cleaning. */
-  followUpID: Id
-}
-
-/** A room, common area or asset where work is done. */
-export interface WorkUnit extends RoomStates {
-  ID: Id
-  /** The room location or asset that it stands for. */
-  objID: Id
-  type: 'location' | 'asset'
-  /** Its own name. Without one it is called as its location. */
-  name: string
-  roomType: 'room' | 'commonArea'
-  /** 0 without one. */
-  sectionID: Id
-  activationStatus: 'activated' | 'deactivated'
-  /** Where an asset stands, as lists of maintenance tell it. */
-  locationID?: Id
-  /** Told of a machine on the screen of its work. */
-  asset?: QuestAsset
-}
-
-export interface WorkSection {
-  ID: Id
-  name: string
-}
-
-/** A guest's stay as far as those who look after the room need to know it. */
-export interface Reservation {
-  ID: Id
-  /** "DD.MM.YYYY" */
-  arrival: string
-  departure: string
-  adults: number
-  children: number
-  babies: number
-}
 
 export interface WorkLabel {
   labelID: Id
   checklist?: Checklist
   clResponses?: QuestResponse[]
   credits?: number | null
-}
-
-/** What a hotel's reservation system says of a room. */
-export interface UnitNotes {
-  custom: { text?: string; guestNotes?: string }
-  notes: string[]
 }
 
 /** What one condition asks for in a room. */
@@ -94,11 +35,6 @@ export type ListedEntry = Pick<WorkEntry, 'condition' | 'workLabels' | 'fromUnit
   workSetting?: { settingGroup: RoomTypeOfWork }
 }
 
-export interface LabelSetting {
-  labelID: Id
-  settingID: Id
-}
-
 export type WorkFlag = 'miniWork' | 'isRefresh' | 'hasArrival' | 'hasDeparture'
 
 export interface WorkTask {
@@ -106,13 +42,6 @@ export interface WorkTask {
   name: string
   superSettingGroupID: Id
   taskFor: 'guestRooms' | 'commonAreas' | 'assets'
-}
-
-export interface ChecklistMeta {
-  questCount: number
-  done: number
-  problem: number
-  skipped: number
 }
 
 export interface WorkStatusChange {
@@ -219,92 +148,6 @@ export interface WorkListAnswer extends Answer {
 /** GET ppm/workGroups/mine */
 export interface MaintenanceAnswer extends Answer {
   workGroups: WorkGroup[]
-}
-
-export interface BasicSettings {
-  enableWorkTimeButtons?: Flag
-  enableBreakTimeButtons?: Flag
-  /** Whoever ends her work leaves open rooms to the next shift. */
-  activateShiftOption?: Flag
-  hideStartCleaningButton?: Flag
-  hideStartInspectingButton?: Flag
-  /** Work begins with a scan of the room's tag, where it has one. */
-  forceMobileTagIfAvailable?: Flag
-  showUnassignedInOverview?: Flag
-  deactivateWorkAllocation?: Flag
-  enableCommonAreas?: Flag
-  /** Maintenance goes to people and groups beforehand, who then accept it. */
-  preAssignment?: Flag
-  hideTraces?: Flag
-  hideGuestNotes?: Flag
-  /** "u_" or "g_" and the id of a person or group. */
-  defaultTaskRecipients?: string[]
-  allowEditMeasurements?: string[]
-}
-
-export interface HousekeepingSettings {
-  basicSettings: BasicSettings
-  wording: Wordings
-  /** By the keys of `defaultColors`. */
-  colorSettings: Record<string, string>
-  creditsWording: string
-}
-
-export interface SetupStep {
-  name: string
-  routineID?: Id
-  group?: string
-}
-
-/** Routines that are planned together and shown as one overview. */
-export interface DailyStepGroup {
-  group: string
-  name: string
-  steps: SetupStep[]
-  involvedRoutines: Id[]
-  involvedRoutineTypes: string[]
-}
-
-/** How a quorl works in one flavour, on one day. */
-export interface SetupState extends Answer {
-  oneTimeSetupSteps: SetupStep[]
-  oneTimeSetupStepsDone?: SetupStep[]
-  dailySetupSteps: DailyStepGroup[]
-  dailySetupStepsDone?: SetupStep[]
-  settings: HousekeepingSettings
-  defaultColors: Record<string, string>
-  routines: Routine[]
-  labels: HousekeepingLabel[]
-}
-
-export interface WorkSetting {
-  ID: Id
-  name: string
-  /** "1" to "10" */
-  priority: string
-  settingCondition: Condition
-  labelSettings: LabelSetting[]
-}
-
-/** A room type without all that belongs to it. */
-export type RoomTypeOfWork = Pick<SettingGroup, 'superSettingGroupID' | 'name' | 'options' | 'recipients'>
-
-/** What a room type means to one routine. */
-export interface SettingGroup {
-  ID: Id
-  /** The room type itself, whatever the routine. */
-  superSettingGroupID: Id
-  routineID: Id
-  /** "all" for the one that holds every room. */
-  type: string
-  name: string
-  activationStatus: 'activated' | 'deactivated'
-  workUnits: { ID: Id }[]
-  workSettings: WorkSetting[]
-  assetTypeID?: Id
-  options: { useDefaultTaskRecipients?: Flag }
-  /** Groups carry `meta`. */
-  recipients: { ID: Id; name: string; meta?: unknown }[]
 }
 
 export interface WorkTimeEntry {

@@ -1,33 +1,6 @@
-import { conditionPhrase, type Phrase, type Wordings } from './statusTexts.ts'
-
-export const housekeepingStatuses = [
-  'dirty',
-  'pickup',
-  'clean',
-  'inspected',
-  'out_of_service',
-  'out_of_order',
-  'qv_state_unknown',
-] as const
-export type HousekeepingStatus = (typeof housekeepingStatuses)[number]
-
-export type FrontOfficeStatus = 'vacant' | 'occupied' | 'out_of_service' | 'out_of_order' | 'fo_state_unknown'
-
-export interface RoomStates {
-  housekeepingStatus: HousekeepingStatus
-  frontOfficeStatus: FrontOfficeStatus
-  /** Words of the reservation system, with commas between them: "dnd", "occupied", "is_shared" ... */
-  roomStatus: string
-}
-
-/** Those that somebody can give a room. */
-export const givenStatuses = (inspects: boolean): HousekeepingStatus[] => [
-  'dirty',
-  'pickup',
-  'clean',
-  ...(inspects ? ['inspected' as const] : []),
-  'out_of_service',
-]
+import { closedState, type RoomStates } from './rooms.ts'
+import type { Wordings } from './settings.ts'
+import { conditionPhrase, type Phrase } from './statusTexts.ts'
 
 const words: Record<string, string> = {
   clean: 'Clean',
@@ -56,12 +29,6 @@ export function roomWordPhrase(word: string, { wording, inspects }: House): Phra
   const known = word === 'inspected' && !inspects ? 'clean' : word
   return Object.hasOwn(words, known) ? translated(words[known]!) : undefined
 }
-
-/** Rooms where nobody sleeps tonight. */
-export const closedState = (unit: Partial<RoomStates>) =>
-  (['out_of_service', 'out_of_order'] as const).find(
-    state => unit.housekeepingStatus === state || unit.frontOfficeStatus === state,
-  )
 
 /** What a room's state is called, in one or several phrases. */
 export function roomStatusPhrases(unit: Partial<RoomStates>, house: House): Phrase[] {

@@ -1,14 +1,7 @@
-import type { Condition, WorkFlag } from './records.ts'
-import type { RoomStates } from './roomTexts.ts'
+import type { WorkFlag } from './records.ts'
+import type { Condition, RoomStates } from './rooms.ts'
+import type { Wordings } from './settings.ts'
 import type { WorkStatus } from './steps.ts'
-
-/** How a hotel wants something to be called: by routine type, for additional tasks, or in general. */
-export interface WordingEntry {
-  default?: string
-  miniWork?: string
-  [routineType: string]: string | undefined
-}
-export type Wordings = Record<string, WordingEntry | undefined>
 
 /** An English text, to be translated unless the hotel wants it as it is. */
 export interface Phrase {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import type { HousekeepingStatus } from './roomTexts.ts'
+import type { HousekeepingStatus } from './rooms.ts'
 import { roomStatusPhrases } from './roomTexts.ts'
-import { conditionPhrase, workStatusPhrase, type StatedWork, type Wordings } from './statusTexts.ts'
+import type { Wordings } from './settings.ts'
+import { conditionPhrase, workStatusPhrase, type StatedWork } from './statusTexts.ts'
 import { follow, offeredSteps, type Chain, type Standing, type WorkStep } from './steps.ts'
 
 const unit = (housekeepingStatus: HousekeepingStatus) => ({ housekeepingStatus })

@@ -1,5 +1,4 @@
-import type { Id } from '@api/common.ts'
-import type { RecipientsJson } from '@api/tasks.ts'
+import type { Id, RecipientsJson } from '@api/common.ts'
 import { people } from './people.ts'
 import { quorls } from './quorls.ts'
 import { sameId } from './text.ts'

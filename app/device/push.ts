@@ -1,27 +1,7 @@
 import type { PushPayload } from '@api/notifications.ts'
 import { isInstalled, installsByHand } from './installing.ts'
-import { native } from './native.ts'
+import { native, type DevicePush, type PushState } from './native.ts'
 import { hearServiceWorker, startServiceWorker } from './serviceWorker.ts'
-
-/**
- * Whether the phone tells what is new while the app is closed: "ask" when its person has not been asked yet,
- * "afterInstalling" when it does so only for apps on the home screen.
- */
-export type PushState = 'allowed' | 'ask' | 'refused' | 'afterInstalling' | 'unavailable'
-
-export interface DevicePush {
-  state(): PushState
-  /** Asks the person. To be called while a tap is handled. */
-  ask(): Promise<PushState>
-  /** Gives what the server reaches this phone by; `senderID` is what the phone knows the server by. */
-  register(senderID: string): Promise<string>
-  /** From now on the phone hears nothing, and what it shows goes. Gives what it was reached by. */
-  unregister(): Promise<string | undefined>
-  /** Hears of messages that arrive while the app is open, and of those that somebody taps. */
-  onMessage(listener: (message: PushPayload, isTapped: boolean) => void): void
-  /** The person's own wishes that this phone can follow. */
-  follows: { sound: boolean; vibration: boolean }
-}
 
 function state(): PushState {
   if (import.meta.env.PROD && 'PushManager' in window && 'Notification' in window) {

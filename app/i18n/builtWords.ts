@@ -1,6 +1,8 @@
 import type { Section } from '@api/catalog.ts'
 import type { QuestState } from '@api/checklists.ts'
-import type { TaskActionName, TaskPriority, TaskState, TaskTypeFilter } from '@api/tasks.ts'
+import type { TaskActionName } from '@api/taskActions.ts'
+import type { TaskPriority, TaskTypeFilter } from '@api/tasks.ts'
+import type { TaskState } from '@api/taskStates.ts'
 // A script reads this file too, without a build.
 import { unclearLocations, unclearTypes } from '../../api/assetImport.ts'
 import { deadlineSections, prioritySections } from '../../api/taskSections.ts'

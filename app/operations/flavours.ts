@@ -3,7 +3,7 @@ import { rights } from '@/core/rights.ts'
 import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { Flavour } from '@api/works/records.ts'
+import type { Flavour } from '@api/works/rooms.ts'
 
 /** The route base of a flavour. */
 export const getUrlBaseForBasicSettingsType = (flavour: Flavour) => (flavour === 'ppm' ? '/ppm' : '/housekeeping')

@@ -1,6 +1,7 @@
 import { roomLocations } from '@/core/trees.ts'
 import type { Tone } from '@/ui/marks.ts'
-import type { Condition, WorkEntry, WorkGroup, WorkUnit } from '@api/works/records.ts'
+import type { WorkEntry, WorkGroup } from '@api/works/records.ts'
+import type { Condition, WorkUnit } from '@api/works/rooms.ts'
 import type { WorkStatus } from '@api/works/steps.ts'
 
 /** A room's own name, else that of its place. */

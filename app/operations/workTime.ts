@@ -3,7 +3,8 @@ import { getToday, toSeconds } from '@/core/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
-import type { BasicSettings, WorkTimeEntry } from '@api/works/records.ts'
+import type { WorkTimeEntry } from '@api/works/records.ts'
+import type { BasicSettings } from '@api/works/settings.ts'
 
 type Kind = WorkTimeEntry['type']
 

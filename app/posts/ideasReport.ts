@@ -2,7 +2,7 @@ import { getDateText, getTimeStamp } from '@/core/dateTexts.ts'
 import type { ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
-import { ideaExportFields, ideaExportLabel, type IdeaExportField, type IdeaExportRequest } from '@api/ideas.ts'
+import { ideaExportFields, ideaExportLabel, type IdeaExportField, type IdeaExportRequest } from '@api/ideaExport.ts'
 import type { PostListRequest } from '@api/posts.ts'
 
 interface Chosen {

@@ -2,7 +2,7 @@ import { people } from '@/core/people.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/tasks.ts'
+import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/taskActions.ts'
 import type { TaskButton } from './taskActions.ts'
 import { tmToolType } from '@/core/tmToolType.ts'
 

@@ -1,7 +1,8 @@
 import { router } from '@/core/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
-import type { EditMode, TaskEvent } from '@api/tasks.ts'
+import type { EditMode } from '@api/taskEditing.ts'
+import type { TaskEvent } from '@api/tasks.ts'
 import { editUrl } from './formUrls.ts'
 import { repeats } from './repeatText.ts'
 

@@ -1,6 +1,7 @@
 import { quorls } from '@/core/quorls.ts'
 import type { Id } from '@api/common.ts'
-import type { EditMode, TaskEvent } from '@api/tasks.ts'
+import type { EditMode } from '@api/taskEditing.ts'
+import type { TaskEvent } from '@api/tasks.ts'
 
 /** The key of the tool that brings a type of its own. */
 export const toolKeyOf = (type: string, quorlID?: Id) =>

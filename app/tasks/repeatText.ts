@@ -1,6 +1,6 @@
 import { getDateText } from '@/core/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { RepeatRule } from '@api/tasks.ts'
+import type { RepeatRule } from '@api/repeats.ts'
 
 interface Repeated {
   repeat?: RepeatRule

@@ -1,4 +1,7 @@
-import type { ChecklistMeta, FinishType, RepeatRule, TaskEvent } from '@api/tasks.ts'
+import type { ChecklistMeta } from '@api/checklists.ts'
+import type { RepeatRule } from '@api/repeats.ts'
+import type { TaskEvent } from '@api/tasks.ts'
+import type { FinishType } from '@api/taskStates.ts'
 import { expect, it } from 'vitest'
 import { checklistProgress, isIncomplete } from './checklistProgress.ts'
 import { repeat2Text } from './repeatText.ts'

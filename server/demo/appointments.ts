@@ -1,4 +1,4 @@
-import type { RepeatRule } from '../../api/tasks.ts'
+import type { RepeatRule } from '../../api/repeats.ts'
 import type { DemoComment } from './comments.ts'
 import type { Duty } from './duties.ts'
 

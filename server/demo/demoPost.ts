@@ -1,4 +1,5 @@
-import type { IdeaColor, PostKind } from '../../api/posts.ts'
+import type { IdeaColor } from '../../api/ideas.ts'
+import type { PostKind } from '../../api/posts.ts'
 import type { HandoverOptions } from '../posts/handover/outside.ts'
 import type { checklists } from './checklists.ts'
 import type { DemoComment } from './comments.ts'

@@ -1,4 +1,6 @@
-import type { FinishType, RepeatRule, TaskPriority } from '../../api/tasks.ts'
+import type { RepeatRule } from '../../api/repeats.ts'
+import type { TaskPriority } from '../../api/tasks.ts'
+import type { FinishType } from '../../api/taskStates.ts'
 import type { checklists } from './checklists.ts'
 import type { DemoComment } from './comments.ts'
 import type { Duty } from './duties.ts'

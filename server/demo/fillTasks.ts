@@ -1,5 +1,5 @@
 import type { ChecklistSaveRequest } from '../../api/checklists.ts'
-import type { TaskEditRequest } from '../../api/tasks.ts'
+import type { TaskEditRequest } from '../../api/taskEditing.ts'
 import { readChecklist, saveChecklist } from '../checklists/checklists.ts'
 import { writeResponse } from '../checklists/responses.ts'
 import type { Database } from '../core/database.ts'

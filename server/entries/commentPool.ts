@@ -1,35 +1,9 @@
 import type { CommentPool, CommentRecord, CommentThread } from '../../api/comments.ts'
 import { known, type Database } from '../core/database.ts'
+import { threadsOf, type CommentRow } from './commentRows.ts'
 import { noFiles, poolsOf } from './files/attachments.ts'
 import type { EntryPlace } from './entry.ts'
 import { commentReactions, noReactions } from './reactions.ts'
-
-export interface ThreadRow {
-  ID: number
-  type: 'STANDARD' | 'BOT'
-  open: 0 | 1
-  closerID: number | null
-  closeTime: number | null
-}
-
-export interface CommentRow {
-  ID: number
-  threadID: number
-  createrID: number
-  text: string
-  contentType: 'text/html' | 'text/plain'
-  isReplyTo: number | null
-  createTime: number
-  updateTime: number | null
-}
-
-export const threadsOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
-  db.all<ThreadRow>(
-    'SELECT ID, type, open, closerID, closeTime FROM commentThreads WHERE kind = ? AND entryID = ? AND dayID = ?',
-    kind,
-    ID,
-    dayID,
-  )
 
 /** An entry that nobody has commented on yet has a thread too; it is written down with the first comment. */
 const emptyThread: CommentThread = { ID: 0, type: 'STANDARD', open: 1, commentCount: 0, comments: {} }
@@ -58,13 +32,3 @@ export function commentPool(db: Database, place: EntryPlace, readerID: number): 
   })
   return { ID: rows[0]!.ID, threads }
 }
-
-/** For lists. */
-export const commentCount = (db: Database, { kind, ID, dayID }: EntryPlace): number =>
-  db.get<{ count: number }>(
-    `SELECT count(*) AS count FROM comments JOIN commentThreads ON commentThreads.ID = threadID
-     WHERE kind = ? AND entryID = ? AND dayID = ?`,
-    kind,
-    ID,
-    dayID,
-  )!.count

@@ -1,6 +1,6 @@
 import type { DraftContent } from '../../api/templates.ts'
 import type { Database } from '../core/database.ts'
-import type { CommentRow } from './commentPool.ts'
+import type { CommentRow } from './commentRows.ts'
 import type { Searchable } from './searchable.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 

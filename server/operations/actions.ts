@@ -1,5 +1,5 @@
 import type { Answer, Id } from '../../api/common.ts'
-import { housekeepingStatuses, type HousekeepingStatus } from '../../api/works/roomTexts.ts'
+import { housekeepingStatuses, type HousekeepingStatus } from '../../api/works/rooms.ts'
 import { workSteps, type WorkStep } from '../../api/works/steps.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/access.ts'

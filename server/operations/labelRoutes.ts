@@ -6,7 +6,7 @@ import type {
   LabelSaveAnswer,
   LabelSaveRequest,
 } from '../../api/works/labels.ts'
-import type { Flavour } from '../../api/works/records.ts'
+import type { Flavour } from '../../api/works/rooms.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isDeepStrictEqual } from 'node:util'
 import { sessionOf } from '../core/access.ts'

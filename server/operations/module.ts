@@ -1,4 +1,5 @@
-import type { BasicSettings, Flavour, HousekeepingSettings, Routine } from '../../api/works/records.ts'
+import type { Flavour } from '../../api/works/rooms.ts'
+import type { BasicSettings, HousekeepingSettings, Routine } from '../../api/works/settings.ts'
 import type { Database } from '../core/database.ts'
 import { textsOf } from '../core/texts.ts'
 

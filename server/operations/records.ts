@@ -1,15 +1,7 @@
+import type { ChecklistMeta } from '../../api/checklists.ts'
 import { dateOf, type Day } from '../../api/days.ts'
-import type {
-  ChecklistMeta,
-  Condition,
-  Reservation,
-  UnitNotes,
-  WorkFlag,
-  WorkGroup,
-  WorkLabel,
-  WorkTask,
-  WorkUnit,
-} from '../../api/works/records.ts'
+import type { WorkFlag, WorkGroup, WorkLabel, WorkTask } from '../../api/works/records.ts'
+import type { Condition, Reservation, UnitNotes, WorkUnit } from '../../api/works/rooms.ts'
 import { progressOf } from '../checklists/responses.ts'
 import { known, type Database } from '../core/database.ts'
 import { pmsMeaning } from './pms/meaning.ts'

@@ -1,4 +1,4 @@
-import type { Flavour } from '../../api/works/records.ts'
+import type { Flavour } from '../../api/works/rooms.ts'
 import type { Database } from '../core/database.ts'
 import { isOfHouse, rightsTable } from '../core/rights.ts'
 

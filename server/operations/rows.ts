@@ -1,6 +1,5 @@
 import type { Day } from '../../api/days.ts'
-import type { Flavour } from '../../api/works/records.ts'
-import type { HousekeepingStatus, FrontOfficeStatus } from '../../api/works/roomTexts.ts'
+import type { Flavour, FrontOfficeStatus, HousekeepingStatus } from '../../api/works/rooms.ts'
 import type { WorkStatus } from '../../api/works/steps.ts'
 import type { Database } from '../core/database.ts'
 

@@ -1,15 +1,13 @@
 import type { Answer, Id } from '../../api/common.ts'
+import type { Flavour, WorkSection, WorkUnit } from '../../api/works/rooms.ts'
 import type {
   DailyStepGroup,
-  Flavour,
   HousekeepingSettings,
   RoomTypeOfWork,
   Routine,
   SettingGroup,
   SetupState,
-  WorkSection,
-  WorkUnit,
-} from '../../api/works/records.ts'
+} from '../../api/works/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf, type Asker } from '../core/access.ts'
 import type { Database } from '../core/database.ts'

@@ -1,6 +1,6 @@
 import { hasValue, type Id } from '../../api/common.ts'
 import type { HousekeepingLabel } from '../../api/works/labels.ts'
-import type { Condition } from '../../api/works/records.ts'
+import type { Condition } from '../../api/works/rooms.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'

@@ -1,5 +1,6 @@
 import type { Id } from '../../api/common.ts'
-import type { Flavour, MaintenanceAnswer, WorkListAnswer } from '../../api/works/records.ts'
+import type { MaintenanceAnswer, WorkListAnswer } from '../../api/works/records.ts'
+import type { Flavour } from '../../api/works/rooms.ts'
 import { isFinished, workStatuses, type WorkStatus } from '../../api/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'

@@ -1,11 +1,10 @@
 import {
   ideaExportFields,
   ideaExportLabel,
-  ideaStateText,
   type IdeaExportField,
   type IdeaExportRequest,
-  type IdeaStatus,
-} from '../../api/ideas.ts'
+} from '../../api/ideaExport.ts'
+import { ideaStateText, type IdeaStatus } from '../../api/ideas.ts'
 import type { PostRecord } from '../../api/posts.ts'
 import { inPieces } from '../core/aside.ts'
 import { visibleQuorls } from '../core/directory.ts'

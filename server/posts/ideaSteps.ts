@@ -1,6 +1,5 @@
 import type { Answer } from '../../api/common.ts'
-import type { IdeaStatus, NewIdeaStatusRequest } from '../../api/ideas.ts'
-import { ideaColors } from '../../api/posts.ts'
+import { ideaColors, type IdeaStatus, type NewIdeaStatusRequest } from '../../api/ideas.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/access.ts'
 import type { Database } from '../core/database.ts'

@@ -1,5 +1,4 @@
-import { ideaColors } from '../../api/posts.ts'
-import { ideaStateText } from '../../api/ideas.ts'
+import { ideaColors, ideaStateText } from '../../api/ideas.ts'
 import type { PdfPart } from '../core/pdf.ts'
 import { stepsOf } from './ideaSteps.ts'
 import type { PostDescription } from './postDescription.ts'

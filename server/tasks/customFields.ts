@@ -1,5 +1,6 @@
-import type { CustomFieldValue, CustomFieldValuesAnswer, DataTypeAnswer, TaskEditRequest } from '../../api/tasks.ts'
 import type { Id } from '../../api/common.ts'
+import type { CustomFieldValue, CustomFieldValuesAnswer, DataTypeAnswer } from '../../api/customFields.ts'
+import type { TaskEditRequest } from '../../api/taskEditing.ts'
 import type { FastifyInstance } from 'fastify'
 import { requireQuorl } from '../core/access.ts'
 import type { Database } from '../core/database.ts'

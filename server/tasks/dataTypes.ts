@@ -5,7 +5,7 @@ import type {
   DataTypeList,
   DataTypeSaveRequest,
   FieldModule,
-} from '../../api/taskTypes.ts'
+} from '../../api/customFields.ts'
 import { areas } from '../../api/entryTypes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/access.ts'

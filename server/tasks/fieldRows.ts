@@ -1,4 +1,4 @@
-import type { CustomField } from '../../api/tasks.ts'
+import type { CustomField } from '../../api/customFields.ts'
 import type { Database } from '../core/database.ts'
 
 export interface FieldRow extends Omit<CustomField, 'meta'> {

@@ -1,5 +1,6 @@
 import type { Checklist } from '../../api/checklists.ts'
-import type { TaskEditRequest, TaskEvent } from '../../api/tasks.ts'
+import type { TaskEditRequest } from '../../api/taskEditing.ts'
+import type { TaskEvent } from '../../api/tasks.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 export const [ann, ben, cem, dora] = [1, 2, 3, 4] as const

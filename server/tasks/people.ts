@@ -1,4 +1,5 @@
-import type { RecipientsJson, TaskEditRequest } from '../../api/tasks.ts'
+import type { RecipientsJson } from '../../api/common.ts'
+import type { TaskEditRequest } from '../../api/taskEditing.ts'
 import type { Database } from '../core/database.ts'
 import type { TaskList } from './kinds.ts'
 import type { DayRow } from './reading/rows.ts'

@@ -1,14 +1,11 @@
-import type { Answer, Id } from '../../api/common.ts'
+import type { Answer, Id, RecipientsJson } from '../../api/common.ts'
+import type { DeleteRepeatsRequest, RepeatDaysAnswer, TaskDeleteRequest } from '../../api/taskEditing.ts'
 import type {
-  DeleteRepeatsRequest,
   IncludeInAnalyticsRequest,
   ParkingRequest,
   ParkingState,
-  RecipientsJson,
-  RepeatDaysAnswer,
   StatusActionAnswer,
   StatusActionRequest,
-  TaskDeleteRequest,
   TaskDetailAnswer,
   TaskDetailRequest,
 } from '../../api/tasks.ts'

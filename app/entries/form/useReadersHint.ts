@@ -1,8 +1,7 @@
 import { ajax } from '@/core/ajax.ts'
 import { jsonToRecipients } from '@/core/recipients.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Answer } from '@api/common.ts'
-import type { RecipientsJson } from '@api/tasks.ts'
+import type { Answer, RecipientsJson } from '@api/common.ts'
 import { watch, type Ref } from 'vue'
 
 type ReadersAnswer = Answer & { notPublicRead?: RecipientsJson }

@@ -3,7 +3,7 @@ import { getDateText, getDateTimeText, getTimeText } from '@/core/dateTexts.ts'
 import { getLocalTimezone, inDifferentTimezone } from '@/core/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
-import type { TaskEditAnswer } from '@api/tasks.ts'
+import type { TaskEditAnswer } from '@api/taskEditing.ts'
 
 type Collision = NonNullable<TaskEditAnswer['errorInfo']>
 type Appointment = Collision['appointment1']

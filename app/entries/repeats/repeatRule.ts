@@ -2,8 +2,8 @@ import { localDay, onDay } from '@/core/dates.ts'
 import { toDate, toSeconds } from '@/core/dateTexts.ts'
 import type { Day } from '@api/days.ts'
 import { localTime, momentOf } from '@api/localTime.ts'
-import { isMeant } from '@api/repeats.ts'
-import type { RepeatRule, TaskEditRequest } from '@api/tasks.ts'
+import { isMeant, type RepeatRule } from '@api/repeats.ts'
+import type { TaskEditRequest } from '@api/taskEditing.ts'
 
 /** How an entry repeats, as its form holds it: by the calendar of this device. */
 export interface RepeatChoice {

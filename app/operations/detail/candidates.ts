@@ -1,7 +1,8 @@
 import { ajax } from '@/core/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import type { Flavour, WorkDetails } from '@api/works/records.ts'
+import type { WorkDetails } from '@api/works/records.ts'
+import type { Flavour } from '@api/works/rooms.ts'
 
 export interface ReassignCandidate {
   userID: Id

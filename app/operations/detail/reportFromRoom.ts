@@ -5,7 +5,8 @@ import { uploads } from '@/entries/uploads/uploads.ts'
 import { taskOffers } from '@/tasks/taskOffers.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import type { Flavour, WorkDetails } from '@api/works/records.ts'
+import type { WorkDetails } from '@api/works/records.ts'
+import type { Flavour } from '@api/works/rooms.ts'
 import { unitName } from '../workTexts.ts'
 
 /** What can be reported from a room, the most usual first. */

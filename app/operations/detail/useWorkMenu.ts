@@ -10,7 +10,7 @@ import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
-import type { HousekeepingStatus } from '@api/works/roomTexts.ts'
+import type { HousekeepingStatus } from '@api/works/rooms.ts'
 import type { WorkStep } from '@api/works/steps.ts'
 import {
   mdiAccountArrowRight,

@@ -4,7 +4,8 @@ import type { Checklist, Quest } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { metaOf } from '@api/quests.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
-import type { Condition, Flavour, WorkDetails, WorkEntry, WorkLabel } from '@api/works/records.ts'
+import type { WorkDetails, WorkEntry, WorkLabel } from '@api/works/records.ts'
+import type { Condition, Flavour } from '@api/works/rooms.ts'
 
 export interface WorkChecklist {
   api: ChecklistApi

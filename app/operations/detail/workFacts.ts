@@ -1,6 +1,8 @@
 import { lang } from '@/i18n/lang.ts'
 import { hasValue } from '@api/common.ts'
-import type { BasicSettings, Reservation, UnitNotes, WorkDetails } from '@api/works/records.ts'
+import type { WorkDetails } from '@api/works/records.ts'
+import type { Reservation, UnitNotes } from '@api/works/rooms.ts'
+import type { BasicSettings } from '@api/works/settings.ts'
 
 /** "2 adults, 1 baby" */
 export const guestsText = ({ adults, children, babies }: Reservation): string =>

@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
-import type { SettingGroup } from '@api/works/records.ts'
+import type { SettingGroup } from '@api/works/settings.ts'
 import { markRaw } from 'vue'
 import type { House } from '../qvFinishSetup.ts'
 import ColorInput from './ColorInput.vue'

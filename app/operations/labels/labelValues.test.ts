@@ -1,6 +1,6 @@
 import { quorls } from '@/core/quorls.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
-import type { Routine, SettingGroup } from '@api/works/records.ts'
+import type { Routine, SettingGroup } from '@api/works/settings.ts'
 import { expect, test, vi } from 'vitest'
 import { hasLostRooms, labelValues, saveRequest, type LabelPlace } from './labelValues.ts'
 import { roomTypesOf } from './roomTypes.ts'

@@ -2,7 +2,7 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
-import type { SettingGroup } from '@api/works/records.ts'
+import type { SettingGroup } from '@api/works/settings.ts'
 import type { House } from '../qvFinishSetup.ts'
 
 export interface PriorityUse {

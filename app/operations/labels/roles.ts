@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { LabelRole } from '@api/works/labels.ts'
-import type { Condition } from '@api/works/records.ts'
+import type { Condition } from '@api/works/rooms.ts'
 
 /** What is called a rule, and the cases in which it has something to say. */
 const roles: Partial<Record<LabelRole, { name: () => string; cases: Condition[]; begins?: Condition[] }>> = {

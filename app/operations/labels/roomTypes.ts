@@ -1,6 +1,7 @@
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import type { Flavour, Routine, SettingGroup } from '@api/works/records.ts'
+import type { Flavour } from '@api/works/rooms.ts'
+import type { Routine, SettingGroup } from '@api/works/settings.ts'
 
 export type RoomKind = 'rooms' | 'commonAreas' | 'assets'
 

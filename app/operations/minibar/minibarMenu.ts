@@ -5,7 +5,7 @@ import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
-import type { Flavour, WorkUnit } from '@api/works/records.ts'
+import type { Flavour, WorkUnit } from '@api/works/rooms.ts'
 import { mdiFridgeOutline, mdiReceiptTextOutline } from '@mdi/js'
 import { minibarReport } from './minibarReport.ts'
 

@@ -4,7 +4,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { Answer, Id } from '@api/common.ts'
 import type { MinibarReport } from '@api/minibar.ts'
-import type { WorkUnit } from '@api/works/records.ts'
+import type { WorkUnit } from '@api/works/rooms.ts'
 import { shallowRef } from 'vue'
 
 interface Chosen {

@@ -1,16 +1,7 @@
 import type { Id } from '@api/common.ts'
-import type {
-  BasicSettings,
-  DayStatusChange,
-  Flavour,
-  SettingGroup,
-  WorkGroup,
-  WorkSection,
-  WorkTask,
-  WorkTimeEntry,
-  WorkUnit,
-} from '@api/works/records.ts'
-import { closedState } from '@api/works/roomTexts.ts'
+import type { DayStatusChange, WorkGroup, WorkTask, WorkTimeEntry } from '@api/works/records.ts'
+import { closedState, type Flavour, type WorkSection, type WorkUnit } from '@api/works/rooms.ts'
+import type { BasicSettings, SettingGroup } from '@api/works/settings.ts'
 import { isFinished } from '@api/works/steps.ts'
 import {
   countStates,

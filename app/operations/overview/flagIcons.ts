@@ -1,5 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
-import type { Flavour, WorkGroup, WorkUnit } from '@api/works/records.ts'
+import type { WorkGroup } from '@api/works/records.ts'
+import type { Flavour, WorkUnit } from '@api/works/rooms.ts'
 import {
   mdiAccountCheck,
   mdiAccountMultiple,

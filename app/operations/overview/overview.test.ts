@@ -1,4 +1,5 @@
-import type { WorkGroup, WorkUnit } from '@api/works/records.ts'
+import type { WorkGroup } from '@api/works/records.ts'
+import type { WorkUnit } from '@api/works/rooms.ts'
 import { expect, test } from 'vitest'
 import { breaksOf, buildDay, filterOf, type DayAnswers, type DayContext } from './dayModel.ts'
 import { countOf, type RoomState } from './statusCounts.ts'

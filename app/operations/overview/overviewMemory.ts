@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { newMemory, type ListMemory } from '@/ui/list/listMemory.ts'
 import type { Id } from '@api/common.ts'
-import type { Flavour } from '@api/works/records.ts'
+import type { Flavour } from '@api/works/rooms.ts'
 import { reactive, shallowRef, type ShallowRef } from 'vue'
 import type { DayAnswers, DayFilter } from './dayModel.ts'
 

@@ -5,7 +5,8 @@ import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
-import type { Flavour, WorkGroup } from '@api/works/records.ts'
+import type { WorkGroup } from '@api/works/records.ts'
+import type { Flavour } from '@api/works/rooms.ts'
 import type { House } from '../qvFinishSetup.ts'
 
 interface Candidate {

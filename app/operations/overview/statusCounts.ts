@@ -1,5 +1,4 @@
-import type { WorkUnit } from '@api/works/records.ts'
-import { closedState, type RoomStates } from '@api/works/roomTexts.ts'
+import { closedState, type RoomStates, type WorkUnit } from '@api/works/rooms.ts'
 import type { WorkStatus } from '@api/works/steps.ts'
 
 /** How far a room is. Each room is in one of them, and is counted, coloured and filtered by it. */

@@ -8,7 +8,8 @@ import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/days.ts'
-import type { Flavour, Routine } from '@api/works/records.ts'
+import type { Flavour } from '@api/works/rooms.ts'
+import type { Routine } from '@api/works/settings.ts'
 import { mdiFilePdfBox, mdiPoll, mdiTableArrowDown } from '@mdi/js'
 
 /** What an overview shows. */

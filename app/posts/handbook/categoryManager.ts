@@ -1,7 +1,6 @@
 import { jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
 import type { HandbookCategory } from '@api/articles.ts'
-import type { Id } from '@api/common.ts'
-import type { RecipientsJson } from '@api/tasks.ts'
+import type { Id, RecipientsJson } from '@api/common.ts'
 
 /** Who approves: nobody has to, those named here, or those of the category above. */
 export const approvalSettings = { none: 0, own: 1, above: 2 } as const

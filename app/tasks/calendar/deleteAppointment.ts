@@ -6,7 +6,7 @@ import type { DialogButton } from '@/ui/ConfirmModal.vue'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { CalendarEvent } from '@api/calendar.ts'
 import type { Answer } from '@api/common.ts'
-import type { EditMode, TaskDeleteRequest } from '@api/tasks.ts'
+import type { EditMode, TaskDeleteRequest } from '@api/taskEditing.ts'
 import { repeats } from '../repeatText.ts'
 
 type DayRef = Pick<CalendarEvent, 'taskID' | 'dayID'>

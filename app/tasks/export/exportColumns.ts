@@ -2,7 +2,7 @@ import { getDateText } from '@/core/dateTexts.ts'
 import { formatDate } from '@/core/dates.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { TmToolRecord } from '@api/directory.ts'
-import type { TaskExportRequest } from '@api/tasks.ts'
+import type { TaskExportRequest } from '@api/taskExport.ts'
 
 const paths: Record<string, string> = {
   TASK: 'tmExport/task2Export',

@@ -4,8 +4,7 @@ import { noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { TmToolRecord } from '@api/directory.ts'
-import { exportColumns, firstColumns } from '@api/taskExport.ts'
-import type { TaskExportRequest } from '@api/tasks.ts'
+import { exportColumns, firstColumns, type TaskExportRequest } from '@api/taskExport.ts'
 import { exportName, exportPath, exportSpan } from './exportColumns.ts'
 
 interface Chosen {

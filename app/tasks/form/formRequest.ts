@@ -2,16 +2,11 @@ import { freeTag, recipientsToJson, type TagInputItem } from '@/core/recipients.
 import { hasValue } from '@/core/text.ts'
 import type { DayName, Saving } from '@/entries/form/entryFormKind.ts'
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
-import type { Flag, Id } from '@api/common.ts'
-import type {
-  ActionFieldValue,
-  CustomFieldValue,
-  EditMode,
-  NotificationFlag,
-  RecipientsJson,
-  TaskEditRequest,
-  TaskEvent,
-} from '@api/tasks.ts'
+import type { Flag, Id, RecipientsJson } from '@api/common.ts'
+import type { CustomFieldValue } from '@api/customFields.ts'
+import type { ActionFieldValue } from '@api/taskActions.ts'
+import type { EditMode, TaskEditRequest } from '@api/taskEditing.ts'
+import type { NotificationFlag, TaskEvent } from '@api/tasks.ts'
 import { checklistIn } from './checklistOfForm.ts'
 import { dayOf } from './dayEntries.ts'
 import { usualNotifications, type TaskForm } from './taskForm.ts'

@@ -2,8 +2,7 @@ import { quorls } from '@/core/quorls.ts'
 import type { TagInputItem } from '@/core/recipients.ts'
 import { roomLocations, type ChosenNode, type TreeQuestions } from '@/core/trees.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Id } from '@api/common.ts'
-import type { RecipientsJson } from '@api/tasks.ts'
+import type { Id, RecipientsJson } from '@api/common.ts'
 import type { Names } from './formRequest.ts'
 
 const node = (ID: Id, name = ''): ChosenNode => ({ type: 'category', ID, name, shortName: name })

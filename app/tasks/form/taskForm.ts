@@ -1,7 +1,8 @@
 import type { TagInputItem } from '@/core/recipients.ts'
 import { daysFollowDeadline, noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
 import type { Checklist } from '@api/checklists.ts'
-import type { FinishType, NotificationFlag, TaskPriority } from '@api/tasks.ts'
+import type { NotificationFlag, TaskPriority } from '@api/tasks.ts'
+import type { FinishType } from '@api/taskStates.ts'
 
 /** What the form of a task, repair, guest request or tool entry holds. */
 export interface TaskForm {

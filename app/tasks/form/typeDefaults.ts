@@ -1,8 +1,10 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { TagInputItem } from '@/core/recipients.ts'
+import type { RecipientsJson } from '@api/common.ts'
 import { inherited } from '@api/inheritance.ts'
-import type { FinishType, NotificationFlag, RecipientsJson, TaskPriority } from '@api/tasks.ts'
+import type { NotificationFlag, TaskPriority } from '@api/tasks.ts'
+import type { FinishType } from '@api/taskStates.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { usualNotifications, type TaskForm } from './taskForm.ts'
 

@@ -14,7 +14,7 @@ import {
 } from '@api/checklistStatistic.ts'
 import type { Id } from '@api/common.ts'
 import { dateOf } from '@api/days.ts'
-import type { RepeatRule } from '@api/tasks.ts'
+import type { RepeatRule } from '@api/repeats.ts'
 
 /** Whose checklists are looked at: those of an entry's days, or of a group. */
 export interface StatisticSubject {

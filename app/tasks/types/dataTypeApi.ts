@@ -2,7 +2,7 @@ import { ajax } from '@/core/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule } from '@api/taskTypes.ts'
+import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule } from '@api/customFields.ts'
 
 const change = (module: FieldModule, path: string, body: object = {}) =>
   ajax(`${module === 'repair' ? 'repairTypes' : 'assetManagement'}/${path}`).post<Answer>(body)

@@ -1,6 +1,6 @@
 import { getDateText } from '@/core/dateTexts.ts'
 import { firstValues, formFieldOf } from '@/ui/inputs/genericFields.ts'
-import type { CustomField, CustomFieldValue } from '@api/tasks.ts'
+import type { CustomField, CustomFieldValue } from '@api/customFields.ts'
 import { expect, test } from 'vitest'
 import { formulateCustomFieldsValues, loadCustomFields } from './dataTypes.ts'
 

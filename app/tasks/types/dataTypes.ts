@@ -1,8 +1,8 @@
 import { getDateFromText, getDateText, toSeconds } from '@/core/dateTexts.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
+import type { CustomField, CustomFieldValue } from '@api/customFields.ts'
 import type { GenericField, GenericFieldMeta } from '@api/fields.ts'
-import type { CustomField, CustomFieldValue } from '@api/tasks.ts'
 
 /** A field that a quorl gave its entries, as forms draw it. */
 export interface CustomFieldInput extends GenericField {

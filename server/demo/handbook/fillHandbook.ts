@@ -1,4 +1,4 @@
-import type { RecipientsJson } from '../../../api/tasks.ts'
+import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/database.ts'
 import { day } from '../../core/time.ts'
 import { notify } from '../../entries/happenings.ts'

@@ -1,7 +1,7 @@
 import type { Quest } from '../../../api/checklists.ts'
 import { dateOf, dayOf, type Day } from '../../../api/days.ts'
 import { daysIn, type Series } from '../../../api/repeats.ts'
-import type { BasicSettings } from '../../../api/works/records.ts'
+import type { BasicSettings } from '../../../api/works/settings.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/database.ts'
 import { momentOf } from '../../core/localTime.ts'

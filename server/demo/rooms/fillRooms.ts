@@ -1,5 +1,5 @@
 import type { Quest } from '../../../api/checklists.ts'
-import type { BasicSettings } from '../../../api/works/records.ts'
+import type { BasicSettings } from '../../../api/works/settings.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/database.ts'
 import { defaultLanguage } from '../../core/languages.ts'

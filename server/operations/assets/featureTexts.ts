@@ -1,4 +1,4 @@
-import type { CustomField, CustomFieldValue } from '../../../api/tasks.ts'
+import type { CustomField, CustomFieldValue } from '../../../api/customFields.ts'
 import type { Database } from '../../core/database.ts'
 import type { Names } from '../../core/names.ts'
 import type { Texts } from '../../core/texts.ts'

@@ -1,5 +1,5 @@
 import type { AssetFieldsAnswer } from '../../../api/assets.ts'
-import type { CustomField } from '../../../api/tasks.ts'
+import type { CustomField } from '../../../api/customFields.ts'
 import type { Database } from '../../core/database.ts'
 import { findNode } from '../../core/trees.ts'
 import { fieldsOfDataType } from '../../tasks/fieldRows.ts'

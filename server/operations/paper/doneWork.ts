@@ -1,5 +1,5 @@
 import type { Day } from '../../../api/days.ts'
-import type { Flavour } from '../../../api/works/records.ts'
+import type { Flavour } from '../../../api/works/rooms.ts'
 import type { WorkStatus } from '../../../api/works/steps.ts'
 import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../../core/database.ts'

@@ -1,4 +1,5 @@
-import type { Condition, Flavour, WorkGroup } from '../../../api/works/records.ts'
+import type { WorkGroup } from '../../../api/works/records.ts'
+import type { Condition, Flavour } from '../../../api/works/rooms.ts'
 import { conditionPhrase, workStatusPhrase, type Phrase, type StatedWork } from '../../../api/works/statusTexts.ts'
 import type { Database } from '../../core/database.ts'
 import type { Texts } from '../../core/texts.ts'

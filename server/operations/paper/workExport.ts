@@ -1,5 +1,6 @@
 import type { Id } from '../../../api/common.ts'
-import type { Condition, Flavour, WorkFlag } from '../../../api/works/records.ts'
+import type { WorkFlag } from '../../../api/works/records.ts'
+import type { Condition, Flavour } from '../../../api/works/rooms.ts'
 import { namesOf, type Names } from '../../core/names.ts'
 import { id, record, text } from '../../core/schemas.ts'
 import { day as secondsOfDay } from '../../core/time.ts'

@@ -1,6 +1,6 @@
 import { dateOf, weekdayOf, type Day } from '../../../api/days.ts'
 import type { LabelOptions, LabelRole } from '../../../api/works/labels.ts'
-import type { Condition } from '../../../api/works/records.ts'
+import type { Condition } from '../../../api/works/rooms.ts'
 
 /** What is known of a room on one day. */
 export interface RoomDay {

@@ -1,7 +1,7 @@
 import { hasValue } from '../../../api/common.ts'
 import type { Day } from '../../../api/days.ts'
 import type { LabelOptions } from '../../../api/works/labels.ts'
-import type { Flavour } from '../../../api/works/records.ts'
+import type { Flavour } from '../../../api/works/rooms.ts'
 import { isToDo, type WorkStatus } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime, momentOf } from '../../core/localTime.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dayOf } from '../../../api/days.ts'
-import type { Condition } from '../../../api/works/records.ts'
+import type { Condition } from '../../../api/works/rooms.ts'
 import { allot } from './allot.ts'
 import { comesByItself, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
 import { wantedWork, type PlannedLabel, type PlannedRoom } from './wantedWorks.ts'

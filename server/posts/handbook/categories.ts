@@ -1,6 +1,5 @@
 import type { ChangeCategoryRequest, HandbookCategory } from '../../../api/articles.ts'
-import type { Answer, Id } from '../../../api/common.ts'
-import type { RecipientsJson } from '../../../api/tasks.ts'
+import type { Answer, Id, RecipientsJson } from '../../../api/common.ts'
 import type { CategoryTreeNode, HandbookCategoryTrees } from '../../../api/trees.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/access.ts'

@@ -1,7 +1,6 @@
 import type { HandbookCategory } from '../../../api/articles.ts'
-import type { Id } from '../../../api/common.ts'
+import type { Id, RecipientsJson } from '../../../api/common.ts'
 import { inherited, saysItself } from '../../../api/inheritance.ts'
-import type { RecipientsJson } from '../../../api/tasks.ts'
 import type { FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'

@@ -1,5 +1,4 @@
-import type { Answer, Id } from '../../../api/common.ts'
-import type { RecipientsJson } from '../../../api/tasks.ts'
+import type { Answer, Id, RecipientsJson } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { everyMinute } from '../../core/everyMinute.ts'
 import { adminsOf } from '../../core/rights.ts'

@@ -1,6 +1,5 @@
 import type { ArticleRecord, ArticleRights, ArticleVersion, ListedArticle } from '../../../api/articles.ts'
-import type { Id } from '../../../api/common.ts'
-import type { RecipientsJson } from '../../../api/tasks.ts'
+import type { Id, RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/database.ts'
 import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachments.ts'
 import { markedRoles } from '../../entries/readers.ts'

@@ -1,5 +1,5 @@
 import type { ParticipationAction, ParticipationState } from '../../../api/calendar.ts'
-import type { TaskActions } from '../../../api/tasks.ts'
+import type { TaskActions } from '../../../api/taskActions.ts'
 import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { minute, unixNow } from '../../core/time.ts'

@@ -5,7 +5,7 @@ import type {
   ParticipationRequest,
 } from '../../../api/calendar.ts'
 import type { Answer, Id } from '../../../api/common.ts'
-import type { TaskDeleteRequest } from '../../../api/tasks.ts'
+import type { TaskDeleteRequest } from '../../../api/taskEditing.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireQuorl, sessionOf, type Asker } from '../../core/access.ts'
 import { visibleQuorls } from '../../core/directory.ts'

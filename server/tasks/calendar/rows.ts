@@ -1,5 +1,5 @@
 import type { ParticipationState } from '../../../api/calendar.ts'
-import type { RecipientsJson } from '../../../api/tasks.ts'
+import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/database.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'

@@ -1,4 +1,4 @@
-import type { EditMode } from '../../../api/tasks.ts'
+import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/database.ts'
 import { unixNow } from '../../core/time.ts'
 import { copyFiles, findPool, savedSession, takeUploads } from '../../entries/files/attachments.ts'

@@ -1,4 +1,5 @@
-import type { ActionFieldValue, StatusActionRequest } from '../../../api/tasks.ts'
+import type { ActionFieldValue } from '../../../api/taskActions.ts'
+import type { StatusActionRequest } from '../../../api/tasks.ts'
 import { act, activeOf, entryState, type Target, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/database.ts'
 import { Refusal } from '../../core/refusal.ts'

@@ -1,5 +1,5 @@
 import type { GenericField } from '../../../api/fields.ts'
-import type { TaskAction, TaskActionName, TaskActions } from '../../../api/tasks.ts'
+import type { TaskAction, TaskActionName, TaskActions } from '../../../api/taskActions.ts'
 import { activeOf, entryState, isOpen, type Recipient, type Target, type Work } from '../../../api/taskStates.ts'
 import type { TaskRights } from '../rights.ts'
 

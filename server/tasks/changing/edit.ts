@@ -1,4 +1,4 @@
-import type { TaskEditAnswer, TaskEditRequest } from '../../../api/tasks.ts'
+import type { TaskEditAnswer, TaskEditRequest } from '../../../api/taskEditing.ts'
 import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } from 'fastify'
 import { requireQuorl, sessionOf } from '../../core/access.ts'
 import type { Database } from '../../core/database.ts'

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { RepeatRef, TaskEditRequest, TaskEvent } from '../../../api/tasks.ts'
+import type { TaskEditRequest } from '../../../api/taskEditing.ts'
+import type { RepeatRef, TaskEvent } from '../../../api/tasks.ts'
 import { dateOf, dayOf, localTime, momentOf } from '../../core/localTime.ts'
 import { ann, ben, openTaskHotel, type Changes } from '../fixture.ts'
 import { growAllSeries } from './series.ts'

@@ -1,4 +1,4 @@
-import type { EditMode } from '../../../api/tasks.ts'
+import type { EditMode } from '../../../api/taskEditing.ts'
 import { hungChecklist } from '../../checklists/checklists.ts'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/database.ts'

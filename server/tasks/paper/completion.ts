@@ -1,5 +1,5 @@
 import type { CompletionStatisticRow, Grouping } from '../../../api/checklistStatistic.ts'
-import type { RepeatRule } from '../../../api/tasks.ts'
+import type { RepeatRule } from '../../../api/repeats.ts'
 import { dateOf, dayOf, weekdayOf, type Day } from '../../core/localTime.ts'
 
 /** How the checklist of one entry was answered. */

@@ -36,7 +36,7 @@ function countAnswers(db: Database, days: DayRow[], timezone: string): AnsweredD
   )
   return days.map(day => {
     const work = workOf(day, recipients.get(day.eventID) ?? [])
-    const { questCount, done, skipped, problem, process = 0, recipients: answering } = checklistMeta(loaded, day, work)
+    const { questCount, done, skipped, problem, process, recipients: answering } = checklistMeta(loaded, day, work)
     return {
       taskID: day.taskID,
       dayID: day.dayID,

@@ -1,4 +1,5 @@
-import type { RecipientsJson, TaskEvent } from '../../../api/tasks.ts'
+import type { RecipientsJson } from '../../../api/common.ts'
+import type { TaskEvent } from '../../../api/tasks.ts'
 import type { Database } from '../../core/database.ts'
 import { namesOf } from '../../core/names.ts'
 import type { Texts } from '../../core/texts.ts'

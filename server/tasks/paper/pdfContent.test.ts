@@ -1,5 +1,6 @@
 import type { QuestResponse } from '../../../api/checklists.ts'
-import type { FinishType, TaskEvent } from '../../../api/tasks.ts'
+import type { TaskEvent } from '../../../api/tasks.ts'
+import type { FinishType } from '../../../api/taskStates.ts'
 import { expect, test } from 'vitest'
 import { textsOf } from '../../core/texts.ts'
 import type { Names } from './names.ts'

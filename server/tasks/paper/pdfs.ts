@@ -1,6 +1,7 @@
 import type { SearchRequest } from '../../../api/search.ts'
-import type { TaskEvent, TaskListRequest, TaskPdfOptions, TaskPdfRequest } from '../../../api/tasks.ts'
+import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
 import type { AttachmentRecord } from '../../../api/attachments.ts'
+import type { TaskPdfOptions, TaskPdfRequest } from '../../../api/taskPdf.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { setImmediate } from 'node:timers/promises'
 import { plainAnswer } from '../../checklists/answers.ts'

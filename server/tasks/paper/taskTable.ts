@@ -1,6 +1,6 @@
 import type { TmToolRecord } from '../../../api/directory.ts'
-import { exportColumns } from '../../../api/taskExport.ts'
-import type { TaskEvent, TaskExportColumn, TaskExportRequest } from '../../../api/tasks.ts'
+import { exportColumns, type TaskExportColumn, type TaskExportRequest } from '../../../api/taskExport.ts'
+import type { TaskEvent } from '../../../api/tasks.ts'
 import { requireQuorl } from '../../core/access.ts'
 import { publicAddress } from '../../core/address.ts'
 import { inPieces } from '../../core/aside.ts'

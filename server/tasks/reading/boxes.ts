@@ -1,5 +1,5 @@
 import type { GenericField } from '../../../api/fields.ts'
-import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../../api/tasks.ts'
+import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../../api/taskActions.ts'
 import type { Database } from '../../core/database.ts'
 import { escapeHtml } from '../../core/pages.ts'
 import { toolsOf } from '../../core/tools.ts'

@@ -1,6 +1,6 @@
 import type { AttachmentRecord } from '../../../api/attachments.ts'
-import type { QuestState } from '../../../api/checklists.ts'
-import type { ChecklistMeta, TaskEvent, TaskHistoryRow, TaskPriority, TaskRole } from '../../../api/tasks.ts'
+import type { ChecklistMeta, QuestState } from '../../../api/checklists.ts'
+import type { TaskEvent, TaskHistoryRow, TaskPriority, TaskRole } from '../../../api/tasks.ts'
 import { activeOf, isOpen, shownState, type Work } from '../../../api/taskStates.ts'
 import { known, type Database } from '../../core/database.ts'
 import { unixNow } from '../../core/time.ts'
@@ -149,7 +149,7 @@ export function checklistMeta(
   { questCounts, progress }: Pick<Loaded, 'questCounts' | 'progress'>,
   day: DayRow,
   work: Work,
-): ChecklistMeta {
+): Required<ChecklistMeta> {
   const recipients = activeOf(work).map(one => one.userID)
   // Where each does it, what others have answered is not a recipient's work.
   const answers = (progress.get(`${day.taskID} ${day.dayID}`) ?? []).filter(

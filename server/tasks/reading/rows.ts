@@ -1,5 +1,6 @@
-import type { FinishType, NotificationFlag, RecipientsJson, TaskState } from '../../../api/tasks.ts'
-import type { RecipientState, Work } from '../../../api/taskStates.ts'
+import type { RecipientsJson } from '../../../api/common.ts'
+import type { NotificationFlag } from '../../../api/tasks.ts'
+import type { FinishType, RecipientState, TaskState, Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/database.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'

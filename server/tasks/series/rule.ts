@@ -1,5 +1,4 @@
-import { meantDay, type Series } from '../../../api/repeats.ts'
-import type { RepeatRule } from '../../../api/tasks.ts'
+import { meantDay, type RepeatRule, type Series } from '../../../api/repeats.ts'
 import type { Day } from '../../core/localTime.ts'
 import { day as secondsOfDay } from '../../core/time.ts'
 

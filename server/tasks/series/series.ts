@@ -1,5 +1,5 @@
 import { daysIn, hasDay, nextDay } from '../../../api/repeats.ts'
-import type { EditMode } from '../../../api/tasks.ts'
+import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/database.ts'
 import { localTime, momentOf, type Day } from '../../core/localTime.ts'
 import { day as secondsOfDay, unixNow } from '../../core/time.ts'

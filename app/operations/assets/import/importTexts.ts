@@ -3,7 +3,7 @@ import { plainText } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { customValues } from '@/tasks/detail/customValues.ts'
 import { hasDuplicate, lacksLocation, lacksType, unclearTypes, type AssetImportRow } from '@api/assetImport.ts'
-import type { CustomField } from '@api/tasks.ts'
+import type { CustomField } from '@api/customFields.ts'
 
 /** What is odd about the rows, counted. */
 export function warningsOf(rows: AssetImportRow[]): string[] {

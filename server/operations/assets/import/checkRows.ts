@@ -1,6 +1,6 @@
 import type { AssetCheckAnswer, AssetImportRow } from '../../../../api/assetImport.ts'
 import { assetDates } from '../../../../api/assets.ts'
-import type { CustomField } from '../../../../api/tasks.ts'
+import type { CustomField } from '../../../../api/customFields.ts'
 import type { Database } from '../../../core/database.ts'
 import { timezoneOf } from '../../../core/people.ts'
 import type { ReadCell, ReadRow, ReadTable } from '../../../core/readSheet.ts'

@@ -1,5 +1,5 @@
 import type { AssetDate } from '../../../../api/assets.ts'
-import type { CustomField } from '../../../../api/tasks.ts'
+import type { CustomField } from '../../../../api/customFields.ts'
 import { foldWords } from '../../../../api/words.ts'
 import { languages } from '../../../core/languages.ts'
 import type { ReadRow } from '../../../core/readSheet.ts'

@@ -8,7 +8,7 @@ import {
 } from '../../../../api/assetImport.ts'
 import { assetDates, type AssetSaveRequest } from '../../../../api/assets.ts'
 import type { Answer } from '../../../../api/common.ts'
-import type { CustomField } from '../../../../api/tasks.ts'
+import type { CustomField } from '../../../../api/customFields.ts'
 import type { FastifyInstance } from 'fastify'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'

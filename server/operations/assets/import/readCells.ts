@@ -1,4 +1,4 @@
-import type { CustomField, CustomFieldValue } from '../../../../api/tasks.ts'
+import type { CustomField, CustomFieldValue } from '../../../../api/customFields.ts'
 import { momentOf, readDay, type Day } from '../../../core/localTime.ts'
 import { escapeHtml } from '../../../core/pages.ts'
 import type { ReadCell } from '../../../core/readSheet.ts'

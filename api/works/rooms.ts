@@ -1,0 +1,83 @@
+import type { QuestAsset } from '../checklists.ts'
+import type { Id } from '../common.ts'
+
+/** Rooms are cleaned and machines maintained by the same means. Requests call it `basicSettingsType`. */
+export type Flavour = 'housekeeping' | 'ppm'
+
+/** Why something is to be done in a room: its guest leaves, stays or comes; or it is no guest room. */
+export type Condition = 'checkin' | 'stay' | 'checkout' | 'commonArea'
+
+export const housekeepingStatuses = [
+  'dirty',
+  'pickup',
+  'clean',
+  'inspected',
+  'out_of_service',
+  'out_of_order',
+  'qv_state_unknown',
+] as const
+export type HousekeepingStatus = (typeof housekeepingStatuses)[number]
+
+export type FrontOfficeStatus = 'vacant' | 'occupied' | 'out_of_service' | 'out_of_order' | 'fo_state_unknown'
+
+export interface RoomStates {
+  housekeepingStatus: HousekeepingStatus
+  frontOfficeStatus: FrontOfficeStatus
+  /** Words of the reservation system, with commas between them: "dnd", "occupied", "is_shared" ... */
+  roomStatus: string
+}
+
+/** Those that somebody can give a room. */
+export const givenStatuses = (inspects: boolean): HousekeepingStatus[] => [
+  'dirty',
+  'pickup',
+  'clean',
+  ...(inspects ? ['inspected' as const] : []),
+  'out_of_service',
+]
+
+/** Rooms where nobody sleeps tonight. */
+export const closedState = (unit: Partial<RoomStates>) =>
+  (['out_of_service', 'out_of_order'] as const).find(
+    state => unit.housekeepingStatus === state || unit.frontOfficeStatus === state,
+  )
+
+/** A room, common area or asset where work is done. */
+export interface WorkUnit extends RoomStates {
+  ID: Id
+  /** The room location or asset that it stands for. */
+  objID: Id
+  type: 'location' | 'asset'
+  /** Its own name. Without one it is called as its location. */
+  name: string
+  roomType: 'room' | 'commonArea'
+  /** 0 without one. */
+  sectionID: Id
+  activationStatus: 'activated' | 'deactivated'
+  /** Where an asset stands, as lists of maintenance tell it. */
+  locationID?: Id
+  /** Told of a machine on the screen of its work. */
+  asset?: QuestAsset
+}
+
+export interface WorkSection {
+  ID: Id
+  name: string
+}
+
+/** A guest's stay as far as those who look after the room need to know it. */
+export interface Reservation {
+  ID: Id
+  /** "DD.MM.YYYY" */
+  arrival: string
+  departure: string
+  adults: number
+  children: number
+  babies: number
+}
+
+/** What a hotel's reservation system says of a room. */
+export interface UnitNotes {
+  custom: { text?: string; guestNotes?: string }
+  notes: string[]
+}
