@@ -31,10 +31,8 @@ import {
   type EntryRow,
   type LabelRow,
 } from './records.ts'
-import { findUnit, findWork, workAfter, type WorkRow } from './rows.ts'
+import { findUnit, findWork, placeOfWork, workAfter, type WorkRow } from './rows.ts'
 import { switchableLabels } from './workLabels.ts'
-
-export const placeOfWork = ({ ID }: Pick<WorkRow, 'ID'>) => ({ kind: 'workGroup', ID, dayID: 0 })
 
 /** Seconds until a work may be called done: each kind takes its time. */
 export function timeRemaining(db: Database, { ID, routineID, status }: WorkRow): number {

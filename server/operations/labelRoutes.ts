@@ -14,7 +14,8 @@ import { Refusal } from '../core/refusal.ts'
 import { requireRight } from '../core/rights.ts'
 import { id, idOrNothing, idOrNull, record, single, text, textOrNull, time } from '../core/schemas.ts'
 import { labelRecord, labelsOfQuorl, labelWithChecklists, type LabelRow } from './labels.ts'
-import { flavour, rulesChanged } from './setup.ts'
+import { flavour } from './openWork.ts'
+import { rulesChanged } from './planning/planDay.ts'
 
 const ids = { type: 'array', items: id, maxItems: 10_000 }
 const count = { type: 'integer', minimum: 1, maximum: 1000 }

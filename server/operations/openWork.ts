@@ -1,8 +1,9 @@
 import type { Id } from '../../api/common.ts'
+import type { Flavour } from '../../api/works/rooms.ts'
 import { requireQuorl, sessionOf, type Asker } from '../core/access.ts'
 import type { Database } from '../core/database.ts'
 import { Refusal } from '../core/refusal.ts'
-import { reachIn, workRights, type WorkRights } from './rights.ts'
+import { reachIn, workRights, type Reach, type WorkRights } from './rights.ts'
 import { findWork, type WorkRow } from './rows.ts'
 
 export function rightsOn(db: Database, work: WorkRow, userID: number): WorkRights {
@@ -29,4 +30,25 @@ export function openWork(asker: Asker, ID: Id, may: keyof WorkRights = 'read'): 
   requireQuorl(asker, work!.quorlID)
   if (!rights[may]) throw new Refusal(403, 'You do not have the right to do this')
   return work!
+}
+
+/** Whether a request is about rooms or machines; many leave it out for rooms. */
+export const flavour = { enum: ['housekeeping', 'ppm', null] }
+
+/** The quorl, if this person has anything to do with its works. */
+export function requireWorks(asker: Asker, quorlID: Id, flavour: Flavour, may: keyof Reach = 'own'): number {
+  const place = requireQuorl(asker, quorlID)
+  if (!reachIn(asker.server.db, sessionOf(asker).userID, place, flavour)[may]) {
+    throw new Refusal(403, 'You do not have the right to do this')
+  }
+  return place
+}
+
+/** The quorl, and what of its works this person sees as a whole: the cleaning, the maintenance, or both. */
+export function requireOverview(asker: Asker, quorlID: Id): { quorlID: number; flavours: Flavour[] } {
+  const place = requireQuorl(asker, quorlID)
+  const { userID } = sessionOf(asker)
+  const flavours = (['housekeeping', 'ppm'] as const).filter(one => reachIn(asker.server.db, userID, place, one).all)
+  if (!flavours.length) throw new Refusal(403, 'You do not have the right to do this')
+  return { quorlID: place, flavours }
 }

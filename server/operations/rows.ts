@@ -77,3 +77,5 @@ export const readUnits = (db: Database, IDs: Iterable<number>) =>
     'SELECT * FROM workUnits WHERE ID IN (SELECT value FROM json_each(?))',
     JSON.stringify([...new Set(IDs)]),
   )
+
+export const placeOfWork = ({ ID }: Pick<WorkRow, 'ID'>) => ({ kind: 'workGroup', ID, dayID: 0 })

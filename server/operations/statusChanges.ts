@@ -7,7 +7,7 @@ import { timezoneOf } from '../core/people.ts'
 import { periodOf } from '../core/period.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/schemas.ts'
-import { requireOverview } from './setup.ts'
+import { requireOverview } from './openWork.ts'
 
 interface Asked {
   quorlID: Id

@@ -11,8 +11,8 @@ import { id, record, text } from '../core/schemas.ts'
 import { day, unixNow } from '../core/time.ts'
 import { giveWork } from './giveWork.ts'
 import { basicSettingsOf } from './module.ts'
+import { requireOverview } from './openWork.ts'
 import { todayIn } from './planning/planDay.ts'
-import { requireOverview } from './setup.ts'
 
 /** Whoever forgot to end her work yesterday doesn't work on. */
 const longest = day

@@ -10,7 +10,7 @@ import type {
   TaskDetailRequest,
 } from '../../api/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf, type Asker } from '../core/access.ts'
+import { requireQuorl, sessionOf } from '../core/access.ts'
 import { inPieces } from '../core/aside.ts'
 import { quorlOptions } from '../core/people.ts'
 import { Refusal } from '../core/refusal.ts'
@@ -19,48 +19,18 @@ import { id, idOrNothing, record, text, textOrNull } from '../core/schemas.ts'
 import { lockFor } from '../entries/editLocks.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
-import { openAppointment } from './calendar/calendar2.ts'
+import { openAppointment } from './calendar/openAppointment.ts'
 import { isAppointment, placeOfDay as placeOfAppointment } from './calendar/rows.ts'
 import { addHistory, doAction, remindAll } from './changing/acting.ts'
+import { taskSeries } from './changing/series.ts'
+import { peopleToTell, tell } from './changing/tell.ts'
+import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
 import { taskEvents } from './reading/record.ts'
 import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
-import { taskSeries } from './changing/series.ts'
-import { peopleToTell, tell } from './changing/tell.ts'
-import { mayRead, rightsOn, type TaskRights } from './rights.ts'
-
-interface Address {
-  taskID: Id
-  dayID?: Id | null
-}
-
-export const address = record({ taskID: id }, { dayID: idOrNothing })
-
-/** The entry, if this person may read it from where she is. */
-export function openTask(asker: Asker, { taskID, dayID }: Address, find = findDay): DayRow {
-  const { db } = asker.server
-  const day = find(db, Number(taskID), Number(dayID ?? 0))
-  // The app tells the two apart.
-  if (!day) throw new Refusal(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
-  if (!mayRead(db, day, sessionOf(asker).userID)) throw new Refusal(403, 'no access', { errors: 'no access' })
-  requireQuorl(asker, day.quorlID)
-  return day
-}
-
-/** The entry, if this person may do this with it. */
-export function openTaskFor(
-  right: keyof TaskRights,
-  request: FastifyRequest,
-  address: Address,
-  find = findDay,
-): DayRow {
-  const day = openTask(request, address, find)
-  if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
-  throw new Refusal(403, 'You do not have the right to do this')
-}
 
 /** Appointments are followed by the same requests. */
-const openToFollow = (request: FastifyRequest, address: Address) =>
+const openToFollow = (request: FastifyRequest, address: DayAddress) =>
   isAppointment(request.server.db, Number(address.taskID))
     ? placeOfAppointment(openAppointment(request, address))
     : placeOfDay(openTask(request, address))
@@ -156,7 +126,7 @@ export function tasks2(app: FastifyInstance) {
 
   const marks = { observe: ['isObserver', true], ignore: ['isIgnorer', true], unignore: ['isIgnorer', false] } as const
   for (const [path, [field, value]] of Object.entries(marks)) {
-    app.post<{ Body: Address }>(`/tasks2/${path}`, { schema: { body: address } }, (request): Answer => {
+    app.post<{ Body: DayAddress }>(`/tasks2/${path}`, { schema: { body: address } }, (request): Answer => {
       setReader(db, openToFollow(request, request.body), sessionOf(request).userID, field, value)
       return { success: true }
     })
@@ -174,7 +144,7 @@ export function tasks2(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: Address }>('/tasks2/getRepeats', { schema: { body: address } }, (request): RepeatDaysAnswer => {
+  app.post<{ Body: DayAddress }>('/tasks2/getRepeats', { schema: { body: address } }, (request): RepeatDaysAnswer => {
     const { taskID } = openTask(request, request.body, findAnyDay)
     const repeats = db.all<RepeatDaysAnswer['repeats'][number]>(
       `SELECT strftime('%Y/%m/%d', substr(dayID, 1, 4) || '-' || substr(dayID, 5, 2) || '-' || substr(dayID, 7, 2)) AS d,

@@ -12,7 +12,7 @@ import { tableOf, type Column, type TableReport } from '../../entries/reports/re
 import { allPathNames } from '../../tasks/categories.ts'
 import { choiceTexts } from './configuration.ts'
 import { featureTexts } from './featureTexts.ts'
-import { assetFilters, findAssets } from './list.ts'
+import { assetFilters, findAssets } from './findAssets.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 
 interface Row {

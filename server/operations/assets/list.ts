@@ -1,126 +1,13 @@
-import { assetDates, type AssetListAnswer, type AssetListRequest } from '../../../api/assets.ts'
-import { hasValue } from '../../../api/common.ts'
-import { readDay } from '../../../api/days.ts'
-import { foldWords } from '../../../api/words.ts'
+import type { AssetListAnswer, AssetListRequest } from '../../../api/assets.ts'
 import type { FastifyInstance } from 'fastify'
-import type { SQLInputValue } from 'node:sqlite'
 import { sessionOf } from '../../core/access.ts'
-import type { Database } from '../../core/database.ts'
-import type { Session } from '../../core/sessions.ts'
-import { timezoneOf } from '../../core/people.ts'
-import { periodOf } from '../../core/period.ts'
-import { idOrNothing, record, single, textOrNull } from '../../core/schemas.ts'
-import { nodesBelow } from '../../core/trees.ts'
-import { typedWords, type TypedWord } from '../../search/words.ts'
-import { assetQuorls } from './rights.ts'
+import { record } from '../../core/schemas.ts'
+import { askedAssets, assetFilters } from './findAssets.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 
 const pageSize = 50
 /** Pickers want all of a quorl. Where there are more, they find the others by words. */
 const most = 1000
-
-const columns = { name: 'sortName', createTime: 'createTime', ...Object.fromEntries(assetDates.map(one => [one, one])) }
-const sorts = new Map(
-  Object.entries(columns).flatMap(([key, column]) =>
-    ['Asc', 'Desc'].map((end): [string, string] => [
-      key + end,
-      `${column} IS NULL, ${column} ${end.toUpperCase()}, ID ${end.toUpperCase()}`,
-    ]),
-  ),
-)
-// Pickers name no direction.
-sorts.set('name', sorts.get('nameAsc')!)
-const lastAction = 'lastChange DESC, ID DESC'
-
-/** SQL for what a list is narrowed by, and its values by their names. */
-function conditions(db: Database, request: AssetListRequest, timezone: string) {
-  const { name, status, dateFilter, typeID, locationID } = request
-  const values: Record<string, SQLInputValue> = {}
-  const parts: string[] = []
-  const add = (sql: string, more: Record<string, SQLInputValue>) => {
-    parts.push(sql)
-    Object.assign(values, more)
-  }
-  const below = (ID: unknown) => JSON.stringify(nodesBelow(db, Number(ID)))
-  if (name?.trim()) add('instr(lower(name), lower(:name))', { name: name.trim() })
-  if (status) add('EXISTS (SELECT 1 FROM json_each(status) WHERE value = :status)', { status })
-  if (Number(typeID)) add('assetTypeID IN (SELECT value FROM json_each(:types))', { types: below(typeID) })
-  if (Number(locationID)) add('locationID IN (SELECT value FROM json_each(:places))', { places: below(locationID) })
-  if (dateFilter === 'createTime') {
-    const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, request)
-    add('createTime >= :start AND createTime < :end', { start, end })
-  } else if (dateFilter) {
-    const [start, end] = [readDay(request.periodStart) ?? -1e6, readDay(request.periodEnd) ?? 1e7]
-    add(`${dateFilter} BETWEEN :start AND :end`, { start, end })
-  }
-  return { sql: parts.map(part => ` AND ${part}`).join(''), values }
-}
-
-/** A word may be in any text of an asset, in the name of its type or place, or on its tag. */
-function wordConditions(db: Database, typed: TypedWord[], quorlIDs: string) {
-  const nodes = db
-    .all<{ ID: number; name: string }>(
-      `SELECT ID, name FROM treeNodes
-       WHERE tree IN ('assetTypes', 'locations') AND parentID IS NOT NULL AND quorlID IN (SELECT value FROM json_each(?))`,
-      quorlIDs,
-    )
-    .map(({ ID, name }) => ({ ID, words: ` ${foldWords(name).join(' ')}` }))
-  const values: Record<string, SQLInputValue> = {}
-  const sql = typed.map((spellings, at) => {
-    const found = nodes.filter(({ words }) => spellings.some(one => words.includes(` ${one}`)))
-    values[`nodes${at}`] = JSON.stringify(found.flatMap(({ ID }) => nodesBelow(db, ID)))
-    values[`code${at}`] = spellings[0]!
-    const inTexts = spellings.map((one, index) => {
-      values[`word${at}_${index}`] = one.length < 4 ? ` ${one}` : one
-      return `instr(words, :word${at}_${index})`
-    })
-    const inNodes = `SELECT value FROM json_each(:nodes${at})`
-    return ` AND (${inTexts.join(' OR ')} OR assetTypeID IN (${inNodes}) OR locationID IN (${inNodes})
-      OR EXISTS (SELECT 1 FROM tagObjects JOIN smartTags ON smartTags.ID = tagID
-        WHERE objType = 'asset' AND objID = assets.ID AND lower(code) = :code${at}))`
-  })
-  return { sql: sql.join(''), values }
-}
-
-export const assetFilters = {
-  quorlID: idOrNothing,
-  name: textOrNull(250),
-  status: textOrNull(50),
-  sort: textOrNull(50),
-  dateFilter: { enum: ['', 'createTime', ...assetDates] },
-  periodStart: textOrNull(20),
-  periodEnd: textOrNull(20),
-  typeID: idOrNothing,
-  locationID: idOrNothing,
-  q: textOrNull(1000),
-  first: idOrNothing,
-  meteringDevice: single,
-}
-
-/** SQL for the assets that somebody asks for, of those she may see: a condition with its values, and their order. */
-function askedAssets(db: Database, session: Session, asked: AssetListRequest) {
-  const visible = assetQuorls(db, session)
-  const quorlID = Number(asked.quorlID ?? 0)
-  const quorlIDs = JSON.stringify(quorlID ? visible.filter(ID => ID === quorlID) : visible)
-  const typed = typedWords(asked.q ?? '')
-  const { sql, values } = typed.length
-    ? wordConditions(db, typed, quorlIDs)
-    : conditions(db, asked, timezoneOf(db, session.userID))
-  const withCounter = hasValue(asked.meteringDevice) ? ' AND counterType IS NOT NULL' : ''
-  return {
-    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${withCounter}${sql}`,
-    values: { ...values, quorlIDs },
-    order: sorts.get(asked.sort ?? '') ?? lastAction,
-  }
-}
-
-/** All that such a list shows, by their ids. */
-export function findAssets(db: Database, session: Session, asked: AssetListRequest, most = -1): number[] {
-  const { condition, values, order } = askedAssets(db, session, asked)
-  return db
-    .find<{ ID: number }>(`SELECT ID FROM assets WHERE ${condition} ORDER BY ${order} LIMIT ${most}`, values)
-    .map(({ ID }) => ID)
-}
 
 /** The assets of all quorls that somebody works in. */
 export function assetList(app: FastifyInstance) {

@@ -9,7 +9,7 @@ import { tableOf, type Column, type Reader, type TableReport } from '../../entri
 import { allPathNames } from '../../tasks/categories.ts'
 import { requirePeriod } from '../days.ts'
 import { choiceTexts } from './configuration.ts'
-import { assetFilters, findAssets } from './list.ts'
+import { assetFilters, findAssets } from './findAssets.ts'
 import { measurementsOf } from './measurements.ts'
 import { openAsset } from './rights.ts'
 

@@ -10,10 +10,10 @@ import { id, record, text } from '../../core/schemas.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
 import { requireDay } from '../days.ts'
 import { labelsOfQuorl } from '../labels.ts'
+import { requireWorks } from '../openWork.ts'
 import { planDay } from '../planning/planDay.ts'
 import { workRecords } from '../records.ts'
 import { worksOfDay } from '../rows.ts'
-import { requireWorks } from '../setup.ts'
 import { clockText, wordsOf } from './words.ts'
 
 interface Asked {

@@ -6,8 +6,8 @@ import { id, record, text } from '../../core/schemas.ts'
 import { unixNow } from '../../core/time.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
 import { requireDays, requirePeriod } from '../days.ts'
+import { requireWorks } from '../openWork.ts'
 import { dayText } from '../records.ts'
-import { requireWorks } from '../setup.ts'
 import { minutesOf, worksBetween } from './doneWork.ts'
 
 const sum = (numbers: (number | null)[]) => numbers.reduce<number>((all, one) => all + (one ?? 0), 0)

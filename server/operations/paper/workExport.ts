@@ -6,7 +6,7 @@ import { id, record, text } from '../../core/schemas.ts'
 import { day as secondsOfDay } from '../../core/time.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { askedPeriod, requireDays, type AskedPeriod } from '../days.ts'
-import { flavour, requireWorks } from '../setup.ts'
+import { flavour, requireWorks } from '../openWork.ts'
 import { minutesOf, worksBetween, type ReportedWork } from './doneWork.ts'
 import { wordsOf } from './words.ts'
 

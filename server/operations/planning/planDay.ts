@@ -23,20 +23,19 @@ import {
   type Rule,
   type WantedWork,
 } from './wantedWorks.ts'
+import { nameStale } from '../../core/directory.ts'
 
 /** So far ahead one can look. */
 const daysAhead = 14
 
 interface Routine {
   ID: number
-  type: string
   followUpID: number | null
 }
 
 /** One routine's work in one room. */
 interface Planned extends WantedWork {
   unitID: number
-  sectionID: number | null
   routine: Routine
   roomTypeID: number
 }
@@ -66,6 +65,12 @@ export const todayIn = (db: Database, quorlID: number): Day => dayIn(db, quorlID
 /** Whatever changes rooms, stays or rules calls this: the days to come follow when somebody looks at them. */
 export const plansChanged = (db: Database, quorlID: number) =>
   db.run('UPDATE workDays SET isStale = 1 WHERE quorlID = ?', quorlID)
+
+/** To be called with every change of rooms, room types, labels and other rules. */
+export function rulesChanged(db: Database, quorlID: number) {
+  plansChanged(db, quorlID)
+  nameStale(db, ['settingGroups'], [quorlID])
+}
 
 /**
  * Makes the works of a day, once, and again when something has changed since. What somebody has begun stays as it is.
@@ -133,7 +138,6 @@ function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
 }
 
 interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'stays' | 'lastUse'> {
-  sectionID: number | null
   roomTypeID: number
   timing: string | null
   isDirty: 0 | 1
@@ -142,7 +146,7 @@ interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'stays' | 'lastUse'> {
 
 function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace): Planned[] {
   const routines = db.all<Routine>(
-    'SELECT ID, type, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
+    'SELECT ID, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
     quorlID,
     flavour,
   )
@@ -158,7 +162,7 @@ function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace
   )
   const rulesFor = Map.groupBy(rules, ({ roomTypeID, routineID }) => `${roomTypeID} ${routineID}`)
   const rooms = db.all<RoomRow>(
-    `SELECT workUnits.ID, roomType, sectionID, lastUse, roomTypes.ID AS roomTypeID, timing,
+    `SELECT workUnits.ID, roomType, lastUse, roomTypes.ID AS roomTypeID, timing,
        frontOfficeStatus != 'occupied' AND housekeepingStatus IN ('dirty', 'pickup') AS isDirty
      FROM roomTypes JOIN roomTypeUnits ON roomTypeID = roomTypes.ID JOIN workUnits ON workUnits.ID = unitID
      WHERE roomTypes.quorlID = ? AND flavour = ? AND workUnits.isActive = 1
@@ -171,7 +175,7 @@ function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace
   const labels = readLabels(db, quorlID, flavour)
   const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
 
-  return rooms.flatMap(({ sectionID, roomTypeID, timing, isDirty, lastUse, ...room }) => {
+  return rooms.flatMap(({ roomTypeID, timing, isDirty, lastUse, ...room }) => {
     if (!comesRound(timing, day)) return []
     const planned = {
       ...room,
@@ -183,7 +187,7 @@ function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace
     const works = routines.flatMap((routine): Planned[] => {
       const place = { routineID: routine.ID, roomTypeID }
       const work = wantedWork(planned, day, place, rulesFor.get(`${roomTypeID} ${routine.ID}`) ?? [], labels)
-      return work ? [{ ...work, unitID: room.ID, sectionID, routine, roomTypeID }] : []
+      return work ? [{ ...work, unitID: room.ID, routine, roomTypeID }] : []
     })
     // Where cleaning is left out for a day, nothing is inspected.
     return works.filter(({ routine }) => {

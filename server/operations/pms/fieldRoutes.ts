@@ -10,7 +10,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { Refusal } from '../../core/refusal.ts'
 import { requireRight } from '../../core/rights.ts'
 import { id, idOrNothing, record, single, text } from '../../core/schemas.ts'
-import { rulesChanged } from '../setup.ts'
+import { rulesChanged } from '../planning/planDay.ts'
 import type { FieldRow } from './meaning.ts'
 
 const pmsField = record(

@@ -4,45 +4,21 @@ import type {
   AppointmentsRequest,
   ParticipationRequest,
 } from '../../../api/calendar.ts'
-import type { Answer, Id } from '../../../api/common.ts'
+import type { Answer } from '../../../api/common.ts'
 import type { TaskDeleteRequest } from '../../../api/taskEditing.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf, type Asker } from '../../core/access.ts'
+import { sessionOf } from '../../core/access.ts'
 import { visibleQuorls } from '../../core/directory.ts'
-import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, time } from '../../core/schemas.ts'
 import { lockFor } from '../../entries/editLocks.ts'
 import { readEntry, setReader } from '../../entries/readers.ts'
+import { address, type DayAddress } from '../openTask.ts'
 import { answer } from './answering.ts'
 import { appointmentsIn, periodOf } from './month.ts'
+import { openAppointment, openAppointmentFor } from './openAppointment.ts'
 import { calendarEvent, updatesOf } from './record.ts'
-import { mayRead, rightsOn, type AppointmentRights } from './rights.ts'
-import { findAnyDay, findDay, placeOfDay, type AppointmentDay } from './rows.ts'
+import { findAnyDay, placeOfDay } from './rows.ts'
 import { appointmentSeries } from './series.ts'
-
-interface Address {
-  taskID: Id
-  dayID?: Id | null
-}
-
-const address = record({ taskID: id }, { dayID: idOrNothing })
-
-/** The appointment, if this person may read it from where she is. */
-export function openAppointment(asker: Asker, { taskID, dayID }: Address, find = findDay): AppointmentDay {
-  const { db } = asker.server
-  const day = find(db, Number(taskID), Number(dayID ?? 0))
-  if (!day) throw new Refusal(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
-  if (!mayRead(db, day, sessionOf(asker).userID)) throw new Refusal(403, 'no access', { errors: 'no access' })
-  requireQuorl(asker, day.quorlID)
-  return day
-}
-
-/** The appointment, if this person may do this with it. */
-export function openAppointmentFor(right: keyof AppointmentRights, request: FastifyRequest, address: Address) {
-  const day = openAppointment(request, address)
-  if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
-  throw new Refusal(403, 'You do not have the right to do this')
-}
 
 /** What people do with appointments that are there. */
 export function calendar2(app: FastifyInstance) {
@@ -58,14 +34,14 @@ export function calendar2(app: FastifyInstance) {
     },
   )
 
-  const detail = (request: FastifyRequest, asked: Address, isReading: boolean): AppointmentDetailAnswer => {
+  const detail = (request: FastifyRequest, asked: DayAddress, isReading: boolean): AppointmentDetailAnswer => {
     const day = openAppointment(request, asked, findAnyDay)
     const { userID } = sessionOf(request)
     const previousReadTime = isReading && readEntry(db, placeOfDay(day), userID)
     const event = { ...calendarEvent(db, userID, day), ...(previousReadTime && { previousReadTime }) }
     return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...lockFor(db, placeOfDay(day), userID) }
   }
-  app.post<{ Body: Address & { background?: boolean } }>(
+  app.post<{ Body: DayAddress & { background?: boolean } }>(
     '/calendar2/detail',
     { schema: { body: record({ taskID: id }, { dayID: idOrNothing, background: { type: 'boolean' } }) } },
     request => detail(request, request.body, !request.body.background),
@@ -104,7 +80,7 @@ export function calendar2(app: FastifyInstance) {
     ['ignore', true],
     ['unignore', false],
   ] as const) {
-    app.post<{ Body: Address }>(`/calendar2/${path}`, { schema: { body: address } }, (request): Answer => {
+    app.post<{ Body: DayAddress }>(`/calendar2/${path}`, { schema: { body: address } }, (request): Answer => {
       const day = openAppointment(request, request.body)
       setReader(db, placeOfDay(day), sessionOf(request).userID, 'isIgnorer', value)
       return { success: true }

@@ -12,7 +12,7 @@ import type { PaperReport, Reader } from '../../entries/reports/report.ts'
 import { allPathNames } from '../categories.ts'
 import { taskNames } from '../paper/names.ts'
 import { factTable, joined, type Words } from '../paper/pdfContent.ts'
-import { openAppointment } from './calendar2.ts'
+import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor } from './rights.ts'
 

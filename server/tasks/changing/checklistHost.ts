@@ -11,9 +11,9 @@ import { offeredActions } from './actions.ts'
 import { writeState } from './days.ts'
 import { followUpsFor } from '../reading/linked.ts'
 import { listOfType } from '../kinds.ts'
+import { openTask, openTaskFor } from '../openTask.ts'
 import { formRights, rightsOn } from '../rights.ts'
 import { findDay, placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
-import { openTask, openTaskFor } from '../tasks2.ts'
 import { peopleToTell, tell } from './tell.ts'
 
 const place = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })

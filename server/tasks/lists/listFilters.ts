@@ -3,6 +3,7 @@ import type { TaskListRequest, TaskTypeFilter } from '../../../api/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/database.ts'
 import { periodOf } from '../../core/period.ts'
+import { idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
 import { unixNow } from '../../core/time.ts'
 import { nodesBelow } from '../../core/trees.ts'
 import type { TaskList } from '../kinds.ts'
@@ -104,3 +105,27 @@ export function partsOf(
     ]),
   ]
 }
+
+const day = textOrNull(20)
+
+/** What requests for a list say. */
+export const listRequest = record(
+  {},
+  {
+    filter: textOrNull(20),
+    type: textOrNull(60),
+    state: textOrNull(30),
+    sort: textOrNull(30),
+    categoryID: idOrNothing,
+    locationID: idOrNothing,
+    userID: idOrNothing,
+    groupID: idOrNothing,
+    taskID: idOrNothing,
+    dayID: idOrNothing,
+    taskGroupID: idOrNothing,
+    periodStart: day,
+    periodEnd: day,
+    parkingState: textOrNull(100),
+    first: text(500),
+  },
+)

@@ -1,49 +1,14 @@
 import type { TaskListAnswer, TaskListRequest } from '../../../api/tasks.ts'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { sessionOf } from '../../core/access.ts'
-import type { Database } from '../../core/database.ts'
-import { visibleQuorls } from '../../core/directory.ts'
-import { timezoneOf } from '../../core/people.ts'
-import { idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
 import { toolsOf } from '../../core/tools.ts'
-import type { Session } from '../../core/sessions.ts'
 import { editRoute } from '../changing/edit.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../kinds.ts'
-import { findTasks } from './findTasks.ts'
-import type { Reader } from './listSources.ts'
 import { taskEvents } from '../reading/record.ts'
 import { readDays } from '../reading/rows.ts'
-import { reachInto } from '../rights.ts'
-
-const day = textOrNull(20)
-
-export const listRequest = record(
-  {},
-  {
-    filter: textOrNull(20),
-    type: textOrNull(60),
-    state: textOrNull(30),
-    sort: textOrNull(30),
-    categoryID: idOrNothing,
-    locationID: idOrNothing,
-    userID: idOrNothing,
-    groupID: idOrNothing,
-    taskID: idOrNothing,
-    dayID: idOrNothing,
-    taskGroupID: idOrNothing,
-    periodStart: day,
-    periodEnd: day,
-    parkingState: textOrNull(100),
-    first: text(500),
-  },
-)
-
-/** Who asks for a list, and where she may look. */
-export const readerOf = (db: Database, session: Session, list: TaskList): Reader => ({
-  userID: session.userID,
-  quorls: reachInto(db, session.userID, list, visibleQuorls(db, session).open),
-  timezone: timezoneOf(db, session.userID),
-})
+import { findTasks } from './findTasks.ts'
+import { listRequest } from './listFilters.ts'
+import { readerOf } from './listSources.ts'
 
 /** The lists of tasks, repairs and guest requests, and of each tool that a quorl defines. */
 export function taskLists(app: FastifyInstance) {

@@ -2,8 +2,12 @@ import { hasValue } from '../../../api/common.ts'
 import type { TaskListRequest } from '../../../api/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/database.ts'
+import { visibleQuorls } from '../../core/directory.ts'
+import { timezoneOf } from '../../core/people.ts'
+import type { Session } from '../../core/sessions.ts'
+import type { TaskList } from '../kinds.ts'
+import { isReadable, isWithin, ownDays, reachInto, type Reach } from '../rights.ts'
 import { showsDone } from './listFilters.ts'
-import { isReadable, isWithin, ownDays, type Reach } from '../rights.ts'
 
 /** Who looks, and where. */
 export interface Reader {
@@ -13,6 +17,13 @@ export interface Reader {
   /** Where the days of the period begin. */
   timezone: string
 }
+
+/** Who asks for a list, and where she may look. */
+export const readerOf = (db: Database, session: Session, list: TaskList): Reader => ({
+  userID: session.userID,
+  quorls: reachInto(db, session.userID, list, visibleQuorls(db, session).open),
+  timezone: timezoneOf(db, session.userID),
+})
 
 /** Where entries are looked for: each source gives them in the order of the list. */
 export interface Source {

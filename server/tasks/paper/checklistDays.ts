@@ -6,9 +6,9 @@ import { periodOf } from '../../core/period.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { idOrNothing, record, text } from '../../core/schemas.ts'
 import { unixNow } from '../../core/time.ts'
+import { openTask } from '../openTask.ts'
 import { findAnyDay, optionsOf, readDays, type DayRow } from '../reading/rows.ts'
 import { isReadable } from '../rights.ts'
-import { openTask } from '../tasks2.ts'
 
 const subject = { taskID: idOrNothing, dayID: idOrNothing, taskGroupID: idOrNothing, quorlID: idOrNothing }
 const span = { duration: text(60), minDate: text(20), maxDate: text(20) }

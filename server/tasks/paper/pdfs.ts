@@ -17,14 +17,15 @@ import type { PaperReport, Reader } from '../../entries/reports/report.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
 import { taskDetail } from '../reading/detail.ts'
 import { listOfType, tasksList, type TaskList } from '../kinds.ts'
-import { listRequest, readerOf } from '../lists/listRoutes.ts'
 import { findTasks } from '../lists/findTasks.ts'
+import { listRequest } from '../lists/listFilters.ts'
+import { readerOf } from '../lists/listSources.ts'
 import { namesFor } from './names.ts'
 import { checklistOf, factsOf, historyOf, listHead, listRows, sectionRow, titleOf, type Words } from './pdfContent.ts'
 import { taskEvents } from '../reading/record.ts'
 import { placeOfDay, readDays } from '../reading/rows.ts'
 import { sectionsOf } from '../lists/sections.ts'
-import { openTask } from '../tasks2.ts'
+import { openTask } from '../openTask.ts'
 
 const wordsFor = ({ server, texts, timezone }: Reader, events: TaskEvent[]): Words => ({
   texts,

@@ -15,7 +15,7 @@ import { tableOf, type Column, type Reader, type TableReport } from '../../entri
 import { plainText } from '../../entries/richText.ts'
 import { pathNames } from '../categories.ts'
 import { listOfType, tasksList } from '../kinds.ts'
-import { readerOf } from '../lists/listRoutes.ts'
+import { readerOf } from '../lists/listSources.ts'
 import { namesFor, type Names } from './names.ts'
 import { isReadable } from '../rights.ts'
 import { taskEvents } from '../reading/record.ts'

@@ -1,0 +1,119 @@
+import { assetDates, type AssetSaveRequest } from '../../../api/assets.ts'
+import { readDay } from '../../../api/days.ts'
+import type { Database } from '../../core/database.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
+import { unixNow } from '../../core/time.ts'
+import { writeFieldValues } from '../../tasks/fieldRows.ts'
+import { findableBy, type AssetRow } from './rows.ts'
+
+const numberOrNothing = {
+  anyOf: [{ type: 'number' }, { enum: [null, ''] }, { type: 'string', pattern: '^-?[0-9]{1,12}([.][0-9]{1,6})?$' }],
+}
+
+const day = textOrNull(10)
+
+export const fieldValue = record(
+  { customFieldID: id },
+  {
+    numberValue: numberOrNothing,
+    stringValue: textOrNull(1000),
+    textValue: textOrNull(100_000),
+    dateValue: textOrNull(10),
+    datetimeValue: numberOrNothing,
+    booleanValue: { anyOf: [{ type: 'boolean' }, { enum: [0, 1, null] }] },
+  },
+)
+
+export const saved = record(
+  {
+    basicData: record(
+      { name: text(250) },
+      {
+        description: text(10_000),
+        supplier: text(250),
+        purchaseCost: numberOrNothing,
+        measurementType: { enum: ['meterReading', 'consumption'] },
+        ...Object.fromEntries(assetDates.map(one => [one, day])),
+        locationID: idOrNothing,
+        counterType: textOrNull(50),
+        counterUnit: textOrNull(50),
+        counterValue: numberOrNothing,
+        counterFactor: numberOrNothing,
+        decimalCount: { type: 'integer', minimum: 0, maximum: 6 },
+      },
+    ),
+    status: { type: 'array', items: text(50), minItems: 1, maxItems: 20 },
+    assetTypeID: id,
+  },
+  {
+    ticket: textOrNull(100),
+    dataTypeID: idOrNothing,
+    customFieldsValues: { type: 'array', items: fieldValue, maxItems: 200, nullable: true },
+    meta: record({}, { locExtra: text(250) }),
+    quorlID: idOrNothing,
+    assetID: idOrNothing,
+    replacedAssetID: idOrNothing,
+  },
+)
+
+const numberOf = (value: unknown) => (value === null || value === undefined || value === '' ? null : Number(value))
+
+/** A number that names a node of another quorl, or of another tree, is refused. */
+export function nodeOf(db: Database, tree: string, quorlID: number, ID: unknown): number | null {
+  if (!Number(ID)) return null
+  const node = db.get<{ ID: number }>(
+    'SELECT ID FROM treeNodes WHERE tree = ? AND quorlID = ? AND ID = ? AND parentID IS NOT NULL',
+    tree,
+    quorlID,
+    Number(ID),
+  )
+  if (!node) throw new Refusal(400, 'Somebody else has deleted this place or type')
+  return node.ID
+}
+
+function columnsOf(db: Database, quorlID: number, { basicData, status, assetTypeID, meta = {} }: AssetSaveRequest) {
+  const { name, description = '', supplier = '', counterType } = basicData
+  const { locExtra = '' } = meta
+  const texts = { name: name.trim(), description, supplier }
+  if (!texts.name) throw new Refusal(400, 'Please enter name')
+  const typeID = nodeOf(db, 'assetTypes', quorlID, assetTypeID)
+  if (!typeID) throw new Refusal(400, 'Please choose a type')
+  return {
+    ...texts,
+    ...findableBy({ ...texts, locExtra }),
+    purchaseCost: numberOf(basicData.purchaseCost),
+    ...Object.fromEntries(assetDates.map(one => [one, readDay(basicData[one]) ?? null])),
+    locationID: nodeOf(db, 'locations', quorlID, basicData.locationID),
+    meta: JSON.stringify(locExtra ? { locExtra } : {}),
+    status: JSON.stringify(status),
+    assetTypeID: typeID,
+    measurementType: basicData.measurementType ?? 'meterReading',
+    counterType: counterType || null,
+    counterUnit: (counterType && basicData.counterUnit) || null,
+    counterValue: counterType ? numberOf(basicData.counterValue) : null,
+    counterFactor: (counterType && numberOf(basicData.counterFactor)) || 1,
+    decimalCount: (counterType && basicData.decimalCount) || 0,
+    lastChange: unixNow(),
+  }
+}
+
+/** Adds one, without its files. */
+export function addAsset(
+  db: Database,
+  { quorlID, userID }: { quorlID: number; userID: number },
+  body: AssetSaveRequest,
+  replacedAssetID: number | null = null,
+): number {
+  const columns = columnsOf(db, quorlID, body)
+  const { customFieldPoolID } = writeFieldValues(db, quorlID, body)
+  const created = { quorlID, replacedAssetID, createrID: userID, createTime: columns.lastChange }
+  return db.insert('assets', { ...columns, customFieldPoolID, ...created })
+}
+
+export function changeAsset(db: Database, former: AssetRow, body: AssetSaveRequest): number {
+  const columns = columnsOf(db, former.quorlID, body)
+  const { customFieldPoolID } = writeFieldValues(db, former.quorlID, body, { ...former, dataTypeID: null })
+  db.update('assets', former.ID, { ...columns, customFieldPoolID })
+  return former.ID
+}

@@ -1,0 +1,83 @@
+import type { PollRecord } from '../../api/polls.ts'
+import type { Database } from '../core/database.ts'
+import { unixNow } from '../core/time.ts'
+import { recipientsOf } from './records.ts'
+import { mayReadPost } from './rights.ts'
+
+export interface PollRow {
+  ID: number
+  postID: number
+  title: string
+  text: string
+  choice: number
+  isAnonymous: 0 | 1
+  deadline: number | null
+  reminder: number | null
+  isReminded: 0 | 1
+  /** Only the chosen people vote, not all whom the post is addressed to. */
+  isForChosen: 0 | 1
+  createrID: number
+  createTime: number
+}
+
+interface VoteRow {
+  answerID: number
+  userID: number
+  createTime: number
+}
+
+export const pollRow = (db: Database, postID: number) => db.get<PollRow>('SELECT * FROM polls WHERE postID = ?', postID)
+
+export const votesOf = (db: Database, pollID: number) =>
+  db.all<VoteRow>('SELECT answerID, userID, createTime FROM pollVotes WHERE pollID = ? ORDER BY createTime', pollID)
+
+export const answersOf = (db: Database, { ID }: PollRow) =>
+  db.all<{ ID: number; text: string }>('SELECT ID, text FROM pollAnswers WHERE pollID = ? ORDER BY ID', ID)
+
+const mayReadIt = mayReadPost.replaceAll('$reader', 'person.userID')
+
+/** Those who may vote, as they are today. */
+export function votersOf(db: Database, poll: PollRow): number[] {
+  if (!poll.isForChosen) return recipientsOf(db, { ID: poll.postID })
+  return db
+    .find<{ userID: number }>(
+      `SELECT person.userID FROM posts JOIN memberships AS person ON person.quorlID = posts.quorlID
+       WHERE posts.ID = $postID AND person.isActivated != '0' AND ${mayReadIt} AND EXISTS (
+         SELECT 1 FROM pollRecipients LEFT JOIN groupMembers USING (groupID)
+         WHERE pollID = $pollID AND person.userID IN (pollRecipients.userID, groupMembers.userID))`,
+      { postID: poll.postID, pollID: poll.ID },
+    )
+    .map(({ userID }) => userID)
+}
+
+export const isOver = ({ deadline }: PollRow) => deadline !== null && deadline <= unixNow()
+
+/** The poll of a post, as this person sees it. */
+export function pollOf(db: Database, postID: number, readerID: number): PollRecord | undefined {
+  const poll = pollRow(db, postID)
+  if (!poll) return undefined
+  const votes = votesOf(db, poll.ID)
+  const voters = votersOf(db, poll)
+  const answered = [...new Set(votes.map(({ userID }) => userID))]
+  return {
+    ID: poll.ID,
+    title: poll.title,
+    text: poll.text,
+    answers: answersOf(db, poll).map(answer => ({
+      ...answer,
+      count: votes.filter(({ answerID }) => answerID === answer.ID).length,
+    })),
+    choice: poll.choice,
+    anonymous: !!poll.isAnonymous,
+    deadline: poll.deadline ?? 0,
+    reminder: poll.reminder ?? 0,
+    // Who has left or is no longer asked has voted all the same.
+    recipients: { all: [...new Set([...voters, ...answered])], answered },
+    replies: poll.isAnonymous ? votes.filter(({ userID }) => userID === readerID) : votes,
+    recipientCount: new Set([...voters, ...answered]).size,
+    answeredCount: answered.length,
+    createrID: poll.createrID,
+    createTime: poll.createTime,
+    closed: isOver(poll),
+  }
+}
