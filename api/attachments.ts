@@ -16,8 +16,6 @@ export interface AttachmentRecord {
   title: string
   /** Proves, with the ID and the file token, that the file may be opened. Links and linked entries have none. */
   hash?: string
-  /** Path of the type's picture. */
-  icon?: string
   hidden?: Flag
   doNotShow?: Flag
   meta?: AttachmentMeta

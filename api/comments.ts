@@ -35,7 +35,6 @@ export interface CommentRecord {
   attachementPoolID: Id
   attachementPool?: AttachmentPool
   attachements: AttachmentRecord[]
-  reactionPoolID?: Id
   subjectReactionPool?: ReactionPool
   statusInformation?: DeliveryStatus
 }

@@ -15,7 +15,6 @@ export interface UserEntry {
   department?: string
   role?: string
   homequorlID?: Id
-  isBot?: Flag
   lastLogin?: number
   passwordsDisabled?: Flag
   [field: string]: unknown
@@ -72,14 +71,12 @@ export interface TmToolRecord {
   titleEdit?: string
   trees?: ToolTree[]
   categoryTreeKey?: string
-  locationTreeKey?: string
   /** What new entries are asked for. */
   additionalFields?: ToolField[]
   /** What actions are asked for, by the action's name. */
   actionFields?: Record<string, ToolField[]>
   /** The columns that exports of its entries have besides the usual ones, with their labels. */
   exportFields?: Record<string, unknown>
-  templates?: unknown
   hasDispatcher?: Flag
   /** The number under which the search finds its entries. */
   searchType?: number | string
@@ -131,9 +128,7 @@ export interface QuorlEntry {
   /** Whoever changes an article has to say what. */
   versionCommentsRequired?: 'Y' | 'N'
   welcomeTemplate?: unknown
-  defaultStreamType?: string
   hideUserPieCharts?: Flag
-  hideGroupMemberPopup?: Flag
   facebookUser?: Id
   facebookHotelUser?: Id
   userProfileRestrictions?: {
@@ -213,9 +208,7 @@ export interface QuorlGlobalsRecord {
   dateformat?: DateFormatSetting
   /** The quorl's own words for its modules. */
   wording?: Wording
-  ssoRedirect?: string
   ssoOptions?: unknown
-  useTwoStepLogin?: Flag
   defaultStreamType?: string
   housekeepingQuorlID?: Id
   mobilePinExpiration?: number | string

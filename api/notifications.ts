@@ -17,10 +17,6 @@ export interface ItemRef {
   userID?: Id
   workGroupID?: Id
   basicSettingsType?: string
-  listPos?: Id
-  notificationIDs?: Id[]
-  sort?: string
-  sortFirst?: string
 }
 
 export interface ItemInfo {
@@ -44,7 +40,6 @@ export interface NotificationRecord extends ItemRef {
   itemID: Id
   itemTitle: string
   quorlID: Id
-  priority?: number
   /** The notifications that this one record stands for. */
   notificationIDs: Id[]
   timestamp: number

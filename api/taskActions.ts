@@ -52,7 +52,6 @@ export interface ActionBoxButton {
   label: string
   /** The name of one of the entry's actions, or the action itself. */
   action?: string | TaskAction
-  class_m?: string
   options?: { label: string; action: string | TaskAction }[]
 }
 

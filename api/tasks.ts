@@ -103,7 +103,6 @@ export interface TaskEvent {
   previousReadTime?: number
   stateDistribution?: Partial<Record<TaskState, number>>
   dispatcher?: RecipientsJson
-  housekeeping?: unknown
   dataTypeID?: Id
   customFieldPoolID?: Id
   detailMeta?: { parkingReason?: string; escalationType?: string; escalationTime?: number | string }
@@ -125,7 +124,6 @@ export interface TaskEvent {
 export interface RepeatRef {
   taskID: Id
   dayID: Id
-  eventID?: Id
   deadline: number
   stateString: TaskState
 }

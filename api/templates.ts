@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from './attachments.ts'
 import type { Answer, Id } from './common.ts'
 import { areas, type Area, type RightsModule, type TemplateArea } from './entryTypes.ts'
-import type { CategoryTreeNode, TemplateKind } from './trees.ts'
+import type { TemplateKind } from './trees.ts'
 
 /** "tm" stands for tasks, walks and inspections together. */
 export type TemplateWord = TemplateKind | 'tm'
@@ -38,7 +38,6 @@ export interface TemplateOptions {
   isEdit?: boolean
   originalPostID?: Id | { taskID: Id; dayID?: Id }
   originalTemplateID?: Id
-  originalCategoryID?: Id
   isDraft?: boolean
   /** Fields of the form that its hidden entry can't hold. */
   tmFields?: Record<string, unknown>
@@ -63,8 +62,6 @@ export interface TemplateRecord {
   base: TemplateBase
   options: TemplateOptions
   currentUserRights?: { edit: boolean }
-  /** Offered by another quorl. */
-  transfer?: { ID: Id }
   createTime: number
 }
 
@@ -127,7 +124,6 @@ export interface TemplateListAnswer extends Answer {
   templates: TemplateRecord[]
   next?: number
   showMore: boolean
-  externalTrees?: Record<string, CategoryTreeNode>
 }
 
 /** GET templates/recentlyUsed.json */

@@ -35,10 +35,4 @@ export const settings = {
   appStoreId: { stavora: '', plenora: '', salvora: '', vemla: '' } as Record<AppType, string>,
   /** Categories of tasks whose checklists go on with the answers of the last one. */
   continuedCategories: ['4294967323', '19580755902473', '19580755902469'],
-  /** The domain of a person's home quorl tells which edition's words to use. */
-  editionDomains: {
-    'tendora.example': 'tendora',
-    'corvora.example': 'corvora',
-    'salvora.example': 'salvora',
-  } as Partial<Record<string, string>>,
 }

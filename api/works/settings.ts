@@ -70,9 +70,7 @@ export interface DailyStepGroup {
 /** How a quorl works in one flavour, on one day. */
 export interface SetupState extends Answer {
   oneTimeSetupSteps: SetupStep[]
-  oneTimeSetupStepsDone?: SetupStep[]
   dailySetupSteps: DailyStepGroup[]
-  dailySetupStepsDone?: SetupStep[]
   settings: HousekeepingSettings
   defaultColors: Record<string, string>
   routines: Routine[]

@@ -18,8 +18,6 @@ export interface UpdatePromise<T> extends Promise<T> {
     onAnswer?: ((value: T) => A | PromiseLike<A>) | null,
     onFailure?: ((reason: unknown) => B | PromiseLike<B>) | null,
   ): Promise<A | B> & Pick<UpdatePromise<T>, 'update' | 'mistake'>
-  /** Set by services once their first answer is there. */
-  isResolved?: boolean
   /** What the device knew of it already, for those who can't wait a moment. */
   stored?: T
 }

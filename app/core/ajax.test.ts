@@ -96,10 +96,8 @@ it('lets an interceptor hold a failure and send the request again', async () => 
   expect(server.mock.calls[1]).toEqual(server.mock.calls[0]!.map(() => expect.anything()))
 })
 
-it('gives up all requests of an object', async () => {
+it('gives up a request that nobody waits for any more', async () => {
   server.mockImplementation((_url, init) => new Promise((_, no) => init!.signal!.addEventListener('abort', no)))
-  const request = ajax('search')
-  const asked = request.get()
-  request.abort()
+  const asked = ajax('search', { timeout: Promise.resolve() }).get()
   await expect(asked).rejects.toMatchObject({ status: 0 })
 })

@@ -37,23 +37,16 @@ export interface Reply {
   request: SentRequest
 }
 
-/**
- * What a request is rejected with: the whole reply, whether its status says that it failed or its answer says
- * `success: false`.
- */
-export class FailedReply extends Error implements Reply {
+/** What a request is rejected with, whether its status says that it failed or its answer says `success: false`. */
+export class FailedReply extends Error {
   status: number
   data: unknown
-  text: string
-  headers: Headers
   request: SentRequest
-  constructor(reply: Reply) {
+  constructor(reply: Pick<Reply, 'status' | 'data' | 'request'>) {
     super(`${reply.request.method} ${reply.request.path}: ${reply.status || 'no connection'}`)
     this.name = 'FailedReply'
     this.status = reply.status
     this.data = reply.data
-    this.text = reply.text
-    this.headers = reply.headers
     this.request = reply.request
   }
 }
@@ -132,7 +125,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
   } catch (error) {
     if (error instanceof FailedReply) throw error
     if (!giveUp.signal.aborted) setOnline(false)
-    throw new FailedReply({ status: 0, data: undefined, text: '', headers: new Headers(), request })
+    throw new FailedReply({ status: 0, data: undefined, request })
   }
 }
 
@@ -159,20 +152,18 @@ function accepted<T>(reply: Reply): T {
 
 /** One server path. */
 export class AjaxRequest {
-  private giveUp = DeferredWithUpdate.defer<void>()
   private config: AjaxConfig
   private path: string
 
   constructor(path: string, config: AjaxConfig = {}) {
     this.path = path
-    this.config = { timeout: this.giveUp.promise, ...config }
+    this.config = config
   }
 
   get = <T>(showSync = true) => this.plain<T>('GET', undefined, showSync)
   post = <T>(body?: unknown, showSync = true) => this.plain<T>('POST', body, showSync)
   put = <T>(body?: unknown, showSync = true) => this.plain<T>('PUT', body, showSync)
   patch = <T>(body?: unknown, showSync = true) => this.plain<T>('PATCH', body, showSync)
-  delete = <T>(body?: unknown, showSync = true) => this.plain<T>('DELETE', body, showSync)
 
   /** Answers at once with what the device has stored for this path, and again with what the server says. */
   getc = <T>(showSync = true) => this.cached<T>('GET', undefined, this.path, showSync)
@@ -186,9 +177,6 @@ export class AjaxRequest {
     answer === undefined
       ? replies.removeItem(this.path + (JSON.stringify(body) ?? ''))
       : replies.setItem(this.path + (JSON.stringify(body) ?? ''), answer)
-
-  /** Gives up all requests of this object, those to come included. */
-  abort = () => this.giveUp.resolve()
 
   private plain<T>(method: string, body: unknown, showSync: boolean): UpdatePromise<T> {
     const answer = DeferredWithUpdate.defer<T>()
@@ -263,7 +251,6 @@ export const ajax = Object.assign((path: string, config?: AjaxConfig) => new Aja
   getSI: () => session.SI,
   setSI: (id: string | null) => void (session.SI = id || null),
   setXSRF: (token: string) => void (session.XSRF = token),
-  getCurrentQuorl: () => session.quorl,
   setCurrentQuorl: (quorlID: Id | undefined) => void (session.quorl = quorlID),
   /** Stored answers belong to this person from now on. */
   setUID(userID: Id | null) {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { ColorLuminance, lightOrDark, readableTextColor, safeColor } from './colors.ts'
+import { ColorLuminance, readableTextColor, safeColor } from './colors.ts'
 
 it.each([
   ['#abc', undefined, '#aabbcc'],
@@ -8,17 +8,6 @@ it.each([
   ['#804020', -1, '#000000'],
 ])('ColorLuminance of %s by %s', (colour, factor, shaded) => {
   expect(ColorLuminance(colour, factor)).toBe(shaded)
-})
-
-it.each([
-  ['#ffffff', 'light'],
-  ['#000', 'dark'],
-  ['#00ff00', 'light'],
-  ['#0000ff', 'dark'],
-  ['rgb(200, 200, 200)', 'light'],
-  ['rgba(135,135,135,0.5)', 'dark'],
-])('%s is %s', (colour, brightness) => {
-  expect(lightOrDark(colour)).toBe(brightness)
 })
 
 it.each([

@@ -17,11 +17,6 @@ export function ColorLuminance(colour: string, factor = 0): string {
   return `#${shaded.map(c => c.toString(16).padStart(2, '0')).join('')}`
 }
 
-export function lightOrDark(colour: string): 'light' | 'dark' {
-  const [red, green, blue] = channels(colour)
-  return Math.sqrt(0.299 * red ** 2 + 0.587 * green ** 2 + 0.114 * blue ** 2) > 135 ? 'light' : 'dark'
-}
-
 /** Relative luminance as WCAG defines it. */
 function luminance(colour: string): number {
   const [red, green, blue] = channels(colour).map(c =>

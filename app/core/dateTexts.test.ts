@@ -28,17 +28,12 @@ test.each([
   [5 * minute, dateText(5 * minute)],
 ])('%i seconds from now: %s', (seconds, text) => expect(timeAgo(at(seconds), now)).toBe(text))
 
-test.each<[seconds: number, unit: 'second' | 'minute' | 'hour', step: number, text: string]>([
-  [3.5 * day, 'second', 1, 'in 3 days 12 hours'],
-  [90, 'second', 1, 'in 1 minute 30 seconds'],
-  [67 * minute, 'minute', 15, 'in one hour 15 minutes'],
-  [2 * hour - 20, 'minute', 1, 'in 2 hours'],
-  [20, 'minute', 1, 'in 1 minute'],
-  [-60, 'second', 1, 'just now'],
-  [-3 * minute, 'second', 1, dateText(-3 * minute)],
-])('%i seconds to go, told in %s by %i: %s', (seconds, unit, step, text) => {
-  expect(timeToGo(at(seconds), 'in', unit, step, now)).toBe(text)
-})
+test.each([
+  [3.5 * day, 'in 3 days 12 hours'],
+  [90, 'in 1 minute 30 seconds'],
+  [-60, 'just now'],
+  [-3 * minute, dateText(-3 * minute)],
+])('%i seconds to go: %s', (seconds, text) => expect(timeToGo(at(seconds), now)).toBe(text))
 
 test.each([
   [0, '0 min'],

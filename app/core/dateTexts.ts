@@ -67,28 +67,27 @@ export function timeAgo(time: Time, now = Date.now()): string {
   return lang.t('%count days ago', 'mobileApp', { '%count': Math.round(ago / day) })
 }
 
-const units = {
-  day: { seconds: day, text: (count: number) => lang.tn('%count day', '%count days', count, 'mobileApp') },
-  hour: { seconds: hour, text: (count: number) => lang.tn('one hour', '%count hours', count, 'mobileApp') },
-  minute: { seconds: minute, text: (count: number) => lang.tn('%count minute', '%count minutes', count, 'mobileApp') },
-  second: { seconds: 1, text: (count: number) => lang.tn('%count second', '%count seconds', count, 'mobileApp') },
-}
+const units = [
+  { seconds: day, text: (count: number) => lang.tn('%count day', '%count days', count, 'mobileApp') },
+  { seconds: hour, text: (count: number) => lang.tn('one hour', '%count hours', count, 'mobileApp') },
+  { seconds: minute, text: (count: number) => lang.tn('%count minute', '%count minutes', count, 'mobileApp') },
+  { seconds: 1, text: (count: number) => lang.tn('%count second', '%count seconds', count, 'mobileApp') },
+]
 
-/** "in 3 days 12 hours": down to the unit, which is rounded up to whole steps. `prefix` is a text of section "mobileApp". */
-export function timeToGo(time: Time, prefix = 'in', unit: keyof typeof units = 'second', step = 1, now = Date.now()) {
+/** "in 3 days 12 hours" */
+export function timeToGo(time: Time, now = Date.now()) {
   const date = toDate(time)
   if (!date) return ''
   const left = (date.getTime() - now) / 1000
   if (left < -2 * minute) return getDateTimeText(date)
   if (left <= 0) return lang.t('just now', 'mobileApp')
-  const grain = units[unit].seconds * step
-  let rest = Math.ceil(left / grain) * grain
-  const parts = Object.values(units).map(({ seconds, text }) => {
+  let rest = Math.ceil(left)
+  const parts = units.map(({ seconds, text }) => {
     const count = Math.floor(rest / seconds)
     rest -= count * seconds
     return count ? text(count).replace('%count', String(count)) : ''
   })
-  return [lang.t(prefix, 'mobileApp'), ...parts].filter(Boolean).join(' ')
+  return [lang.t('in', 'mobileApp'), ...parts].filter(Boolean).join(' ')
 }
 
 /** "1 h, 30 min"; what is no number stays as it is. */

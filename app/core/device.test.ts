@@ -46,18 +46,11 @@ describe('BrowserDetection', () => {
     ['Opera/9.25 (Windows NT 6.0; U; en)', 'Opera', '9.25', 9],
     ['curl/8.0', 'UKNOWN', undefined, 0],
   ])('%s', (agent, name, version, major) => {
-    BrowserDetection.setAgent(agent)
+    vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(agent)
     expect([BrowserDetection.name(), BrowserDetection.version(), BrowserDetection.major()]).toEqual([
       name,
       version,
       major,
     ])
-  })
-
-  it('matches the lowest version that will do', () => {
-    BrowserDetection.setAgent('Chrome/100.0')
-    expect(BrowserDetection.match({ name: 'chrome', version: 100 })).toBe(true)
-    expect(BrowserDetection.match({ name: 'chrome', version: 101 })).toBe(false)
-    expect(BrowserDetection.match([{ name: 'Firefox' }, { name: 'Chrome' }])).toBe(true)
   })
 })

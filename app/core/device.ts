@@ -26,12 +26,6 @@ export function message_broadcast(message: object): boolean {
 
 export type BrowserName = 'Chrome' | 'Firefox' | 'Safari' | 'Internet Explorer' | 'Opera' | 'UKNOWN'
 
-export interface BrowserRequirement {
-  name: string
-  /** The lowest major version that will do. */
-  version?: number
-}
-
 /** The first that fits names the browser; what it captures is the version. */
 const browsers: [BrowserName, RegExp][] = [
   ['Chrome', /Chrome\/([\d.]+)/],
@@ -43,26 +37,16 @@ const browsers: [BrowserName, RegExp][] = [
   ['Opera', /^Opera(?:(?:.*Version)?\/(\d+\.\d+))?/],
 ]
 
-let agent: string | undefined
-
 function detect(): { name: BrowserName; version?: string } {
   for (const [name, pattern] of browsers) {
-    const found = pattern.exec(BrowserDetection.getAgent())
+    const found = pattern.exec(navigator.userAgent)
     if (found) return { name, version: found[1] }
   }
   return { name: 'UKNOWN' }
 }
 
 export const BrowserDetection = {
-  getAgent: () => agent ?? navigator.userAgent,
-  setAgent: (text: string) => (agent = text),
   name: () => detect().name,
   version: () => detect().version,
   major: () => Number.parseInt(detect().version ?? '0'),
-  match(requirements: BrowserRequirement | BrowserRequirement[]): boolean {
-    const name = BrowserDetection.name().toLowerCase()
-    return [requirements]
-      .flat()
-      .some(needed => needed.name.toLowerCase() === name && (needed.version ?? 0) <= BrowserDetection.major())
-  },
 }

@@ -22,7 +22,6 @@ interface Shown {
 }
 
 export interface EntryType extends Shown {
-  area?: Area
   /** The route of its list. */
   list: string
   /** For getIcon. */
@@ -142,7 +141,7 @@ const notice: EntryType = { list: '/home', detail: adminPage, icon: 'activity', 
 
 const areaFields = (area: Area) => {
   const { lock, search } = areaInfo(area)
-  return { area, exclusion: lock, searchType: search === undefined ? undefined : String(search) }
+  return { exclusion: lock, searchType: search === undefined ? undefined : String(search) }
 }
 
 const findTool = (matches: (tool: TmTool) => boolean) => Object.values(quorls.getTmTools() ?? {}).findLast(matches)

@@ -4,8 +4,6 @@ import { areas, moduleAreas, type AreaModule } from '@api/entryTypes.ts'
 
 export const appVersion = 62
 export const build = 300095
-/** The time zone of the server's date values. */
-export const databaseTimezone = 'Europe/Paris'
 
 export type ModuleKey = 'home' | AreaModule
 /** Every module that a quorl can switch on, in the order of the menu. */

@@ -2,10 +2,4 @@ import { FailedReply } from './ajax.ts'
 
 /** What a request is rejected with. */
 export const failed = (status: number, data?: unknown) =>
-  new FailedReply({
-    status,
-    data,
-    text: '',
-    headers: new Headers(),
-    request: { method: 'POST', path: 'x', config: {} },
-  })
+  new FailedReply({ status, data, request: { method: 'POST', path: 'x', config: {} } })

@@ -67,8 +67,6 @@ export const language = {
       events.emit('language_changed', { id: best.l })
     } else if (inForce === best.l) inForce = former
   },
-  /** The catalog in use. */
-  getLanguage: () => inForce,
-  /** Its language alone, such as "de". */
+  /** Of the catalog in use, such as "de". */
   getLocale: () => inForce.slice(0, 2),
 }

@@ -20,12 +20,10 @@ const empty = (): PageHeaderState => ({
 })
 
 const state = reactive(empty())
-const storedStates: PageHeaderState[] = []
 
 const shown = (key: string) => (key ? lang.t(key, 'header') : '')
-const copy = (from: PageHeaderState): PageHeaderState => ({ ...from, keys: { ...from.keys } })
 
-/** What the top bar shows. Dialogs that take it over store it first and restore it when they close. */
+/** What the top bar shows. */
 export const pageHeader = {
   state: readonly(state),
   /** The titles follow the language by themselves. */
@@ -47,7 +45,6 @@ export const pageHeader = {
     state.actionButtonTitle = title
     if (show && action) state.customAction = action
   },
-  setActionButtonTitle: (title: string) => void (state.actionButtonTitle = title),
   /** Android has a back button of its own, so the top bar shows one there only when it is forced to. */
   setBackButton(show: boolean, force = false) {
     state.backButton = show && (force || !/android/i.test(navigator.userAgent))
@@ -56,17 +53,5 @@ export const pageHeader = {
     pageHeader.setTitles(title, subTitle)
     pageHeader.setActionButton(false)
     pageHeader.setBackButton(back)
-  },
-
-  /** How many states are stored now. */
-  storeState: () => storedStates.push(copy(state)),
-  /** The state of this number, counted from 1, or the last one; false when there is none of that number. */
-  restoreState(number = storedStates.length, keep = false): boolean | undefined {
-    if (!storedStates.length) return undefined
-    const stored = storedStates[number - 1]
-    if (!stored) return false
-    if (!keep) storedStates.splice(number - 1, 1)
-    Object.assign(state, copy(stored))
-    return true
   },
 }

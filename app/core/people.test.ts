@@ -47,7 +47,6 @@ test('answers about people, groups and quorls', () => {
   expect(people.getGroupColor(5)).toBe('#8a4b08')
   expect(people.getGroupColor(6)).toBe('#000000')
   expect(people.getQuorlColor(2)).toBe('')
-  expect(people.isRecipient('creater,recipientViaGroup')).toBe(true)
 })
 
 test('asks once for somebody whom the directory lacks, and draws the name when it comes', async () => {

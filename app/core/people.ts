@@ -24,11 +24,6 @@ type NamedLock = Exclude<Lock, 'noGlitch' | 'noHousekeeping' | 'noMoments'> | 'n
 
 export type Person = Partial<QuorlMember> & UserEntry
 
-export interface Recipient {
-  recipientType: string
-  recipientID: Id
-}
-
 const isActive = (member: QuorlMember) => ['1', '4'].includes(String(member.isActivated))
 
 /** People whom the directory lacks, as the server told of them. */
@@ -98,7 +93,6 @@ export const people = {
   },
 
   getUserPosition: (userID: Id) => getUserData(userID)?.position,
-  getIsBot: (userID: Id) => Boolean(Number(getUserData(userID)?.isBot)),
   /** In one quorl, or in any. */
   getIsExternal: (userID: Id, quorlID?: Id): boolean =>
     quorlID
@@ -112,16 +106,6 @@ export const people = {
 
   getGroupName: (groupID: Id) => getGroup(groupID)?.name ?? '',
   getGroupColor: (groupID: Id) => safeColor(getGroup(groupID)?.meta?.color) ?? '#000000',
-  getRecipientName: ({ recipientType, recipientID }: Recipient) =>
-    recipientType === 'group' ? people.getGroupName(recipientID) : (getUserData(recipientID)?.name ?? ''),
-  /** People have none. */
-  getRecipientColor: ({ recipientType, recipientID }: Recipient) =>
-    recipientType === 'group' ? (safeColor(getGroup(recipientID)?.meta?.color) ?? '#ffffff') : '',
-  /** From the words that say what somebody is to an entry. */
-  isRecipient: (roles: string | string[]) =>
-    (Array.isArray(roles) ? roles : roles.split(/\W+/)).some(
-      role => role === 'recipient' || role === 'recipientViaGroup',
-    ),
 
   /** That of the own home quorl when none is named. */
   getQuorlColor: (quorlID: Id = user.get()?.homequorlID ?? '') => safeColor(quorls.get()?.[quorlID]?.mainColor) ?? '',

@@ -32,10 +32,8 @@ quorls.set(
 
 it('joins people, memberships and groups, each quorl for itself', () => {
   expect(quorls.getUser(1)).toEqual({ ID: 1, name: 'Ada', isActivated: '1' })
-  expect(quorls.getUser('1', '12')).toMatchObject({ isExternal: true, managedBy: ['2', '5'] })
+  expect(quorls.getUser('1', '12')).toMatchObject({ isExternal: true, states: ['external', 'noNews'] })
   expect(quorls.getGroup(9)).toMatchObject({ userCount: 2, externalUserCount: 1, userStatesCount: { noNews: 1 } })
-  expect(quorls.getUserCount(12)).toBe(1)
-  expect(quorls.getUserCount(12, true)).toBe(2)
   expect(quorls.getTotalUsers()).toBe(2)
   expect(quorls.getUser(404)).toBeNull()
 })

@@ -1,14 +1,11 @@
 import type { Id } from '@api/common.ts'
 import type { GroupEntry, MembershipRow, QuorlEntry, TmToolRecord, UserEntry } from '@api/directory.ts'
-import type { CategoryTreeNode } from '@api/trees.ts'
 import { shallowRef } from 'vue'
-import { ajax } from './ajax.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 
 /** A person as member of one quorl; each quorl has its own copy. */
 export interface QuorlMember extends UserEntry {
   isActivated: string
-  managedBy?: string[]
   states?: string[]
   isExternal?: true
 }
@@ -23,8 +20,6 @@ export interface QuorlRecord extends Omit<QuorlEntry, 'tmTools'> {
   tmTools: TmToolRecord[]
   users: Record<string, QuorlMember>
   groups: Record<string, GroupRecord>
-  logo40px?: string
-  taskCategories?: CategoryTreeNode[]
 }
 
 export interface TmTool extends TmToolRecord {
@@ -47,9 +42,7 @@ const words = (text: string) => (text ? text.split(',') : undefined)
 
 function member(entry: UserEntry, row: MembershipRow): QuorlMember {
   const made: QuorlMember = { ...entry, isActivated: row.isActivated }
-  const managedBy = words(row.managedBy)
   const states = words(row.states)
-  if (managedBy) made.managedBy = managedBy
   if (states) made.states = states
   if (states?.includes('external')) made.isExternal = true
   return made
@@ -144,9 +137,6 @@ function getTmToolByKey(key: string | undefined, quorlID?: Id): TmTool | false {
 export const quorls = {
   get: () => directory.value,
   set(built: Directory | null) {
-    for (const quorl of Object.values(built ?? {})) {
-      if (quorl.logo) quorl.logo40px = `${ajax.fitImage(quorl.logo, undefined, 40)}&v=${quorl.lastChange ?? ''}`
-    }
     directory.value = built
     missingUsers = new Set()
   },
@@ -158,16 +148,11 @@ export const quorls = {
 
   getUser: (userID: Id, quorlID?: Id) => findIn(quorl => quorl.users[userID], quorlID),
   getGroup: (groupID: Id, quorlID?: Id) => findIn(quorl => quorl.groups[groupID], quorlID),
-  getUserCount(quorlID: Id, includeInactive = false) {
-    const members = Object.values(directory.value?.[quorlID]?.users ?? {})
-    return includeInactive ? members.length : members.filter(one => ['1', '4'].includes(String(one.isActivated))).length
-  },
   isUserInQuorl: (userID: Id, quorlID: Id) => Boolean(directory.value?.[quorlID]?.users[userID]),
   getTotalUsers: () => new Set(inOrder().flatMap(quorl => Object.keys(quorl.users))).size,
 
   getGroup2Users: (groupID: Id) => group2user[groupID] ?? [],
   getUser2Groups: (userID: Id) => user2group[userID] ?? [],
-  getAllGroup2Users: () => group2user,
   setGroup2User: (map: Record<string, Id[]>) => void (group2user = map),
   setUser2Groups: (map: Record<string, Id[]>) => void (user2group = map),
 
@@ -175,15 +160,7 @@ export const quorls = {
   setMissingUser: (userID: Id) => void missingUsers.add(String(userID)),
   isUserMissing: (userID: Id) => missingUsers.has(String(userID)),
 
-  setTaskCategories(quorlID: Id, tree: CategoryTreeNode[]) {
-    const quorl = directory.value?.[quorlID]
-    if (quorl) quorl.taskCategories = tree
-  },
-  getTaskCategories: (quorlID: Id) => directory.value?.[quorlID]?.taskCategories,
-
   /** By key: those of one quorl, of each quorl ("all"), or of all quorls together. */
   getTmTools,
   getTmToolByKey,
-  getMainCategoryTreeFor: (key: string, quorlID?: Id) => getTmTools(quorlID)?.[key]?.categoryTreeKey ?? null,
-  getMainLocationTreeFor: (key: string, quorlID?: Id) => getTmTools(quorlID)?.[key]?.locationTreeKey ?? null,
 }

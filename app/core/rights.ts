@@ -16,5 +16,4 @@ export const rights = {
   /** All that is granted in one quorl. */
   of: (quorlID: Id) => table.value?.[quorlID],
   ready: table.ready,
-  refresh: table.refresh,
 }

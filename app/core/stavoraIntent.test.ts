@@ -28,7 +28,6 @@ it('keeps the saved entry when the form is left afterwards', async () => {
   intent.resolve({ event: 7 })
   intent.reject('cancel')
   expect(await intent.promise).toEqual({ event: 7 })
-  expect(intent.isResolved).toBe(true)
   expect(stavoraIntent.get(intent.id)).toBeUndefined()
 })
 
@@ -37,6 +36,5 @@ it('tells whoever waits that the form was left', async () => {
   intent.reject('cancel')
   intent.resolve('late')
   await expect(intent.promise).rejects.toBe('cancel')
-  expect(intent.isResolved).toBe(false)
   expect(stavoraIntent.get(intent.id)).toBeUndefined()
 })

@@ -27,7 +27,6 @@ export interface IntentRecord<Answer = unknown> {
   readonly infos: IntentInfos
   /** Gives the save answer, or fails with "cancel" when the form was left. */
   readonly promise: Promise<Answer>
-  readonly isResolved: boolean
   resolve(answer: Answer): void
   reject(reason: unknown): void
 }
@@ -49,17 +48,13 @@ export const stavoraIntent = {
     const promise = new Promise<Answer>((resolve, reject) => (settle = { resolve, reject }))
     // Most who ask don't care when the form is left.
     promise.catch(() => {})
-    let isResolved = false
     const intent: IntentRecord<Answer> = {
       id,
       type,
       infos,
       promise,
-      get isResolved() {
-        return isResolved
-      },
       resolve(answer) {
-        if (open.delete(id)) isResolved = true
+        open.delete(id)
         settle.resolve(answer)
       },
       reject(reason) {

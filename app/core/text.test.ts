@@ -1,21 +1,8 @@
 import { expect, it } from 'vitest'
-import { base64ToBlob, escapehtml, getAllUrlParams, hasValue, lcfirst, LZ, range, sameId, ucfirst } from './text.ts'
+import { base64ToBlob, hasValue, range, sameId, ucfirst } from './text.ts'
 
 it('changes only the first letter', () => {
-  expect([ucfirst('übergabe Heute'), ucfirst(''), ucfirst(7), lcfirst('Late Checkout')]).toEqual([
-    'Übergabe Heute',
-    '',
-    '7',
-    'late Checkout',
-  ])
-})
-
-it('pads one digit only', () => {
-  expect([0, 7, 12, -3].map(LZ)).toEqual(['00', '07', '12', '-3'])
-})
-
-it('escapes markup and leaves entities', () => {
-  expect(escapehtml(`<a href="x" id='y'>&amp;`)).toBe('&lt;a href=&quot;x&quot; id=&apos;y&apos;&gt;&amp;')
+  expect([ucfirst('übergabe Heute'), ucfirst(''), ucfirst(7)]).toEqual(['Übergabe Heute', '', '7'])
 })
 
 it('knows the texts that mean no', () => {
@@ -53,16 +40,6 @@ it.each([
 ])('sameId(%j, %j) is %s', (a, b, same) => {
   expect(sameId(a, b)).toBe(same)
   expect(sameId(b, a)).toBe(same)
-})
-
-it.each([
-  ['https://h/p?a[]=1&a[]=2&B=X', { a: ['1', '2'], b: 'x' }],
-  ['?l[1]=b&l[0]=a&n=1&n=2&n=3', { l: ['a', 'b'], n: ['1', '2', '3'] }],
-  ['?flag&empty=&c=d=e&p=%20#!/x?y=1', { flag: true, empty: '', c: 'd', p: '%20' }],
-  ['https://h/p?', {}],
-  ['https://h/p', {}],
-])('reads the parameters of %s', (url, params) => {
-  expect(getAllUrlParams(url)).toEqual(params)
 })
 
 it('decodes files byte by byte', async () => {

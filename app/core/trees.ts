@@ -118,8 +118,6 @@ export const taskCategories = {
     title: () => lang.t('Select list', 'tasks'),
     hasFailed: () => taskTree.failed,
   }),
-  ready: taskTree.ready,
-  refresh: taskTree.refresh,
   getDefaultCategory: (quorlID: Id) => taskTree.value?.defaultCategories?.[parseInt(String(quorlID), 10)],
 }
 
@@ -132,13 +130,6 @@ export const handbookCategories = {
   /** The template of the category or of the nearest one above it that has one. */
   findDefaultTemplateID: (id: Id): Id | false =>
     (handbookTree.getPath(id)?.findLast(node => node.defaultTemplateID)?.defaultTemplateID as Id) ?? false,
-  findByDefaultTemplate(templateID: Id): CategoryTreeNode[] {
-    const all = (node: CategoryTreeNode): CategoryTreeNode[] => [node, ...(node.children ?? []).flatMap(all)]
-    return handbookTree
-      .getAll()
-      .flatMap(all)
-      .filter(node => sameId(node.defaultTemplateID as Id, templateID))
-  },
 }
 
 const templateTrees = cachedResource(
@@ -162,5 +153,4 @@ export const templateCategories = {
     return isOpen(root) ? filterTree(root, isOpen) : undefined
   },
   ready: templateTrees.ready,
-  refresh: templateTrees.refresh,
 }

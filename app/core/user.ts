@@ -1,4 +1,4 @@
-import type { Answer, Id } from '@api/common.ts'
+import type { Id } from '@api/common.ts'
 import type { DateFormatSetting } from '@api/directory.ts'
 import type {
   AvailableLanguages,
@@ -320,11 +320,6 @@ export const user = {
   async getAvailableLanguages() {
     const answer = await ajax('gettext/getAvailableLanguages').get<AvailableLanguages>()
     return answer.languages
-  },
-  /** For external people `externalOptions` names the areas that are locked for them. */
-  updateRole(person: { ID: Id; role: string }, externalOptions: string[] | null = null) {
-    const locks = externalOptions && [...new Set(externalOptions)]
-    return ajax('admin/changeRole').post<Answer>({ userID: person.ID, role: person.role, externalOptions: locks })
   },
 }
 

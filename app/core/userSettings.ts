@@ -36,7 +36,6 @@ export const userSettings = {
     return known.value?.[module] ?? []
   },
   ready,
-  refresh,
   async setSettingsFor(setting: Omit<SaveListSettingRequest, 'quorlID'> & { quorlID?: Id | null }) {
     const request: SaveListSettingRequest = { quorlID: null, ...setting }
     const answer = await ajax('user/saveUserSettings').post<SavedListSettingAnswer>(request)

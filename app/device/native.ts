@@ -63,8 +63,6 @@ export interface NativeDevice {
   setBadge?(count: number): void
   /** What stands in the bundle of the app under this key. */
   readBundleSetting?(key: string): Promise<string>
-  /** Leaves the app. */
-  exit?(): void
 }
 
 export const native = (window as { nativeDevice?: NativeDevice }).nativeDevice

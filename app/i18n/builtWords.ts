@@ -55,8 +55,6 @@ export const builtWords: Partial<Record<Section, string[]>> = {
   asset: [...unclearTypes, ...unclearLocations],
   header: ['Handovers', 'Handbook', 'Home', 'smartTag'],
   housekeeping: [...new Set([...workPhrases, ...roomPhrases]), 'credits', 'Credits'],
-  // Before the time that something still takes.
-  mobileApp: ['in'],
   user: [
     'Please enter name',
     'Enter name and password',

@@ -1,3 +1,4 @@
+import { applyReplaces } from '@api/catalog.ts'
 import { pluralRule } from '@api/plural.ts'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { liveCatalog } from './catalog.ts'
@@ -26,8 +27,8 @@ it('counts, also in texts that the catalog lacks', () => {
 
 it('fills placeholders everywhere, the longest first, and never looks into the values', () => {
   const values = { '%count': 3, '%counted': '%count $& $1' }
-  expect(lang.applyReplaces('%counted: %count and %count', values)).toBe('%count $& $1: 3 and 3')
-  expect(lang.applyReplaces('Edit @{}@', 'Lamp')).toBe('Edit Lamp')
+  expect(applyReplaces('%counted: %count and %count', values)).toBe('%count $& $1: 3 and 3')
+  expect(applyReplaces('Edit @{}@', 'Lamp')).toBe('Edit Lamp')
 })
 
 it('writes numbers with the decimal mark of the language', () => {

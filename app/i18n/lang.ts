@@ -1,4 +1,4 @@
-import { applyReplaces, lookUpIn } from '@api/catalog.ts'
+import { lookUpIn } from '@api/catalog.ts'
 import { liveCatalog } from './catalog.ts'
 
 const locale = () => liveCatalog.value.id.slice(0, 5).replace('_', '-') || 'en'
@@ -6,7 +6,6 @@ const locale = () => liveCatalog.value.id.slice(0, 5).replace('_', '-') || 'en'
 /** Every visible text: looked up by its English source text in the catalog in force. */
 export const lang = {
   ...lookUpIn(() => liveCatalog.value),
-  applyReplaces,
   /** A number with the decimal mark of the language. */
   number(value: number | string): string {
     return String(value).replace('.', (0.5).toLocaleString(locale()).charAt(1))
@@ -16,8 +15,6 @@ export const lang = {
     value.toLocaleString(locale(), { minimumFractionDigits: decimals, maximumFractionDigits: Math.max(decimals, 2) }),
   monthList: () => liveCatalog.value.DATETIME_FORMATS.MONTH,
   monthListShort: () => liveCatalog.value.DATETIME_FORMATS.SHORTMONTH,
-  weekDayList: () => liveCatalog.value.DATETIME_FORMATS.DAY,
-  weekDayListShort: () => liveCatalog.value.DATETIME_FORMATS.SHORTDAY,
   month: (index: number) => liveCatalog.value.DATETIME_FORMATS.MONTH[index],
   /** Sunday is 0. */
   day: (index: number) => liveCatalog.value.DATETIME_FORMATS.DAY[index],

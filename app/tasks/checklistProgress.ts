@@ -18,7 +18,7 @@ export function checklistProgress({ clMeta, options }: Counted) {
   const problems = problem
     ? lang.tn('1 problem', '%1 problems', Number(problem), 'tasks', { '%1': Number(problem) })
     : ''
-  return { short, percent, problems, text: [text, problems].filter(Boolean).join(', ') }
+  return { short, problems, text: [text, problems].filter(Boolean).join(', ') }
 }
 
 /** Whether items still wait for an answer, as far as the counts of a list tell. */

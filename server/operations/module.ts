@@ -25,12 +25,11 @@ interface RoutineRow {
   isEnabled: 0 | 1
   stepGroup: string
   followUpID: number | null
-  leastTime: number
 }
 
 export const routinesOf = (db: Database, quorlID: number, flavour?: Flavour) =>
   db.all<RoutineRow>(
-    `SELECT ID, type, name, isEnabled, stepGroup, followUpID, leastTime FROM routines
+    `SELECT ID, type, name, isEnabled, stepGroup, followUpID FROM routines
      WHERE quorlID = ? AND flavour = coalesce(?, flavour) ORDER BY ID`,
     quorlID,
     flavour ?? null,

@@ -14,7 +14,6 @@ import { suggestGroups } from './suggestGroups.ts'
 /** What the fields depend on, besides the values. */
 export interface ProfileContext {
   isNew: boolean
-  isOwn: boolean
   scope: ProfileScope
   /** Kept by another system, or hidden from whoever edits. */
   isClosed: (field: string) => boolean

@@ -58,7 +58,6 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
 
   const context: ProfileContext = {
     isNew,
-    isOwn,
     scope: scope ?? 'place',
     isClosed,
     suggestBy,

@@ -53,7 +53,6 @@ export const intentHandler = {
       waiting.value = [...waiting.value, ...files]
       if (!isChoosing && !forms.some(form => form())) void chooseUse()
     }),
-  getLastIntent: () => waiting.value,
   clearIntent: () => void (waiting.value = []),
   /** What is shared goes to this form while it is open. It may not know its files yet. */
   bindUploadApi(form: () => UploadApi | undefined) {

@@ -7,7 +7,6 @@ import { reactive, shallowReactive } from 'vue'
 /** A file that isn't on the server yet. */
 export interface UploadProgress {
   title: string
-  size: number
   state: 'waiting' | 'running' | 'failed'
   /** Percent. */
   progress: number
@@ -99,7 +98,7 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
     },
     /** Settles when the file has arrived, or was given up. What fails stays in line, to be tried again. */
     doUpload(file: File, parameters: Fields = {}): Promise<AttachmentRecord | undefined> {
-      const entry = reactive<UploadProgress>({ title: file.name, size: file.size, state: 'waiting', progress: 0 })
+      const entry = reactive<UploadProgress>({ title: file.name, state: 'waiting', progress: 0 })
       const progress = (sent: number, total: number) => void (entry.progress = Math.floor((100 * sent) / total))
       return new Promise(settle => {
         let giveUp!: () => void

@@ -6,8 +6,6 @@ import { confirmModal } from '@/ui/confirmModal.ts'
 import type {
   AttachmentRecord,
   CropAnswer,
-  PastedImagesAnswer,
-  PastedInlineImage,
   PicturePercentages,
   TicketAnswer,
   UploadAnswer,
@@ -214,12 +212,6 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     async addExternalLink(link: string): Promise<AttachmentRecord[]> {
       const { files = [] } = await change<UploadAnswer>('addExternalLink', { link })
       add(files)
-      return files
-    },
-    /** Pictures that stand inside a pasted text; each record carries the hash of its item. */
-    async uploadBase64(baseMedia: PastedInlineImage[], count: number) {
-      const { files = [] } = await change<PastedImagesAnswer>('uploadBase64', { baseMedia, pastedCount: count })
-      add(files.map(file => ({ ...file, hash: String(file.hash) })))
       return files
     },
 

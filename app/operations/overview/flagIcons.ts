@@ -1,36 +1,22 @@
 import { lang } from '@/i18n/lang.ts'
 import type { WorkGroup } from '@api/works/records.ts'
 import type { Flavour, WorkUnit } from '@api/works/rooms.ts'
-import {
-  mdiAccountCheck,
-  mdiAccountMultiple,
-  mdiAlertCircleOutline,
-  mdiBed,
-  mdiLabelOutline,
-  mdiLogin,
-  mdiLogout,
-  mdiMinusCircleOutline,
-} from '@mdi/js'
+import { mdiAccountMultiple, mdiBed, mdiLabelOutline, mdiLogin, mdiLogout, mdiMinusCircleOutline } from '@mdi/js'
 import type { House } from '../qvFinishSetup.ts'
 
-export type Flag =
-  'miniWork' | 'occupied' | 'stay' | 'hasDeparture' | 'hasArrival' | 'is_shared' | 'dnd' | 'out_of_service'
+type Flag = 'miniWork' | 'stay' | 'hasDeparture' | 'hasArrival' | 'is_shared' | 'dnd'
 
 /** Of a room where nothing is to be done, only the room is known. */
 export type FlaggedWork = { workUnit?: WorkUnit } & Partial<Pick<WorkGroup, 'flags' | 'conditions'>>
 
 const icons: Record<Flag, string> = {
   miniWork: mdiLabelOutline,
-  occupied: mdiAccountCheck,
   stay: mdiBed,
   hasDeparture: mdiLogout,
   hasArrival: mdiLogin,
   is_shared: mdiAccountMultiple,
   dnd: mdiMinusCircleOutline,
-  out_of_service: mdiAlertCircleOutline,
 }
-
-export const usualFlags: Flag[] = ['miniWork', 'stay', 'hasDeparture', 'hasArrival', 'is_shared', 'dnd']
 
 /** What stands out about the guests of a room, and about the room. */
 export function flagsOf({ flags, conditions = [], workUnit }: FlaggedWork, flavour: Flavour): Flag[] {
@@ -39,14 +25,12 @@ export function flagsOf({ flags, conditions = [], workUnit }: FlaggedWork, flavo
   const isRoom = !workUnit || workUnit.roomType === 'room'
   const shown: Record<Flag, boolean | undefined> = {
     miniWork: flags?.some(flag => flag === 'miniWork' || flag === 'isRefresh'),
-    occupied: words.includes('occupied'),
     stay: stays,
     hasDeparture:
       flags?.includes('hasDeparture') || (flags?.length === 0 && !stays && isRoom && flavour === 'housekeeping'),
     hasArrival: flags?.includes('hasArrival'),
     is_shared: words.includes('is_shared'),
     dnd: words.includes('dnd'),
-    out_of_service: workUnit?.housekeepingStatus === 'out_of_service',
   }
   return (Object.keys(shown) as Flag[]).filter(flag => shown[flag])
 }
@@ -56,13 +40,11 @@ export const flagIcon = (flag: Flag) => icons[flag]
 export function flagText(flag: Flag, house: House): string {
   const texts: Record<Flag, () => string> = {
     miniWork: () => lang.t('Additional task', 'housekeeping'),
-    occupied: () => house.translateWorkUnitStatus('occupied'),
     stay: () => house.translateSettingConditionToText('stay'),
     hasDeparture: () => house.translateSettingConditionToText('checkout'),
     hasArrival: () => house.translateSettingConditionToText('checkin'),
     is_shared: () => lang.t('Shared', 'housekeeping'),
     dnd: () => house.translateWorkStatusToText({ workStatus: 'delay' }),
-    out_of_service: () => house.translateWorkUnitStatus('out_of_service'),
   }
   return texts[flag]()
 }

@@ -4,7 +4,7 @@ import { onDay } from '@/core/dates.ts'
 import { whenOnlineAgain } from '@/core/network.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Answer } from '@api/common.ts'
-import { effectScope, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { effectScope, onScopeDispose, shallowRef, watch } from 'vue'
 import { staysFresh } from '../useOwnWorks.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import type { DayAnswers } from './dayModel.ts'
@@ -42,7 +42,6 @@ export function useDay(
 ) {
   const keyNow = () => `${quorlID.value} ${day.value} ${group.value ?? ''}`
   const placeOf = (key?: string) => key?.split(' ').slice(0, 2).join(' ')
-  const busy = ref(!answers.value)
   const failed = shallowRef<unknown>()
   let latest = 0
   const scope = effectScope()
@@ -95,14 +94,12 @@ export function useDay(
     const quorl = { quorlID: quorlID.value }
     const date = getDateText(onDay(day.value), '', true)
     const known = answers.value
-    busy.value = !known
     try {
       const rooms = await readRooms(quorl, date)
       if (!isLatest()) return
       let people: PeopleAnswers = known ?? { workStatusChanges: [], workTimes: {} }
       // At first the rooms needn't wait for the people. Later, both change at once.
       if (!known) answers.value = { ...rooms, ...people, key: keyNow() }
-      busy.value = false
       let missing: unknown
       try {
         await groupKnown()
@@ -116,7 +113,6 @@ export function useDay(
     } catch (failure) {
       if (!isLatest()) return
       failed.value = failure
-      busy.value = false
     }
   }
 
@@ -132,7 +128,7 @@ export function useDay(
   whenOnlineAgain(() => failed.value && reload())
   staysFresh(reload)
   void reload()
-  return { busy, failed, reload }
+  return { failed, reload }
 }
 
 /** Which part could not be read, and why. */

@@ -70,7 +70,6 @@ export function useOverview(place: WorksPlace) {
     filter,
     types,
     type,
-    group,
     step,
     answers,
     model,

@@ -60,8 +60,4 @@ export const calendars = {
   showOnly: (shown?: Id[]) => hide(shown ? allBut(shown) : []),
 
   ready: list.ready,
-  refresh: list.refresh,
-  get failed() {
-    return list.failed
-  },
 }

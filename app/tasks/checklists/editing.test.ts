@@ -2,7 +2,7 @@ import { ajax } from '@/core/ajax.ts'
 import type { Checklist, Quest } from '@api/checklists.ts'
 import { metaOf } from '@api/quests.ts'
 import { expect, it, vi } from 'vitest'
-import { addQuest, clone, insertQuestAfterCheckpoint, newChecklist, submit, validateChecklist } from './editing.ts'
+import { addQuest, insertQuestAfterCheckpoint, newChecklist, submit, validateChecklist } from './editing.ts'
 
 const quest = (fields: Partial<Quest> = {}): Quest => ({
   questType: 'quest',
@@ -34,19 +34,6 @@ it('new items begin as their neighbours are, and stand where they belong', () =>
   expect(checklist.quests.map(one => one.quest)).toEqual(['first', 'look', '', 'second'])
   expect([added, first].map(metaOf)).toEqual([{ statusOption: 'o/n' }, { nfcRequired: true }])
   expect(checklist.fixedOrder).toBe(true)
-})
-
-it('a clean copy knows nothing of the place that it comes from, but a walk keeps its way', () => {
-  const checklist = list(
-    quest({ ID: 7, questType: 'checkpoint', meta: { location: pool, nfcID: '04', nfcRequired: true } }),
-    quest({ ID: 8, questType: 'status', meta: { location: pool, locationOption: 'custom', createEntry: 'repair' } }),
-  )
-  const copy = clone({ ...checklist, ID: 3 }, { cleanCopy: true })
-  expect([copy.ID, ...copy.quests.map(({ ID }) => ID)]).toEqual([undefined, undefined, undefined])
-  expect(copy.quests.map(metaOf)).toEqual([
-    { location: pool, nfcRequired: true },
-    { locationOption: 'none', createEntry: 'repair' },
-  ])
 })
 
 it('after a save every item has its id, so that the next save adds nothing twice', async () => {

@@ -19,49 +19,23 @@ import { isCheckpoint, isFilled, metaOf } from '@api/quests.ts'
 export const possibleNumberSteps = ['0.001', '0.01', '0.1', '0.2', '0.5', '1', '10', '100']
 
 /** The kinds of items that can be added, the most usual one of this kind of entry first. */
-export function getButtons(quorlID: Id, type: string, isTask: boolean): { questType: QuestType; text: string }[] {
-  const inspects = isTask || user.hasProduct('inspections', quorlID)
+export function getButtons(quorlID: Id, type: string): { questType: QuestType; text: string }[] {
   const usual: Partial<Record<string, QuestType>> = { WALK: 'checkpoint', INSPECTION: 'status' }
-  const all: { questType: QuestType; text: string; isOffered?: boolean }[] = [
-    { questType: 'quest', text: lang.t('Subtask', 'checklist') },
-    { questType: 'headline', text: lang.t('Subheading', 'checklist') },
-    { questType: 'status', text: lang.t('Inspection', 'checklist'), isOffered: inspects },
-    { questType: 'checkpoint', text: lang.t('Checkpoint', 'checklist'), isOffered: isTask },
-    {
-      questType: 'measurement',
-      text: lang.t('Measurement', 'checklist'),
-      isOffered: isTask && user.hasProduct('assets', quorlID),
-    },
-  ]
   const first = usual[type] ?? 'quest'
-  return all
-    .filter(({ isOffered = true }) => isOffered)
+  const texts: Partial<Record<QuestType, string>> = {
+    quest: lang.t('Subtask', 'checklist'),
+    headline: lang.t('Subheading', 'checklist'),
+    status: lang.t('Inspection', 'checklist'),
+    checkpoint: lang.t('Checkpoint', 'checklist'),
+    ...(user.hasProduct('assets', quorlID) && { measurement: lang.t('Measurement', 'checklist') }),
+  }
+  return (Object.entries(texts) as [QuestType, string][])
+    .map(([questType, text]) => ({ questType, text }))
     .sort((a, b) => Number(b.questType === first) - Number(a.questType === first))
-    .map(({ questType, text }) => ({ questType, text }))
 }
 
 /** Walks have an order until somebody decides otherwise. */
 export const newChecklist = (type?: string): Checklist => ({ quests: [], fixedOrder: type === 'WALK' })
-
-/** Without what belongs to one place only: its tags, and where follow-ups go. A checkpoint stays where it is. */
-function cleanMeta(quest: Quest): QuestMeta {
-  const { type, location, ...meta } = metaOf(quest)
-  if (isCheckpoint(quest)) return { ...meta, location, nfcID: undefined, smartTagID: undefined }
-  return { ...meta, ...(type && { typeOption: 'none' }), ...(location && { locationOption: 'none' }) }
-}
-
-/** A copy to be changed; a clean one becomes a checklist of its own. */
-export function clone(checklist: Checklist, { cleanCopy = false } = {}): Checklist {
-  const quests = checklist.quests.map(quest => ({ ...quest, meta: { ...metaOf(quest) } }))
-  if (!cleanCopy) return { ...checklist, quests }
-  const own = { ID: undefined, formerQuestID: undefined, checklistID: undefined }
-  return {
-    ...checklist,
-    ID: undefined,
-    formerChecklistID: undefined,
-    quests: quests.map(quest => ({ ...quest, ...own, meta: cleanMeta(quest) })),
-  }
-}
 
 /** What the settings of an item begin with, also after its kind of answer has changed. */
 export function initQuestMeta({ quests }: Checklist, quest: Quest): QuestMeta {

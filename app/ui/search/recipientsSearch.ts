@@ -130,10 +130,4 @@ export const recipientsSearch = {
       () => lang.t('Find recipients', 'mobileApp'),
     )
   },
-
-  /** Begins to read the directory, so that the first key press finds it ready. */
-  prepare() {
-    const directory = quorls.get()
-    if (directory) everybody(directory)
-  },
 }

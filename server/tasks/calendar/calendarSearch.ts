@@ -9,7 +9,6 @@ interface Row {
   ID: number
   dayID: number
   quorlID: number
-  startTime: number
   createTime: number
   title: string
   text: string
