@@ -1,5 +1,5 @@
 import { createApp } from '../server/app.ts'
-import { addNode } from '../server/core/trees.ts'
+import { addNode } from '../server/core/house/trees.ts'
 import { prepareDemo } from '../server/demo/index.ts'
 import { workMorning } from '../server/demo/rooms/morning.ts'
 import { bookStays } from '../server/demo/rooms/reservations.ts'

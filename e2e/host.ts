@@ -1,8 +1,8 @@
 // Opens one hotel after another in the same process, since starting a process for each takes longer than most tests.
 import type { FastifyInstance } from 'fastify'
 import { createApp } from '../server/app.ts'
-import { ownAddress } from '../server/core/address.ts'
-import { usualCost } from '../server/core/passwords.ts'
+import { usualCost } from '../server/core/accounts/passwords.ts'
+import { ownAddress } from '../server/core/requests/address.ts'
 import { prepareDemo } from '../server/demo/index.ts'
 import { readSettings } from '../server/settings.ts'
 

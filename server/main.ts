@@ -1,6 +1,6 @@
 import { createApp } from './app.ts'
-import { ownAddress } from './core/address.ts'
-import { cannotWrite } from './core/cannotWrite.ts'
+import { ownAddress } from './core/requests/address.ts'
+import { cannotWrite } from './core/data/cannotWrite.ts'
 import { prepareDemo } from './demo/index.ts'
 import { openFirstQuorl } from './demo/firstQuorl.ts'
 import { readSettings, WrongSettings } from './settings.ts'

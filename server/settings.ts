@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { resolve } from 'node:path'
 import { isEmailAddress } from '../api/emailAddress.ts'
-import { isOutsideHttps } from './core/outside.ts'
+import { isOutsideHttps } from './core/sending/outside.ts'
 
 export interface Settings {
   /** 0 takes any free port. */

@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
-import { lastActive } from '@/core/lastActive.ts'
-import { localStorageCache } from '@/core/localStorageCache.ts'
-import { user } from '@/core/user.ts'
+import { lastActive } from '@/core/session/lastActive.ts'
+import { user } from '@/core/session/user.ts'
+import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { resumes } from '@/device/lifecycle.ts'
 
 const minute = 60_000

@@ -1,8 +1,8 @@
-import { people } from '@/core/people.ts'
-import { currentGlobals } from '@/core/quorlGlobals.ts'
-import { quorls } from '@/core/quorls.ts'
-import { rights } from '@/core/rights.ts'
-import { user } from '@/core/user.ts'
+import { people } from '@/core/house/people.ts'
+import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import { rights } from '@/core/house/rights.ts'
+import { user } from '@/core/session/user.ts'
 import type { Id } from '@api/common.ts'
 
 /**

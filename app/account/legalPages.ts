@@ -1,4 +1,4 @@
-import { language } from '@/core/language.ts'
+import { language } from '@/core/session/language.ts'
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import { settings } from '@/settings.ts'
 

@@ -1,5 +1,5 @@
 import type { AppEvent, AppEvents } from '@/core/events.ts'
-import { router } from '@/core/router.ts'
+import { router } from '@/core/pages/router.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { QuorlLock } from '@api/directory.ts'
 import { shallowRef, watch } from 'vue'

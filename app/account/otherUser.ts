@@ -1,5 +1,5 @@
 import type { AppEvent, AppEvents } from '@/core/events.ts'
-import { partFromSession, user } from '@/core/user.ts'
+import { partFromSession, user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 

@@ -1,8 +1,8 @@
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import { appOS } from '@/core/environment.ts'
-import { loginStore } from '@/core/loginStore.ts'
+import { loginStore } from '@/core/session/loginStore.ts'
 import { randomText } from '@/core/random.ts'
-import { replaceLastParameter } from '@/core/user.ts'
+import { replaceLastParameter } from '@/core/session/user.ts'
 
 const letters = '0123456789abcdefghijklmnopqrstuvwxyz'
 /** Hands the person to the identity provider; the token that leaves with her is the one that may log her in. */

@@ -1,5 +1,5 @@
 import type { ErrorReport } from '@api/session.ts'
-import { ajax } from './ajax.ts'
+import { ajax } from './requests/ajax.ts'
 
 /** Tells the server of an error; nobody waits for the answer. */
 export function report(error: Error | string, tag: string, extra?: unknown) {

@@ -1,4 +1,4 @@
-import { router } from './router.ts'
+import { router } from './pages/router.ts'
 
 const patience = 3000
 

@@ -1,5 +1,5 @@
-import { appHistory } from '@/core/appHistory.ts'
-import { router } from '@/core/router.ts'
+import { appHistory } from '@/core/pages/appHistory.ts'
+import { router } from '@/core/pages/router.ts'
 import { openDialogs } from '@/ui/dialogs.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { leaveGuard, type Guarded } from './leaveGuard.ts'

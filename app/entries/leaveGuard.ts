@@ -1,6 +1,6 @@
-import { appHistory } from '@/core/appHistory.ts'
 import { events } from '@/core/events.ts'
-import { router } from '@/core/router.ts'
+import { appHistory } from '@/core/pages/appHistory.ts'
+import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { openDialogs } from '@/ui/dialogs.ts'

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/notifications.ts'
 import { beforeEach, expect, it, vi } from 'vitest'

@@ -1,6 +1,6 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { changeAtOnce } from '@/ui/changeAtOnce.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'

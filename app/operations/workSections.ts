@@ -1,5 +1,5 @@
+import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import type { WorkGroup } from '@api/works/records.ts'

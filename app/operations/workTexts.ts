@@ -1,4 +1,4 @@
-import { roomLocations } from '@/core/trees.ts'
+import { roomLocations } from '@/core/house/trees.ts'
 import type { Tone } from '@/ui/marks.ts'
 import type { WorkEntry, WorkGroup } from '@api/works/records.ts'
 import type { Condition, WorkUnit } from '@api/works/rooms.ts'

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { getToday, toSeconds } from '@/core/dateTexts.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { getToday, toSeconds } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'

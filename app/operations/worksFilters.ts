@@ -1,5 +1,5 @@
-import { getDateText, toDate, toSeconds } from '@/core/dateTexts.ts'
-import { localDay, onDay } from '@/core/dates.ts'
+import { getDateText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
+import { localDay, onDay } from '@/core/time/dates.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'

@@ -1,7 +1,7 @@
-import { cachedResource } from '@/core/cachedResource.ts'
-import { rights } from '@/core/rights.ts'
+import { rights } from '@/core/house/rights.ts'
+import { cachedResource } from '@/core/requests/cachedResource.ts'
+import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { user } from '@/core/user.ts'
 import type { Id } from '@api/common.ts'
 import type { IdeaCategoriesAnswer } from '@api/ideas.ts'
 

@@ -1,4 +1,4 @@
-import { getDateText, getTimeStamp } from '@/core/dateTexts.ts'
+import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import type { ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'

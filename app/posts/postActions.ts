@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { wordsOfPost, type PostKind, type PostRecord } from '@api/posts.ts'

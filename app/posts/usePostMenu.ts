@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
-import { getAreaURL } from '@/core/entryTypes.ts'
-import { router } from '@/core/router.ts'
+import { getAreaURL } from '@/core/house/entryTypes.ts'
+import { router } from '@/core/pages/router.ts'
 import { hasValue } from '@/core/text.ts'
 import { announceItems } from '@/entries/announcements/announceItems.ts'
 import { threadOf } from '@/entries/comments/commentRows.ts'

@@ -1,10 +1,10 @@
-import { people } from '@/core/people.ts'
+import { people } from '@/core/house/people.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/taskActions.ts'
 import type { TaskButton } from './taskActions.ts'
-import { tmToolType } from '@/core/tmToolType.ts'
+import { tmToolType } from '@/core/house/tmToolType.ts'
 
 /** Stored lists come as JSON texts, also as one object, as an empty text or not at all. */
 function parseJson<T>(value: unknown): T[] {

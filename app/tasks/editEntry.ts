@@ -1,4 +1,4 @@
-import { router } from '@/core/router.ts'
+import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
 import type { EditMode } from '@api/taskEditing.ts'

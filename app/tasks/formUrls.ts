@@ -1,4 +1,4 @@
-import { quorls } from '@/core/quorls.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import type { Id } from '@api/common.ts'
 import type { EditMode } from '@api/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks.ts'

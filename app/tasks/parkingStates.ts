@@ -1,4 +1,4 @@
-import { quorls } from '@/core/quorls.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import { hasValue } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { ParkingState, TaskEvent } from '@api/tasks.ts'

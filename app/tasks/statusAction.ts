@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { StatusActionAnswer, TaskEvent } from '@api/tasks.ts'
 import { actionRequest, type TaskButton, type TaskResult } from './taskActions.ts'
 

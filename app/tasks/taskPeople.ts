@@ -1,4 +1,4 @@
-import { people } from '@/core/people.ts'
+import { people } from '@/core/house/people.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'

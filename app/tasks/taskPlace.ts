@@ -1,4 +1,4 @@
-import { roomLocations, type TreeQuestions } from '@/core/trees.ts'
+import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { kindOf } from './taskKinds.ts'

@@ -1,4 +1,4 @@
-import { router } from '@/core/router.ts'
+import { router } from '@/core/pages/router.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { TaskButton } from './taskActions.ts'

@@ -1,4 +1,4 @@
-import { localDay } from '@/core/dates.ts'
+import { localDay } from '@/core/time/dates.ts'
 import { deadlineSection as sectionAt } from '@api/taskSections.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 

@@ -1,4 +1,4 @@
-import { shownAtOnce } from '@/core/shownAtOnce.ts'
+import { shownAtOnce } from '@/core/requests/shownAtOnce.ts'
 import { errorHandler } from './errorHandler.ts'
 
 /** Every switch, star and reaction: `shownAtOnce`, with a dialog that says why the server refused. */

@@ -1,5 +1,5 @@
-import { lazyComponent, type Load } from '@/core/lazy.ts'
-import { router } from '@/core/router.ts'
+import { lazyComponent, type Load } from '@/core/pages/lazy.ts'
+import { router } from '@/core/pages/router.ts'
 import { nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
 
 export interface DialogHandle<Result> {

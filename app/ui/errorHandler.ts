@@ -1,5 +1,5 @@
-import { FailedReply, serverAddress } from '@/core/ajax.ts'
-import { failureText } from '@/core/refusal.ts'
+import { FailedReply, serverAddress } from '@/core/requests/ajax.ts'
+import { failureText } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from './confirmModal.ts'
 

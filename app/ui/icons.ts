@@ -1,4 +1,4 @@
-import { entryType } from '@/core/entryTypes.ts'
+import { entryType } from '@/core/house/entryTypes.ts'
 import type { EntryTypeName } from '@api/entryTypes.ts'
 import {
   mdiAccountGroupOutline,

@@ -1,6 +1,6 @@
-import { ajax } from '@/core/ajax.ts'
 import { ColorLuminance, contrast, readableTextColor, safeColor } from '@/core/colors.ts'
-import { people } from '@/core/people.ts'
+import { people } from '@/core/house/people.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
 
 const card = '#ffffff'

@@ -1,6 +1,6 @@
-import { FailedReply } from '@/core/ajax.ts'
 import { report } from '@/core/errorReport.ts'
-import { router } from '@/core/router.ts'
+import { router } from '@/core/pages/router.ts'
+import { FailedReply } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import { errorHandler } from './errorHandler.ts'
 

@@ -1,6 +1,6 @@
 import type { Checklist, Quest, QuestRespondAnswer, QuestResponse } from '../../api/checklists.ts'
 import { expect, test } from 'vitest'
-import { unixNow } from '../core/time.ts'
+import { unixNow } from '../core/time/time.ts'
 import { ann, ben, dora, openTaskHotel } from '../tasks/fixture.ts'
 
 const quest = (text: string, more: Partial<Quest> = {}): Quest => ({

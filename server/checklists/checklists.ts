@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Checklist, ChecklistMode, ChecklistSaveRequest, Quest, QuestMeta } from '../../api/checklists.ts'
 import { isFilled, metaOf } from '../../api/quests.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 
 interface ChecklistRow {

@@ -1,6 +1,6 @@
 import type { ChecklistMode, ChecklistSubject, QuestRespondAnswer } from '../../api/checklists.ts'
 import type { FastifyRequest } from 'fastify'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import type { ShowFollowUp } from './responses.ts'
 

@@ -1,7 +1,7 @@
 import type { Quest, QuestAsset } from '../../api/checklists.ts'
 import { metaOf } from '../../api/quests.ts'
-import type { Database } from '../core/database.ts'
-import { Refusal } from '../core/refusal.ts'
+import type { Database } from '../core/data/database.ts'
+import { Refusal } from '../core/requests/refusal.ts'
 import { textsFor } from '../core/texts.ts'
 
 /** What somebody read at a measuring point. */

@@ -1,6 +1,6 @@
 import type { QuestResponse } from '../../api/checklists.ts'
-import type { Database } from '../core/database.ts'
-import { unixNow } from '../core/time.ts'
+import type { Database } from '../core/data/database.ts'
+import { unixNow } from '../core/time/time.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { isAnswered, plainAnswer, type Answer } from './answers.ts'

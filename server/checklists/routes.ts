@@ -7,9 +7,9 @@ import type {
   SetIncompleteRequest,
 } from '../../api/checklists.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNothing, idOrNull, record, text, textOrNull, time } from '../core/schemas.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { id, idOrNothing, idOrNull, record, text, textOrNull, time } from '../core/requests/schemas.ts'
 import { takeUploads } from '../entries/files/attachments.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { bindTags, readChecklist, saveChecklist } from './checklists.ts'

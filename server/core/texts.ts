@@ -2,7 +2,7 @@ import { lookUpIn, type CatalogFile, type LookUp } from '../../api/catalog.ts'
 import { pluralRule } from '../../api/plural.ts'
 import type { FastifyRequest } from 'fastify'
 import { readFileSync } from 'node:fs'
-import type { Database } from './database.ts'
+import type { Database } from './data/database.ts'
 import { catalogFolder, defaultLanguage, languages } from './languages.ts'
 
 /** The words of the app in one language. */

@@ -1,5 +1,5 @@
 import type { SQLInputValue } from 'node:sqlite'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 
 export type Row = Record<string, SQLInputValue>
 

@@ -1,4 +1,4 @@
-import { usualReactions } from '../core/usualReactions.ts'
+import { usualReactions } from '../core/house/usualReactions.ts'
 import type { Entry, EntryPlace } from '../entries/entry.ts'
 import { mentioned } from '../entries/richText.ts'
 import type { Stage } from './stage.ts'

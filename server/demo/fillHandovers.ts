@@ -1,4 +1,4 @@
-import { hour } from '../core/time.ts'
+import { hour } from '../core/time/time.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import type { Entry } from '../entries/entry.ts'

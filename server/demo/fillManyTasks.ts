@@ -1,5 +1,5 @@
-import type { Database } from '../core/database.ts'
-import { day, hour, unixNow } from '../core/time.ts'
+import type { Database } from '../core/data/database.ts'
+import { day, hour, unixNow } from '../core/time/time.ts'
 import { tasksList } from '../tasks/kinds.ts'
 import { dayIDOf } from '../tasks/series/dayIDs.ts'
 import { insertAll, withoutIndexes, type Row } from './bulk.ts'

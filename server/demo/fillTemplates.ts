@@ -1,4 +1,4 @@
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import { searchedWords } from '../entries/templates/records.ts'
 import { createTask } from '../tasks/changing/store.ts'
 import { readWish } from '../tasks/changing/saving.ts'

@@ -1,4 +1,4 @@
-import { hour } from '../core/time.ts'
+import { hour } from '../core/time/time.ts'
 import { setReader } from '../entries/readers.ts'
 import { momentEntry, momentRow } from '../posts/moments/momentKind.ts'
 import { fillComments, fillReactions, type DemoComment, type DemoReactions } from './comments.ts'

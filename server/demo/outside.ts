@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import { hearGuest, messageReached } from '../posts/handover/chat.ts'
 import { played } from '../posts/handbook/wiki/wiki.ts'
 import { NotDone, outside, type GuestMessage, type PartnerJob } from '../posts/handover/outside.ts'

@@ -1,4 +1,4 @@
-import { day } from '../core/time.ts'
+import { day } from '../core/time/time.ts'
 import type { Stage } from './stage.ts'
 
 export interface DemoPoll {

@@ -1,6 +1,6 @@
 import type { TemplateKind } from '../../api/trees.ts'
-import type { Database } from '../core/database.ts'
-import { addNode, type TreeName } from '../core/trees.ts'
+import type { Database } from '../core/data/database.ts'
+import { addNode, type TreeName } from '../core/house/trees.ts'
 import { defaultLanguage } from '../core/languages.ts'
 import type { Duty } from './duties.ts'
 import type { House } from './houses.ts'

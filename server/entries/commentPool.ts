@@ -1,5 +1,5 @@
 import type { CommentPool, CommentRecord, CommentThread } from '../../api/comments.ts'
-import { known, type Database } from '../core/database.ts'
+import { known, type Database } from '../core/data/database.ts'
 import { threadsOf, type CommentRow } from './commentRows.ts'
 import { noFiles, poolsOf } from './files/attachments.ts'
 import type { EntryPlace } from './entry.ts'

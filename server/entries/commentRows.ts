@@ -1,4 +1,4 @@
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import type { EntryPlace } from './entry.ts'
 
 export interface ThreadRow {

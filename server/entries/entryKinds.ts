@@ -1,4 +1,4 @@
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
 

@@ -1,6 +1,6 @@
-import { inPieces } from '../core/aside.ts'
-import type { Database } from '../core/database.ts'
-import { unixNow } from '../core/time.ts'
+import { inPieces } from '../core/aside/aside.ts'
+import type { Database } from '../core/data/database.ts'
+import { unixNow } from '../core/time/time.ts'
 import type { Action } from './actions.ts'
 import type { Entry } from './entry.ts'
 

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { inThread } from '../core/inThread.ts'
+import { inThread } from '../core/aside/inThread.ts'
 import { cleanHtml, keepReading, plainText, type Reading } from './richText.ts'
 
 /** A request with fewer letters is read faster than it is handed over. */

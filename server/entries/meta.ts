@@ -1,8 +1,8 @@
 import type { ListedObjects, MetaType, MetaTypes } from '../../api/settings.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { visibleQuorls } from '../core/directory.ts'
-import { record, text } from '../core/schemas.ts'
+import { visibleQuorls } from '../core/house/directory.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { record, text } from '../core/requests/schemas.ts'
 import { itemOf, type Entry } from './entry.ts'
 import { entryReader } from './openEntry.ts'
 

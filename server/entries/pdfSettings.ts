@@ -1,8 +1,8 @@
 import type { Id } from '../../api/common.ts'
 import type { PdfSettings } from '../../api/pdf.ts'
 import type { FastifyInstance } from 'fastify'
-import { quorlOf, requireQuorl } from '../core/access.ts'
-import { id, record } from '../core/schemas.ts'
+import { quorlOf, requireQuorl } from '../core/requests/access.ts'
+import { id, record } from '../core/requests/schemas.ts'
 
 const all = {
   description: 1,

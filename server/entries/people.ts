@@ -1,6 +1,6 @@
 import type { UserEntry } from '../../api/directory.ts'
-import type { Database } from '../core/database.ts'
-import { userColumns } from '../core/people.ts'
+import type { Database } from '../core/data/database.ts'
+import { userColumns } from '../core/house/people.ts'
 
 /** Names and pictures of those who did something, as these quorls may see them. */
 export const peopleByID = (db: Database, userIDs: Iterable<number>, quorlIDs: number[]) =>

@@ -1,5 +1,5 @@
 import type { SearchHit } from '../../api/search.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 
 /** One thing that can be found, with the words that lead to it. Texts are plain, without markup. */

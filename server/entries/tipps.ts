@@ -1,10 +1,10 @@
 import type { TippAnswer, TippEntry, TippListAnswer, TippListRequest } from '../../api/activities.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record } from '../core/schemas.ts'
-import { unixNow } from '../core/time.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { id, record } from '../core/requests/schemas.ts'
+import { unixNow } from '../core/time/time.ts'
 
 interface TippRow {
   ID: number

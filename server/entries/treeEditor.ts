@@ -1,9 +1,9 @@
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal } from '../core/refusal.ts'
-import { requireRight, type Action } from '../core/rights.ts'
-import { unixNow } from '../core/time.ts'
-import { addNode, findNode, nodesBelow, treeChanged, type TreeName, type TreeNode } from '../core/trees.ts'
+import { requireRight, type Action } from '../core/house/rights.ts'
+import { addNode, findNode, nodesBelow, treeChanged, type TreeName, type TreeNode } from '../core/house/trees.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { unixNow } from '../core/time/time.ts'
 
 export interface EditedTree {
   tree: TreeName

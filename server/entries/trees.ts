@@ -9,12 +9,12 @@ import type {
 import { areas, type Lock } from '../../api/entryTypes.ts'
 import { templateKinds } from '../../api/templates.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import type { Database } from '../core/database.ts'
-import { visibleQuorls } from '../core/directory.ts'
-import { isAdmin, letInto } from '../core/rights.ts'
-import { record, text } from '../core/schemas.ts'
-import { readTrees } from '../core/trees.ts'
+import type { Database } from '../core/data/database.ts'
+import { visibleQuorls } from '../core/house/directory.ts'
+import { isAdmin, letInto } from '../core/house/rights.ts'
+import { readTrees } from '../core/house/trees.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { record, text } from '../core/requests/schemas.ts'
 
 /** Reference trees, for pickers and paths. */
 const answers = {

@@ -1,7 +1,7 @@
 import { readDay, type Day } from '../../api/days.ts'
-import { periodOf } from '../core/period.ts'
-import { Refusal } from '../core/refusal.ts'
-import { text } from '../core/schemas.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { text } from '../core/requests/schemas.ts'
+import { periodOf } from '../core/time/period.ts'
 
 /** A day as requests name it. */
 export function requireDay(text: string): Day {

@@ -1,5 +1,5 @@
-import type { Database } from '../core/database.ts'
-import { unixNow } from '../core/time.ts'
+import type { Database } from '../core/data/database.ts'
+import { unixNow } from '../core/time/time.ts'
 
 /**
  * Says who has a work from now on, or that nobody has it. Works are given and taken nowhere else: they don't know

@@ -2,7 +2,7 @@ import type { Id } from '../../api/common.ts'
 import type { ConditionSetting, HousekeepingLabel, LabelRole } from '../../api/works/labels.ts'
 import type { Condition, Flavour } from '../../api/works/rooms.ts'
 import { readChecklist } from '../checklists/checklists.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 
 export interface LabelRow {
   ID: number

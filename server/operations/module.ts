@@ -1,6 +1,6 @@
 import type { Flavour } from '../../api/works/rooms.ts'
 import type { BasicSettings, HousekeepingSettings, Routine } from '../../api/works/settings.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import { textsOf } from '../core/texts.ts'
 
 /** The colours of states, unless a quorl has its own. */

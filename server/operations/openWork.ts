@@ -1,8 +1,8 @@
 import type { Id } from '../../api/common.ts'
 import type { Flavour } from '../../api/works/rooms.ts'
-import { requireQuorl, sessionOf, type Asker } from '../core/access.ts'
-import type { Database } from '../core/database.ts'
-import { Refusal } from '../core/refusal.ts'
+import type { Database } from '../core/data/database.ts'
+import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
+import { Refusal } from '../core/requests/refusal.ts'
 import { reachIn, workRights, type Reach, type WorkRights } from './rights.ts'
 import { findWork, type WorkRow } from './rows.ts'
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createApp } from '../app.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
-import { dayOf, momentOf } from '../core/localTime.ts'
+import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { openRooms } from './fixture.ts'
 import { guestCame, guestLeft, type Stay } from './pms/guests.ts'
 import { planDay, plansChanged, todayIn } from './planning/planDay.ts'

@@ -1,7 +1,7 @@
 import type { Day } from '../../api/days.ts'
-import type { Database } from '../core/database.ts'
-import { localTime, momentOf } from '../core/localTime.ts'
-import { unixNow } from '../core/time.ts'
+import type { Database } from '../core/data/database.ts'
+import { localTime, momentOf } from '../core/time/localTime.ts'
+import { unixNow } from '../core/time/time.ts'
 
 /** A hotel's day begins. Those through which the server slept are written, too. */
 export function beginQuorlDay(db: Database, quorlID: number, today: Day) {

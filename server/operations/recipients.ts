@@ -1,6 +1,6 @@
 import { hasValue } from '../../api/common.ts'
 import type { SettingGroup } from '../../api/works/settings.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import { basicSettingsOf } from './module.ts'
 import type { WorkRow } from './rows.ts'
 

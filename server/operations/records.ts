@@ -3,7 +3,7 @@ import { dateOf, type Day } from '../../api/days.ts'
 import type { WorkFlag, WorkGroup, WorkLabel, WorkTask } from '../../api/works/records.ts'
 import type { Condition, Reservation, UnitNotes, WorkUnit } from '../../api/works/rooms.ts'
 import { progressOf } from '../checklists/responses.ts'
-import { known, type Database } from '../core/database.ts'
+import { known, type Database } from '../core/data/database.ts'
 import { pmsMeaning } from './pms/meaning.ts'
 import { readUnits, type UnitRow, type WorkRow } from './rows.ts'
 

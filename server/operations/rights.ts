@@ -1,6 +1,6 @@
 import type { Flavour } from '../../api/works/rooms.ts'
-import type { Database } from '../core/database.ts'
-import { isOfHouse, rightsTable } from '../core/rights.ts'
+import type { Database } from '../core/data/database.ts'
+import { isOfHouse, rightsTable } from '../core/house/rights.ts'
 
 /** What a quorl lets somebody do with the works of one flavour. */
 export interface Reach {

@@ -1,6 +1,6 @@
 import type { Flavour } from '../../api/works/rooms.ts'
 import type { RoomTypeOfWork, SettingGroup } from '../../api/works/settings.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
 
 interface SettingRow {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WorkGroup } from '../../api/works/records.ts'
-import { momentOf } from '../core/localTime.ts'
+import { momentOf } from '../core/time/localTime.ts'
 import { openRooms } from './fixture.ts'
 import { planDay } from './planning/planDay.ts'
 

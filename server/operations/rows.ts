@@ -1,7 +1,7 @@
 import type { Day } from '../../api/days.ts'
 import type { Flavour, FrontOfficeStatus, HousekeepingStatus } from '../../api/works/rooms.ts'
 import type { WorkStatus } from '../../api/works/steps.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 
 export interface UnitRow {
   ID: number

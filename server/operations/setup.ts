@@ -8,9 +8,9 @@ import type {
   SetupState,
 } from '../../api/works/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf } from '../core/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record, text } from '../core/schemas.ts'
+import { requireQuorl, sessionOf } from '../core/requests/access.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { id, record, text } from '../core/requests/schemas.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
 import { defaultColors, routineRecord, routinesOf, settingsOf } from './module.ts'
 import { flavour, requireWorks } from './openWork.ts'

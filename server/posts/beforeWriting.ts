@@ -1,10 +1,10 @@
 import type { Id } from '../../api/common.ts'
 import { wordsOfPost, type LastContactedAnswer, type PostKind, type PostReadersAnswer } from '../../api/posts.ts'
 import type { FastifyInstance } from 'fastify'
-import { requireQuorl, sessionOf } from '../core/access.ts'
-import type { Database } from '../core/database.ts'
-import { adminsOf } from '../core/rights.ts'
-import { id, record } from '../core/schemas.ts'
+import type { Database } from '../core/data/database.ts'
+import { adminsOf } from '../core/house/rights.ts'
+import { requireQuorl, sessionOf } from '../core/requests/access.ts'
+import { id, record } from '../core/requests/schemas.ts'
 import type { RecipientRow } from './rows.ts'
 
 type InQuorl = { Body: { quorlID: Id } }

@@ -1,5 +1,5 @@
 import type { PostRecord } from '../../api/posts.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import { guestOf, mayChat, messengerInformation, sendToGuest } from './handover/chat.ts'
 import { answeredChecklist } from './handover/checklist.ts'
 import { jobResults, shownActions } from './handover/jobs.ts'

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { wordsOfPost, type PostKind } from '../../api/posts.ts'
-import { everyMinute } from '../core/everyMinute.ts'
+import { everyMinute } from '../core/time/everyMinute.ts'
 import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { beforeWriting } from './beforeWriting.ts'
 import { handoverParts } from './handover/index.ts'

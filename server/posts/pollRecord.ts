@@ -1,6 +1,6 @@
 import type { PollRecord } from '../../api/polls.ts'
-import type { Database } from '../core/database.ts'
-import { unixNow } from '../core/time.ts'
+import type { Database } from '../core/data/database.ts'
+import { unixNow } from '../core/time/time.ts'
 import { recipientsOf } from './records.ts'
 import { mayReadPost } from './rights.ts'
 

@@ -1,7 +1,7 @@
 import type { PollRecord } from '../../api/polls.ts'
 import { losesVotes } from '../../api/polls.ts'
 import { expect, test } from 'vitest'
-import { unixNow } from '../core/time.ts'
+import { unixNow } from '../core/time/time.ts'
 import { openHotel } from '../testing/fixture.ts'
 import { remindOfPolls } from './polls.ts'
 

@@ -1,7 +1,7 @@
 import type { SavePostRequest } from '../../api/posts.ts'
-import { readMoment } from '../core/period.ts'
-import { id, record, text, textOrNull } from '../core/schemas.ts'
-import { day } from '../core/time.ts'
+import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
+import { readMoment } from '../core/time/period.ts'
+import { day } from '../core/time/time.ts'
 import { hasContent } from '../entries/richText.ts'
 import { optionsOf, type PostOptions, type PostRow } from './rows.ts'
 

@@ -1,6 +1,6 @@
 import { wordsOfPost, type PostKind } from '../../api/posts.ts'
-import type { Database } from '../core/database.ts'
-import { unixNow } from '../core/time.ts'
+import type { Database } from '../core/data/database.ts'
+import { unixNow } from '../core/time/time.ts'
 import type { Entry } from '../entries/entry.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import { forgetEntry } from '../entries/readers.ts'

@@ -1,7 +1,7 @@
 import { areaInfo } from '../../api/entryTypes.ts'
 import { postWords, type PostKind, type PostRight } from '../../api/posts.ts'
-import type { Database } from '../core/database.ts'
-import { adminOf, hasRight, isAdmin } from '../core/rights.ts'
+import type { Database } from '../core/data/database.ts'
+import { adminOf, hasRight, isAdmin } from '../core/house/rights.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import type { PostRow } from './rows.ts'
 

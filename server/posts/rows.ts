@@ -1,5 +1,5 @@
 import type { PostEnd, PostKind } from '../../api/posts.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 
 export interface PostRow {
   ID: number

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../core/pages.ts'
+import { escapeHtml } from '../core/requests/pages.ts'
 import { typedIn, type TypedWord } from './words.ts'
 
 const longest = 160

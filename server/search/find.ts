@@ -1,5 +1,5 @@
-import type { Database } from '../core/database.ts'
-import { Refusal } from '../core/refusal.ts'
+import type { Database } from '../core/data/database.ts'
+import { Refusal } from '../core/requests/refusal.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
 import { shortestEnding, type TypedWord } from './words.ts'

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { inSteps } from '../core/inSteps.ts'
+import { inSteps } from '../core/aside/inSteps.ts'
 import { followChanges } from './searchIndex.ts'
 
 /**

@@ -1,6 +1,6 @@
 import type { SearchHit } from '../../api/search.ts'
-import type { Database } from '../core/database.ts'
-import type { Session } from '../core/sessions.ts'
+import type { Session } from '../core/accounts/sessions.ts'
+import type { Database } from '../core/data/database.ts'
 import { itemOf, type Entry, type EntryPlace } from '../entries/entry.ts'
 import { findKind } from '../entries/entryKinds.ts'
 import { entryReader } from '../entries/openEntry.ts'

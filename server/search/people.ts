@@ -1,5 +1,5 @@
-import type { Database } from '../core/database.ts'
-import { letInto } from '../core/rights.ts'
+import type { Database } from '../core/data/database.ts'
+import { letInto } from '../core/house/rights.ts'
 import type { Findable } from '../entries/searchable.ts'
 
 /** People are found wherever they are active. */

@@ -1,6 +1,6 @@
 import type { SearchHit, SearchRequest } from '../../api/search.ts'
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../core/time.ts'
+import { day, unixNow } from '../core/time/time.ts'
 import { ann, ben, cem, dora, openTaskHotel } from '../tasks/fixture.ts'
 
 async function openSearchHotel() {

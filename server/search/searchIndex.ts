@@ -1,5 +1,5 @@
 import { foldWords } from '../../api/words.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import { findKind } from '../entries/entryKinds.ts'
 import { plainText } from '../entries/richText.ts'
 import { findPeople } from './people.ts'

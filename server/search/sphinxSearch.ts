@@ -1,6 +1,6 @@
 import type { ListSearchAnswer, SearchAnswer, SearchRequest } from '../../api/search.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
+import { sessionOf } from '../core/requests/access.ts'
 import { hitsOf, listRecordsOf } from './hits.ts'
 import { search, searchRequest } from './search.ts'
 

@@ -1,6 +1,6 @@
 import { inherited } from '../../api/inheritance.ts'
-import type { Database } from '../core/database.ts'
-import type { TreeName } from '../core/trees.ts'
+import type { Database } from '../core/data/database.ts'
+import type { TreeName } from '../core/house/trees.ts'
 
 /** What the type says, or the nearest one above it that says anything: nodes inherit their settings. */
 export function inheritedField(db: Database, nodeID: number, field: string): unknown {

@@ -1,6 +1,6 @@
 import type { CustomField, CustomFieldValue } from '../../api/customFields.ts'
 import type { TaskEditRequest } from '../../api/taskEditing.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 
 export interface FieldRow extends Omit<CustomField, 'meta'> {
   meta: string

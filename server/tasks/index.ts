@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { uploadRoutes } from '../entries/files/uploads.ts'
-import { everyMinute } from '../core/everyMinute.ts'
+import { everyMinute } from '../core/time/everyMinute.ts'
 import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { calendar } from './calendar/index.ts'
 import { ringAlarms } from './changing/alarms.ts'

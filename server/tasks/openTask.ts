@@ -1,9 +1,9 @@
 import type { Id } from '../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
-import { requireQuorl, sessionOf, type Asker } from '../core/access.ts'
-import type { Database } from '../core/database.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNothing, record } from '../core/schemas.ts'
+import type { Database } from '../core/data/database.ts'
+import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { id, idOrNothing, record } from '../core/requests/schemas.ts'
 import { findDay, type DayRow } from './reading/rows.ts'
 import { mayRead, rightsOn, type TaskRights } from './rights.ts'
 

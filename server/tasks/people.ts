@@ -1,6 +1,6 @@
 import type { RecipientsJson } from '../../api/common.ts'
 import type { TaskEditRequest } from '../../api/taskEditing.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import type { TaskList } from './kinds.ts'
 import type { DayRow } from './reading/rows.ts'
 

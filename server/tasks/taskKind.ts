@@ -1,6 +1,6 @@
 import { memorizedWord, noticeWord } from '../../api/entryTypes.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 import { taskSeries } from './changing/series.ts'
 import { taskEvents } from './reading/record.ts'
 import { findAnyDay, readDays } from './reading/rows.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../core/time.ts'
+import { day, unixNow } from '../core/time/time.ts'
 import { growAllSeries } from './changing/series.ts'
 import { ann, ben, cem, dora, openTaskHotel } from './fixture.ts'
 

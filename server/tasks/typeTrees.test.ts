@@ -2,7 +2,7 @@ import type { TmToolRecord } from '../../api/directory.ts'
 import type { TypeSaveRequest } from '../../api/taskTypes.ts'
 import type { CategoryTreeNode } from '../../api/trees.ts'
 import { expect, test } from 'vitest'
-import { addNode, type TreeName } from '../core/trees.ts'
+import { addNode, type TreeName } from '../core/house/trees.ts'
 import { ann, ben, cem, dora, openTaskHotel } from './fixture.ts'
 
 const nobody = { user: [], groups: [] }

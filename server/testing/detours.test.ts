@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addNode } from '../core/trees.ts'
+import { addNode } from '../core/house/trees.ts'
 import { ann, ben, cem, openTaskHotel } from '../tasks/fixture.ts'
 
 /** In Seaview all is called a secret. Cem works in Park, and knows the numbers of it. */

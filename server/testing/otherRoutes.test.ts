@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../core/time.ts'
+import { day, unixNow } from '../core/time/time.ts'
 import { ann, ben, openTaskHotel } from '../tasks/fixture.ts'
 
 const rows = `

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { onTestFinished } from 'vitest'
-import { hashPassword, usualCost } from '../core/passwords.ts'
+import { hashPassword, usualCost } from '../core/accounts/passwords.ts'
 import { recordRequests } from './sentRequests.ts'
 import { sendAsStrangers } from './strangers.ts'
 import { tryWrongValues } from './wrongValues.ts'

@@ -1,10 +1,10 @@
 import type { Answer } from '../../api/common.ts'
 import type { AbsenceList, AbsenceRecord } from '../../api/settings.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { directoryQuorls } from '../core/directory.ts'
-import { letInto } from '../core/rights.ts'
-import { unixNow } from '../core/time.ts'
+import { directoryQuorls } from '../core/house/directory.ts'
+import { letInto } from '../core/house/rights.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { unixNow } from '../core/time/time.ts'
 
 export function absence(app: FastifyInstance) {
   const { db } = app

@@ -1,7 +1,7 @@
-import type { Database } from '../core/database.ts'
-import { localTime, momentOf, readDay } from '../core/localTime.ts'
-import { timezoneOf } from '../core/people.ts'
-import { day, unixNow } from '../core/time.ts'
+import type { Database } from '../core/data/database.ts'
+import { timezoneOf } from '../core/house/people.ts'
+import { localTime, momentOf, readDay } from '../core/time/localTime.ts'
+import { day, unixNow } from '../core/time/time.ts'
 
 export interface AbsencePlan {
   /** "DD.MM.YYYY" or '' */

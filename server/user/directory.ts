@@ -10,12 +10,12 @@ import type {
   UserList,
 } from '../../api/directory.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { known, type Database } from '../core/database.ts'
-import { directoryQuorls, type VisibleQuorls } from '../core/directory.ts'
-import { userColumns } from '../core/people.ts'
-import { letInto } from '../core/rights.ts'
-import type { Session } from '../core/sessions.ts'
+import type { Session } from '../core/accounts/sessions.ts'
+import { known, type Database } from '../core/data/database.ts'
+import { directoryQuorls, type VisibleQuorls } from '../core/house/directory.ts'
+import { userColumns } from '../core/house/people.ts'
+import { letInto } from '../core/house/rights.ts'
+import { sessionOf } from '../core/requests/access.ts'
 
 type QuorlRow = Omit<QuorlEntry, 'products' | 'tmTools' | 'timezone'> &
   Record<'products' | 'tmTools' | 'timezone' | 'options', string>

@@ -1,9 +1,9 @@
 import type { Id } from '../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
-import { namedQuorl, requireQuorl, sessionOf } from '../core/access.ts'
-import type { Database } from '../core/database.ts'
-import { Refusal } from '../core/refusal.ts'
-import { hasRight, isAdmin, isMainAdmin, requireRight } from '../core/rights.ts'
+import type { Database } from '../core/data/database.ts'
+import { hasRight, isAdmin, isMainAdmin, requireRight } from '../core/house/rights.ts'
+import { namedQuorl, requireQuorl, sessionOf } from '../core/requests/access.ts'
+import { Refusal } from '../core/requests/refusal.ts'
 
 const rank = (db: Database, userID: number, quorlID: number): number =>
   isMainAdmin(db, userID, quorlID) ? 2 : isAdmin(db, userID, quorlID) ? 1 : 0

@@ -1,8 +1,8 @@
-import type { Database } from '../core/database.ts'
-import { localTime, momentOf } from '../core/localTime.ts'
-import { timezoneOf } from '../core/people.ts'
-import { hour, minute, unixNow } from '../core/time.ts'
-import { changeOptions, readOptions, type EmailOptions } from '../core/userOptions.ts'
+import { changeOptions, readOptions, type EmailOptions } from '../core/accounts/userOptions.ts'
+import type { Database } from '../core/data/database.ts'
+import { timezoneOf } from '../core/house/people.ts'
+import { localTime, momentOf } from '../core/time/localTime.ts'
+import { hour, minute, unixNow } from '../core/time/time.ts'
 
 export function readEmailOptions(db: Database, userID: number): Required<EmailOptions> {
   const usual = { newsletter: false, htmlFormat: true, dailySummary: { active: false, time: 0 }, off: [] }

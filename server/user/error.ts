@@ -1,7 +1,7 @@
 import type { ErrorReport } from '../../api/session.ts'
 import type { FastifyInstance } from 'fastify'
-import { keepFeedback } from '../core/feedback.ts'
-import { record, text } from '../core/schemas.ts'
+import { keepFeedback } from '../core/requests/feedback.ts'
+import { record, text } from '../core/requests/schemas.ts'
 
 const report = record(
   { text: text(1000), info: {} },

@@ -1,8 +1,8 @@
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { acceptForms, html, sendPage } from '../core/pages.ts'
-import { keepFeedback } from '../core/feedback.ts'
-import { record, text } from '../core/schemas.ts'
+import { acceptForms, html, sendPage } from '../core/requests/pages.ts'
+import { keepFeedback } from '../core/requests/feedback.ts'
+import { record, text } from '../core/requests/schemas.ts'
 import { textsForRequest } from '../core/texts.ts'
 
 interface Feedback {

@@ -1,10 +1,10 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import { acceptForms, alert, html, sendPage } from '../core/pages.ts'
-import { Refusal } from '../core/refusal.ts'
-import { record, text } from '../core/schemas.ts'
+import { issueTicket } from '../core/accounts/tickets.ts'
+import { acceptForms, alert, html, sendPage } from '../core/requests/pages.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { record, text } from '../core/requests/schemas.ts'
 import { textsForRequest } from '../core/texts.ts'
-import { issueTicket } from '../core/tickets.ts'
-import { minute } from '../core/time.ts'
+import { minute } from '../core/time/time.ts'
 
 interface SignOn {
   name: string

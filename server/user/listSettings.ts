@@ -6,11 +6,11 @@ import type {
 } from '../../api/settings.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import type { Database } from '../core/database.ts'
-import { directoryQuorls } from '../core/directory.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNull, record, text } from '../core/schemas.ts'
+import type { Database } from '../core/data/database.ts'
+import { directoryQuorls } from '../core/house/directory.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { id, idOrNull, record, text } from '../core/requests/schemas.ts'
 
 /** Nobody names so many filters; a loop in somebody's script does. */
 const mostSettings = 500

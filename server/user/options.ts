@@ -1,8 +1,8 @@
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { record, text } from '../core/schemas.ts'
-import { changeOptions, readOptions } from '../core/userOptions.ts'
+import { changeOptions, readOptions } from '../core/accounts/userOptions.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { record, text } from '../core/requests/schemas.ts'
 
 const lists = ['externalLinkClickAllowedList', 'iframeEmbedAllowedUrl'] as const
 

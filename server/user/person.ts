@@ -1,8 +1,8 @@
 import type { UserAnswer } from '../../api/account.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { directoryQuorls } from '../core/directory.ts'
-import { readPerson } from '../core/people.ts'
+import { directoryQuorls } from '../core/house/directory.ts'
+import { readPerson } from '../core/house/people.ts'
+import { sessionOf } from '../core/requests/access.ts'
 
 export function person(app: FastifyInstance) {
   app.get<{ Params: { userID: string } }>(

@@ -1,9 +1,9 @@
 import type { ChangePinRequest, CheckPinAnswer } from '../../api/account.ts'
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { isPin, setPin } from '../core/pins.ts'
-import { id, record, text } from '../core/schemas.ts'
+import { isPin, setPin } from '../core/accounts/pins.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { id, record, text } from '../core/requests/schemas.ts'
 import { requireEditing } from './editing.ts'
 import { isPasswordOf } from './passwords.ts'
 

@@ -1,6 +1,6 @@
 import type { ProfileRequest } from '../../api/account.ts'
-import type { Database } from '../core/database.ts'
-import { locks } from '../core/rights.ts'
+import type { Database } from '../core/data/database.ts'
+import { locks } from '../core/house/rights.ts'
 
 /** Changes the words under `states` in which a membership differs from others. Tells whether anything is different now. */
 function changeStates(db: Database, userID: number, quorlID: number, change: (states: string[]) => string[]): boolean {

@@ -1,10 +1,10 @@
 import type { ProfileRequest } from '../../api/account.ts'
 import { isEmailAddress } from '../../api/emailAddress.ts'
-import type { Database } from '../core/database.ts'
-import { readDay } from '../core/localTime.ts'
-import { locks } from '../core/rights.ts'
-import { id, text, textOrNull } from '../core/schemas.ts'
-import { day } from '../core/time.ts'
+import type { Database } from '../core/data/database.ts'
+import { readDay } from '../core/time/localTime.ts'
+import { locks } from '../core/house/rights.ts'
+import { id, text, textOrNull } from '../core/requests/schemas.ts'
+import { day } from '../core/time/time.ts'
 import { languages } from '../core/languages.ts'
 
 const date = { type: 'string', pattern: '^([0-9]{2}\\.[0-9]{2}\\.[0-9]{4})?$' }

@@ -3,9 +3,9 @@ import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '../../api/directory
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { sessionOf } from '../core/access.ts'
-import { tagHostOf } from '../core/address.ts'
-import { known } from '../core/database.ts'
+import { known } from '../core/data/database.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { tagHostOf } from '../core/requests/address.ts'
 
 interface Row extends QuorlGlobalsRecord {
   globals: string

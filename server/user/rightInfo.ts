@@ -1,8 +1,8 @@
 import type { RightInfo } from '../../api/rights.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { directoryQuorls } from '../core/directory.ts'
-import { rightsTable } from '../core/rights.ts'
+import { directoryQuorls } from '../core/house/directory.ts'
+import { rightsTable } from '../core/house/rights.ts'
+import { sessionOf } from '../core/requests/access.ts'
 
 export function rightInfo(app: FastifyInstance) {
   app.get('/user/rightInfo.json', { config: { staysOpen: true } }, (request, reply) => {

@@ -1,11 +1,11 @@
 import type { LoginAnswer, LogoutAnswer } from '../../api/session.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/access.ts'
-import { fileToken } from '../core/fileTokens.ts'
-import { expirePassword } from '../core/passwordPolicy.ts'
-import { requiredStep } from '../core/requiredSteps.ts'
-import { record, text } from '../core/schemas.ts'
-import { endSession, xsrfToken } from '../core/sessions.ts'
+import { fileToken } from '../core/accounts/fileTokens.ts'
+import { expirePassword } from '../core/accounts/passwordPolicy.ts'
+import { requiredStep } from '../core/accounts/requiredSteps.ts'
+import { endSession, xsrfToken } from '../core/accounts/sessions.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { record, text } from '../core/requests/schemas.ts'
 import { appVersions, sessionUser } from './sessionUser.ts'
 
 export function session(app: FastifyInstance) {

@@ -1,7 +1,7 @@
 import type { AppVersions, SessionUser } from '../../api/session.ts'
-import { known, type Database } from '../core/database.ts'
-import { isAdmin } from '../core/rights.ts'
-import type { UserOptions } from '../core/userOptions.ts'
+import type { UserOptions } from '../core/accounts/userOptions.ts'
+import { known, type Database } from '../core/data/database.ts'
+import { isAdmin } from '../core/house/rights.ts'
 
 /** The newest app for each system; older ones ask to be updated. */
 export const appVersions: AppVersions = { android: 62, ios: 62 }

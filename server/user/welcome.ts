@@ -1,4 +1,4 @@
-import type { Database } from '../core/database.ts'
+import type { Database } from '../core/data/database.ts'
 
 /** Somebody who has just been registered, and who did it. */
 export interface Newcomer {

@@ -1,4 +1,4 @@
-import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/quorls.ts'
+import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
 import { foldText } from '@/ui/search/words.ts'
 import { foldWords } from '@api/words.ts'

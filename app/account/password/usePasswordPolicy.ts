@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { SecuritySettingsForUser } from '@api/account.ts'
 import type { Id } from '@api/common.ts'
 import { passwordPolicy, type PasswordPolicy } from '@api/passwordPolicy.ts'

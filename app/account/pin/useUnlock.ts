@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { failureText, isOffline } from '@/core/refusal.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { failureText, isOffline } from '@/core/requests/refusal.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CheckPasswordAnswer, CheckPinAnswer } from '@api/account.ts'

@@ -1,7 +1,7 @@
-import { ajax, serverAddress } from '@/core/ajax.ts'
-import { getFileValidationParams } from '@/core/files.ts'
-import { rights } from '@/core/rights.ts'
-import { user } from '@/core/user.ts'
+import { rights } from '@/core/house/rights.ts'
+import { ajax, serverAddress } from '@/core/requests/ajax.ts'
+import { getFileValidationParams } from '@/core/requests/files.ts'
+import { user } from '@/core/session/user.ts'
 import type {
   AnnouncedID,
   AnnouncementAnswer,

@@ -1,4 +1,4 @@
-import { getFileLink, getFileValidationParams } from '@/core/files.ts'
+import { getFileLink, getFileValidationParams } from '@/core/requests/files.ts'
 import { slideshowModal } from '@/ui/slideshow/slideshowModal.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import { videoPlayerModal } from '../richText/videoPlayerModal.ts'

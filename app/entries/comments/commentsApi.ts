@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { CommentAnswer, CommentRecord, CommentSubject } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'

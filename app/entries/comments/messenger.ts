@@ -1,5 +1,5 @@
-import { serverAddress } from '@/core/ajax.ts'
-import { people } from '@/core/people.ts'
+import { people } from '@/core/house/people.ts'
+import { serverAddress } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, MessengerInformation } from '@api/comments.ts'

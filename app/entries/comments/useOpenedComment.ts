@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { lastOpenedActivity } from '@/core/openActivity.ts'
+import { lastOpenedActivity } from '@/core/pages/openActivity.ts'
 import { sameId } from '@/core/text.ts'
 import type { CommentRecord } from '@api/comments.ts'
 import type { ItemRef } from '@api/notifications.ts'

@@ -1,5 +1,5 @@
+import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { user } from '@/core/user.ts'
 import type { CommentPool, CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
 import { computed, ref, shallowRef, watch } from 'vue'

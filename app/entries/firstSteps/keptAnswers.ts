@@ -1,4 +1,4 @@
-import { localStorageCache } from '@/core/localStorageCache.ts'
+import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Id } from '@api/common.ts'
 import type { Answers } from './stepFields.ts'
 import type { Step } from './steps.ts'

@@ -1,7 +1,7 @@
 import { emailFields } from '@/account/emailFields.ts'
 import { newPasswordFields } from '@/account/password/newPasswordFields.ts'
 import { newPinFields } from '@/account/pin/newPinFields.ts'
-import { toSeconds } from '@/core/dateTexts.ts'
+import { toSeconds } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry } from '@/ui/inputs/formFields.ts'
 import type { ImportantSettingsInfo } from '@api/account.ts'

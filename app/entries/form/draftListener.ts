@@ -1,5 +1,5 @@
-import { router } from '@/core/router.ts'
-import type { IntentListener } from '@/core/stavoraIntent.ts'
+import { router } from '@/core/pages/router.ts'
+import type { IntentListener } from '@/core/pages/stavoraIntent.ts'
 import type { DraftRecord } from '@api/templates.ts'
 
 /** Leads whoever goes on with a draft to its form. Nothing as its address where others have the form. */

@@ -1,5 +1,5 @@
-import { router } from '@/core/router.ts'
-import { stavoraIntent, type IntentInfos, type IntentRecord } from '@/core/stavoraIntent.ts'
+import { router } from '@/core/pages/router.ts'
+import { stavoraIntent, type IntentInfos, type IntentRecord } from '@/core/pages/stavoraIntent.ts'
 import type { Id } from '@api/common.ts'
 
 /** By which way somebody came to a form, and what she brought along. */

@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { EntryFormKind, EntryName, EntryRecord, FormState, FoundEntry, HiddenRole } from './entryFormKind.ts'

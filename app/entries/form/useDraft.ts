@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { whenOnlineAgain } from '@/core/network.ts'
+import { whenOnlineAgain } from '@/core/requests/network.ts'
 import type { Id } from '@api/common.ts'
 import type { EditTemplateRequest, TemplateRecord, TemplateWord } from '@api/templates.ts'
 import { onScopeDispose, ref, shallowRef } from 'vue'

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { quorls } from '@/core/quorls.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'

@@ -1,5 +1,5 @@
-import { getTimeText } from '@/core/dateTexts.ts'
-import { pageHeader } from '@/core/pageHeader.ts'
+import { pageHeader } from '@/core/pages/pageHeader.ts'
+import { getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import { computed, ref, watchEffect } from 'vue'

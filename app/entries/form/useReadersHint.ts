@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { jsonToRecipients } from '@/core/recipients.ts'
+import { jsonToRecipients } from '@/core/house/recipients.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Answer, RecipientsJson } from '@api/common.ts'
 import { watch, type Ref } from 'vue'

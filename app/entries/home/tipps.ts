@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
 import type { TippListAnswer, TippListRequest } from '@api/activities.ts'
 import type { Answer, Id } from '@api/common.ts'

@@ -1,6 +1,6 @@
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
+import { filterTree, treeQuestions, type TreeQuestions } from '@/core/house/trees.ts'
 import { sameId } from '@/core/text.ts'
-import { filterTree, treeQuestions, type TreeQuestions } from '@/core/trees.ts'
 import { leaveGuard } from '@/entries/leaveGuard.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'

@@ -1,4 +1,4 @@
-import { memorized, type MemorizableRecord } from '@/core/memorized.ts'
+import { memorized, type MemorizableRecord } from '@/core/notices/memorized.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { WatchListType } from '@api/activities.ts'

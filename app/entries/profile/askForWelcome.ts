@@ -1,4 +1,4 @@
-import type { QuorlRecord } from '@/core/quorls.ts'
+import type { QuorlRecord } from '@/core/house/quorls.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'

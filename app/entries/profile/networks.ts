@@ -1,4 +1,4 @@
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'
 import type { SearchApi } from '@/ui/search/searchApi.ts'

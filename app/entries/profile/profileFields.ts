@@ -1,5 +1,5 @@
 import { newPasswordFields } from '@/account/password/newPasswordFields.ts'
-import { getDateTimeText, getToday, timeAgo, toSeconds } from '@/core/dateTexts.ts'
+import { getDateTimeText, getToday, timeAgo, toSeconds } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry, FormSection } from '@/ui/inputs/formFields.ts'
 import { passwordPolicy } from '@api/passwordPolicy.ts'

@@ -1,8 +1,8 @@
-import { absenceInfo } from '@/core/absenceInfo.ts'
-import { ajax } from '@/core/ajax.ts'
-import { initSession } from '@/core/initSession.ts'
-import { people } from '@/core/people.ts'
-import { user } from '@/core/user.ts'
+import { absenceInfo } from '@/core/house/absenceInfo.ts'
+import { people } from '@/core/house/people.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { initSession } from '@/core/session/initSession.ts'
+import { user } from '@/core/session/user.ts'
 import type { ChangeUserSettingsAnswer, RegisterAnswer, RegisterRequest } from '@api/account.ts'
 import { changeRequest, profileRequest, type ProfileValues, type SaveContext } from './profileValues.ts'
 

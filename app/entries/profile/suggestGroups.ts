@@ -1,4 +1,4 @@
-import type { ChosenEntry, TagInputItem } from '@/core/recipients.ts'
+import type { ChosenEntry, TagInputItem } from '@/core/house/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import type { GroupEntry } from '@api/directory.ts'
 

@@ -1,4 +1,4 @@
-import { people } from '@/core/people.ts'
+import { people } from '@/core/house/people.ts'
 import { foldText } from '@/ui/search/words.ts'
 import type { Id } from '@api/common.ts'
 import { foldWords } from '@api/words.ts'

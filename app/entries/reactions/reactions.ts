@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ReactAnswer, ReactedUsersAnswer, ReactionPool, ReactionSubject, ReactionType } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'

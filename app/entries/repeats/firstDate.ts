@@ -1,5 +1,5 @@
-import { localDay, onDay } from '@/core/dates.ts'
-import { toDate, toSeconds } from '@/core/dateTexts.ts'
+import { localDay, onDay } from '@/core/time/dates.ts'
+import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { dateOf, dayOf, weekdayOf } from '@api/days.ts'
 import { meantDay, nextDay, type Series } from '@api/repeats.ts'
 import { daysFollowDeadline, noonHere, noRepeat, weekdays, type RepeatChoice } from './repeatRule.ts'

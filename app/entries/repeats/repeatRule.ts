@@ -1,5 +1,5 @@
-import { localDay, onDay } from '@/core/dates.ts'
-import { toDate, toSeconds } from '@/core/dateTexts.ts'
+import { localDay, onDay } from '@/core/time/dates.ts'
+import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import type { Day } from '@api/days.ts'
 import { localTime, momentOf } from '@api/localTime.ts'
 import { isMeant, type RepeatRule } from '@api/repeats.ts'

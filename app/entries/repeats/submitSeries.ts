@@ -1,4 +1,4 @@
-import { answerOf, reasonsOf } from '@/core/refusal.ts'
+import { answerOf, reasonsOf } from '@/core/requests/refusal.ts'
 import type { TaskEditAnswer } from '@api/taskEditing.ts'
 import { tmCollideModal } from './collideModal.ts'
 

@@ -1,4 +1,4 @@
-import { getDateText } from '@/core/dateTexts.ts'
+import { getDateText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AnyValues, FormEntry } from '@/ui/inputs/formFields.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'

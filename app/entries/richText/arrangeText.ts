@@ -1,6 +1,6 @@
-import { serverAddress } from '@/core/ajax.ts'
 import { readableTextColor } from '@/core/colors.ts'
-import { addBaseUrl, fileToken, openAddress, removeBaseUrl } from '@/core/files.ts'
+import { serverAddress } from '@/core/requests/ajax.ts'
+import { addBaseUrl, fileToken, openAddress, removeBaseUrl } from '@/core/requests/files.ts'
 import { linkAddresses } from './linkAddresses.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 

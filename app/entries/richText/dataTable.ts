@@ -1,4 +1,4 @@
-import { getItemURL } from '@/core/entryTypes.ts'
+import { getItemURL } from '@/core/house/entryTypes.ts'
 import type { ItemRef } from '@api/notifications.ts'
 
 /** What a placeholder picture in a text asks for: entries that carry certain values, as a table or a list. */

@@ -1,4 +1,4 @@
-import { readWebAddress } from '@/core/files.ts'
+import { readWebAddress } from '@/core/requests/files.ts'
 import type { QuorlEntry } from '@api/directory.ts'
 
 type FrameSettings = Pick<

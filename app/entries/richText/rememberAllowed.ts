@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { user } from '@/core/user.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { user } from '@/core/session/user.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer } from '@api/common.ts'
 

@@ -1,7 +1,7 @@
-import { currentGlobals } from '@/core/quorlGlobals.ts'
-import { quorls } from '@/core/quorls.ts'
+import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import { user } from '@/core/session/user.ts'
 import { ucfirst } from '@/core/text.ts'
-import { user } from '@/core/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { areaInfo, areas, searchNumberOf, type SearchArea } from '@api/entryTypes.ts'
 

@@ -1,4 +1,4 @@
-import { templateCategories } from '@/core/trees.ts'
+import { templateCategories } from '@/core/house/trees.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { CreateTemplateOptions } from './CreateTemplateModal.vue'
 

@@ -1,4 +1,4 @@
-import { router } from '@/core/router.ts'
+import { router } from '@/core/pages/router.ts'
 import type { Id } from '@api/common.ts'
 import type { TemplateWord } from '@api/templates.ts'
 import { selectTemplateModal } from './selectTemplateModal.ts'

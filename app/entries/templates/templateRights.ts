@@ -1,4 +1,4 @@
-import { jsonToRecipients, type TagInputItem } from '@/core/recipients.ts'
+import { jsonToRecipients, type TagInputItem } from '@/core/house/recipients.ts'
 import type { Id } from '@api/common.ts'
 import type { TemplateRecord, TemplateRights } from '@api/templates.ts'
 

@@ -1,6 +1,6 @@
-import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
-import { user } from '@/core/user.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { user } from '@/core/session/user.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
 import {

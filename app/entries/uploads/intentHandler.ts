@@ -1,5 +1,5 @@
 import { filesShared } from '@/device/sharedFiles.ts'
-import { router } from '@/core/router.ts'
+import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'

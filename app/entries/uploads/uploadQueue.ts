@@ -1,5 +1,5 @@
-import { FailedReply } from '@/core/ajax.ts'
-import { answerOf, failureText, isOffline } from '@/core/refusal.ts'
+import { FailedReply } from '@/core/requests/ajax.ts'
+import { answerOf, failureText, isOffline } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord, TicketAnswer } from '@api/attachments.ts'
 import { reactive, shallowReactive } from 'vue'

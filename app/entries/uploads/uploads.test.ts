@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { openDialogs } from '@/ui/dialogs.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
@@ -18,7 +18,7 @@ const server: Sent[] = []
 const settle = () => new Promise(done => setTimeout(done))
 const titles = (records: { title: string }[]) => records.map(({ title }) => title)
 
-vi.mock('@/core/sendForm.ts', () => ({
+vi.mock('@/core/requests/sendForm.ts', () => ({
   sendForm: (address: string, { body, signal }: { body: FormData; signal: AbortSignal }) =>
     receive(address, Object.fromEntries(body), signal),
 }))

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { answerOf } from '@/core/refusal.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { answerOf } from '@/core/requests/refusal.ts'
 import { hasValue, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'

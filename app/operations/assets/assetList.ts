@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { assetTypes, roomLocations } from '@/core/trees.ts'
+import { assetTypes, roomLocations } from '@/core/house/trees.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs.ts'

@@ -1,6 +1,6 @@
-import { ajax } from '@/core/ajax.ts'
-import { getDateText } from '@/core/dateTexts.ts'
-import { useReading } from '@/core/useReading.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { useReading } from '@/core/requests/useReading.ts'
+import { getDateText } from '@/core/time/dateTexts.ts'
 import type { AssetWorkAnswer } from '@api/assets.ts'
 import type { Id } from '@api/common.ts'
 

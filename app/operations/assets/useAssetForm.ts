@@ -1,6 +1,6 @@
-import { ajax } from '@/core/ajax.ts'
+import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
-import { assetTypes, roomLocations } from '@/core/trees.ts'
 import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { lang } from '@/i18n/lang.ts'

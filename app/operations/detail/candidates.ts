@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { WorkDetails } from '@api/works/records.ts'

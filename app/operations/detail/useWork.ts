@@ -1,5 +1,5 @@
-import { isOnline } from '@/core/network.ts'
-import { user } from '@/core/user.ts'
+import { isOnline } from '@/core/requests/network.ts'
+import { user } from '@/core/session/user.ts'
 import { inBackground } from '@/device/lifecycle.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import { hasValue, type Id } from '@api/common.ts'

@@ -1,4 +1,4 @@
-import { quorls } from '@/core/quorls.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
 import type { Routine, SettingGroup } from '@api/works/settings.ts'
 import { expect, test, vi } from 'vitest'

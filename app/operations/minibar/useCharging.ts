@@ -1,4 +1,4 @@
-import { answerOf } from '@/core/refusal.ts'
+import { answerOf } from '@/core/requests/refusal.ts'
 import { randomText } from '@/core/random.ts'
 import type { DebitRequest, RoomMinibar } from '@api/minibar.ts'
 import { reactive } from 'vue'

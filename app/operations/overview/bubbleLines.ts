@@ -1,5 +1,5 @@
 import { safeColor } from '@/core/colors.ts'
-import { people } from '@/core/people.ts'
+import { people } from '@/core/house/people.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { WorkGroup } from '@api/works/records.ts'
 import type { House } from '../qvFinishSetup.ts'

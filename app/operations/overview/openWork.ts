@@ -1,4 +1,4 @@
-import { router } from '@/core/router.ts'
+import { router } from '@/core/pages/router.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { people } from '@/core/people.ts'
+import { people } from '@/core/house/people.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'

@@ -1,5 +1,5 @@
 import { readableTextColor, safeColor } from '@/core/colors.ts'
-import { people } from '@/core/people.ts'
+import { people } from '@/core/house/people.ts'
 import { lang } from '@/i18n/lang.ts'
 import { initialsOf } from '@/ui/initials.ts'
 import type { WorkStatus } from '@api/works/steps.ts'

@@ -1,5 +1,5 @@
-import { getToday, toSeconds } from '@/core/dateTexts.ts'
-import { onDay } from '@/core/dates.ts'
+import { getToday, toSeconds } from '@/core/time/dateTexts.ts'
+import { onDay } from '@/core/time/dates.ts'
 import { hasValue } from '@/core/text.ts'
 import type { WorkGroup } from '@api/works/records.ts'
 import { computed, onScopeDispose, ref } from 'vue'

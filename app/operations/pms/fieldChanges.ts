@@ -1,4 +1,4 @@
-import { freeTag, type TagInputItem } from '@/core/recipients.ts'
+import { freeTag, type TagInputItem } from '@/core/house/recipients.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import type { PmsFieldChange, PmsFieldItem, PmsLabelLink, PmsType, SyncStatus } from '@api/works/pmsFields.ts'
 

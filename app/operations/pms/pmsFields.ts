@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { pmsTypes, type PmsCustomerList, type PmsFieldChange, type PmsFieldList } from '@api/works/pmsFields.ts'
 

@@ -1,4 +1,4 @@
-import { stavoraIntent } from '@/core/stavoraIntent.ts'
+import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import { sameId } from '@/core/text.ts'
 import { files } from '@/device/files.ts'
 import { queuedFile } from '@/entries/uploads/queuedFile.ts'

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { smartTagHost } from '@/core/smartTags.ts'
+import { smartTagHost } from '@/core/house/smartTags.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { NamedObject, SmartTag, TaggedType, TagType } from '@api/tags.ts'
 

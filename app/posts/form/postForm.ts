@@ -1,4 +1,4 @@
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
 import type { PostAudience, PostEnd } from '@api/posts.ts'
 
 /** What the form of news, a handover or an idea holds. */

@@ -1,5 +1,5 @@
-import { buildDirectory, quorls } from '@/core/quorls.ts'
-import { jsonToRecipients } from '@/core/recipients.ts'
+import { buildDirectory, quorls } from '@/core/house/quorls.ts'
+import { jsonToRecipients } from '@/core/house/recipients.ts'
 import type { PostRecord } from '@api/posts.ts'
 import { expect, test } from 'vitest'
 import { newPostForm, type PostForm } from './postForm.ts'

@@ -1,6 +1,6 @@
-import { getDateTimeText, toDate } from '@/core/dateTexts.ts'
-import { freeTag, jsonToRecipients, recipientsToJson } from '@/core/recipients.ts'
+import { freeTag, jsonToRecipients, recipientsToJson } from '@/core/house/recipients.ts'
 import { hasValue, ucfirst } from '@/core/text.ts'
+import { getDateTimeText, toDate } from '@/core/time/dateTexts.ts'
 import type { Saving } from '@/entries/form/entryFormKind.ts'
 import type { Id } from '@api/common.ts'
 import { dateOf } from '@api/days.ts'

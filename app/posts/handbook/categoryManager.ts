@@ -1,4 +1,4 @@
-import { jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import { jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
 import type { HandbookCategory } from '@api/articles.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
 

@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer } from '@api/common.ts'
 import { shallowRef } from 'vue'
 

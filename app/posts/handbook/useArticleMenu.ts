@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
-import { openActivity } from '@/core/openActivity.ts'
-import { router } from '@/core/router.ts'
+import { openActivity } from '@/core/pages/openActivity.ts'
+import { router } from '@/core/pages/router.ts'
 import { announceItems } from '@/entries/announcements/announceItems.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
 import { pdfModal } from '@/entries/reports/pdfModal.ts'

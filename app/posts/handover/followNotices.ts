@@ -1,7 +1,7 @@
-import { getItemURL } from '@/core/entryTypes.ts'
 import { events } from '@/core/events.ts'
-import { isAbout } from '@/core/notifications.ts'
-import { router } from '@/core/router.ts'
+import { getItemURL } from '@/core/house/entryTypes.ts'
+import { isAbout } from '@/core/notices/notifications.ts'
+import { router } from '@/core/pages/router.ts'
 import type { HandoverReading } from './handoverReading.ts'
 
 /** A handover has two screens: a notification that is about what the other one shows leads there. */

@@ -1,6 +1,6 @@
-import { quorls } from '@/core/quorls.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { user } from '@/core/user.ts'
 import { threadOf } from '@/entries/comments/commentRows.ts'
 import type { MessengerInformation } from '@api/comments.ts'
 import type { PostRecord } from '@api/posts.ts'

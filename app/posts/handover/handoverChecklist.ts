@@ -1,4 +1,4 @@
-import { user } from '@/core/user.ts'
+import { user } from '@/core/session/user.ts'
 import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from '@/tasks/checklists/checklistApi.ts'
 import type { Id } from '@api/common.ts'
 import type { PostRecord } from '@api/posts.ts'

@@ -1,5 +1,5 @@
-import { ajax, FailedReply } from '@/core/ajax.ts'
-import { user } from '@/core/user.ts'
+import { ajax, FailedReply } from '@/core/requests/ajax.ts'
+import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { isEmpty, type AnyValues } from '@/ui/inputs/formFields.ts'

@@ -1,5 +1,5 @@
-import { rights } from '@/core/rights.ts'
-import { user } from '@/core/user.ts'
+import { rights } from '@/core/house/rights.ts'
+import { user } from '@/core/session/user.ts'
 
 /** The quorls in which the person may read moments, or share some. */
 export const momentPlaces = (action: 'read' | 'write') =>

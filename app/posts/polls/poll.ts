@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import { recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { losesVotes, pollAudience, type PollRecord, type SavePollRequest } from '@api/polls.ts'
 import { wordsOfPost, type PostKind } from '@api/posts.ts'

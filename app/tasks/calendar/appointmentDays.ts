@@ -1,5 +1,5 @@
-import { localDay, onDay } from '@/core/dates.ts'
 import { range } from '@/core/text.ts'
+import { localDay, onDay } from '@/core/time/dates.ts'
 import { daysOfAppointment, type AppointmentRow } from '@api/calendar.ts'
 import type { Day } from '@api/days.ts'
 

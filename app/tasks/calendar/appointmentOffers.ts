@@ -1,6 +1,6 @@
-import { getDateText } from '@/core/dateTexts.ts'
-import { getTypeName } from '@/core/entryTypes.ts'
-import { user } from '@/core/user.ts'
+import { getTypeName } from '@/core/house/entryTypes.ts'
+import { user } from '@/core/session/user.ts'
+import { getDateText } from '@/core/time/dateTexts.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import { calendars } from './calendars.ts'
 

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type { DialogButton } from '@/ui/ConfirmModal.vue'

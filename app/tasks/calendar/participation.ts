@@ -1,6 +1,6 @@
-import { ajax } from '@/core/ajax.ts'
-import { getDateText, getTimeText } from '@/core/dateTexts.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
+import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
   participationStates,

@@ -1,5 +1,5 @@
-import { jsonToRecipients, userIsInRecipients } from '@/core/recipients.ts'
-import { router } from '@/core/router.ts'
+import { jsonToRecipients, userIsInRecipients } from '@/core/house/recipients.ts'
+import { router } from '@/core/pages/router.ts'
 import { hasValue, sameId } from '@/core/text.ts'
 import { threadOf } from '@/entries/comments/commentRows.ts'
 import { commentsApi } from '@/entries/comments/commentsApi.ts'

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { QuestRespondRequest } from '@api/checklists.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'

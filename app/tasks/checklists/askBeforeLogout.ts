@@ -1,4 +1,4 @@
-import { router } from '@/core/router.ts'
+import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { answerQueue } from './answerQueue.ts'

@@ -1,5 +1,5 @@
 import type { ScannedTag } from '@/device/tags.ts'
-import { smartTagHost } from '@/core/smartTags.ts'
+import { smartTagHost } from '@/core/house/smartTags.ts'
 import type { Quest, QuestMeta } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
 import { checkpointFor, tagOfCode } from './checkpointScan.ts'

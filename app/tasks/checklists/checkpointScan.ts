@@ -1,5 +1,5 @@
 import type { ScannedTag } from '@/device/tags.ts'
-import { smartTagCode } from '@/core/smartTags.ts'
+import { smartTagCode } from '@/core/house/smartTags.ts'
 import type { Quest } from '@api/checklists.ts'
 import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/quests.ts'
 import type { Round } from './questOrder.ts'

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { localStorageCache, type Store } from '@/core/localStorageCache.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { localStorageCache, type Store } from '@/core/store/localStorageCache.ts'
 import { readonly, ref, shallowRef } from 'vue'
 import { emptyLog, type AnswerLog } from './answerLog.ts'
 import { keptFiles } from './keptFiles.ts'

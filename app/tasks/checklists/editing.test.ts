@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { Checklist, Quest } from '@api/checklists.ts'
 import { metaOf } from '@api/quests.ts'
 import { expect, it, vi } from 'vitest'

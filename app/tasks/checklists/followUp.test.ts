@@ -1,4 +1,4 @@
-import { stavoraIntent } from '@/core/stavoraIntent.ts'
+import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import type { Quest, QuestMeta } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
 import type { ChecklistApi } from './checklistApi.ts'

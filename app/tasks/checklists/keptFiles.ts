@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
 import { makeid } from '@/core/random.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { files, type FileSource } from '@/device/files.ts'
 import { largeStore } from '@/device/largeStore.ts'
 

@@ -1,5 +1,5 @@
+import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
 import { hasValue } from '@/core/text.ts'
-import { roomLocations, type TreeQuestions } from '@/core/trees.ts'
 import type { ChecklistTag, Quest } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { metaOf, needsNfc } from '@api/quests.ts'

@@ -1,4 +1,4 @@
-import { failed } from '@/core/fixture.ts'
+import { failed } from '@/core/requests/fixture.ts'
 import { expect, it } from 'vitest'
 import { outcomeOf } from './sendAnswer.ts'
 

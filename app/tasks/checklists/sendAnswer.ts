@@ -1,5 +1,5 @@
-import { ajax, FailedReply } from '@/core/ajax.ts'
-import { answerOf, reasonsOf } from '@/core/refusal.ts'
+import { ajax, FailedReply } from '@/core/requests/ajax.ts'
+import { answerOf, reasonsOf } from '@/core/requests/refusal.ts'
 import { upright } from '@/entries/uploads/upright.ts'
 import type { TicketAnswer, UploadTicket } from '@api/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/checklists.ts'

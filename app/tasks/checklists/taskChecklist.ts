@@ -1,5 +1,5 @@
+import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { user } from '@/core/user.ts'
 import type { Checklist } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { checklistModes } from '@api/quests.ts'

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { localStorageCache } from '@/core/localStorageCache.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Id } from '@api/common.ts'
 
 interface Typed {

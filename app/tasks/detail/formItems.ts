@@ -1,6 +1,6 @@
-import { getTypeName } from '@/core/entryTypes.ts'
 import { events } from '@/core/events.ts'
-import { stavoraIntent, type IntentInfos } from '@/core/stavoraIntent.ts'
+import { getTypeName } from '@/core/house/entryTypes.ts'
+import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import { sameId } from '@/core/text.ts'
 import { uploads } from '@/entries/uploads/uploads.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -1,5 +1,5 @@
-import { router } from '@/core/router.ts'
-import { user } from '@/core/user.ts'
+import { router } from '@/core/pages/router.ts'
+import { user } from '@/core/session/user.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { watch, type Ref } from 'vue'

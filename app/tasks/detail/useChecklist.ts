@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { user } from '@/core/user.ts'
+import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type { TaskAction } from '@api/taskActions.ts'

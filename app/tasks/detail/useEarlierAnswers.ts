@@ -1,6 +1,6 @@
-import { ajax } from '@/core/ajax.ts'
-import { getDateText } from '@/core/dateTexts.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
+import { getDateText } from '@/core/time/dateTexts.ts'
 import { settings } from '@/settings.ts'
 import { useBusy } from '@/ui/useBusy.ts'
 import type { Checklist, Quest, QuestResponse } from '@api/checklists.ts'

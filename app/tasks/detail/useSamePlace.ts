@@ -1,7 +1,7 @@
 import { afterPaint } from '@/core/afterPaint.ts'
-import { ajax } from '@/core/ajax.ts'
+import { roomLocations } from '@/core/house/trees.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
-import { roomLocations } from '@/core/trees.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
 import { shallowRef, watch, type ShallowRef } from 'vue'
 

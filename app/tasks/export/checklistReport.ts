@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
-import { saveExportFile } from '@/core/saveExportFile.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { saveExportFile } from '@/core/requests/saveExportFile.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -1,4 +1,4 @@
-import { getDateText } from '@/core/dateTexts.ts'
+import { getDateText } from '@/core/time/dateTexts.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { ChecklistExportRequest } from '@api/checklistStatistic.ts'
 

@@ -1,5 +1,5 @@
-import { getDateText } from '@/core/dateTexts.ts'
-import { formatDate } from '@/core/dates.ts'
+import { getDateText } from '@/core/time/dateTexts.ts'
+import { formatDate } from '@/core/time/dates.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskExportRequest } from '@api/taskExport.ts'

@@ -1,5 +1,5 @@
-import { currentGlobals } from '@/core/quorlGlobals.ts'
-import { quorls } from '@/core/quorls.ts'
+import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import { noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'

@@ -1,4 +1,4 @@
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { describe, expect, test } from 'vitest'
 import { fromEvent, toRequest, type Names, type SaveContext } from './formRequest.ts'

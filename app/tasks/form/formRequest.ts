@@ -1,4 +1,4 @@
-import { freeTag, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import { freeTag, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
 import { hasValue } from '@/core/text.ts'
 import type { DayName, Saving } from '@/entries/form/entryFormKind.ts'
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'

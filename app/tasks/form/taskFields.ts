@@ -1,4 +1,4 @@
-import { quorls } from '@/core/quorls.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import { hasValue } from '@/core/text.ts'
 import DeadlineFields from '@/entries/repeats/DeadlineFields.vue'
 import RepeatFields from '@/entries/repeats/RepeatFields.vue'

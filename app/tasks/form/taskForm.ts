@@ -1,4 +1,4 @@
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
 import { daysFollowDeadline, noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
 import type { Checklist } from '@api/checklists.ts'
 import type { NotificationFlag, TaskPriority } from '@api/tasks.ts'

@@ -1,4 +1,4 @@
-import type { IntentRecord } from '@/core/stavoraIntent.ts'
+import type { IntentRecord } from '@/core/pages/stavoraIntent.ts'
 import { createListener } from '@/entries/form/createListener.ts'
 import { draftListener } from '@/entries/form/draftListener.ts'
 import type { DayName } from '@/entries/form/entryFormKind.ts'

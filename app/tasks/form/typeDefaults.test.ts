@@ -1,4 +1,4 @@
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { expect, test } from 'vitest'
 import { acceptance, autoTitle, typeOptions } from './typeDefaults.ts'

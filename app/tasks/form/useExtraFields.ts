@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { firstValues } from '@/ui/inputs/genericFields.ts'
 import type { Id } from '@api/common.ts'
 import type { CustomFieldValuesAnswer, DataTypeAnswer } from '@api/customFields.ts'

@@ -1,4 +1,4 @@
-import { ajax } from '@/core/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
 import { shallowRef, watch } from 'vue'

@@ -1,4 +1,4 @@
-import { getDateText } from '@/core/dateTexts.ts'
+import { getDateText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
   averageOf,

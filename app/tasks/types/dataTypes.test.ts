@@ -1,4 +1,4 @@
-import { getDateText } from '@/core/dateTexts.ts'
+import { getDateText } from '@/core/time/dateTexts.ts'
 import { firstValues, formFieldOf } from '@/ui/inputs/genericFields.ts'
 import type { CustomField, CustomFieldValue } from '@api/customFields.ts'
 import { expect, test } from 'vitest'

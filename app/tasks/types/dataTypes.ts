@@ -1,5 +1,5 @@
-import { getDateFromText, getDateText, toSeconds } from '@/core/dateTexts.ts'
 import { sameId } from '@/core/text.ts'
+import { getDateFromText, getDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import type { Id } from '@api/common.ts'
 import type { CustomField, CustomFieldValue } from '@api/customFields.ts'
 import type { GenericField, GenericFieldMeta } from '@api/fields.ts'

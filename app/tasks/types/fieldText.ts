@@ -1,5 +1,5 @@
-import { getDateText, getDateTimeText, getTimeText } from '@/core/dateTexts.ts'
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
+import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { GenericField } from '@api/fields.ts'
 

@@ -1,5 +1,5 @@
-import { buildDirectory, quorls } from '@/core/quorls.ts'
-import { treeQuestions } from '@/core/trees.ts'
+import { buildDirectory, quorls } from '@/core/house/quorls.ts'
+import { treeQuestions } from '@/core/house/trees.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { expect, test } from 'vitest'
 import { typeGroups, typeSettings } from './typeGroups.ts'

@@ -1,4 +1,4 @@
-import { jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import { jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
 import { hasValue, plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AnyValues, Choice, FormField } from '@/ui/inputs/formFields.ts'

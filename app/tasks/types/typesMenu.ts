@@ -1,4 +1,4 @@
-import { rights } from '@/core/rights.ts'
+import { rights } from '@/core/house/rights.ts'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'

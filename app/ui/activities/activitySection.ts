@@ -1,4 +1,4 @@
-import { getDateText, getToday } from '@/core/dateTexts.ts'
+import { getDateText, getToday } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 
 /** The day under which something stands in a stream. */

@@ -1,4 +1,4 @@
-import { quorls } from '@/core/quorls.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
 import type { Id } from '@api/common.ts'

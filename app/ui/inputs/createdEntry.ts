@@ -1,6 +1,6 @@
-import { appHistory } from '@/core/appHistory.ts'
-import { currentUrl, router } from '@/core/router.ts'
-import { stavoraIntent } from '@/core/stavoraIntent.ts'
+import { appHistory } from '@/core/pages/appHistory.ts'
+import { currentUrl, router } from '@/core/pages/router.ts'
+import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericFieldMeta } from '@api/fields.ts'
 

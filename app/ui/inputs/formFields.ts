@@ -1,5 +1,5 @@
-import type { TagInputItem } from '@/core/recipients.ts'
-import type { TreeQuestions } from '@/core/trees.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TreeQuestions } from '@/core/house/trees.ts'
 import type { Id } from '@api/common.ts'
 import type { Component } from 'vue'
 import type { RecipientsOptions } from '../search/recipientsSearch.ts'

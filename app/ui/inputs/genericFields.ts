@@ -1,6 +1,6 @@
-import { jsonToRecipients, freeTag, type TagInputItem } from '@/core/recipients.ts'
+import { jsonToRecipients, freeTag, type TagInputItem } from '@/core/house/recipients.ts'
+import { tmToolType } from '@/core/house/tmToolType.ts'
 import { hasValue } from '@/core/text.ts'
-import { tmToolType } from '@/core/tmToolType.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { ActionFieldValue } from '@api/taskActions.ts'

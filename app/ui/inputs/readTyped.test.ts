@@ -1,4 +1,4 @@
-import { formatDate } from '@/core/dates.ts'
+import { formatDate } from '@/core/time/dates.ts'
 import { expect, test } from 'vitest'
 import { readDay, readNumber, readTime } from './readTyped.ts'
 

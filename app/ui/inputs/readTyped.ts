@@ -1,4 +1,4 @@
-import { getDateFromFormat, parseDate } from '@/core/dates.ts'
+import { getDateFromFormat, parseDate } from '@/core/time/dates.ts'
 
 /** The day that somebody typed, in the quorl's format or any other usual one. */
 export function readDay(text: string, format: string): Date | undefined {

@@ -1,4 +1,4 @@
-import { failed } from '@/core/fixture.ts'
+import { failed } from '@/core/requests/fixture.ts'
 import { createApp } from 'vue'
 import { expect, test } from 'vitest'
 import { refusedAt, useForm, wrongWith } from './useForm.ts'

@@ -1,4 +1,4 @@
-import { answerOf, failureText, reasonsOf } from '@/core/refusal.ts'
+import { answerOf, failureText, reasonsOf } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { computed, nextTick, provide, reactive, ref, shallowRef, useId } from 'vue'
 import { unsaved } from '../dialogs.ts'

@@ -1,4 +1,4 @@
-import { toDate, toSeconds } from '@/core/dateTexts.ts'
+import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { ref, shallowRef, watch, type Ref } from 'vue'
 
 /**

@@ -1,5 +1,5 @@
-import { router } from '@/core/router.ts'
-import { userSettings } from '@/core/userSettings.ts'
+import { router } from '@/core/pages/router.ts'
+import { userSettings } from '@/core/session/userSettings.ts'
 import { computed, type ComputedRef } from 'vue'
 import { useRoute, type LocationQueryRaw } from 'vue-router'
 import type { FilterField, Texts } from './filterFields.ts'

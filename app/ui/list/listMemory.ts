@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { readJson } from '@/core/localStorageCache.ts'
+import { readJson } from '@/core/store/localStorageCache.ts'
 import { onScopeDispose, reactive, shallowRef, type ShallowRef } from 'vue'
 
 interface Chunk<Item> {

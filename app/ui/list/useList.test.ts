@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { expect, it, vi } from 'vitest'
 import { computed, effectScope } from 'vue'
 import { choice } from './filterFields.ts'

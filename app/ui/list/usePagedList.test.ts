@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
 import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { usePagedList, type PagedList } from './usePagedList.ts'

@@ -1,4 +1,4 @@
-import { appHistory } from '@/core/appHistory.ts'
+import { appHistory } from '@/core/pages/appHistory.ts'
 import { computed, ref, type Ref } from 'vue'
 
 /** The items of a list that somebody has ticked, to do something with all of them. */

@@ -1,4 +1,4 @@
-import { smartTagHost } from '@/core/smartTags.ts'
+import { smartTagHost } from '@/core/house/smartTags.ts'
 import { expect, it } from 'vitest'
 import { addressOfCode } from './addressOfCode.ts'
 

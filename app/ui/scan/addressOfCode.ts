@@ -1,5 +1,5 @@
-import { urlToAppLocation } from '@/core/entryTypes.ts'
-import { smartTagCode, tagUrl } from '@/core/smartTags.ts'
+import { urlToAppLocation } from '@/core/house/entryTypes.ts'
+import { smartTagCode, tagUrl } from '@/core/house/smartTags.ts'
 
 /** Where a code leads that was scanned or typed: a tag, a link to an entry, or a word to search for. */
 export function addressOfCode(code: string): string {

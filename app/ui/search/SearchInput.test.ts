@@ -1,4 +1,4 @@
-import { freeTag, type TagInputItem } from '@/core/recipients.ts'
+import { freeTag, type TagInputItem } from '@/core/house/recipients.ts'
 import { Quasar } from 'quasar'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, shallowRef, type App } from 'vue'

@@ -1,4 +1,4 @@
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
 import type { Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { computed } from 'vue'

@@ -1,6 +1,6 @@
 import type { RecipientsJson } from '../../../api/common.ts'
-import type { Database } from '../../core/database.ts'
-import { day } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { day } from '../../core/time/time.ts'
 import { notify } from '../../entries/happenings.ts'
 import { readEntry } from '../../entries/readers.ts'
 import { articleEntry } from '../../posts/handbook/articleKind.ts'

@@ -1,5 +1,5 @@
-import type { Database } from '../../core/database.ts'
-import { day, unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { day, unixNow } from '../../core/time/time.ts'
 import { sortedBy } from '../../posts/handbook/approving.ts'
 import { insertAll } from '../bulk.ts'
 import { createRandom } from '../random.ts'

@@ -1,5 +1,5 @@
-import type { Database } from '../../core/database.ts'
-import { openPicture } from '../../core/pictures.ts'
+import type { Database } from '../../core/data/database.ts'
+import { openPicture } from '../../core/paper/pictures.ts'
 import type { Wiki, WikiAnswer } from '../../posts/handbook/wiki/wiki.ts'
 import { pictures } from '../pictures.ts'
 

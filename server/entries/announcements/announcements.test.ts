@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { unixNow } from '../../core/time.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
 test('an entry stands on the home pages of those whom it is for, until its time is over', async () => {

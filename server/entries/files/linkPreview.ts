@@ -1,6 +1,6 @@
 import type { AttachmentMeta } from '../../../api/attachments.ts'
 import { Parser } from 'htmlparser2'
-import { fetchOutside } from '../../core/outside.ts'
+import { fetchOutside } from '../../core/sending/outside.ts'
 
 export interface LinkPreview {
   title: string

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { day } from '../../core/time.ts'
+import { day } from '../../core/time/time.ts'
 
 const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 36">
   <rect width="64" height="36" fill="#eceff3"/>

@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { Content } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
-import { openPicture } from '../../core/pictures.ts'
+import { openPicture } from '../../core/paper/pictures.ts'
 import { filesDir } from './storedFile.ts'
 
 /** One that is damaged or gone is left out. */

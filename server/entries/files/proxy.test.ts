@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileToken } from '../../core/fileTokens.ts'
+import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
 test('fetches pictures only for members of a quorl that wants them, and nothing of the own network', async () => {

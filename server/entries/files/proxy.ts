@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify'
-import { visibleQuorls } from '../../core/directory.ts'
-import { fileSession } from '../../core/fileTokens.ts'
-import { fetchOutside } from '../../core/outside.ts'
-import { openPicture } from '../../core/pictures.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { day } from '../../core/time.ts'
+import { fileSession } from '../../core/accounts/fileTokens.ts'
+import { visibleQuorls } from '../../core/house/directory.ts'
+import { openPicture } from '../../core/paper/pictures.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { fetchOutside } from '../../core/sending/outside.ts'
+import { day } from '../../core/time/time.ts'
 
 const largest = 10_000_000
 const formats = ['jpeg', 'png', 'gif', 'webp']

@@ -3,7 +3,7 @@ import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { fileToken } from '../../core/fileTokens.ts'
+import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 
 const draw = (width: number, height: number) =>

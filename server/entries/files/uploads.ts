@@ -15,12 +15,12 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
-import { sessionOf } from '../../core/access.ts'
-import { openPicture } from '../../core/pictures.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, idOrNull, record, text, textOrNull } from '../../core/schemas.ts'
-import { randomHex } from '../../core/secrets.ts'
-import { unixNow } from '../../core/time.ts'
+import { randomHex } from '../../core/accounts/secrets.ts'
+import { openPicture } from '../../core/paper/pictures.ts'
+import { sessionOf } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, idOrNothing, idOrNull, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { unixNow } from '../../core/time/time.ts'
 import {
   addFile,
   attachmentRecord,

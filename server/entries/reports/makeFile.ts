@@ -1,8 +1,8 @@
 import type { PdfRequest } from '../../../api/pdf.ts'
-import { makeAside } from '../../core/aside.ts'
-import { namesOf } from '../../core/names.ts'
-import type { Cell, SheetForm } from '../../core/spreadsheet.ts'
-import { unixNow } from '../../core/time.ts'
+import { makeAside } from '../../core/aside/aside.ts'
+import { namesOf } from '../../core/house/names.ts'
+import type { Cell, SheetForm } from '../../core/paper/spreadsheet.ts'
+import { unixNow } from '../../core/time/time.ts'
 import type { Paper, PaperReport, Reader, Table, TableReport } from './report.ts'
 
 export const makeSheet = (

@@ -1,11 +1,11 @@
 import type { PdfRequest } from '../../../api/pdf.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
-import { sessionOf, type Asker } from '../../core/access.ts'
-import type { PdfPage, PdfPart } from '../../core/pdf.ts'
-import { timezoneOf } from '../../core/people.ts'
-import type { Module } from '../../core/rights.ts'
-import type { Session } from '../../core/sessions.ts'
-import type { Cell } from '../../core/spreadsheet.ts'
+import type { Session } from '../../core/accounts/sessions.ts'
+import { timezoneOf } from '../../core/house/people.ts'
+import type { Module } from '../../core/house/rights.ts'
+import type { PdfPage, PdfPart } from '../../core/paper/pdf.ts'
+import type { Cell } from '../../core/paper/spreadsheet.ts'
+import { sessionOf, type Asker } from '../../core/requests/access.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 
 // Files that leave the house. What they hold follows from who reads them and what she asks for, never from a request:

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ownSession } from '../../core/sessions.ts'
+import { ownSession } from '../../core/accounts/sessions.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { makePaper, makeSheet } from './makeFile.ts'
 import { readerOf, type PaperReport, type TableReport } from './report.ts'

@@ -1,5 +1,5 @@
 import type { DraftRecord, TemplateOptions } from '../../../api/templates.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import { findKind } from '../entryKinds.ts'
 import { entryReader } from '../openEntry.ts'
 import { templateColumns, templateRecords, type TemplateRow } from './records.ts'

@@ -1,7 +1,7 @@
 import type { TemplateBase, TemplateRecord, TemplateRights } from '../../../api/templates.ts'
 import { foldWords } from '../../../api/words.ts'
 import type { TemplateKind } from '../../../api/trees.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import { isEditable, isUsable } from './rights.ts'
 
 export interface TemplateRow {

@@ -1,7 +1,7 @@
 import { areaInfo } from '../../../api/entryTypes.ts'
 import { templateKinds } from '../../../api/templates.ts'
-import type { Database } from '../../core/database.ts'
-import { adminOf, isLetIn, isOfHouse } from '../../core/rights.ts'
+import type { Database } from '../../core/data/database.ts'
+import { adminOf, isLetIn, isOfHouse } from '../../core/house/rights.ts'
 
 const kinds = Object.entries(templateKinds)
 const byType = (words: (string | undefined)[][]) =>

@@ -1,6 +1,6 @@
 import type { TemplateKind } from '../../../api/trees.ts'
-import type { Database } from '../../core/database.ts'
-import { unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { findTemplate, templateColumns, type TemplateRow } from './records.ts'
 import { isUsable } from './rights.ts'
 

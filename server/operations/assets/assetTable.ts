@@ -4,10 +4,10 @@ import {
   type AssetExportField,
   type AssetExportRequest,
 } from '../../../api/assetExport.ts'
-import { publicAddress } from '../../core/address.ts'
-import { inPieces } from '../../core/aside.ts'
-import { namesOf, type Names } from '../../core/names.ts'
-import { record } from '../../core/schemas.ts'
+import { inPieces } from '../../core/aside/aside.ts'
+import { namesOf, type Names } from '../../core/house/names.ts'
+import { publicAddress } from '../../core/requests/address.ts'
+import { record } from '../../core/requests/schemas.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { choiceTexts } from './configuration.ts'

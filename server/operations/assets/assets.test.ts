@@ -4,9 +4,9 @@ import { expect, test } from 'vitest'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import type { Asset, AssetSaveRequest, SmartTagsAnswer } from '../../../api/assets.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
-import { unixNow } from '../../core/time.ts'
-import { addNode } from '../../core/trees.ts'
-import { grant } from '../../core/usualRights.ts'
+import { addNode } from '../../core/house/trees.ts'
+import { grant } from '../../core/house/usualRights.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
 const decoder = fileURLToPath(import.meta.resolve('zxing-wasm/reader/zxing_reader.wasm'))

@@ -1,6 +1,6 @@
 import type { CustomField, CustomFieldValue } from '../../../api/customFields.ts'
-import type { Database } from '../../core/database.ts'
-import type { Names } from '../../core/names.ts'
+import type { Database } from '../../core/data/database.ts'
+import type { Names } from '../../core/house/names.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import { readField, type FieldRow } from '../../tasks/fieldRows.ts'

@@ -1,7 +1,7 @@
 import type { AssetListAnswer, AssetListRequest } from '../../../api/assets.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../../core/access.ts'
-import { record } from '../../core/schemas.ts'
+import { sessionOf } from '../../core/requests/access.ts'
+import { record } from '../../core/requests/schemas.ts'
 import { askedAssets, assetFilters } from './findAssets.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 

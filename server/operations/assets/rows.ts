@@ -1,7 +1,7 @@
 import type { Asset, MeasurementType } from '../../../api/assets.ts'
 import { dateOf, type Day } from '../../../api/days.ts'
 import { foldWords, otherSpellings } from '../../../api/words.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 
 export interface AssetRow {
   ID: number

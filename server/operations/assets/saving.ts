@@ -1,9 +1,9 @@
 import { assetDates, type AssetSaveRequest } from '../../../api/assets.ts'
 import { readDay } from '../../../api/days.ts'
-import type { Database } from '../../core/database.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
-import { unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { writeFieldValues } from '../../tasks/fieldRows.ts'
 import { findableBy, type AssetRow } from './rows.ts'
 

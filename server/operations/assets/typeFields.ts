@@ -1,7 +1,7 @@
 import type { AssetFieldsAnswer } from '../../../api/assets.ts'
 import type { CustomField } from '../../../api/customFields.ts'
-import type { Database } from '../../core/database.ts'
-import { findNode } from '../../core/trees.ts'
+import type { Database } from '../../core/data/database.ts'
+import { findNode } from '../../core/house/trees.ts'
 import { fieldsOfDataType } from '../../tasks/fieldRows.ts'
 
 /** What a type says of the fields of its assets. */

@@ -8,12 +8,12 @@ import type {
   StockedArticle,
 } from '../../../api/minibar.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { sessionOf } from '../../core/access.ts'
-import type { Database } from '../../core/database.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { isOfHouse, requireRight } from '../../core/rights.ts'
-import { id, record, text } from '../../core/schemas.ts'
-import { day, unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { isOfHouse, requireRight } from '../../core/house/rights.ts'
+import { sessionOf } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, record, text } from '../../core/requests/schemas.ts'
+import { day, unixNow } from '../../core/time/time.ts'
 import { todayIn } from '../planning/planDay.ts'
 import { findUnit, type UnitRow } from '../rows.ts'
 

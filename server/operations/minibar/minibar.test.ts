@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RoomMinibar } from '../../../api/minibar.ts'
-import { grant } from '../../core/usualRights.ts'
+import { grant } from '../../core/house/usualRights.ts'
 import { openRooms } from '../fixture.ts'
 
 async function openMinibar() {

@@ -2,7 +2,7 @@ import type { Day } from '../../../api/days.ts'
 import type { Flavour } from '../../../api/works/rooms.ts'
 import type { WorkStatus } from '../../../api/works/steps.ts'
 import { setImmediate } from 'node:timers/promises'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 
 /** A work of the past as reports tell it. */
 export interface ReportedWork {

@@ -1,7 +1,7 @@
 import type { WorkGroup } from '../../../api/works/records.ts'
 import type { Condition, Flavour } from '../../../api/works/rooms.ts'
 import { conditionPhrase, workStatusPhrase, type Phrase, type StatedWork } from '../../../api/works/statusTexts.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
 import { routinesOf, settingsOf } from '../module.ts'
 

@@ -3,9 +3,9 @@ import type { Day } from '../../../api/days.ts'
 import type { LabelOptions } from '../../../api/works/labels.ts'
 import type { Flavour } from '../../../api/works/rooms.ts'
 import { isToDo, type WorkStatus } from '../../../api/works/steps.ts'
-import type { Database } from '../../core/database.ts'
-import { localTime, momentOf } from '../../core/localTime.ts'
-import { hour, unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { localTime, momentOf } from '../../core/time/localTime.ts'
+import { hour, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { giveWork } from '../giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
@@ -23,7 +23,7 @@ import {
   type Rule,
   type WantedWork,
 } from './wantedWorks.ts'
-import { nameStale } from '../../core/directory.ts'
+import { nameStale } from '../../core/house/directory.ts'
 
 /** So far ahead one can look. */
 const daysAhead = 14

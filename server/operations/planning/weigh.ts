@@ -1,4 +1,4 @@
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 
 /** Labels make a work longer. Their urgency, where they have one, takes the place of the usual one. */
 export const weigh = (db: Database, workIDs: number[]) =>

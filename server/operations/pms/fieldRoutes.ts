@@ -7,9 +7,9 @@ import {
   type PmsFieldList,
 } from '../../../api/works/pmsFields.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal } from '../../core/refusal.ts'
-import { requireRight } from '../../core/rights.ts'
-import { id, idOrNothing, record, single, text } from '../../core/schemas.ts'
+import { requireRight } from '../../core/house/rights.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, idOrNothing, record, single, text } from '../../core/requests/schemas.ts'
 import { rulesChanged } from '../planning/planDay.ts'
 import type { FieldRow } from './meaning.ts'
 

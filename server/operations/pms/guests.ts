@@ -1,6 +1,6 @@
 import type { Day } from '../../../api/days.ts'
-import type { Database } from '../../core/database.ts'
-import { unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { roomIsFree } from '../changing.ts'
 import { findUnit } from '../rows.ts'

@@ -1,6 +1,6 @@
 import { hasValue } from '../../../api/common.ts'
 import type { PmsFieldItem } from '../../../api/works/pmsFields.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 
 /** What a reservation system sends of a stay: its own fields and values. */
 export type PmsFields = Record<string, string>

@@ -1,4 +1,4 @@
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 
 /** A hotel's reservation system. Whoever connects one keeps its secrets to himself. */
 export interface ReservationSystem {

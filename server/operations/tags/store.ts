@@ -1,7 +1,7 @@
 import type { TaggedType, TagType } from '../../../api/tags.ts'
-import type { Database } from '../../core/database.ts'
-import { randomHex } from '../../core/secrets.ts'
-import { unixNow } from '../../core/time.ts'
+import { randomHex } from '../../core/accounts/secrets.ts'
+import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 
 export interface TagRow {
   ID: number

@@ -1,5 +1,5 @@
-import type { Database } from '../../core/database.ts'
-import { day, unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { day, unixNow } from '../../core/time/time.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { approversOf } from './rights.ts'
 import { articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'

@@ -1,6 +1,6 @@
 import type { ArticleAnswer, SaveArticleRequest } from '../../../api/articles.ts'
-import { addNode } from '../../core/trees.ts'
-import { grant } from '../../core/usualRights.ts'
+import { addNode } from '../../core/house/trees.ts'
+import { grant } from '../../core/house/usualRights.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { spreadRights } from './categoryTree.ts'
 

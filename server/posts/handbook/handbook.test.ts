@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { unixNow } from '../../core/time.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
 
 test('several languages of one article', async () => {

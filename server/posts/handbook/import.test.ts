@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { openPicture } from '../../core/pictures.ts'
+import { openPicture } from '../../core/paper/pictures.ts'
 import { cem, dora, fay, openHandbook } from './fixture.ts'
 
 const address = 'https://wiki.example/files/plan.png?a=1&b=2'
 
-vi.mock(import('../../core/outside.ts'), () => ({
+vi.mock(import('../../core/sending/outside.ts'), () => ({
   fetchOutside: async (wanted: string) => {
     if (wanted !== address) throw new Error('Not outside')
     const plain = { width: 2, height: 2, channels: 3 as const, background: '#fff' }

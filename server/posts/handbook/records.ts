@@ -1,6 +1,6 @@
 import type { ArticleRecord, ArticleRights, ArticleVersion, ListedArticle } from '../../../api/articles.ts'
 import type { Id, RecipientsJson } from '../../../api/common.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachments.ts'
 import { markedRoles } from '../../entries/readers.ts'
 import { categoryPath } from './categoryTree.ts'

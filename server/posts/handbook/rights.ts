@@ -1,6 +1,6 @@
 import type { ArticleRight } from '../../../api/articles.ts'
-import type { Database } from '../../core/database.ts'
-import { adminOf, hasRight, isLetIn, isOfHouse } from '../../core/rights.ts'
+import type { Database } from '../../core/data/database.ts'
+import { adminOf, hasRight, isLetIn, isOfHouse } from '../../core/house/rights.ts'
 import { mayEditContent, mayUseContent } from '../../entries/templates/rights.ts'
 import type { ArticleRow, VersionRow } from './rows.ts'
 

@@ -1,5 +1,5 @@
 import type { ArticleNotify } from '../../../api/articles.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import { activity, notify } from '../../entries/happenings.ts'
 import { followersOf } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'

@@ -1,5 +1,5 @@
-import type { Database } from '../../core/database.ts'
-import { unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 import type { ArticleRow } from './rows.ts'
 import { remindOfReview } from './tell.ts'
 

@@ -1,6 +1,6 @@
 import type { ArticleVersion, ListedArticle } from '../../../api/articles.ts'
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../../core/time.ts'
+import { day, unixNow } from '../../core/time/time.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
 import { lookAfterArticles } from './upkeep.ts'
 

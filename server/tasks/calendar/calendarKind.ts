@@ -1,5 +1,5 @@
 import { memorizedWord, noticeWord } from '../../../api/entryTypes.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { calendarSearch } from './calendarSearch.ts'

@@ -1,9 +1,9 @@
 import type { CalendarListAnswer, CalendarRecord } from '../../../api/calendar.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../../core/access.ts'
-import type { Database } from '../../core/database.ts'
-import { visibleQuorls } from '../../core/directory.ts'
-import { letInto } from '../../core/rights.ts'
+import type { Database } from '../../core/data/database.ts'
+import { visibleQuorls } from '../../core/house/directory.ts'
+import { letInto } from '../../core/house/rights.ts'
+import { sessionOf } from '../../core/requests/access.ts'
 import { calendarRights, seenCalendars, writableQuorls, type SeenCalendar } from './rights.ts'
 
 const ownColor = '#5b6b7f'

@@ -1,6 +1,6 @@
 import type { AppointmentEditRequest, AppointmentRow, CalendarEvent } from '../../../api/calendar.ts'
-import { localTime, momentOf } from '../../core/localTime.ts'
-import { unixNow } from '../../core/time.ts'
+import { localTime, momentOf } from '../../core/time/localTime.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
 export const [ann, ben, cem, dora] = [1, 2, 3, 4] as const

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { everyMinute } from '../../core/everyMinute.ts'
+import { everyMinute } from '../../core/time/everyMinute.ts'
 import { paperRoute } from '../../entries/reports/reportRoutes.ts'
 import { calendar2 } from './calendar2.ts'
 import { calendars } from './calendars.ts'

@@ -1,7 +1,7 @@
 import type { AppointmentRow } from '../../../api/calendar.ts'
-import type { Database } from '../../core/database.ts'
-import { letInto } from '../../core/rights.ts'
-import { day, hour } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { letInto } from '../../core/house/rights.ts'
+import { day, hour } from '../../core/time/time.ts'
 import { appointmentRow, type RowColumns } from './record.ts'
 import { hasPart, isInvited, seenCalendars, type SeenCalendar } from './rights.ts'
 

@@ -1,4 +1,4 @@
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 
 /**
  * Requests and notices name appointments and tasks alike, so neither may have a number of the other. Takes so many from

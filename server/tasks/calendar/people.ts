@@ -1,4 +1,4 @@
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import { placeOfDay, type AppointmentDay } from './rows.ts'
 
 /** SQL that tells whether a row names this person, herself or by a group; everybody of the house is named by none. */

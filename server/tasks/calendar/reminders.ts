@@ -1,5 +1,5 @@
-import type { Database } from '../../core/database.ts'
-import { minute, unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { minute, unixNow } from '../../core/time/time.ts'
 import { readDays } from './rows.ts'
 import { tellOfStart } from './tell.ts'
 

@@ -1,6 +1,6 @@
 import type { ParticipationState } from '../../../api/calendar.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
 import type { Moments } from './times.ts'

@@ -1,6 +1,6 @@
 import type { AppointmentEditRequest } from '../../../api/calendar.ts'
 import { expect, test, vi } from 'vitest'
-import { dateOf, dayOf, localTime, momentOf, weekdayOf, type Day } from '../../core/localTime.ts'
+import { dateOf, dayOf, localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { ann, at, ben, openCalendarHotel, timezone, today, type Changes, type Place } from './fixture.ts'
 import { growAllSeries } from './series.ts'
 

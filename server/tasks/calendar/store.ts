@@ -1,6 +1,6 @@
 import type { EditMode } from '../../../api/taskEditing.ts'
-import type { Database } from '../../core/database.ts'
-import { unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { copyFiles, findPool, savedSession, takeUploads } from '../../entries/files/attachments.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'

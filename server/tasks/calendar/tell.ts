@@ -1,4 +1,4 @@
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import type { Action } from '../../entries/actions.ts'
 import { activity, notify } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'

@@ -1,5 +1,5 @@
-import { momentOf, type Day } from '../../core/localTime.ts'
-import { day as secondsOfDay } from '../../core/time.ts'
+import { momentOf, type Day } from '../../core/time/localTime.ts'
+import { day as secondsOfDay } from '../../core/time/time.ts'
 
 /** By the clocks of the hotel, in seconds since midnight. */
 export interface Times {

@@ -1,5 +1,5 @@
-import type { Database } from '../../core/database.ts'
-import { unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { notify } from '../../entries/happenings.ts'
 import { placeOfDay, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { peopleToTell, subscribersOf } from './tell.ts'

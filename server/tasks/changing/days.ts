@@ -1,6 +1,6 @@
 import { entryState, firstState, type Work } from '../../../api/taskStates.ts'
-import type { Database } from '../../core/database.ts'
-import { minute, unixNow } from '../../core/time.ts'
+import type { Database } from '../../core/data/database.ts'
+import { minute, unixNow } from '../../core/time/time.ts'
 import { lockOfList } from '../kinds.ts'
 import { peopleIn } from '../people.ts'
 import { optionsOf, readDays, recipientsOf, workOf, type DayRow, type TaskOptions } from '../reading/rows.ts'

@@ -1,5 +1,5 @@
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, single, text, textOrNull } from '../../core/schemas.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 
 const people = record({}, { user: { type: 'array', items: id }, group: { type: 'array', items: id }, all: single })
 /** "@" and unix seconds. */

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { TaskEditRequest } from '../../../api/taskEditing.ts'
 import type { RepeatRef, TaskEvent } from '../../../api/tasks.ts'
-import { dateOf, dayOf, localTime, momentOf } from '../../core/localTime.ts'
+import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
 import { ann, ben, openTaskHotel, type Changes } from '../fixture.ts'
 import { growAllSeries } from './series.ts'
 

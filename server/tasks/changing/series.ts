@@ -1,6 +1,6 @@
 import { moveResponses } from '../../checklists/responses.ts'
-import type { Database } from '../../core/database.ts'
-import { momentOf } from '../../core/localTime.ts'
+import type { Database } from '../../core/data/database.ts'
+import { momentOf } from '../../core/time/localTime.ts'
 import { copyFiles } from '../../entries/files/attachments.ts'
 import { placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
 import type { SeriesDay } from '../series/kind.ts'

@@ -1,5 +1,5 @@
 import type { NotificationFlag } from '../../../api/tasks.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import type { Action } from '../../entries/actions.ts'
 import { activity, notify } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'

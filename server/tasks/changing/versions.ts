@@ -1,4 +1,4 @@
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import type { Wish } from './saving.ts'
 
 /** What a form does not say itself. */

@@ -1,11 +1,11 @@
 import { hasValue } from '../../../api/common.ts'
 import type { TaskListRequest, TaskTypeFilter } from '../../../api/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
-import type { Database } from '../../core/database.ts'
-import { periodOf } from '../../core/period.ts'
-import { idOrNothing, record, text, textOrNull } from '../../core/schemas.ts'
-import { unixNow } from '../../core/time.ts'
-import { nodesBelow } from '../../core/trees.ts'
+import type { Database } from '../../core/data/database.ts'
+import { nodesBelow } from '../../core/house/trees.ts'
+import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { periodOf } from '../../core/time/period.ts'
+import { unixNow } from '../../core/time/time.ts'
 import type { TaskList } from '../kinds.ts'
 
 /** Conditions are joined from the words of this file; what people sent stands in the values alone. */

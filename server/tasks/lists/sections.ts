@@ -1,6 +1,6 @@
 import { deadlineSection, prioritySection } from '../../../api/taskSections.ts'
 import type { TaskEvent } from '../../../api/tasks.ts'
-import { localTime } from '../../core/localTime.ts'
+import { localTime } from '../../core/time/localTime.ts'
 
 export interface Section {
   /** The app's own word for it; "-" for a list without sections. */

@@ -2,7 +2,7 @@ import type { Quest } from '../../../api/checklists.ts'
 import type { CompletionStatisticAnswer } from '../../../api/checklistStatistic.ts'
 import type { RepeatDaysAnswer } from '../../../api/taskEditing.ts'
 import { expect, test } from 'vitest'
-import { day, minute, unixNow } from '../../core/time.ts'
+import { day, minute, unixNow } from '../../core/time/time.ts'
 import { ann, ben, cem, dora, openTaskHotel } from '../fixture.ts'
 
 const quests: Quest[] = [

@@ -1,6 +1,6 @@
 import type { Grouping } from '../../../api/checklistStatistic.ts'
 import { expect, test } from 'vitest'
-import { readDay } from '../../core/localTime.ts'
+import { readDay } from '../../core/time/localTime.ts'
 import { completionRows, type AnsweredDay } from './completion.ts'
 
 const answered = (date: string, done: number, taskID = 1): AnsweredDay => ({

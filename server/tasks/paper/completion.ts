@@ -1,6 +1,6 @@
 import type { CompletionStatisticRow, Grouping } from '../../../api/checklistStatistic.ts'
 import type { RepeatRule } from '../../../api/repeats.ts'
-import { dateOf, dayOf, weekdayOf, type Day } from '../../core/localTime.ts'
+import { dateOf, dayOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 
 /** How the checklist of one entry was answered. */
 export interface AnsweredDay extends Pick<CompletionStatisticRow, 'questCount' | 'states'> {

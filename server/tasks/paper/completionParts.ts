@@ -10,9 +10,9 @@ import {
   type Heat,
 } from '../../../api/checklistStatistic.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
-import type { PdfPart } from '../../core/pdf.ts'
+import type { PdfPart } from '../../core/paper/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
-import { day as secondsOfDay } from '../../core/time.ts'
+import { day as secondsOfDay } from '../../core/time/time.ts'
 import { widths } from './pdfContent.ts'
 
 function wordsOf(locale: string): DateWords {

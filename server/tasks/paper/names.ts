@@ -1,7 +1,7 @@
 import type { RecipientsJson } from '../../../api/common.ts'
 import type { TaskEvent } from '../../../api/tasks.ts'
-import type { Database } from '../../core/database.ts'
-import { namesOf } from '../../core/names.ts'
+import type { Database } from '../../core/data/database.ts'
+import { namesOf } from '../../core/house/names.ts'
 import type { Texts } from '../../core/texts.ts'
 
 /** The words of tasks on paper and in tables. */

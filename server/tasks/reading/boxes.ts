@@ -1,8 +1,8 @@
 import type { GenericField } from '../../../api/fields.ts'
 import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../../api/taskActions.ts'
-import type { Database } from '../../core/database.ts'
-import { escapeHtml } from '../../core/pages.ts'
-import { toolsOf } from '../../core/tools.ts'
+import type { Database } from '../../core/data/database.ts'
+import { toolsOf } from '../../core/house/tools.ts'
+import { escapeHtml } from '../../core/requests/pages.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import type { DayRow, HistoryRow } from './rows.ts'
 

@@ -1,7 +1,7 @@
 import type { RecipientsJson } from '../../../api/common.ts'
 import type { NotificationFlag } from '../../../api/tasks.ts'
 import type { FinishType, RecipientState, TaskState, Work } from '../../../api/taskStates.ts'
-import type { Database } from '../../core/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
 

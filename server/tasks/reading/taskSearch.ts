@@ -1,5 +1,5 @@
 import { shownState } from '../../../api/taskStates.ts'
-import { unixNow } from '../../core/time.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'

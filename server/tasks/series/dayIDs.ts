@@ -1,4 +1,4 @@
-import { dateOf, type Day } from '../../core/localTime.ts'
+import { dateOf, type Day } from '../../core/time/localTime.ts'
 
 /** The id of a day is the date that it was first planned for: 20261224. */
 export function dayIDOf(one: Day): number {

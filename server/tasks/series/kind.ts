@@ -1,6 +1,6 @@
 import type { Series } from '../../../api/repeats.ts'
-import type { Database } from '../../core/database.ts'
-import type { Day } from '../../core/localTime.ts'
+import type { Database } from '../../core/data/database.ts'
+import type { Day } from '../../core/time/localTime.ts'
 import type { RuleColumns } from './rule.ts'
 
 export interface SeriesDay {

@@ -1,6 +1,6 @@
 import { meantDay, type RepeatRule, type Series } from '../../../api/repeats.ts'
-import type { Day } from '../../core/localTime.ts'
-import { day as secondsOfDay } from '../../core/time.ts'
+import type { Day } from '../../core/time/localTime.ts'
+import { day as secondsOfDay } from '../../core/time/time.ts'
 
 /** A rule in the columns of an entry. */
 export interface RuleColumns {

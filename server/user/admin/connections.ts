@@ -1,8 +1,8 @@
 import type { ConnectForProfile } from '../../../api/account.ts'
 import type { FastifyInstance } from 'fastify'
-import { quorlOf, sessionOf } from '../../core/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { isAdmin } from '../../core/rights.ts'
+import { isAdmin } from '../../core/house/rights.ts'
+import { quorlOf, sessionOf } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
 import { connectedGroups } from '../places.ts'
 
 export function connections(app: FastifyInstance) {

@@ -1,10 +1,10 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../../core/access.ts'
-import { visibleQuorls } from '../../core/directory.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/schemas.ts'
-import { unixNow } from '../../core/time.ts'
+import { visibleQuorls } from '../../core/house/directory.ts'
+import { sessionOf } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, record, text } from '../../core/requests/schemas.ts'
+import { unixNow } from '../../core/time/time.ts'
 
 export function devices(app: FastifyInstance) {
   const { db } = app

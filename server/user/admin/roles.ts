@@ -1,10 +1,10 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../../core/access.ts'
-import { personChanged } from '../../core/directory.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { isAdmin, locks } from '../../core/rights.ts'
-import { id, record, text } from '../../core/schemas.ts'
+import { personChanged } from '../../core/house/directory.ts'
+import { isAdmin, locks } from '../../core/house/rights.ts'
+import { sessionOf } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, record, text } from '../../core/requests/schemas.ts'
 import { setAreaStates } from '../places.ts'
 
 const changeRole = record({

@@ -1,9 +1,9 @@
 import type { SecuritySettings, SecuritySettingsForUser } from '../../../api/account.ts'
 import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { quorlOf } from '../../core/access.ts'
-import { policiesForUser, policiesOf } from '../../core/passwordPolicy.ts'
-import { id, record } from '../../core/schemas.ts'
+import { policiesForUser, policiesOf } from '../../core/accounts/passwordPolicy.ts'
+import { quorlOf } from '../../core/requests/access.ts'
+import { id, record } from '../../core/requests/schemas.ts'
 import { requireEditing } from '../editing.ts'
 
 export function security(app: FastifyInstance) {

@@ -6,11 +6,11 @@ import type {
   SenderAnswer,
 } from '../../../api/notifications.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../../core/access.ts'
-import { isOutsideHttps } from '../../core/outside.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { record, text } from '../../core/schemas.ts'
-import type { PushSubscription } from '../../core/webPush.ts'
+import { sessionOf } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { record, text } from '../../core/requests/schemas.ts'
+import { isOutsideHttps } from '../../core/sending/outside.ts'
+import type { PushSubscription } from '../../core/sending/webPush.ts'
 
 /** The lengths of what a browser draws for its subscription, in bytes. */
 const keyLengths = { p256dh: 65, auth: 16 }

@@ -1,9 +1,9 @@
 import type { PushTimer } from '../../../api/account.ts'
 import { areaInfo, typeOfWord } from '../../../api/entryTypes.ts'
-import type { Database } from '../../core/database.ts'
-import { weekdayOf, type LocalTime } from '../../core/localTime.ts'
-import { hour } from '../../core/time.ts'
-import { readOptions, type PushOptions } from '../../core/userOptions.ts'
+import { readOptions, type PushOptions } from '../../core/accounts/userOptions.ts'
+import type { Database } from '../../core/data/database.ts'
+import { weekdayOf, type LocalTime } from '../../core/time/localTime.ts'
+import { hour } from '../../core/time/time.ts'
 import type { Entry } from '../../entries/entry.ts'
 
 const everyDay = Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(day => [day, true]))

@@ -4,7 +4,7 @@ import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { readDay } from '../../../api/days.ts'
-import type { Delivery } from '../../core/webPush.ts'
+import type { Delivery } from '../../core/sending/webPush.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { isInHours } from './options.ts'
 

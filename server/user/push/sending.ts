@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
-import { everyMinute } from '../../core/everyMinute.ts'
-import { hashOf } from '../../core/secrets.ts'
-import { unixNow } from '../../core/time.ts'
-import { pushLife, type Delivery } from '../../core/webPush.ts'
+import { hashOf } from '../../core/accounts/secrets.ts'
+import { pushLife, type Delivery } from '../../core/sending/webPush.ts'
+import { everyMinute } from '../../core/time/everyMinute.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { remindOfDue } from '../../entries/reminders.ts'
 import { messageOf } from './message.ts'
 

@@ -1,5 +1,5 @@
-import { ajax } from '@/core/ajax.ts'
 import { randomText } from '@/core/random.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { rowsPerRequest, type AssetImportRequest, type AssetImportRow } from '@api/assetImport.ts'
 import type { Answer, Id } from '@api/common.ts'
 

@@ -1,5 +1,5 @@
-import { getDateFromText, getDateText } from '@/core/dateTexts.ts'
 import { plainText } from '@/core/text.ts'
+import { getDateFromText, getDateText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { customValues } from '@/tasks/detail/customValues.ts'
 import { hasDuplicate, lacksLocation, lacksType, unclearTypes, type AssetImportRow } from '@api/assetImport.ts'

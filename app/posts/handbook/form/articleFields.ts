@@ -1,4 +1,4 @@
-import { handbookCategories } from '@/core/trees.ts'
+import { handbookCategories } from '@/core/house/trees.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
 import type { ArticleBase } from '@api/articles.ts'

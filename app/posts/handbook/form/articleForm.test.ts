@@ -1,5 +1,5 @@
-import { buildDirectory, quorls } from '@/core/quorls.ts'
-import type { ChosenEntry } from '@/core/recipients.ts'
+import { buildDirectory, quorls } from '@/core/house/quorls.ts'
+import type { ChosenEntry } from '@/core/house/recipients.ts'
 import type { ArticleRecord, ArticleVersion } from '@api/articles.ts'
 import { expect, test } from 'vitest'
 import { following, newArticleForm, type ArticleForm } from './articleForm.ts'

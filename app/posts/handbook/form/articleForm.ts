@@ -1,5 +1,5 @@
-import type { TagInputItem } from '@/core/recipients.ts'
-import { itemKey } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
+import { itemKey } from '@/core/house/recipients.ts'
 import type { ArticleBase } from '@api/articles.ts'
 
 /** What the form of a handbook article holds. */

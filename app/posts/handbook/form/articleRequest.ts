@@ -1,4 +1,4 @@
-import { freeTag, jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/recipients.ts'
+import { freeTag, jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
 import type { Saving } from '@/entries/form/entryFormKind.ts'
 import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'

@@ -1,7 +1,7 @@
-import { quorls } from '@/core/quorls.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import { handbookCategories } from '@/core/house/trees.ts'
+import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { handbookCategories } from '@/core/trees.ts'
-import { user } from '@/core/user.ts'
 import type { HandbookCategory } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
 

@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { router } from '@/core/router.ts'
+import { router } from '@/core/pages/router.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { Id } from '@api/common.ts'
 import { tellImport } from './tellImport.ts'

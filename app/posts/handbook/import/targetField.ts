@@ -1,6 +1,6 @@
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
+import { handbookCategories } from '@/core/house/trees.ts'
 import { sameId } from '@/core/text.ts'
-import { handbookCategories } from '@/core/trees.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 

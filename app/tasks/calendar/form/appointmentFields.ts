@@ -1,5 +1,5 @@
-import { localDay } from '@/core/dates.ts'
-import { toDate } from '@/core/dateTexts.ts'
+import { localDay } from '@/core/time/dates.ts'
+import { toDate } from '@/core/time/dateTexts.ts'
 import { isEndWrong } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import DateInput from '@/ui/inputs/DateInput.vue'

@@ -1,4 +1,4 @@
-import type { TagInputItem } from '@/core/recipients.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
 import { noRepeat } from '@/entries/repeats/repeatRule.ts'
 import type { AppointmentEditRequest, CalendarEvent } from '@api/calendar.ts'
 import { afterEach, describe, expect, test } from 'vitest'

@@ -1,5 +1,5 @@
-import { openToRead } from '../../../core/database.ts'
-import { readSheet } from '../../../core/readSheet.ts'
+import { openToRead } from '../../../core/data/database.ts'
+import { readSheet } from '../../../core/paper/readSheet.ts'
 import { checkRows, type Import } from './checkRows.ts'
 
 // Thousands of rows take their time: to be called in a thread of its own.

@@ -2,7 +2,7 @@ import type { AssetDate } from '../../../../api/assets.ts'
 import type { CustomField } from '../../../../api/customFields.ts'
 import { foldWords } from '../../../../api/words.ts'
 import { languages } from '../../../core/languages.ts'
-import type { ReadRow } from '../../../core/readSheet.ts'
+import type { ReadRow } from '../../../core/paper/readSheet.ts'
 import { textsOf, type Texts } from '../../../core/texts.ts'
 
 export type UsualColumn = 'name' | 'assetType' | 'location' | 'description' | 'supplier' | 'purchaseCost' | AssetDate

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { AssetCheckAnswer, AssetImportRow } from '../../../../api/assetImport.ts'
 import type { Asset } from '../../../../api/assets.ts'
-import { makeSheet } from '../../../core/spreadsheet.ts'
-import { addNode } from '../../../core/trees.ts'
+import { addNode } from '../../../core/house/trees.ts'
+import { makeSheet } from '../../../core/paper/spreadsheet.ts'
 import { openHotel } from '../../../testing/fixture.ts'
 
 type Who = Record<'x-si' | 'x-xsrf-token', string>

@@ -1,7 +1,7 @@
 import type { CustomField, CustomFieldValue } from '../../../../api/customFields.ts'
-import { momentOf, readDay, type Day } from '../../../core/localTime.ts'
-import { escapeHtml } from '../../../core/pages.ts'
-import type { ReadCell } from '../../../core/readSheet.ts'
+import type { ReadCell } from '../../../core/paper/readSheet.ts'
+import { escapeHtml } from '../../../core/requests/pages.ts'
+import { momentOf, readDay, type Day } from '../../../core/time/localTime.ts'
 
 // What people write into tables. `undefined` is what nobody can read.
 

@@ -1,5 +1,5 @@
-import type { Database } from '../../../core/database.ts'
-import type { TreeName } from '../../../core/trees.ts'
+import type { Database } from '../../../core/data/database.ts'
+import type { TreeName } from '../../../core/house/trees.ts'
 
 interface Named {
   ID: number

@@ -1,6 +1,6 @@
 import type { FastifyBaseLogger, FastifyInstance } from 'fastify'
-import { fetchOutside, NoPage } from '../../../core/outside.ts'
-import { Refusal } from '../../../core/refusal.ts'
+import { Refusal } from '../../../core/requests/refusal.ts'
+import { fetchOutside, NoPage } from '../../../core/sending/outside.ts'
 
 /** A page as the wiki tells it. */
 export interface WikiPage {

@@ -1,4 +1,4 @@
-import type { Database } from '../../../core/database.ts'
+import type { Database } from '../../../core/data/database.ts'
 
 /** SQL that tells whether lists and the search have a row of `articles`. */
 export const isListed = `(articles.ID NOT IN (SELECT articleID FROM wikiPages WHERE isInactive = 1)

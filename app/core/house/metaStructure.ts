@@ -1,0 +1,5 @@
+import type { MetaTypes } from '@api/settings.ts'
+import { cachedResource } from '../requests/cachedResource.ts'
+
+/** The fields that entries can carry besides their own, by the id of the type. */
+export const metaStructure = cachedResource('meta/getMetaTypes.json', 'meta', (answer: MetaTypes) => answer.types)

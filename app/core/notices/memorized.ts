@@ -1,0 +1,149 @@
+import type { Answer, Id } from '@api/common.ts'
+import type {
+  MemorizedItem,
+  ShowOptionsRequest,
+  WatchListAddAnswer,
+  WatchListAnswer,
+  WatchListRequest,
+  WatchListType,
+} from '@api/activities.ts'
+import { computed, shallowRef } from 'vue'
+import { events } from '../events.ts'
+import { entryType } from '../house/entryTypes.ts'
+import { ajax } from '../requests/ajax.ts'
+import { shownAtOnce } from '../requests/shownAtOnce.ts'
+import { sameId } from '../text.ts'
+import { whenIdle } from '../whenIdle.ts'
+
+/** An entry as its own screen holds it: a post by its ID, a task by its day. */
+export interface MemorizableRecord {
+  ID?: Id
+  itemID?: Id
+  taskID?: Id
+  dayID?: Id
+  eventID?: Id
+}
+
+export interface MemorizeOptions {
+  tags?: string[]
+  notes?: string
+  /** Unix seconds. */
+  remindTime?: number
+}
+
+const lists = {
+  watchList: shallowRef<MemorizedItem[]>([]),
+  favList: shallowRef<MemorizedItem[]>([]),
+}
+const showOptions = shallowRef<Record<WatchListType, boolean>>({ watchList: true, favList: false })
+/** Why the lists could not be loaded at all. */
+const failed = shallowRef<unknown>()
+
+const isTmItem = (type: string) => Boolean(entryType(type)?.hasDays)
+
+const entryID = (type: string, record: MemorizableRecord) =>
+  isTmItem(type) ? (record.eventID ?? record.itemID) : (record.itemID ?? record.ID)
+
+const isSameType = (type: string, item: MemorizedItem) =>
+  item.itemType === type || (type === 'task' && ['walk', 'inspection'].includes(item.itemType))
+
+/** The next reminder first, then what has none. */
+const byReminder = (a: MemorizedItem, b: MemorizedItem) =>
+  (a.remindTime || Infinity) === (b.remindTime || Infinity)
+    ? 0
+    : (a.remindTime || Infinity) - (b.remindTime || Infinity)
+
+function take(answer: WatchListAnswer) {
+  if (!answer.items) return
+  failed.value = undefined
+  lists.watchList.value = [...answer.items].sort(byReminder)
+  lists.favList.value = answer.favList
+  if (answer.showOptions) showOptions.value = answer.showOptions
+}
+
+function requestFor(type: string, record: MemorizableRecord, listType: WatchListType): [string, WatchListRequest] {
+  const { taskID, dayID } = record
+  if (isTmItem(type)) return ['tm2', { taskID, dayID, listType }]
+  return [type, { id: record.ID ?? record.itemID, listType }]
+}
+
+/** A list without this entry. */
+const others = (type: string, itemID: Id, listType: WatchListType) =>
+  lists[listType].value.filter(one => !(isSameType(type, one) && sameId(one.itemID, itemID)))
+
+function showOptionsOf(type: WatchListType) {
+  const shown = computed({
+    get: () => showOptions.value[type],
+    set: isShown => (showOptions.value = { ...showOptions.value, [type]: isShown }),
+  })
+  const request = (isShown: boolean): ShowOptionsRequest => ({ type, showOptions: isShown })
+  return shownAtOnce(shown, isShown => ajax('watchList/showOptions').post<Answer>(request(isShown)))
+}
+const changeShowOptions = { watchList: showOptionsOf('watchList'), favList: showOptionsOf('favList') }
+
+/** The two lists of entries that a person keeps for herself: the watch list, which can remind her, and the bookmarks. */
+export const memorized = {
+  get: (listType: WatchListType = 'watchList') => lists[listType].value,
+  getFailure: () => failed.value,
+  async load() {
+    await ajax('watchList/get')
+      .getc<WatchListAnswer>(false)
+      .update(take, false)
+      .mistake(() => undefined, false)
+      .then(take, failure => (failed.value = failure))
+  },
+
+  getSingle: (type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') =>
+    lists[listType].value.find(item => isSameType(type, item) && sameId(item.itemID, entryID(type, record))),
+  isMemorized: (type: string, record: MemorizableRecord, listType?: WatchListType) =>
+    Boolean(memorized.getSingle(type, record, listType)),
+  /** Every tag in use, the most frequent first. */
+  getTagArray(): string[] {
+    const counts = new Map<string, number>()
+    for (const item of [...lists.watchList.value, ...lists.favList.value]) {
+      for (const tag of item.tags.split(',').filter(Boolean)) counts.set(tag, (counts.get(tag) ?? 0) + 1)
+    }
+    return [...counts].sort((a, b) => b[1] - a[1]).map(([tag]) => tag)
+  },
+
+  /** Puts an entry on a list, or changes what is noted there. */
+  async add(
+    type: string,
+    record: MemorizableRecord,
+    listType: WatchListType = 'watchList',
+    options: MemorizeOptions = {},
+  ) {
+    const [kind, body] = requestFor(type, record, listType)
+    const { tags = [], notes, remindTime } = options
+    const request = { ...body, tags: tags.join(',') || undefined, notes, remindTime }
+    const { item } = await ajax(`watchList/add/${kind}`).post<WatchListAddAnswer>(request)
+    lists[listType].value = [item, ...others(type, item.itemID, listType)].sort(
+      listType === 'watchList' ? byReminder : () => 0,
+    )
+    return item
+  },
+  /** Gone at once; back again when the server refuses. */
+  async remove(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
+    const item = memorized.getSingle(type, record, listType)
+    if (!item) return
+    const at = lists[listType].value.indexOf(item)
+    const [kind, body] = requestFor(type, { ...record, ...item.info }, listType)
+    const isListed = computed({
+      get: () => true,
+      set(isBack) {
+        const rest = others(type, item.itemID, listType)
+        lists[listType].value = isBack ? [...rest.slice(0, at), item, ...rest.slice(at)] : rest
+      },
+    })
+    await shownAtOnce(isListed, () => ajax(`watchList/remove/${kind}`).post<Answer>(body))(false)
+  },
+
+  /** Whether the options open by themselves when an entry is added. */
+  getShowOptions: (listType: WatchListType = 'watchList') => showOptions.value[listType],
+  setShowOptions: (listType: WatchListType, value: boolean) => changeShowOptions[listType](value),
+}
+
+export function followMemorized() {
+  events.on('loginComplete', ({ data }) => void (data.isCache && whenIdle(memorized.load)))
+  events.on('logoutComplete', () => take({ items: [], favList: [], showOptions: showOptions.value }))
+}

@@ -1,0 +1,104 @@
+import { inBackground } from '@/device/lifecycle.ts'
+import type { Id } from '@api/common.ts'
+import type { ItemRef, NotificationRecord, NotificationsAnswer, NotificationsRequest } from '@api/notifications.ts'
+import { shallowRef } from 'vue'
+import { events, type AppEvents } from '../events.ts'
+import { openActivity } from '../pages/openActivity.ts'
+import { ajax } from '../requests/ajax.ts'
+import { user } from '../session/user.ts'
+import { sameId } from '../text.ts'
+import { whenIdle } from '../whenIdle.ts'
+
+const everyMinute = 60_000
+const apart = 5_000
+const taskFamily = ['taskEvent', 'todoEvent', 'repairEvent', 'guestEvent', 'tmEvent']
+
+const list = shallowRef<NotificationRecord[]>([])
+let lastNotificationID: Id = 0
+let started = -apart
+let isLoading = false
+/** Something was read or put away since the list was asked for. */
+let isOutdated = false
+let timer: ReturnType<typeof setTimeout> | undefined
+
+function change(notifications: NotificationRecord[], what: AppEvents['notificationChange']['change']) {
+  list.value = notifications
+  isOutdated = what !== 'load'
+  events.emit('notificationChange', { notifications, change: what })
+}
+
+/** Asks what is new, or with `full` for everything. Failures are silent: the next minute asks again. */
+async function load(full = false) {
+  const now = performance.now()
+  if (full && isLoading) isOutdated = true
+  if (inBackground.value || isLoading || (!full && now - started < apart)) return
+  started = now
+  isLoading = true
+  isOutdated = false
+  const request: NotificationsRequest = full || !lastNotificationID ? {} : { lastNotificationID }
+  const answer = await ajax('notifications.json')
+    .post<NotificationsAnswer>(request, false)
+    .catch(() => undefined)
+  isLoading = false
+  if (answer && isOutdated) {
+    started = -apart
+    return notifications.reload()
+  }
+  if (!answer?.notifications) return
+  lastNotificationID = answer.lastNotificationID ?? 0
+  change(answer.notifications, 'load')
+}
+
+/** Whether a notification, or whatever else opens an entry, is about the one that was read. */
+export function isAbout(one: ItemRef, read: AppEvents['itemRead']): boolean {
+  const { itemType = one.type, itemID = one.ID, info } = one
+  if (typeof read.itemID !== 'object') return itemType === read.itemType && sameId(itemID, read.itemID)
+  const { taskID, dayID, eventID } = read.itemID
+  const sameTask = sameId(itemID, eventID) || sameId(info?.taskID ?? one.taskID, taskID)
+  return taskFamily.includes(read.itemType) && sameTask && sameId(info?.dayID ?? one.dayID, dayID)
+}
+
+/** What happened on the entries that the person takes part in; fresh every minute while the app is in front. */
+export const notifications = {
+  get: () => list.value,
+  load,
+  reload() {
+    clearTimeout(timer)
+    if (!user.isLoggedIn()) return
+    void load()
+    timer = setTimeout(notifications.reload, everyMinute)
+  },
+  hideNotification(one: NotificationRecord) {
+    if (!list.value.includes(one)) return
+    change(
+      list.value.filter(other => other !== one),
+      'hide',
+    )
+    const params = { notificationIDString: one.notificationIDs.join('|') }
+    // Whether it worked shows with the next load, which brings back what is still there.
+    ajax('notification/delete', { params })
+      .get(false)
+      .catch(() => (lastNotificationID = 0))
+  },
+  openNotification(one: NotificationRecord) {
+    openActivity(one)
+    if (one.info?.deactivateOnClick === true) notifications.hideNotification(one)
+  },
+}
+
+export function followNotifications() {
+  events.on('loginComplete', () => void whenIdle(notifications.reload))
+  events.on('resumeApp', () => notifications.reload())
+  events.on('logoutComplete', () => {
+    clearTimeout(timer)
+    // What the server need not send again goes with the list.
+    list.value = []
+    lastNotificationID = 0
+  })
+  events.on('itemRead', ({ data }) =>
+    change(
+      list.value.filter(one => !isAbout(one, data)),
+      'read',
+    ),
+  )
+}

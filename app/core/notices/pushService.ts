@@ -1,0 +1,118 @@
+import { setBadge } from '@/device/badge.ts'
+import { deviceInformation } from '@/device/information.ts'
+import { push } from '@/device/push.ts'
+import { vibrate } from '@/device/vibrate.ts'
+import type {
+  PushPayload,
+  RegisterClientAnswer,
+  RegisterClientRequest,
+  RemoveClientRequest,
+  SenderAnswer,
+} from '@api/notifications.ts'
+import { getDeviceId } from '../device.ts'
+import { appType } from '../environment.ts'
+import { events } from '../events.ts'
+import { appHistory } from '../pages/appHistory.ts'
+import { openActivity } from '../pages/openActivity.ts'
+import { router } from '../pages/router.ts'
+import { ajax, type Interceptor } from '../requests/ajax.ts'
+import { user } from '../session/user.ts'
+import { hasValue } from '../text.ts'
+import { whenIdle } from '../whenIdle.ts'
+import { notifications } from './notifications.ts'
+
+/** A session is built twice in a row, from stored lists and from fresh ones. */
+const apart = 2000
+
+const registerType = () => {
+  if (/android/i.test(navigator.userAgent)) return 'fcm'
+  return /iphone|ipad|ipod/i.test(navigator.userAgent) ? 'fcma' : 'web'
+}
+
+let registerID: string | undefined
+let registered = -apart
+/** The server asked this phone to register anew, which waits for the next registration. */
+let reregisterTodo = false
+
+/**
+ * One after the other: who signs out and in again must not be forgotten by the first when the second is done. Gives why
+ * it failed, if it did.
+ */
+let last: Promise<unknown> = Promise.resolve()
+const inTurn = (work: () => Promise<void>) => (last = last.then(work).catch((failure: unknown) => failure))
+
+async function registerNow(isRefresh = false): Promise<void> {
+  if (push.state() !== 'allowed' || !user.isLoggedIn()) return
+  const { senderID } = await ajax('pushService/getSenderID').post<SenderAnswer>({}, false)
+  registerID = await push.register(senderID)
+  const request: RegisterClientRequest = {
+    type: registerType(),
+    registerID,
+    appType,
+    deviceID: getDeviceId(deviceInformation()),
+  }
+  const { isValid } = await ajax('pushService/registerMobileClient').post<RegisterClientAnswer>(request, false)
+  if (!isRefresh && (reregisterTodo || (isValid !== undefined && !hasValue(isValid)))) await registerAnew()
+}
+
+async function registerAnew() {
+  reregisterTodo = false
+  await push.unregister()
+  await registerNow(true)
+}
+
+async function unregisterNow() {
+  setBadge?.(0)
+  const formerID = (await push.unregister()) ?? registerID
+  registerID = undefined
+  // With a session that has ended, its phones have gone from the server, too.
+  if (!formerID || !ajax.getSI()) return
+  const request: RemoveClientRequest = { type: registerType(), registerID: formerID }
+  await ajax('pushService/removeMobileClient').post(request, false)
+}
+
+function open(message: PushPayload) {
+  if (!user.isLoggedIn()) appHistory.setStartupUrl(`/fwd/${message.actionID}`)
+  else if (message.itemID) openActivity(message)
+  else void router.push(`/fwd/${message.actionID}`)
+}
+
+/** What the phone tells while the app is closed, and the number on its icon. The next start tries again what failed. */
+export const pushService = {
+  register() {
+    const now = performance.now()
+    if (push.state() !== 'allowed' || now - registered < apart) return last
+    registered = now
+    return inTurn(() => registerNow())
+  },
+  /** Nobody else is told here what is meant for the one who leaves. */
+  unregister() {
+    registered = -apart
+    return inTurn(unregisterNow)
+  },
+  reregister() {
+    reregisterTodo = true
+    if (registerID) void inTurn(async () => void (reregisterTodo && (await registerAnew())))
+  },
+  updateBadge: () => setBadge?.(hasValue(user.get()?.iconCounter) ? notifications.get().length : 0),
+}
+
+export const interceptReregisterPush: Interceptor = {
+  reply({ headers }) {
+    if (headers.has('x-reregister-push')) pushService.reregister()
+  },
+}
+
+export function followPush() {
+  events.on('loginComplete', () => void whenIdle(pushService.register))
+  events.on('notificationChange', () => pushService.updateBadge())
+  events.on('logoutProcess', ({ data }) => {
+    // Another tab may have signed in somebody else, who is told here from now on.
+    if (user.isKept()) data.waitFor(pushService.unregister())
+  })
+  push.onMessage((message, isTapped) => {
+    if (isTapped) return open(message)
+    void notifications.load(true)
+    if (!message.silent) vibrate(100)
+  })
+}

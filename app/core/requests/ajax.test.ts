@@ -1,0 +1,103 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { ajax, FailedReply, type Interceptor } from './ajax.ts'
+import { isOnline } from './network.ts'
+
+const large = vi.hoisted(() => new Map<string, string>())
+vi.mock('../store/largeTexts.ts', () => ({
+  largeTexts: {
+    get: async (key: string) => large.get(key),
+    put: (key: string, text: string) => void large.set(key, text),
+  },
+}))
+
+const server = vi.fn<typeof fetch>()
+const answers = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.stubGlobal('fetch', server.mockReset())
+  ajax.interceptors.length = 0
+  ajax.setUID(7)
+})
+
+const page = (more = {}) => new Response('Sign in', { headers: { 'Content-Type': 'text/html', ...more } })
+const refusal = { success: false, error: 'no access' }
+
+it.each<[what: string, answer: () => Response, taken: unknown]>([
+  ['an answer', () => answers({ success: true, users: 1 }), { success: true, users: 1 }],
+  ['a list', () => answers([1, 2]), [1, 2]],
+  ['a table as text', () => new Response('UEsDBA=='), 'UEsDBA=='],
+  ['a page as a file', () => page({ 'Content-Disposition': 'attachment' }), expect.any(File)],
+])('takes %s', async (_, answer, taken) => {
+  server.mockImplementation(async () => answer())
+  expect(await ajax('x').get()).toEqual(taken)
+})
+
+it.each<[what: string, answer: () => Response | Promise<Response>, failure: object, isReached: boolean]>([
+  ['a refusal', () => answers(refusal), { status: 200, data: refusal }, true],
+  ['a refusal with a status', () => answers(refusal, 403), { status: 403, data: refusal }, true],
+  ['the page of a wireless network', page, { status: 0 }, false],
+  ['a lost answer', () => Promise.reject(new TypeError('no network')), { status: 0 }, false],
+])('%s is a failure, and what the device has stays', async (_, answer, failure, isReached) => {
+  server.mockImplementation(async () => answers({ success: true, users: 1 }))
+  await ajax('user.json').getc()
+
+  server.mockImplementation(async () => answer())
+  await expect(ajax('user.json').get()).rejects.toMatchObject(failure)
+  const later = vi.fn()
+  const mistake = vi.fn()
+  const read = ajax('user.json').getc().update(later, false).mistake(mistake, false)
+  expect(await read).toEqual({ success: true, users: 1 })
+  await vi.waitFor(() => expect(mistake).toHaveBeenCalledWith(expect.objectContaining(failure)))
+  expect(later).not.toHaveBeenCalled()
+  expect(isOnline.value).toBe(isReached)
+  expect(ajax('user.json').getStored()).toEqual({ success: true, users: 1 })
+})
+
+it('keeps a large answer where no start has to wait for it, and has it without a network', async () => {
+  const users = 'x'.repeat(400_000)
+  server.mockImplementation(async () => answers({ success: true, users }))
+  await ajax('user.json').getc()
+  expect(localStorage.getItem('7user.json')).toBeNull()
+
+  server.mockRejectedValue(new TypeError('no network'))
+  expect(await ajax('user.json').getc()).toEqual({ success: true, users })
+  await expect(ajax('group.json').getc()).rejects.toMatchObject({ status: 0 })
+})
+
+it('keeps the answers of each person apart, also of one who left before it came', async () => {
+  let arrive!: (response: Response) => void
+  server.mockReturnValue(new Promise(done => (arrive = done)))
+  const read = ajax('tasks').postc({ filter: 'my' })
+  ajax.setUID(8)
+  arrive(answers({ tasks: 'of 7' }))
+  await read
+  expect(localStorage.getItem('7tasks{"filter":"my"}')).toBe('{"tasks":"of 7"}')
+  expect(localStorage.getItem('8tasks{"filter":"my"}')).toBeNull()
+})
+
+it('rejects with the whole reply, counts as busy meanwhile, and knows when it is offline', async () => {
+  server.mockResolvedValue(answers({ error: 'no access' }, 403))
+  const asked = ajax('news/1').get()
+  expect(ajax.busy.value).toBe(1)
+  await expect(asked).rejects.toMatchObject({ status: 403, data: { error: 'no access' } })
+  expect(ajax.busy.value).toBe(0)
+
+  server.mockRejectedValue(new TypeError('no network'))
+  await expect(ajax('news/1').get(false)).rejects.toBeInstanceOf(FailedReply)
+  expect(isOnline.value).toBe(false)
+})
+
+it('lets an interceptor hold a failure and send the request again', async () => {
+  server.mockResolvedValueOnce(answers({ reason: 'locked' }, 403)).mockResolvedValueOnce(answers({ success: true }))
+  const again: Interceptor = { failure: (_failure, resend) => resend() }
+  ajax.interceptors.push(again)
+  expect(await ajax('news/1').post({ text: 'x' })).toEqual({ success: true })
+  expect(server.mock.calls[1]).toEqual(server.mock.calls[0]!.map(() => expect.anything()))
+})
+
+it('gives up a request that nobody waits for any more', async () => {
+  server.mockImplementation((_url, init) => new Promise((_, no) => init!.signal!.addEventListener('abort', no)))
+  const asked = ajax('search', { timeout: Promise.resolve() }).get()
+  await expect(asked).rejects.toMatchObject({ status: 0 })
+})

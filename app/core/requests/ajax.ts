@@ -1,0 +1,273 @@
+import type { Answer, Id } from '@api/common.ts'
+import { readonly, ref } from 'vue'
+import { apiBase, appVersion } from '../environment.ts'
+import { localStorageCache, readJson } from '../store/localStorageCache.ts'
+import { answeredFile } from './answeredFile.ts'
+import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
+import { setOnline } from './network.ts'
+import { sendForm } from './sendForm.ts'
+
+export interface AjaxConfig {
+  params?: Record<string, string | number | boolean | null | undefined>
+  /** Resolves when the request shall be given up. */
+  timeout?: Promise<unknown>
+  /** Hears how far a form with files has come, in bytes. */
+  progress?: (sent: number, total: number) => void
+  /** Arrives even when the page is just being closed. */
+  keepalive?: boolean
+}
+
+export interface SentRequest {
+  method: string
+  path: string
+  body?: unknown
+  config: AjaxConfig
+  /** The session that carried it last. */
+  SI?: string | null
+}
+
+export interface Reply {
+  /** 0 when our server gave no answer. */
+  status: number
+  /** The body: read from JSON, or the text itself when it is none. */
+  readonly data: unknown
+  /** The body as it came. */
+  text: string
+  headers: Headers
+  request: SentRequest
+}
+
+/** What a request is rejected with, whether its status says that it failed or its answer says `success: false`. */
+export class FailedReply extends Error {
+  status: number
+  data: unknown
+  request: SentRequest
+  constructor(reply: Pick<Reply, 'status' | 'data' | 'request'>) {
+    super(`${reply.request.method} ${reply.request.path}: ${reply.status || 'no connection'}`)
+    this.name = 'FailedReply'
+    this.status = reply.status
+    this.data = reply.data
+    this.request = reply.request
+  }
+}
+
+/** Sees every reply before the caller does. */
+export interface Interceptor {
+  reply?(reply: Reply): void
+  /** May hold the failure back and answer in its place, for example after sending the request again. */
+  failure?(failure: FailedReply, resend: () => Promise<Reply>): Promise<Reply> | undefined
+}
+
+const busy = ref(0)
+const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | undefined, UID: null as Id | null }
+let replies = localStorageCache()
+const interceptors: Interceptor[] = []
+
+function headers(): Record<string, string> {
+  const set: Record<string, string> = { 'X-Stavora-App': String(appVersion) }
+  if (session.SI) set['X-Si'] = session.SI
+  if (session.XSRF) set['X-XSRF-TOKEN'] = session.XSRF
+  if (session.quorl !== undefined) set['X-Quorl'] = String(session.quorl)
+  return set
+}
+
+/** Paths come with and without a slash in front; the base ends with one. */
+export function serverAddress(path: string, params: AjaxConfig['params'] = {}): string {
+  const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
+  const query = new URLSearchParams(given.map(([key, value]) => [key, String(value)])).toString()
+  return apiBase + path.replace(/^\//, '') + (query && (path.includes('?') ? '&' : '?') + query)
+}
+
+/**
+ * The server answers with data, texts, a style sheet and files. A page, such as that of a wireless network where one has
+ * to sign in first, comes from somebody in between and says nothing about the request.
+ */
+const isOurs = ({ headers }: Response) =>
+  headers.has('Content-Disposition') || /json|text\/(plain|css)/.test(headers.get('Content-Type') ?? '')
+
+async function fetchReply(request: SentRequest): Promise<Reply> {
+  const giveUp = new AbortController()
+  void request.config.timeout?.then(() => giveUp.abort())
+  const { body, config } = request
+  const address = serverAddress(request.path, config.params)
+  const { signal } = giveUp
+  request.SI = session.SI
+  const json = body === undefined ? undefined : JSON.stringify(body)
+  try {
+    const response =
+      body instanceof FormData
+        ? await sendForm(address, { headers: headers(), body, signal, progress: config.progress })
+        : await fetch(address, {
+            method: request.method,
+            headers: json === undefined ? headers() : { ...headers(), 'Content-Type': 'application/json' },
+            body: json,
+            signal,
+            keepalive: config.keepalive,
+          })
+    if (response.ok && !isOurs(response)) throw new TypeError('Not our server')
+    const file = await answeredFile(response)
+    const text = file ? '' : await response.text()
+    setOnline(true)
+    const { status, headers: answered } = response
+    let data: unknown = file
+    const reply: Reply = {
+      status,
+      text,
+      headers: answered,
+      request,
+      // Read when it is asked for: of a long list that hasn't changed the text alone is needed.
+      get data() {
+        return (data ??= readJson(text) ?? text)
+      },
+    }
+    if (response.ok) return reply
+    throw new FailedReply(reply)
+  } catch (error) {
+    if (error instanceof FailedReply) throw error
+    if (!giveUp.signal.aborted) setOnline(false)
+    throw new FailedReply({ status: 0, data: undefined, request })
+  }
+}
+
+async function send(request: SentRequest): Promise<Reply> {
+  try {
+    const reply = await fetchReply(request)
+    for (const interceptor of interceptors) interceptor.reply?.(reply)
+    return reply
+  } catch (failure) {
+    if (!(failure instanceof FailedReply)) throw failure
+    for (const interceptor of interceptors) {
+      const held = interceptor.failure?.(failure, () => send(request))
+      if (held) return held
+    }
+    throw failure
+  }
+}
+
+/** What the server answered, where it did what was asked. */
+function accepted<T>(reply: Reply): T {
+  if ((reply.data as Answer | null)?.success === false) throw new FailedReply(reply)
+  return reply.data as T
+}
+
+/** One server path. */
+export class AjaxRequest {
+  private config: AjaxConfig
+  private path: string
+
+  constructor(path: string, config: AjaxConfig = {}) {
+    this.path = path
+    this.config = config
+  }
+
+  get = <T>(showSync = true) => this.plain<T>('GET', undefined, showSync)
+  post = <T>(body?: unknown, showSync = true) => this.plain<T>('POST', body, showSync)
+  put = <T>(body?: unknown, showSync = true) => this.plain<T>('PUT', body, showSync)
+  patch = <T>(body?: unknown, showSync = true) => this.plain<T>('PATCH', body, showSync)
+
+  /** Answers at once with what the device has stored for this path, and again with what the server says. */
+  getc = <T>(showSync = true) => this.cached<T>('GET', undefined, this.path, showSync)
+  /** The same for a request with a body, stored for this body. */
+  postc = <T>(body?: unknown) => this.cached<T>('POST', body, this.path + (JSON.stringify(body) ?? ''), true)
+
+  /** What `getc`, or `postc` with this body, would answer at once. */
+  getStored = <T>(body?: unknown) => replies.getItem<T>(this.path + (JSON.stringify(body) ?? ''))
+  /** Puts what is known by now in its place; nothing, for what is gone. */
+  setStored = (body: unknown, answer: unknown) =>
+    answer === undefined
+      ? replies.removeItem(this.path + (JSON.stringify(body) ?? ''))
+      : replies.setItem(this.path + (JSON.stringify(body) ?? ''), answer)
+
+  private plain<T>(method: string, body: unknown, showSync: boolean): UpdatePromise<T> {
+    const answer = DeferredWithUpdate.defer<T>()
+    this.deliver(answer, { method, path: this.path, body, config: this.config }, showSync, accepted<T>)
+    return answer.promise
+  }
+
+  private cached<T>(method: string, body: unknown, key: string, showSync: boolean): UpdatePromise<T> {
+    const answer = DeferredWithUpdate.defer<T>()
+    // The store of whoever asks: someone else may be signed in when the answer arrives.
+    const store = replies
+    let text = store.getText(key)
+    let stored = readJson<T>(text)
+    let isAnswered = false
+    if (stored) {
+      answer.promise.stored = stored
+      answer.resolve(stored)
+    }
+    async function findLarge() {
+      const found = await store.getLargeText(key)
+      if (!found || isAnswered) return
+      text = found
+      stored = readJson<T>(found)
+      if (stored) answer.resolve(stored)
+    }
+    const found = stored ? undefined : findLarge()
+    this.deliver(
+      answer,
+      { method, path: this.path, body, config: this.config },
+      showSync,
+      reply => {
+        // The same object again tells the receiver that nothing changed.
+        const fresh = stored && reply.text === text ? stored : accepted<T>(reply)
+        isAnswered = true
+        if (fresh !== stored) store.setTextLater(key, reply.text)
+        return fresh
+      },
+      found,
+    )
+    return answer.promise
+  }
+
+  /** A failure waits for what the device may still find. */
+  private deliver<T>(
+    answer: Deferred<T>,
+    request: SentRequest,
+    showSync: boolean,
+    read: (reply: Reply) => T,
+    finding?: Promise<void>,
+  ) {
+    if (showSync) busy.value++
+    void send(request)
+      .finally(() => {
+        if (showSync) busy.value--
+      })
+      .then(read)
+      .then(
+        fresh => answer.resolve(fresh),
+        async failure => {
+          if (finding) await finding
+          answer.reject(failure)
+        },
+      )
+  }
+}
+
+export const ajax = Object.assign((path: string, config?: AjaxConfig) => new AjaxRequest(path, config), {
+  /** Requests under way that the busy indicator counts. */
+  busy: readonly(busy),
+  interceptors,
+
+  getSI: () => session.SI,
+  setSI: (id: string | null) => void (session.SI = id || null),
+  setXSRF: (token: string) => void (session.XSRF = token),
+  setCurrentQuorl: (quorlID: Id | undefined) => void (session.quorl = quorlID),
+  /** Stored answers belong to this person from now on. */
+  setUID(userID: Id | null) {
+    session.UID = userID
+    replies = localStorageCache(userID ? String(userID) : '')
+  },
+  getUID: () => session.UID,
+
+  /** The address of a picture that the server fits into this size. */
+  fitImage(file: string, width?: number, height?: number, border?: boolean): string {
+    const ratio = window.devicePixelRatio || 1
+    return [
+      `${apiBase}components/default/ressourceServer/fitImage.php?`,
+      width ? `width=${Math.round(width * ratio)}` : '',
+      height ? `&height=${Math.round(height * ratio)}` : '',
+      border === false ? '&border=0' : '',
+      `&cut=1&zoom=1&file=${file.replace('?', '&')}`,
+    ].join('')
+  },
+})

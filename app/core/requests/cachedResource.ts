@@ -1,0 +1,66 @@
+import type { Answer } from '@api/common.ts'
+import { shallowRef } from 'vue'
+import { events } from '../events.ts'
+import { loginProcess } from '../session/loginProcess.ts'
+import { ajax } from './ajax.ts'
+
+export interface CachedResource<T> {
+  /** What is known so far. Whoever reads it sets off the loading and is drawn again when it arrives. */
+  readonly value: T | undefined
+  /** Whether the last attempt failed; what is known stays. */
+  readonly failed: boolean
+  /** Settles with the first answer, or fails with it. */
+  ready(): Promise<T>
+  /** Asks the server again; several calls at once send one request. */
+  refresh(): Promise<void>
+}
+
+/**
+ * Server data that the whole session shares: loaded once, at first use, from the device and then fresh, and read again
+ * when the server names it stale. It ends with the page, as every session does.
+ */
+export function cachedResource<A extends Answer, T>(path: string, staleName: string, read: (answer: A) => T) {
+  const known = shallowRef<T>()
+  const failed = shallowRef(false)
+  let loading: Promise<T> | undefined
+  let refreshing: Promise<void> | undefined
+
+  function take(answer: A): T {
+    failed.value = false
+    return (known.value = read(answer))
+  }
+
+  async function load(): Promise<T> {
+    await loginProcess
+    events.on('cacheUpdated', ({ data }) => {
+      if (data.names.includes(staleName)) void resource.refresh()
+    })
+    return ajax(path).getc<A>().update(take, false).then(take)
+  }
+
+  const resource: CachedResource<T> = {
+    get value() {
+      resource.ready().catch(() => undefined)
+      return known.value
+    },
+    get failed() {
+      return failed.value
+    },
+    ready: () =>
+      (loading ??= load().catch(failure => {
+        failed.value = true
+        // The next one who asks tries again.
+        loading = undefined
+        throw failure
+      })),
+    refresh: () =>
+      (refreshing ??= ajax(path)
+        .get<A>(false)
+        .then(
+          answer => void take(answer),
+          () => undefined,
+        )
+        .finally(() => (refreshing = undefined))),
+  }
+  return resource
+}

@@ -1,0 +1,83 @@
+import type { Answer } from '@api/common.ts'
+import type { GroupList, GroupMembers, MembershipList, QuorlList, UserList } from '@api/directory.ts'
+import type { SessionUser } from '@api/session.ts'
+import { events } from '../events.ts'
+import { quorlGlobals } from '../house/quorlGlobals.ts'
+import { buildDirectory, quorls } from '../house/quorls.ts'
+import { ajax } from '../requests/ajax.ts'
+import { DeferredWithUpdate, type UpdatePromise } from '../requests/DeferredWithUpdate.ts'
+import { language } from './language.ts'
+import { user } from './user.ts'
+
+const paths = ['quorl.json', 'user.json', 'group.json', 'quorl2user.json', 'group2user.json'] as const
+type Path = (typeof paths)[number]
+type Lists = QuorlList & UserList & GroupList & MembershipList & GroupMembers
+
+const patience = 2000
+/** A text of section "user". */
+export const loadingFailed = 'Loading data failed'
+
+/**
+ * Builds the session's directory from five lists. The first build takes whatever arrives first, usually what the device
+ * has stored; when all five have answered again, a second one takes the fresh data.
+ * Nothing may wait for that second one: on a device without stored lists it never comes.
+ */
+export function initSession(record: SessionUser): UpdatePromise<{ isCache: boolean }> {
+  const built = DeferredWithUpdate.defer<{ isCache: boolean }>()
+  const answers: Partial<Record<Path, Answer>> = {}
+  const first = new Set<string>()
+  const later = new Set<string>()
+  // In the words, colour and language of her own quorl from the first picture on; the app follows later ones, too.
+  const settings = Promise.race([quorlGlobals.ready(), new Promise(late => setTimeout(late, patience))])
+  /** What the device has stored of them may be settled by now. */
+  const hasStoredLocks = Boolean(ajax('quorl.json').getStored())
+  let changed = false
+  let hasFailed = false
+
+  function build(isCache: boolean) {
+    events.emit('loginProgress', { set: 99 })
+    if (isCache || changed) {
+      const lists = Object.assign({}, ...Object.values(answers)) as Lists
+      quorls.setNames(lists.names)
+      quorls.set(buildDirectory(lists))
+      quorls.setGroup2User(lists.group2user)
+      quorls.setUser2Groups(lists.user2group)
+    }
+    // Who is signed in already may have changed her profile since this build was begun.
+    if (!user.isLoggedIn()) {
+      user.set(record)
+      user.startAt(record)
+    }
+    language.followSession(user.get()!)
+    events.emit('loginProgress', { set: 100 })
+    events.emit('loginComplete', { isCache })
+    built.resolve({ isCache })
+  }
+
+  function fail() {
+    hasFailed = true
+    events.emit('loginFailed', { reason: loadingFailed })
+    built.reject(loadingFailed)
+  }
+
+  function take(path: Path, answer: Answer, isLater: boolean) {
+    if (hasFailed) return
+    if (answer !== answers[path]) changed = isLater
+    answers[path] = answer
+    if (!isLater) events.emit('loginProgress', { add: 10 })
+    const { lockedQuorls: locked } = answer as QuorlList
+    if (locked && (isLater || !hasStoredLocks)) events.emit('quorlsLocked', { locked })
+    const slots = isLater ? later : first
+    slots.add(path)
+    if (slots.size === paths.length) void settings.then(() => build(!isLater))
+  }
+
+  for (const path of paths) {
+    ajax(path)
+      .getc<Answer>()
+      .update(answer => take(path, answer, true), false)
+      .mistake(() => undefined, false)
+      .then(answer => take(path, answer, false), fail)
+  }
+  return built.promise
+}

@@ -1,0 +1,63 @@
+import type { SessionUser } from '@api/session.ts'
+import { resumes } from '@/device/lifecycle.ts'
+import { webAppVersion } from '../environment.ts'
+import { events } from '../events.ts'
+import { quorlGlobals } from '../house/quorlGlobals.ts'
+import { ajax } from '../requests/ajax.ts'
+import { sameId } from '../text.ts'
+import { initSession } from './initSession.ts'
+import { loginProcess } from './loginProcess.ts'
+import { user } from './user.ts'
+
+const minute = 60_000
+/** Right after the login the lists are fresh anyway. */
+const settled = 15_000
+
+/** Reads the directory again when the server says that it changed. */
+async function followBaseData() {
+  await loginProcess
+  let rebuilding = false
+  setTimeout(() => {
+    events.on('cacheUpdated', ({ data }) => {
+      const record = user.get()
+      if (!data.names.includes('baseData') || rebuilding || !record) return
+      rebuilding = true
+      void quorlGlobals.refresh()
+      void initSession(record)
+        .catch(() => undefined)
+        .finally(() => (rebuilding = false))
+    })
+  }, settled)
+}
+
+/** Another tab of this browser may sign in as someone else; two people can't share one storage. */
+function watchOtherTabs() {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key !== 'message' || !newValue) return
+    const message = JSON.parse(newValue) as { command?: string; user?: SessionUser }
+    const own = user.get()?.ID
+    if (message.command !== 'login' || !message.user?.ID || !own || sameId(message.user.ID, own)) return
+    events.emit('userChanged', { other: message.user })
+  })
+}
+
+/** Tells the server once a day which build runs here. */
+function reportDaily() {
+  const today = () => new Date().toISOString().slice(0, 10)
+  let reported = today()
+  const report = () => {
+    if (reported === today() || !user.isLoggedIn()) return
+    reported = today()
+    ajax('user/sessionInfo.json')
+      .post({ webAppVersion }, false)
+      .catch(() => undefined)
+  }
+  setInterval(report, minute)
+  resumes(report)
+}
+
+export function keepSession() {
+  void followBaseData()
+  watchOtherTabs()
+  reportDaily()
+}

@@ -1,0 +1,330 @@
+import type { Id } from '@api/common.ts'
+import type { DateFormatSetting } from '@api/directory.ts'
+import type {
+  AvailableLanguages,
+  LoginAnswer,
+  LoginRequest,
+  LogoutAnswer,
+  RequiredStep,
+  SessionUser,
+} from '@api/session.ts'
+import { areaInfo, areas, moduleAreas, type Lock } from '@api/entryTypes.ts'
+import { deviceInformation } from '@/device/information.ts'
+import { openInSystemBrowser } from '@/device/systemBrowser.ts'
+import { computed, shallowRef } from 'vue'
+import { BrowserDetection, getDeviceId, message_broadcast } from '../device.ts'
+import { appOS, appType, appVersion, possibleModules, webAppVersion, type ModuleKey } from '../environment.ts'
+import { events } from '../events.ts'
+import { getAreaURL } from '../house/entryTypes.ts'
+import { currentGlobals } from '../house/quorlGlobals.ts'
+import { quorls, type QuorlMember, type QuorlRecord } from '../house/quorls.ts'
+import { appHistory } from '../pages/appHistory.ts'
+import { currentUrl, router } from '../pages/router.ts'
+import { ajax } from '../requests/ajax.ts'
+import { answerOf } from '../requests/refusal.ts'
+import { localStorageCache } from '../store/localStorageCache.ts'
+import { sameId } from '../text.ts'
+import { language } from './language.ts'
+
+/** The session as the device keeps it. */
+export interface SessionSettings {
+  stay_logged_in?: boolean
+  user?: SessionUser
+  sessionID?: string
+  xsrf_token?: string
+}
+
+const defaultDateFormat: DateFormatSetting = {
+  key: 'default',
+  name: 'DD.MM.YYYY HH:mm',
+  example: '29.12.2016 18:09',
+  formats: { date: 'DD.MM.YYYY', time: 'HH:mm', datetime: 'DD.MM.YYYY HH:mm', dateonly: 'DD.MM.' },
+}
+
+/** A text of section "user". */
+export const sessionEnded = 'Your session has ended. Please log in again.'
+
+const root = localStorageCache()
+const current = shallowRef<SessionUser | null>()
+const loggedIn = shallowRef(false)
+
+const isMember = (quorl: QuorlRecord) => Boolean(current.value && quorl.users[current.value.ID]?.isActivated)
+
+/** What keeps people out of a product; one lock shuts all tools. */
+const productLocks = new Map<string, Lock | undefined>([
+  ...moduleAreas.map(area => [areas[area].module, areaInfo(area).lock] as const),
+  ['memberlist', areas.user.lock],
+  ['moments', areas.moment.lock],
+])
+const isShut = (quorl: QuorlRecord, lock?: Lock) =>
+  Boolean(lock && quorl.users[current.value?.ID ?? '']?.states?.includes(lock))
+
+/** Whether a quorl has switched it on, and lets this person in. */
+function offers(quorl: QuorlRecord, product: string): boolean {
+  const isTool = quorl.tmTools.some(tool => tool.productName === product)
+  return quorl.products.includes(product) && !isShut(quorl, isTool ? areas.tool.lock : productLocks.get(product))
+}
+
+/** The screen on which a required step is taken. */
+const stepUrl = (info: RequiredStep) => (info === 'reconfirmPrivacy' ? '/reconfirmPrivacy' : '/importantSettings')
+
+/** Replaces the last parameter of this name in an address of the identity provider. */
+export function replaceLastParameter(address: string, name: string, value: string): string {
+  const at = address.lastIndexOf(`${name}=`)
+  if (at < 0) return address
+  const start = at + name.length + 1
+  return address.slice(0, start) + value + address.slice(start).replace(/^[^&|()]*/, '')
+}
+
+/** With a password, or with the token of a single sign-on. Rejects with the reason as a text, or with the failed reply. */
+async function login(name: string, password: string | null, stay: boolean, appToken?: string): Promise<LoginAnswer> {
+  ajax.setCurrentQuorl('')
+  const information = deviceInformation()
+  const request: LoginRequest = {
+    username: name,
+    password,
+    appToken,
+    appType,
+    version: appVersion,
+    appOS,
+    webAppVersion,
+    manufacturer: information?.manufacturer,
+    model: information?.model,
+    deviceID: getDeviceId(information),
+    browser: `${BrowserDetection.name()} ${BrowserDetection.major()}`,
+    browserVersion: BrowserDetection.version(),
+  }
+  const asked = ajax('user/json-login').post<LoginAnswer>(request)
+  // Whoever is refused hears of a newer app, too.
+  const told = await asked.catch(answerOf<LoginAnswer>)
+  if (user.checkIfOutDated(told)) void router.push(user.newVersionUrl(told))
+  const answer = await asked
+  if (!answer.user) throw 'Unkown error'
+
+  user.setAuth(answer.sessionID ?? '', answer.user, stay, answer.xsrf_token)
+  message_broadcast({ command: 'login', user: answer.user })
+  user.update(answer.user)
+  if (answer.info) await user.takeRequiredStep(answer.info)
+  return { ...answer, user: current.value! }
+}
+
+const longestParting = 2000
+
+/** Tells that the session ends, and settles when what belongs to it here is gone. */
+export function partFromSession(): Promise<unknown> {
+  const parting: Promise<unknown>[] = []
+  events.emit('logoutProcess', { waitFor: work => void parting.push(work) })
+  return Promise.race([Promise.allSettled(parting), new Promise(late => setTimeout(late, longestParting))])
+}
+
+/** The step that is being taken. */
+let taking: Promise<void> | undefined
+/** The same, of somebody who was at work. */
+let interruption: Promise<void> | undefined
+
+const takeStep = (info: RequiredStep) =>
+  new Promise<void>(done => {
+    events.once('importantSettingsComplete', () => done())
+    void router.push(stepUrl(info))
+  })
+
+/** A step has changed her language, her picture or her PIN. */
+async function rereadRecord() {
+  const answer = await ajax('user/sessionInfo.json')
+    .post<LoginAnswer>()
+    .catch(() => undefined)
+  if (!answer?.user) return
+  user.update(answer.user)
+  const stored = user.getSettings()
+  if (stored.user && user.isKept()) user.setSettings({ ...stored, user: answer.user })
+}
+
+async function interrupt(info: RequiredStep) {
+  const before = currentUrl()
+  await takeStep(info)
+  void router.replace(before)
+  await rereadRecord()
+}
+
+const sortedQuorls = computed((): QuorlRecord[] => {
+  const first = currentGlobals.value?.ID
+  const { compare } = new Intl.Collator(language.getLocale() || undefined)
+  return quorls
+    .getArray()
+    .sort((a, b) => Number(sameId(b.ID, first)) - Number(sameId(a.ID, first)) || compare(a.name, b.name))
+})
+
+/** The session: who is logged in, and what this person may use. */
+export const user = {
+  login,
+
+  get: () => current.value,
+  isLoggedIn: () => loggedIn.value,
+
+  set(record: SessionUser) {
+    user.update(record)
+    loggedIn.value = true
+    language.addLanguage(record.language, 'user', 20)
+  },
+  update(fields: Partial<SessionUser>) {
+    const next = { ...current.value, ...fields } as SessionUser
+    const picture = next.image && `${next.image}?v=${next.lastChange ?? ''}`
+    next.image30px = picture && ajax.fitImage(picture, 30, 30)
+    next.image100px = picture && ajax.fitImage(picture, 100, 100)
+    current.value = next
+  },
+  /** Takes a fresh record of anybody into the directory, and into the session when it is one's own. */
+  updateUser(record: Partial<QuorlMember> & { ID: Id }) {
+    if (sameId(record.ID, current.value?.ID)) {
+      user.set(record as SessionUser)
+      language.followSession(current.value!)
+      void language.updateCurrentLanguage()
+    }
+    for (const quorl of quorls.getArray()) {
+      const member = quorl.users[record.ID]
+      if (member) Object.assign(member, record)
+    }
+    events.emit('newUserLoaded', { userID: record.ID })
+  },
+
+  getSettings: () => root.getItem<SessionSettings>('settings') ?? {},
+  setSettings: (settings: SessionSettings) => root.setItem('settings', settings, true),
+  /** Whether the device still keeps the session of this page. Another tab may have ended it, or opened one of its own. */
+  isKept: () => (user.getSettings().sessionID ?? null) === ajax.getSI(),
+
+  /** Stores the session and lets every request carry it. */
+  setAuth(sessionID: string, record: SessionUser, stay: boolean, xsrfToken?: string) {
+    const kept = stay ? { stay_logged_in: true, user: record, sessionID } : { stay_logged_in: false }
+    user.setSettings({ ...kept, xsrf_token: xsrfToken })
+    ajax.setUID(record.ID)
+    ajax.setCurrentQuorl(record.homequorlID)
+    ajax.setSI(sessionID)
+    if (xsrfToken) ajax.setXSRF(xsrfToken)
+    events.emit('authComplete')
+  },
+  clearAuth() {
+    const isKept = user.isKept()
+    if (isKept) user.setSettings({})
+    ajax.setUID(null)
+    ajax.setCurrentQuorl('')
+    ajax.setSI(null)
+    ajax.setXSRF('')
+    if (isKept && document.cookie) document.cookie = 'SI=; expires=Thu, 01 Jan 1970 00:00:01 GMT;'
+  },
+
+  /** The session begins where this person likes to begin, unless a link was opened. */
+  startAt(record: SessionUser) {
+    if (record.startingPage && record.startingPage !== 'home') {
+      appHistory.setStartupUrlIfHome(getAreaURL(record.startingPage))
+    }
+  },
+  /** Leads to the screen of the step, and waits until it is taken; once for all who ask for it. */
+  takeRequiredStep: (info: RequiredStep) =>
+    (taking ??= takeStep(info)
+      .then(rereadRecord)
+      .finally(() => (taking = undefined))),
+  /** The same for somebody who is at work: afterwards she goes on where she was. */
+  interruptForStep: (info: RequiredStep) =>
+    taking ?? (interruption ??= interrupt(info).finally(() => (interruption = undefined))),
+
+  /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */
+  async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {
+    if (!current.value) return false
+    const parted = partFromSession()
+    appHistory.setStartupUrl('/home')
+    const params = { appOS, appVersion, ...parameters }
+    const answering = parted.then(() => ajax('user/logout', { params }).get<LogoutAnswer>())
+    quorls.set(null)
+    loggedIn.value = false
+    current.value = null
+    const answer = await answering.catch(() => undefined)
+    const left = user.checkLogoutRedirect(answer)
+    events.emit('logoutComplete')
+    language.resetLanguage()
+    if (!left) user.reload()
+    return true
+  },
+  /** The provider of a single sign-on logs out too, on a page of its own. Tells whether the app was left for it. */
+  checkLogoutRedirect(answer?: LogoutAnswer): boolean {
+    user.clearAuth()
+    const address = answer?.logoutRedirect
+    if (!address) return false
+    if (appOS === 'browserapp') window.location.replace(address)
+    else openInSystemBrowser(replaceLastParameter(address, 'returnto', 'stavora://oauth'))
+    return true
+  },
+  /**
+   * The server no longer knows this session. A page that shows some of it begins anew, unless its person has signed in
+   * again in another tab: then it goes on with that session, and true tells so.
+   */
+  endSession(ended: string | null = null): boolean {
+    // Of several requests that were under way, the first has told so.
+    if (ajax.getSI() && ajax.getSI() !== ended) return true
+    const own = current.value
+    const { user: next, sessionID = '', xsrf_token } = user.getSettings()
+    if (own && next && !user.isKept()) {
+      const isSame = sameId(next.ID, own.ID)
+      if (isSame) {
+        user.setAuth(sessionID, next, true, xsrf_token)
+        user.update(next)
+      } else events.emit('userChanged', { other: next })
+      return isSame
+    }
+    const parted = partFromSession()
+    user.clearAuth()
+    events.emit('loginFailed', { reason: sessionEnded })
+    if (own) void parted.then(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
+    return false
+  },
+  /** Begins again at the login screen, with an empty page. */
+  reload(query = '') {
+    window.location.hash = `#!/${query}`
+    window.location.reload()
+  },
+
+  /** Whether the server knows a newer app for this system. */
+  checkIfOutDated(answer?: LoginAnswer): boolean {
+    if (!answer?.appVersions || appOS === 'browserapp') return false
+    const newest = /android/i.test(navigator.userAgent) ? answer.appVersions.android : answer.appVersions.ios
+    return newest > appVersion
+  },
+
+  newVersionUrl: (answer: LoginAnswer) => `/newVersion?forceUpdate=${answer.appVersions?.forceUpdate ?? ''}`,
+
+  /** The modules that some quorl of this person offers. */
+  getModules(): ModuleKey[] {
+    const own = quorls.getArray().filter(isMember)
+    return possibleModules.filter(module => own.some(quorl => offers(quorl, module)))
+  },
+  hasProduct(product: string, quorlID?: Id): boolean {
+    const place = quorlID && quorls.get()?.[quorlID]
+    if (quorlID) return Boolean(place && offers(place, product))
+    return quorls.getArray().some(quorl => isMember(quorl) && offers(quorl, product))
+  },
+  /** Whether an area is shut for this person in a quorl, or wherever she works. */
+  isKeptOut: (lock: Lock, quorlID?: Id) =>
+    quorls.getArray().every(quorl => (quorlID && !sameId(quorl.ID, quorlID)) || isShut(quorl, lock)),
+  /** People from outside see only what concerns them. */
+  isExternalUserInAllQuorls: () => quorls.getArray().every(quorl => quorl.users[user.get()?.ID ?? '']?.isExternal),
+  getGroupByName(name: string, quorl: QuorlRecord) {
+    const isPublic = name === 'Admin' || name === 'MainAdmin' ? 0 : 1
+    return Object.values(quorl.groups).find(one => one.name === name && Number(one.isPublic) === isPublic) ?? false
+  },
+  getUserIsAdmin: (person: { ID: Id }, quorl?: QuorlRecord | Id) => isInGroup('Admin', person, quorl),
+  getUserIsMainAdmin: (person: { ID: Id }, quorl?: QuorlRecord | Id) => isInGroup('MainAdmin', person, quorl),
+
+  /** The quorl that the app runs for first, the others by name. */
+  getSortedQuorls: () => sortedQuorls.value,
+  getDateFormat: () => currentGlobals.value?.dateformat ?? defaultDateFormat,
+
+  async getAvailableLanguages() {
+    const answer = await ajax('gettext/getAvailableLanguages').get<AvailableLanguages>()
+    return answer.languages
+  },
+}
+
+function isInGroup(name: string, person: { ID: Id }, place?: QuorlRecord | Id): boolean {
+  const quorl = typeof place === 'object' ? place : place && quorls.get()?.[place]
+  const group = quorl && user.getGroupByName(name, quorl)
+  return Boolean(group && quorls.getGroup2Users(group.ID).some(id => sameId(id, person.ID)))
+}

@@ -1,0 +1,49 @@
+import type { Answer, Id } from '@api/common.ts'
+import type {
+  SavedListSetting,
+  SavedListSettingAnswer,
+  SavedListSettings,
+  SaveListSettingRequest,
+} from '@api/settings.ts'
+import { shallowRef } from 'vue'
+import { ajax } from '../requests/ajax.ts'
+import { loginProcess } from './loginProcess.ts'
+
+const known = shallowRef<SavedListSettings['settings']>()
+let loading: Promise<void> | undefined
+
+/** What is known stays when the server can't be asked. */
+async function refresh() {
+  const answer = await ajax('user/getUserSettings')
+    .getc<SavedListSettings>()
+    .update(take, false)
+    .mistake(() => undefined, false)
+    .catch(() => undefined)
+  if (answer) take(answer)
+}
+const take = ({ settings }: SavedListSettings) => void (known.value = settings)
+
+function ready() {
+  loading ??= loginProcess.then(refresh)
+  return loading
+}
+
+/** The states of lists that the person saved: named sets of filters, and the style of each list. */
+export const userSettings = {
+  /** Of one module, the default first. */
+  get(module: string): SavedListSetting[] {
+    void ready()
+    return known.value?.[module] ?? []
+  },
+  ready,
+  async setSettingsFor(setting: Omit<SaveListSettingRequest, 'quorlID'> & { quorlID?: Id | null }) {
+    const request: SaveListSettingRequest = { quorlID: null, ...setting }
+    const answer = await ajax('user/saveUserSettings').post<SavedListSettingAnswer>(request)
+    await refresh()
+    return answer
+  },
+  async deleteSavedSettings(settingID: Id) {
+    await ajax('user/deleteUserSettings').post<Answer>({ settingID })
+    await refresh()
+  },
+}

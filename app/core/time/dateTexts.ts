@@ -1,0 +1,105 @@
+import { lang } from '@/i18n/lang.ts'
+import { readDay } from '@api/days.ts'
+import type { DateFormatSetting } from '@api/directory.ts'
+import { user } from '../session/user.ts'
+import { formatDate, onDay } from './dates.ts'
+
+/** Unix seconds, as the server sends them, or a date. */
+export type Time = number | string | Date | null | undefined
+
+/** A pattern; true stands for the same one everywhere, nothing for the quorl's. */
+type Format = string | true
+
+const fixedFormats = { date: 'DD.MM.YYYY', time: 'HH:mm', datetime: 'DD.MM.YYYY HH:mm' }
+
+export function toDate(time: Time): Date | undefined {
+  if (time instanceof Date) return time
+  const seconds = Number(time)
+  return seconds ? new Date(seconds * 1000) : undefined
+}
+
+export const toSeconds = (date: Date) => Math.round(date.getTime() / 1000)
+
+function write(time: Time, emptyText: string, part: keyof typeof fixedFormats, format?: Format) {
+  const date = toDate(time)
+  if (!date) return emptyText
+  const formats: DateFormatSetting['formats'] = user.getDateFormat().formats
+  return formatDate(date, format === true ? fixedFormats[part] : format || formats[part])
+}
+
+export const getDateText = (time: Time, emptyText = '', format?: Format) => write(time, emptyText, 'date', format)
+export const getTimeText = (time: Time, format?: Format) => write(time, '', 'time', format)
+export const getDateTimeText = (time: Time, emptyText = '', format?: Format) =>
+  write(time, emptyText, 'datetime', format)
+
+/** Reads "24.12.2026", "2026-12-24" and "@" with unix seconds; the two forms of a day give its midnight here. */
+export function getDateFromText(text: string): Date | false {
+  if (text.startsWith('@')) return new Date(Number(text.slice(1)) * 1000)
+  const day = readDay(text)
+  return day !== undefined && onDay(day)
+}
+
+/** Unix seconds, or the empty text when there is no date. */
+export function getTimeStamp(value: Date | string | null | undefined): number | '' {
+  const date = typeof value === 'string' ? getDateFromText(value) : value
+  return date ? Math.max(0, toSeconds(date)) : ''
+}
+
+/** This day's midnight. */
+export const getToday = () => new Date(new Date().setHours(0, 0, 0, 0))
+
+const minute = 60
+const hour = 60 * minute
+const day = 24 * hour
+
+/** "5 minutes ago", and the date once that says more. */
+export function timeAgo(time: Time, now = Date.now()): string {
+  const date = toDate(time)
+  if (!date) return ''
+  const ago = Math.floor((now - date.getTime()) / 1000)
+  if (ago < -2 * minute || ago >= 14 * day) return getDateTimeText(date)
+  if (ago < 2 * minute) return lang.t('just now', 'mobileApp')
+  if (ago < hour) return lang.t('%count minutes ago', 'mobileApp', { '%count': Math.round(ago / minute) })
+  if (ago < 2 * day) {
+    const hours = Math.round(ago / hour)
+    return lang.tn('One hour ago', '%count hours ago', hours, 'mobileApp', { '%count': hours })
+  }
+  return lang.t('%count days ago', 'mobileApp', { '%count': Math.round(ago / day) })
+}
+
+const units = [
+  { seconds: day, text: (count: number) => lang.tn('%count day', '%count days', count, 'mobileApp') },
+  { seconds: hour, text: (count: number) => lang.tn('one hour', '%count hours', count, 'mobileApp') },
+  { seconds: minute, text: (count: number) => lang.tn('%count minute', '%count minutes', count, 'mobileApp') },
+  { seconds: 1, text: (count: number) => lang.tn('%count second', '%count seconds', count, 'mobileApp') },
+]
+
+/** "in 3 days 12 hours" */
+export function timeToGo(time: Time, now = Date.now()) {
+  const date = toDate(time)
+  if (!date) return ''
+  const left = (date.getTime() - now) / 1000
+  if (left < -2 * minute) return getDateTimeText(date)
+  if (left <= 0) return lang.t('just now', 'mobileApp')
+  let rest = Math.ceil(left)
+  const parts = units.map(({ seconds, text }) => {
+    const count = Math.floor(rest / seconds)
+    rest -= count * seconds
+    return count ? text(count).replace('%count', String(count)) : ''
+  })
+  return [lang.t('in', 'mobileApp'), ...parts].filter(Boolean).join(' ')
+}
+
+/** "1 h, 30 min"; what is no number stays as it is. */
+export function minutesToString(value: number | string): string {
+  const minutes = parseInt(String(value), 10)
+  if (Number.isNaN(minutes)) return String(value)
+  if (minutes <= 60) return lang.t('%countMinutes min', 'mobileApp', { '%countMinutes': minutes })
+  const counts = { '%countHours': Math.floor(minutes / 60), '%countMinutes': minutes % 60 }
+  if (minutes <= 1440) return lang.t('%countHours h, %countMinutes min', 'mobileApp', counts)
+  return lang.t('%countDays d, %countHours h, %countMinutes min', 'mobileApp', {
+    ...counts,
+    '%countDays': Math.floor(minutes / 1440),
+    '%countHours': Math.floor((minutes % 1440) / 60),
+  })
+}

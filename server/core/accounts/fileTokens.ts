@@ -1,0 +1,30 @@
+import { createHash } from 'node:crypto'
+import type { Database } from '../data/database.ts'
+import { hashOf } from './secrets.ts'
+import { sessionOfHash } from './sessions.ts'
+import { unwrittenSessions } from './unwrittenSessions.ts'
+
+/**
+ * A browser opens pictures and downloads by itself, without headers, so this key stands in their addresses, where it is
+ * seen more easily than a session's id. It ends with the session. Small letters and digits: the app knows it by them.
+ */
+export function fileToken(db: Database, sessionID: string): string {
+  const token = createHash('sha256').update(`files ${sessionID}`).digest('hex')
+  const session = hashOf(sessionID)
+  const unwritten = unwrittenSessions(db).get(session)
+  if (unwritten) unwritten.fileToken = hashOf(token)
+  else {
+    db.whenPossible(() =>
+      db.run('INSERT OR IGNORE INTO fileTokens (hash, session) VALUES (?, ?)', hashOf(token), session),
+    )
+  }
+  return token
+}
+
+export function fileSession(db: Database, token: string, address: string) {
+  const hash = hashOf(token)
+  const session =
+    db.get<{ session: string }>('SELECT session FROM fileTokens WHERE hash = ?', hash)?.session ??
+    [...unwrittenSessions(db)].find(([, { fileToken }]) => fileToken === hash)?.[0]
+  return session ? sessionOfHash(db, session, address) : null
+}

@@ -1,0 +1,35 @@
+import type { Database } from '../data/database.ts'
+import { day, unixNow } from '../time/time.ts'
+
+export const knownDevicesTable = `
+  -- With which devices people have signed in.
+  CREATE TABLE knownDevices (
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    deviceID TEXT NOT NULL,
+    lastUse INTEGER NOT NULL,
+    PRIMARY KEY (userID, deviceID)
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO knownDevices SELECT userID, deviceID, max(lastUse) FROM sessions WHERE deviceID != '' GROUP BY 1, 2;
+`
+
+/** As long as browsers keep a device's id. */
+const longestPause = 400 * day
+
+export function rememberDevice(db: Database, userID: number, deviceID: string) {
+  if (!deviceID) return
+  db.run('DELETE FROM knownDevices WHERE userID = ? AND lastUse < ?', userID, unixNow() - longestPause)
+  db.run(
+    'INSERT OR REPLACE INTO knownDevices (userID, deviceID, lastUse) VALUES (?, ?, ?)',
+    userID,
+    deviceID,
+    unixNow(),
+  )
+}
+
+/** Whether this device has signed in the person of this name before. */
+export const isKnownDevice = (db: Database, login: string, deviceID: string): boolean =>
+  !!db.get(
+    'SELECT 1 FROM users JOIN knownDevices ON userID = users.ID WHERE login = ? AND deviceID = ?',
+    login,
+    deviceID,
+  )

@@ -1,0 +1,41 @@
+import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
+import { promisify } from 'node:util'
+import type { Database } from '../data/database.ts'
+import { unixNow } from '../time/time.ts'
+import { endSessionsOf, type Session } from './sessions.ts'
+
+const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+
+/** What one guess costs. It is stored beside each hash, and so can be raised at any time. */
+export const usualCost = { N: 2 ** 15, r: 8, p: 3 }
+
+/** Two keyboards can spell the same accent in two ways. */
+const deriveKey = (password: string, salt: Buffer, cost: typeof usualCost) =>
+  derive(password.normalize('NFKC'), salt, 32, { ...cost, maxmem: 2 ** 28 })
+
+const write = (cost: typeof usualCost, salt: Buffer, key: Buffer) =>
+  [cost.N, cost.r, cost.p, salt.toString('base64url'), key.toString('base64url')].join('$')
+
+export async function hashPassword(password: string, cost = usualCost): Promise<string> {
+  const salt = randomBytes(16)
+  return write(cost, salt, await deriveKey(password, salt, cost))
+}
+
+export async function passwordMatches(password: string, hash: string): Promise<boolean> {
+  const [N, r, p, salt = '', key = ''] = hash.split('$')
+  const derived = await deriveKey(password, Buffer.from(salt, 'base64url'), {
+    N: Number(N),
+    r: Number(r),
+    p: Number(p),
+  })
+  return timingSafeEqual(derived, Buffer.from(key, 'base64url'))
+}
+
+/** No password matches it, but finding that out takes as long as with a real one. */
+export const nobodysHash = () => write(usualCost, Buffer.alloc(16), Buffer.alloc(32))
+
+/** Whoever knew the old password is signed out everywhere, except in the session that sets the new one. */
+export function setPassword(db: Database, userID: number, hash: string, ownSession?: Session) {
+  db.run('UPDATE users SET password = ?, passwordTime = ?, needsPassword = 0 WHERE ID = ?', hash, unixNow(), userID)
+  endSessionsOf(db, userID, ownSession)
+}

@@ -1,0 +1,70 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { openHotel } from '../../testing/fixture.ts'
+import { usualCost } from './passwords.ts'
+
+const wrong = { username: 'ann', password: 'wrong' }
+const right = { username: 'ann', password: 'right password' }
+
+test('slows guessing down, but not the owner', async () => {
+  const { post, pauses } = await openHotel()
+  for (let guess = 0; guess < 100; guess++) {
+    const answer = await post('/user/json-login', wrong, {}, '10.0.0.1')
+    expect(answer.json()).toMatchObject({ success: false, error: 'Wrong name or password' })
+  }
+  const atName = pauses.filter(pause => pause > 1000)
+  expect(pauses.slice(0, 3)).toEqual([250, 500, 1000])
+  expect(atName.at(-1)).toBe(5000)
+  expect(atName.length).toBeGreaterThan(90)
+
+  pauses.length = 0
+  expect((await post('/user/json-login', right, {}, '10.0.0.2')).json().success).toBe(true)
+  expect(pauses).toEqual([])
+
+  expect((await post('/user/json-login', right, {}, '10.0.0.1')).json().success).toBe(true)
+  expect(Math.max(...pauses)).toBe(5000)
+
+  pauses.length = 0
+  await post('/user/json-login', right, {}, '10.0.0.1')
+  expect(Math.max(...pauses)).toBeLessThan(5000)
+})
+
+test('does not tell whether a name exists', async () => {
+  const { post } = await openHotel()
+  const names = ['ann', 'nobody']
+  const steps = await Promise.all(names.map(name => post('/user/loginName', { name })))
+  expect(steps[0]!.body).toBe(steps[1]!.body)
+
+  const refusals = await Promise.all(names.map(username => post('/user/json-login', { ...wrong, username })))
+  expect(refusals[0]!.body).toBe(refusals[1]!.body)
+  // Ann's hash is a cheap one here; whoever is unknown still costs the full work.
+  const start = performance.now()
+  await post('/user/json-login', { ...wrong, username: 'nobody' })
+  expect(performance.now() - start).toBeGreaterThan(30)
+})
+
+test('lets one source queue up, and not without end', async () => {
+  const { post } = await openHotel()
+  const answers = await Promise.all(Array.from({ length: 20 }, () => post('/user/json-login', wrong)))
+  expect(answers.filter(answer => answer.statusCode === 429)).toHaveLength(15)
+})
+
+test('one device that guesses keeps nobody else at its address from signing in', async () => {
+  const cost = { ...usualCost }
+  Object.assign(usualCost, { N: 2, r: 1, p: 1 })
+  onTestFinished(() => void Object.assign(usualCost, cost))
+  const { post } = await openHotel()
+  const signIn = (username: string, password: string, deviceID: string) =>
+    post('/user/json-login', { username, password, deviceID })
+  const right = 'right password'
+  expect((await signIn('ann', right, 'phone')).json().success).toBe(true)
+
+  const guesses = Array.from({ length: 100 }, (_, at) => [
+    signIn('ann', 'wrong', 'guesser'),
+    signIn(`name ${at}`, 'wrong', 'guesser'),
+  ])
+  // Ann comes with her own phone, Ben with a new one.
+  const answers = await Promise.all([signIn('ann', right, 'phone'), signIn('ben', right, 'new')])
+  expect(answers.map(answer => answer.json().success)).toEqual([true, true])
+  const refused = (await Promise.all(guesses.flat())).filter(({ statusCode }) => statusCode === 429)
+  expect(refused.length).toBeGreaterThan(100)
+})

@@ -1,0 +1,70 @@
+import { createQueue } from '../aside/queue.ts'
+import type { Database } from '../data/database.ts'
+import { createAttempts, type Wait } from './attempts.ts'
+import { isKnownDevice } from './knownDevices.ts'
+import { nobodysHash, passwordMatches } from './passwords.ts'
+
+export interface Credentials {
+  name: string
+  password: string
+  /** Where the request comes from. */
+  address: string
+  /** What the device calls itself. */
+  deviceID: string
+}
+
+/** People write their name as they like: "Anna  Berg" is "anna berg". */
+export const loginKey = (name: string) => name.normalize('NFKC').trim().replace(/\s+/g, ' ').toLowerCase()
+
+/** People sign in with their name; the second one of a name gets a number. */
+export function freeLogin(db: Database, name: string): string {
+  const login = loginKey(name)
+  let free = login
+  for (let number = 2; db.get('SELECT 1 FROM users WHERE login = ?', free); number++) free = `${login} ${number}`
+  return free
+}
+
+/**
+ * Checks names and passwords, and slows down whoever guesses them. A whole hotel can share an address, so no rule goes
+ * by the address alone: one device that guesses would keep everybody else out.
+ */
+export function createSignIn(db: Database, wait: Wait) {
+  // The first rule protects one person and holds up only those who try her name from there. The second one meets a
+  // device that tries many names.
+  const atName = createAttempts({ free: 3, longest: 5000, waiting: 5 }, wait)
+  const atDevice = createAttempts({ free: 50, longest: 1000, waiting: 50 }, wait)
+  // A device can call itself anything. What it costs to check a password is therefore bounded as well, and leaves
+  // threads to reading files.
+  const checks = createQueue({ atOnce: 2, waiting: 30 })
+
+  /** Gives the person's id. `signsOn`: the password is given to the identity provider, not to the app. */
+  return async function signIn(credentials: Credentials, signsOn = false): Promise<number | undefined> {
+    const { password, address, deviceID } = credentials
+    const login = loginKey(credentials.name)
+    // Where she has signed in before, nobody else's attempts hold her up.
+    const isKnown = isKnownDevice(db, login, deviceID)
+    const source = isKnown ? `device ${deviceID} ${login}` : `${address} ${login}`
+    let userID: number | undefined
+
+    async function check() {
+      const person = db.get<{ ID: number; password: string | null }>(
+        `SELECT ID, password FROM users
+         WHERE login = ? AND signsOn = ?
+           AND EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0')`,
+        login,
+        Number(signsOn),
+      )
+      const matches = await checks.run(isKnown, () => passwordMatches(password, person?.password ?? nobodysHash()))
+      if (matches) userID = person?.ID
+      return matches
+    }
+
+    const matches = await atName.attempt(source, () =>
+      isKnown ? check() : atDevice.attempt(`${address} ${deviceID}`, check),
+    )
+    if (matches) atName.forget(source)
+    return userID
+  }
+}
+
+export type SignIn = ReturnType<typeof createSignIn>

@@ -1,0 +1,81 @@
+import type { UserDetails } from '../../../api/account.ts'
+import type { QuorlEntry } from '../../../api/directory.ts'
+import { known, type Database } from '../data/database.ts'
+import { isAdmin, isLetIn } from './rights.ts'
+
+/**
+ * What the directory knows of a person. ?1 are the quorls in which it is read, as JSON: a picture is shown only in those
+ * that the person chose for it.
+ */
+export const userColumns = `
+  ID, name, givenName, surName, lastChange, gender, position, department, role, homequorlID, lastLogin,
+  signsOn AS passwordsDisabled,
+  CASE WHEN image IS NOT NULL AND EXISTS (
+    SELECT 1 FROM memberships
+    WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)) AND states LIKE '%showUserImage%')
+  THEN image END AS image`
+
+/** What quorl.json tells of a quorl beyond the columns. */
+export const quorlOptions = (db: Database, quorlID: number): Partial<QuorlEntry> =>
+  JSON.parse(db.get<{ options: string }>('SELECT options FROM quorls WHERE ID = ?', quorlID)?.options ?? '{}')
+
+/** The fields of a person that her home quorl hides from whoever asks. */
+export function hiddenFields(db: Database, person: { ID: number; homequorlID: number }, viewerID: number): string[] {
+  if (person.ID === viewerID) return []
+  const { showForAdmins, ...hidden } = quorlOptions(db, person.homequorlID).hideProfileInfos ?? {}
+  if (showForAdmins && isAdmin(db, viewerID, person.homequorlID)) return []
+  return Object.entries(hidden).flatMap(([field, isHidden]) => {
+    if (!isHidden) return []
+    return field === 'hideEmail' ? 'email' : field
+  })
+}
+
+interface DetailsRow extends UserDetails {
+  ID: number
+  homequorlID: number
+  hidesEmail: number
+  /** Null where the viewer is kept out of the members, 0 where there is no list of them. */
+  isListed: 0 | 1 | null
+}
+
+const details = ['email', 'telefon', 'personnelNumber', 'birthDate', 'startDate']
+const work = ['position', 'department', 'lastLogin']
+
+/** What colleagues in these quorls may know of a person; nothing when she works in none of them. */
+export function readPerson(
+  db: Database,
+  userID: number,
+  viewerID: number,
+  quorlIDs: number[],
+): UserDetails | undefined {
+  const row = db.get<DetailsRow>(
+    `SELECT ${userColumns}, email, telefon, personnelNumber, birthDate, startDate,
+       coalesce(options ->> 'hideEmail', 0) AS hidesEmail,
+       (SELECT max(products LIKE '%"memberlist"%') FROM quorls
+        WHERE ID IN (SELECT value FROM json_each(?1))
+          AND ID IN (SELECT quorlID FROM memberships WHERE userID = users.ID)
+          AND ${isLetIn('quorls.ID', "'noMembers'").replaceAll('?1', '?3')}) AS isListed
+     FROM users
+     WHERE ID = ?2 AND EXISTS (
+       SELECT 1 FROM memberships WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)))`,
+    JSON.stringify(quorlIDs),
+    userID,
+    viewerID,
+  )
+  if (!row) return undefined
+  const { hidesEmail, isListed, ...person } = row
+  const hidden = hiddenFields(db, person, viewerID)
+  if (userID !== viewerID) {
+    if (hidesEmail) hidden.push('email')
+    if (!isListed) hidden.push(...details)
+    if (isListed === null) hidden.push(...work)
+  }
+  return known(Object.fromEntries(Object.entries(person).filter(([field]) => !hidden.includes(field))) as UserDetails)
+}
+
+/** Where the person works, clocks show this time. */
+export const timezoneOf = (db: Database, userID: number): string =>
+  db.get<{ timezone: string }>(
+    'SELECT timezone FROM quorls WHERE ID = (SELECT homequorlID FROM users WHERE ID = ?)',
+    userID,
+  )!.timezone

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { openHotel } from '../../testing/fixture.ts'
+import { hasRight } from './rights.ts'
+import { grant } from './usualRights.ts'
+
+test('members have what is given to all or to their groups, administrators everything, and locks take away', async () => {
+  const { app, enter, get } = await openHotel()
+  const { db } = app
+  db.run(`UPDATE quorls SET tmTools = '[{"key": "found", "accessedType": "lostAndFound"}]' WHERE ID = 1`)
+  grant(db, 1, 3, { news: ['write'], lostAndFound: ['write'] })
+  db.run("UPDATE memberships SET states = 'external,noTasks,noGlitch' WHERE userID = 4")
+  db.run('INSERT INTO groupMembers (groupID, userID) VALUES (3, 4)')
+
+  const [ann, ben, cem, dora] = [1, 2, 3, 4]
+  const cases = [
+    [ann, 1, 'handbook', 'category', true],
+    [ann, 1, 'lostAndFound', 'statistic', true],
+    [ann, 2, 'handbook', 'category', false],
+    [ann, 2, 'repair', 'createSelf', true],
+    [ben, 1, 'repair', 'createSelf', true],
+    [ben, 1, 'news', 'write', true],
+    [ben, 1, 'news', 'private', false],
+    [ben, 2, 'repair', 'createSelf', false],
+    [cem, 2, 'news', 'write', true],
+    [dora, 1, 'news', 'write', true],
+    [dora, 1, 'tasks', 'createSelf', false],
+    [dora, 1, 'lostAndFound', 'write', false],
+  ] as const
+  for (const [userID, quorlID, module, action, expected] of cases) {
+    expect([userID, quorlID, module, action, hasRight(db, userID, quorlID, module, action)]).toEqual([
+      userID,
+      quorlID,
+      module,
+      action,
+      expected,
+    ])
+    const { rights } = (await get('/user/rightInfo.json', enter(userID))).json()
+    expect(Boolean(rights[quorlID]?.[module]?.[action])).toBe(expected)
+  }
+})

@@ -1,0 +1,154 @@
+import { allAreas, type Lock, type RightsModule } from '../../../api/entryTypes.ts'
+import type { RightsTable } from '../../../api/rights.ts'
+import type { Database } from '../data/database.ts'
+import { requireQuorl, sessionOf, type Asker } from '../requests/access.ts'
+import { Refusal } from '../requests/refusal.ts'
+
+const posts = ['write', 'private', 'prepare'] as const
+const orders = ['createSelf', 'createOther', 'private', 'editCategoryTree', 'export', 'report', 'statistic'] as const
+const rooms = ['read', 'readOther', 'manage', 'administrate', 'report'] as const
+const templates = ['write', 'editCategoryTree'] as const
+
+/** Every right there is, by module. What is missing here nobody may do, not even an administrator. */
+const rightsByModule = {
+  analytics: ['read'],
+  announcement: ['edit'],
+  articleTemplate: templates,
+  asset: ['write', 'edit', 'delete', 'administrate', 'report'],
+  calendar: ['create', 'createSelf', 'createOther'],
+  calendarTemplate: templates,
+  dashboard: ['edit', 'editPreset'],
+  guest: orders,
+  handbook: ['write', 'private', 'category', 'administrate'],
+  handover: posts,
+  handoverTemplate: templates,
+  housekeeping: rooms,
+  idea: ['write', 'private', 'export', 'report'],
+  ideaCategory: ['write'],
+  ideaTemplate: templates,
+  inspection: ['write'],
+  minibar: ['use', 'read', 'administrate', 'export', 'report'],
+  moment: ['read', 'write', 'edit'],
+  news: posts,
+  newsTemplate: templates,
+  ppm: rooms,
+  profile: ['editSelf', 'edit'],
+  repair: orders,
+  roomLocation: ['administrate', 'configureRooms'],
+  tag: ['edit'],
+  task: ['public'],
+  tasks: ['createSelf', 'createOther', 'editCategoryTree', 'export', 'report', 'checklistExport'],
+  tmTemplate: templates,
+  walkthrough: ['write'],
+} as const satisfies Record<RightsModule, readonly string[]> & Record<string, readonly string[]>
+
+/** A task tool brings a module of its own, named by its `accessedType`. */
+const rightsOfTools = ['write', 'private', 'editCategoryTree', 'export', 'report', 'statistic'] as const
+
+export type Module = keyof typeof rightsByModule
+export type Action = (typeof rightsByModule)[Module][number] | (typeof rightsOfTools)[number]
+
+/** The states that lock somebody out of an area, each with the modules that she loses; "noGlitch" takes all task tools. */
+export const locks: Record<string, readonly string[]> = { noMarket: [] }
+for (const [, { lock, rights }] of allAreas) if (lock) locks[lock] = [...(locks[lock] ?? []), ...rights]
+
+interface Place {
+  quorlID: number
+  states: string
+  tmTools: string
+  isAdmin: number
+}
+
+/** What a person may do in these quorls. Administrators may do everything, and nobody more than that. */
+export function rightsTable(db: Database, userID: number, quorlIDs: number[]): RightsTable {
+  const places = db.all<Place>(
+    `SELECT quorlID, states, tmTools, ${adminOf('memberships.quorlID')} AS isAdmin
+     FROM memberships JOIN quorls ON quorls.ID = quorlID
+     WHERE userID = ?1 AND quorlID IN (SELECT value FROM json_each(?2)) AND isActivated != '0'`,
+    userID,
+    JSON.stringify(quorlIDs),
+  )
+  const granted = db.all<{ quorlID: number; module: string; action: string }>(
+    `SELECT quorlID, module, action FROM rights
+     WHERE quorlID IN (SELECT value FROM json_each(?2))
+       AND (groupID IS NULL OR groupID IN (SELECT groupID FROM groupMembers WHERE userID = ?1))`,
+    userID,
+    JSON.stringify(quorlIDs),
+  )
+  const table: RightsTable = Object.fromEntries(places.map(place => [place.quorlID, place.isAdmin ? all(place) : {}]))
+  for (const { quorlID, module, action } of granted) {
+    const modules = table[quorlID]
+    if (modules) (modules[module] ??= {})[action] = true
+  }
+  for (const place of places) {
+    const lost = place.states
+      .split(',')
+      .flatMap(state => (state === 'noGlitch' ? toolsOf(place) : (locks[state] ?? [])))
+    for (const module of lost) delete table[place.quorlID]![module]
+  }
+  return table
+}
+
+const toolsOf = ({ tmTools }: Place) =>
+  (JSON.parse(tmTools) as { accessedType?: string }[]).flatMap(tool => tool.accessedType ?? [])
+
+function all(place: Place): RightsTable[string] {
+  const ofTools = toolsOf(place).map(tool => [tool, rightsOfTools] as const)
+  return Object.fromEntries(
+    [...Object.entries(rightsByModule), ...ofTools].map(([module, actions]) => [
+      module,
+      Object.fromEntries(actions.map(action => [action, true])),
+    ]),
+  )
+}
+
+export const hasRight = (db: Database, userID: number, quorlID: number, module: string, action: Action): boolean =>
+  rightsTable(db, userID, [quorlID])[quorlID]?.[module]?.[action] ?? false
+
+/** Refuses whoever lacks the right in this quorl, or may not look into it from where she is. Gives the quorl's id. */
+export function requireRight(asker: Asker, quorlID: number | string, module: string, action: Action) {
+  const place = requireQuorl(asker, quorlID)
+  if (!hasRight(asker.server.db, sessionOf(asker).userID, place, module, action)) {
+    throw new Refusal(403, 'You do not have the right to do this')
+  }
+  return place
+}
+
+/** SQL that tells whether person ?1 is active in a quorl, and not kept out of the area of this lock. */
+export const isLetIn = (quorl: string, lock: string) =>
+  `EXISTS (SELECT 1 FROM memberships WHERE memberships.quorlID = ${quorl} AND userID = ?1 AND isActivated != '0'
+     AND instr(',' || states || ',', ',' || ${lock} || ',') = 0)`
+
+/** Those of the quorls in which somebody is not kept out of the area of this lock. */
+export const letInto = (db: Database, userID: number, quorlIDs: number[], lock: Lock): number[] =>
+  db
+    .all<{ ID: number }>(
+      `SELECT ID FROM quorls WHERE ID IN (SELECT value FROM json_each(?2)) AND ${isLetIn('quorls.ID', '?3')} ORDER BY ID`,
+      userID,
+      JSON.stringify(quorlIDs),
+      lock,
+    )
+    .map(({ ID }) => ID)
+
+/** SQL that tells whether person ?1 is of the house. Whoever is from outside sees only what she has a part in. */
+export const isOfHouse = (quorl: string) => isLetIn(quorl, "'external'")
+
+/** SQL that tells whether person ?1 is in the quorl's group of administrators. */
+export const adminOf = (quorl: string, group = 'Admin') =>
+  `${quorl} IN (SELECT groups.quorlID FROM groupMembers JOIN groups ON groups.ID = groupID
+     WHERE groupMembers.userID = ?1 AND groups.name = '${group}' AND groups.isPublic = 0)`
+
+export const adminsOf = (db: Database, quorlID: number): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT userID FROM groupMembers JOIN groups ON groupID = groups.ID
+       WHERE quorlID = ? AND name = 'Admin' AND isPublic = 0 ORDER BY userID`,
+      quorlID,
+    )
+    .map(({ userID }) => userID)
+
+export const isAdmin = (db: Database, userID: number, quorlID: number): boolean =>
+  !!db.get(`SELECT 1 WHERE ${adminOf('?2')}`, userID, quorlID)
+
+export const isMainAdmin = (db: Database, userID: number, quorlID: number): boolean =>
+  !!db.get(`SELECT 1 WHERE ${adminOf('?2', 'MainAdmin')}`, userID, quorlID)

@@ -1,0 +1,104 @@
+import type { PdfEdge } from '../../../api/pdf.ts'
+import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces.js'
+import { fileURLToPath } from 'node:url'
+import pdfmake from 'pdfmake'
+import { richContent } from './richContent.ts'
+
+const font = (name: string) => fileURLToPath(import.meta.resolve(`dejavu-fonts-ttf/ttf/DejaVuSansCondensed${name}.ttf`))
+
+pdfmake.setFonts({
+  DejaVu: { normal: font(''), bold: font('-Bold'), italics: font('-Oblique'), bolditalics: font('-BoldOblique') },
+})
+// Pictures come as data: nothing in a text makes the server fetch or read anything.
+pdfmake.setUrlAccessPolicy(() => false)
+pdfmake.setLocalAccessPolicy(path => path.includes('dejavu-fonts-ttf'))
+pdfmake.setTableLayouts({
+  // Lines between the rows only, and room around the words.
+  rows: {
+    paddingLeft: () => 3,
+    paddingRight: () => 3,
+    hLineWidth: at => (at ? 0.5 : 0),
+    vLineWidth: () => 0,
+    hLineColor: () => '#dfe3e8',
+    paddingTop: () => 4,
+    paddingBottom: () => 4,
+  },
+})
+
+export interface PdfPage {
+  title: string
+  /** "landscape" lies on its side. */
+  format?: string
+  /** In points. */
+  fontSize?: number
+  /**
+   * Texts, in which "%page", "%pages" and "%date" stand for what they say, or a `PdfPicture`.
+   */
+  header?: PdfEdge
+  footer?: PdfEdge
+  /** Today, as the reader writes it. */
+  date: string
+}
+
+/** Its data address. */
+export interface PdfPicture {
+  image: string
+}
+
+/** A table over all pages, each of which begins with its head. */
+export interface ListPage extends PdfPage {
+  head: string[]
+  /** Of the columns: how much of the page each takes. */
+  widths: string[]
+}
+
+/** Something to draw, or a text with markup. */
+export type PdfPart = Content | { html: string }
+
+const places = ['left', 'center', 'right'] as const
+
+const line =
+  (slots: PdfEdge = {}, date: string) =>
+  (page: number, pages: number): Content => ({
+    margin: [40, 20, 40, 0],
+    fontSize: 8,
+    color: '#5a6675',
+    columns: places.map((alignment, at): Content => {
+      const slot = (Array.isArray(slots) ? slots[at] : slots[alignment]) ?? ''
+      if (typeof slot === 'object') return { alignment, image: (slot as PdfPicture).image, fit: [90, 24] }
+      const text = String(slot)
+        .replaceAll('%pages', String(pages))
+        .replaceAll('%page', String(page))
+        .replaceAll('%date', date)
+      return { alignment, text }
+    }),
+  })
+
+export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> {
+  const { title, format, header, footer, date } = page
+  const fontSize = Math.min(30, Math.max(5, page.fontSize ?? 10))
+  const document: TDocumentDefinitions = {
+    pageSize: 'A4',
+    pageOrientation: format === 'landscape' ? 'landscape' : 'portrait',
+    pageMargins: [40, 50, 40, 50],
+    info: { title },
+    defaultStyle: { font: 'DejaVu', fontSize, lineHeight: 1.2 },
+    styles: {
+      title: { fontSize: fontSize * 1.6, bold: true, margin: [0, 0, 0, 6] },
+      heading: { fontSize: fontSize * 1.15, bold: true, margin: [0, 14, 0, 4] },
+      quiet: { color: '#5a6675' },
+    },
+    header: line(header, date),
+    footer: line(footer, date),
+    content: parts.flatMap(part => (part instanceof Object && 'html' in part ? richContent(part.html) : part)),
+  }
+  return pdfmake.createPdf(document).getBuffer()
+}
+
+export function makeListPdf({ head, widths, ...page }: ListPage, rows: TableCell[][]): Promise<Buffer> {
+  const body = [head.map(text => ({ text, bold: true })), ...rows]
+  return makePdf(page, [
+    { text: page.title, style: 'title' },
+    { table: { headerRows: 1, widths, body }, layout: 'rows' },
+  ])
+}

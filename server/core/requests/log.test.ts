@@ -1,0 +1,28 @@
+import type { AddressInfo } from 'node:net'
+import { connect } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { expect, test } from 'vitest'
+import { openHotel } from '../../testing/fixture.ts'
+
+test('keeps secrets out of the log, even when it tells all', async () => {
+  const { app, enter, get, post, log } = await openHotel({ logLevel: 'trace' })
+  const headers = enter(1)
+  await post('/user/json-login', { username: 'ann', password: 'right password' }, headers)
+  await get('/user/newPassword?token=secret-in-query', headers)
+  app.db.run('DROP TABLE staleNames')
+  await get('/user.json?secret-in-query', headers)
+
+  await app.listen()
+  const socket = connect((app.server.address() as AddressInfo).port)
+  socket.end(`GET / HTTP/1.1\r\nX-Si: ${headers['x-si']}\r\nbroken\r\n\r\n`)
+  await text(socket)
+
+  const all = log.join('')
+  expect(all).toContain('GET /user/newPassword 410')
+  expect(all).toContain('no such table')
+  expect(all).toContain('client error')
+  const rawPacket = JSON.stringify([...Buffer.from(headers['x-si'])]).slice(1, -1)
+  for (const secret of [...Object.values(headers), 'right password', 'secret-in-query', rawPacket]) {
+    expect(all).not.toContain(secret)
+  }
+})

@@ -1,0 +1,74 @@
+import type { FastifyInstance } from 'fastify'
+import { createTransport, type NodemailerError } from 'nodemailer'
+import { randomUUID } from 'node:crypto'
+import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { writeThrough } from '../data/writeThrough.ts'
+import { everyMinute } from '../time/everyMinute.ts'
+import { day, minute, unixNow } from '../time/time.ts'
+import { fileMail, type Mail, type SendMail } from './mail.ts'
+
+interface WaitingMail extends Mail {
+  /** The same at every attempt: should one have arrived after all, the recipient's program knows the next. */
+  messageId: string
+  createTime: number
+}
+
+/** So long a mail is tried again that the mail server refuses. */
+const patience = 3 * day
+
+/** These are about the one mail; all other failures are about the mail server, and hold for every mail. */
+const isAboutMail = ({ code = '' }: NodemailerError) => ['EENVELOPE', 'EMESSAGE'].includes(code)
+
+/** Keeps mails in a folder until the mail server has taken them, also when this server stops meanwhile. */
+export function createOutbox(app: FastifyInstance, url: string): SendMail {
+  const { dataDir, mailFrom: from } = app.settings
+  const folder = join(dataDir, 'outbox')
+  const transport = createTransport({ url, connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 })
+  /** When a refused mail has its next turn. */
+  const nextTurns = new Map<string, number>()
+
+  async function send(name: string) {
+    const { createTime, ...mail }: WaitingMail = JSON.parse(await readFile(join(folder, name), 'utf8'))
+    try {
+      await transport.sendMail({ from, ...mail })
+    } catch (err) {
+      if (!isAboutMail(err as NodemailerError)) throw err
+      const age = unixNow() - createTime
+      // Each pause is as long as the mail is old.
+      nextTurns.set(name, unixNow() + Math.max(minute, age))
+      app.log.error({ err }, 'The mail server refuses a mail')
+      if (age < patience) return
+      app.log.error(`It is given up, and lies in ${await fileMail(app, mail)}`)
+    }
+    nextTurns.delete(name)
+    await rm(join(folder, name))
+  }
+
+  async function sendDue() {
+    try {
+      const names = (await readdir(folder)).filter(name => name.endsWith('.json'))
+      for (const name of names.sort()) if ((nextTurns.get(name) ?? 0) <= unixNow()) await send(name)
+    } catch (err) {
+      app.log.error({ err }, `Mails wait in ${folder}, and are tried again every minute`)
+    }
+  }
+
+  let round = Promise.resolve()
+  const startRound = () => void (round = round.then(sendDue))
+  everyMinute(app, 'Sending mails', startRound)
+
+  return async mail => {
+    const name = `${Date.now()} ${randomUUID()}.json`
+    const waiting: WaitingMail = {
+      ...mail,
+      messageId: `<${randomUUID()}@${from.split('@')[1]}>`,
+      createTime: unixNow(),
+    }
+    const part = join(folder, `${name}.part`)
+    await writeFile(part, JSON.stringify(waiting), { flush: true })
+    await rename(part, join(folder, name))
+    await writeThrough(folder)
+    startRound()
+  }
+}

@@ -1,0 +1,27 @@
+import { readDay } from '../../../api/days.ts'
+import { momentOf } from './localTime.ts'
+
+/** A moment as it travels: "@" and unix seconds, or a day and perhaps a time on the reader's clocks: "24.12.2026 18:00". */
+export function readMoment(text: string | null | undefined, timezone: string): number | undefined {
+  const [, seconds] = /^@(\d{1,12})$/.exec(text ?? '') ?? []
+  if (seconds) return Number(seconds)
+  const [, date, hours = 0, minutes = 0] = /^([\d.]+)(?: (\d\d?):(\d\d)\b.*)?$/.exec(text ?? '') ?? []
+  const day = readDay(date)
+  return day === undefined
+    ? undefined
+    : momentOf({ day, seconds: Number(hours) * 3600 + Number(minutes) * 60 }, timezone)
+}
+
+interface Period {
+  periodStart?: string | null
+  periodEnd?: string | null
+}
+
+/** From the first day's midnight to that after the last one. */
+export function periodOf(timezone: string, { periodStart, periodEnd }: Period) {
+  const lastDay = readDay(periodEnd)
+  return {
+    start: readMoment(periodStart, timezone),
+    end: lastDay === undefined ? readMoment(periodEnd, timezone) : momentOf({ day: lastDay + 1, seconds: 0 }, timezone),
+  }
+}
