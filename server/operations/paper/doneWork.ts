@@ -10,6 +10,8 @@ export interface ReportedWork {
   day: Day
   unit: string
   routineID: number
+  /** Its words for the same state differ. */
+  routineType: string
   conditions: string
   flags: string
   workStatus: WorkStatus
@@ -33,10 +35,10 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
     const works = db.all<ReportedWork>(
       `SELECT begun.*, (SELECT min(createTime) FROM workChanges
            WHERE workID = begun.ID AND createTime >= startTime AND newStatus IN ('done', 'inspection_pending')) AS endTime
-       FROM (SELECT works.ID, day, unitID, workUnits.name AS unit, routineID, conditions, flags,
-           status AS workStatus, userID, credits,
+       FROM (SELECT works.ID, day, unitID, workUnits.name AS unit, routineID, routines.type AS routineType, conditions,
+           flags, status AS workStatus, userID, credits,
            (SELECT max(createTime) FROM workChanges WHERE workID = works.ID AND newStatus = 'in_progress') AS startTime
-         FROM works JOIN workUnits ON workUnits.ID = unitID
+         FROM works JOIN workUnits ON workUnits.ID = unitID JOIN routines ON routines.ID = routineID
          WHERE works.quorlID = ? AND works.flavour = ? AND day = ?) AS begun
        ORDER BY unitID, routineID`,
       quorlID,
