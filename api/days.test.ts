@@ -10,6 +10,9 @@ test.for([
   expect([weekdayOf(day), dateOf(day)]).toEqual([weekday, date])
 })
 
-test.for(['31.02.2026', '0000-00-00', '22.12.26', '22.12.2026 10:00', '', null])('%j is no day', text => {
-  expect(readDay(text)).toBeUndefined()
-})
+test.for(['31.02.2026', '12.24.2025', '2024-13-01', '0000-00-00', '22.12.26', '22.12.2026 10:00', '', null])(
+  '%j is no day',
+  text => {
+    expect(readDay(text)).toBeUndefined()
+  },
+)

@@ -27,6 +27,7 @@ export function readDay(text: string | null | undefined): Day | undefined {
   const [, year, month, dayOfMonth] = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(yearFirst)?.map(Number) ?? []
   if (!year || !month || !dayOfMonth) return undefined
   const day = dayOf({ year, month, dayOfMonth })
-  // The 31st of February is no day.
-  return dateOf(day).dayOfMonth === dayOfMonth ? day : undefined
+  // The 31st of February is none, nor is any day of a 24th month.
+  const real = dateOf(day)
+  return real.month === month && real.dayOfMonth === dayOfMonth ? day : undefined
 }
