@@ -1,5 +1,6 @@
 import type { Checklist, ChecklistMode, Quest, QuestMeta, QuestResponse } from './checklists.ts'
 import { hasValue } from './common.ts'
+import { storedNumber } from './numbers.ts'
 import type { FinishType } from './taskStates.ts'
 
 /** Who answers follows from who has to do the entry. */
@@ -35,9 +36,6 @@ export function questsBelow<One extends Quest>(quests: One[], headline: One): On
     .filter(quest => ['none', 'optional'].includes(quest.response) && !needsTag(quest))
 }
 
-/** Typed with a comma, too. */
-export const asNumber = (text: unknown) => Number(String(text).replace(',', '.'))
-
 /** What an answer lacks, as a key or a text of section "checklist"; nothing when it is complete. */
 export function complaintAbout(
   quest: Quest,
@@ -55,10 +53,10 @@ export function complaintAbout(
   const isChosen = quest.response !== 'select' || selectOptions.includes(String(response))
   if (!response || !isChosen) return 'RESPONSE_REQUIRED'
   if (quest.response !== 'number') return undefined
-  const number = asNumber(response)
-  if (Number.isNaN(number)) return 'RESPONSE_REQUIRED'
-  if (numberMax && number > asNumber(numberMax)) return 'The number is too big!'
-  if (numberMin && number < asNumber(numberMin)) return 'The number is too small!'
+  const number = storedNumber(response)
+  if (number === undefined || Number.isNaN(number)) return 'RESPONSE_REQUIRED'
+  if (number > (storedNumber(numberMax) ?? Infinity)) return 'The number is too big!'
+  if (number < (storedNumber(numberMin) ?? -Infinity)) return 'The number is too small!'
   return undefined
 }
 

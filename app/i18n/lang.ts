@@ -10,6 +10,8 @@ export const lang = {
   number(value: number | string): string {
     return String(value).replace('.', (0.5).toLocaleString(locale()).charAt(1))
   },
+  /** Stands between groups of three digits. */
+  groupingSign: () => (12_345).toLocaleString(locale()).charAt(2),
   /** The same for reading only: large ones in groups of three digits. */
   amount: (value: number, decimals = 0): string =>
     value.toLocaleString(locale(), { minimumFractionDigits: decimals, maximumFractionDigits: Math.max(decimals, 2) }),

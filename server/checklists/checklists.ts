@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Checklist, ChecklistMode, ChecklistSaveRequest, Quest, QuestMeta } from '../../api/checklists.ts'
+import { storedNumber } from '../../api/numbers.ts'
 import { isFilled, metaOf } from '../../api/quests.ts'
 import type { Database } from '../core/data/database.ts'
 import type { EntryPlace } from '../entries/entry.ts'
@@ -124,9 +125,6 @@ export function saveChecklist(
   })
 }
 
-/** Bounds come from the editor as it writes numbers. */
-const numberOf = (bound: unknown) => Number(String(bound ?? '').replace(',', '.'))
-
 /** All that makes a checklist, but for the tags at its checkpoints. */
 const withoutTags = ({ fixedOrder, flags, quests }: Checklist) => ({
   fixedOrder: Boolean(fixedOrder),
@@ -134,7 +132,7 @@ const withoutTags = ({ fixedOrder, flags, quests }: Checklist) => ({
   quests: quests.map(one => {
     const { ID, quest, questType, response } = one
     const meta = metaOf(one)
-    const bounds = { numberMin: numberOf(meta.numberMin), numberMax: numberOf(meta.numberMax) }
+    const bounds = { numberMin: storedNumber(meta.numberMin), numberMax: storedNumber(meta.numberMax) }
     const rest = { ...meta, ...bounds, nfcID: undefined, smartTagID: undefined }
     return { ID: Number(ID), quest: quest ?? '', questType, response, meta: rest }
   }),

@@ -1,5 +1,6 @@
 import type { QuestRespondAnswer, QuestRespondRequest } from '../../api/checklists.ts'
-import { answerTimeLimit, asNumber, complaintAbout, questsBelow } from '../../api/quests.ts'
+import { storedNumber } from '../../api/numbers.ts'
+import { answerTimeLimit, complaintAbout, questsBelow } from '../../api/quests.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { unixNow } from '../core/time/time.ts'
@@ -125,13 +126,12 @@ function passOn(
 ) {
   const assetID = Number(asset?.ID || meta.assetID || use.assetID || 0)
   if (!assetID) return undefined
-  const isRead = state !== 'unset' && response !== null && response !== ''
   return measuring.follow?.(db, {
     assetID,
     responseID: ID,
     quorlID: use.quorlID,
     userID: activeUserID,
-    value: isRead ? asNumber(response) : undefined,
+    value: state === 'unset' ? undefined : storedNumber(response),
     time: createTime,
   })
 }

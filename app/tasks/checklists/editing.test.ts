@@ -47,7 +47,7 @@ it('after a save every item has its id, so that the next save adds nothing twice
     return new Response(JSON.stringify({ success: true, checklist: { ID: 2, quests } }))
   })
   ajax.setSI('session')
-  const checklist = { ...list(quest({ ID: 11 }), quest({ response: 'number', meta: { numberMax: '2,5' } })), ID: 1 }
+  const checklist = { ...list(quest({ ID: 11 }), quest()), ID: 1 }
   const saved = await submit(checklist, {
     apiBase: 'tm2/checklists',
     subject: { taskID: 5, title: 'Tap' },
@@ -56,5 +56,4 @@ it('after a save every item has its id, so that the next save adds nothing twice
   expect(sent).toMatchObject([['/save/1', { taskID: 5, title: 'Tap', transferResponses: true }]])
   expect(saved.ID).toBe(2)
   expect(saved.quests.map(({ ID }) => ID)).toEqual([21, 22])
-  expect(metaOf(saved.quests[1]!).numberMax).toBe('2.5')
 })

@@ -2,7 +2,6 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { readNumber } from '@/ui/inputs/readTyped.ts'
 import type {
   Checklist,
   ChecklistSaveAnswer,
@@ -13,6 +12,7 @@ import type {
   QuestType,
 } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
+import { storedNumber } from '@api/numbers.ts'
 import { isCheckpoint, isFilled, metaOf } from '@api/quests.ts'
 
 /** What a number may grow by; "1" unless somebody chooses. */
@@ -71,7 +71,7 @@ export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Que
 
 export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
 
-const isNoNumber = (text = '') => Number.isNaN(readNumber(text))
+const isNoNumber = (text = '') => Number.isNaN(storedNumber(text))
 
 /** What keeps a checklist from being saved, and what is wrong with its items. */
 export function validateChecklist({ title, mode, quests }: Checklist, needsTitle = false) {
@@ -97,15 +97,6 @@ export function validateChecklist({ title, mode, quests }: Checklist, needsTitle
   return { errors: [...errors], wrong }
 }
 
-const asNumber = (text: string | undefined) => text && String(readNumber(text) ?? '')
-
-/** Numbers travel with a point. */
-function sentQuest(quest: Quest): Quest {
-  if (quest.response !== 'number') return quest
-  const { numberMin, numberMax, ...meta } = metaOf(quest)
-  return { ...quest, meta: { ...meta, numberMin: asNumber(numberMin), numberMax: asNumber(numberMax) } }
-}
-
 export interface SaveOptions extends Pick<
   ChecklistSaveRequest,
   'transferResponses' | 'copyList' | 'allowEmptyQuests' | 'isDraft'
@@ -119,9 +110,9 @@ export interface SaveOptions extends Pick<
  * adds nothing twice.
  */
 export async function submit(checklist: Checklist, { apiBase, subject, ...options }: SaveOptions): Promise<Checklist> {
-  const quests = checklist.quests.map(sentQuest)
+  const { quests } = checklist
   const { transferResponses = 0 } = options
-  const request = { ...subject, ...checklist, quests, ...options, transferResponses } as ChecklistSaveRequest
+  const request = { ...subject, ...checklist, ...options, transferResponses } as ChecklistSaveRequest
   const path = [apiBase, 'save', checklist.ID].filter(Boolean).join('/')
   const answer = await ajax(path).post<ChecklistSaveAnswer>(request)
   const saved = answer.checklist.quests

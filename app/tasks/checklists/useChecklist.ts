@@ -1,9 +1,9 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { useClock } from '@/ui/inputs/clock.ts'
-import { readNumber } from '@/ui/inputs/readTyped.ts'
 import type { Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
+import { storedNumber } from '@api/numbers.ts'
 import { computed, reactive } from 'vue'
 import { presses } from './afterPress.ts'
 import { placeOf } from './answerLog.ts'
@@ -124,7 +124,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     giveText(quest: Quest, text: string) {
       typedText.forget()
       const isGiven = give(quest, { state: afterText(quest, shown.answerOf(quest).state, text), response: text })
-      if (isGiven && quest.response === 'number' && Number.isNaN(readNumber(text))) {
+      if (isGiven && quest.response === 'number' && Number.isNaN(storedNumber(text))) {
         complaints[quest.ID!] = ['No valid number!']
       }
       // A colleague was faster while one typed, and her answer stands in the field.

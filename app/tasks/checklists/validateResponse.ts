@@ -1,8 +1,8 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { readNumber } from '@/ui/inputs/readTyped.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
+import { storedNumber } from '@api/numbers.ts'
 import { complaintAbout } from '@api/quests.ts'
 import type { ChecklistApi, ChecklistRole } from './checklistApi.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
@@ -70,8 +70,8 @@ export function completed(quest: Quest, given: Given): Given {
     return { ...given, response: given.state === 'problem' || given.state === 'skipped' ? given.response : null }
   }
   if (quest.response !== 'number') return given
-  const number = readNumber(String(given.response ?? ''))
-  const isNumber = number !== null && !Number.isNaN(number)
+  const number = storedNumber(given.response)
+  const isNumber = number !== undefined && !Number.isNaN(number)
   return { ...given, response: isNumber ? String(number) : null, state: isDone && !isNumber ? 'unset' : given.state }
 }
 

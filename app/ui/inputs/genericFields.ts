@@ -3,16 +3,13 @@ import { tmToolType } from '@/core/house/tmToolType.ts'
 import { hasValue } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
+import { storedNumber } from '@api/numbers.ts'
 import type { ActionFieldValue } from '@api/taskActions.ts'
 import { isEmpty, type AnyValues, type FormField } from './formFields.ts'
 import PostField from './PostField.vue'
 import { richTextInput } from './richTextInput.ts'
 
 const treeOf = ({ meta }: GenericField) => tmToolType.getSpecialApiForKey(String(meta?.key ?? ''))
-
-/** Numbers come with a comma, too. */
-const bound = (value: unknown) =>
-  value === undefined || value === '' ? undefined : Number(String(value).replace(',', '.'))
 
 /** A field that the server describes, as forms draw it; false for one that only travels along. */
 export function formFieldOf(field: GenericField, quorlID?: Id): FormField | false {
@@ -26,9 +23,9 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
       // "No" is an answer.
       return { ...common, type: 'flag', required: false }
     case 'number': {
-      const [min, max] = [bound(meta.min), bound(meta.max)]
+      const [min, max] = [storedNumber(meta.min), storedNumber(meta.max)]
       const slider = min !== undefined && max !== undefined && !meta.hideSlider
-      return { ...common, type: 'number', min, max, step: bound(meta.step), slider }
+      return { ...common, type: 'number', min, max, step: storedNumber(meta.step), slider }
     }
     case 'time':
       return { ...common, type: meta.hideDate ? 'time' : meta.hideTime ? 'date' : 'datetime' }

@@ -34,11 +34,23 @@ test.each([
   expect(read && [read.hours, read.minutes]).toEqual(time)
 })
 
-test.each([
+test.each<[text: string, english: number | null, german?: number | null]>([
+  ['58,500', 58_500, 58.5],
+  ['58.700', 58.7, 58_700],
+  ['58.7', 58.7],
   ['12,50', 12.5],
-  ['-3', -3],
+  ['0,125', 0.125],
+  ['0.125', 0.125],
+  ['1,234,567', 1_234_567],
+  ['1.234,50', 1234.5],
+  ['1,234.567', 1234.567],
+  ["1'234.5", 1234.5],
+  ['-1 234', -1234],
   ['.5', 0.5],
   ['', null],
   ['12 50', NaN],
+  ['1.2.3', NaN],
   ['1e3', NaN],
-])('the number "%s"', (text, number) => expect(readNumber(text)).toBe(number))
+])('the number "%s"', (text, english, german = english) => {
+  expect([readNumber(text, ','), readNumber(text, '.')]).toEqual([english, german])
+})

@@ -1,4 +1,5 @@
 import { getDateFromFormat, parseDate } from '@/core/time/dates.ts'
+import { lang } from '@/i18n/lang.ts'
 
 /** The day that somebody typed, in the quorl's format or any other usual one. */
 export function readDay(text: string, format: string): Date | undefined {
@@ -25,9 +26,18 @@ export function readTime(text: string): TimeOfDay | undefined {
   return hours < 24 && minutes < 60 && (!half || clock <= 12) ? { hours, minutes } : undefined
 }
 
-/** The number that somebody typed, with a comma or a point; NaN when it is none, null when there is nothing. */
-export function readNumber(text: string): number | null {
+/**
+ * The number that somebody typed, NaN when it is none, null when there is nothing. "58,500" is many in English and few
+ * in German. What can't group digits is the decimal sign, whichever of the two it is.
+ */
+export function readNumber(text: string, groupingSign = lang.groupingSign()): number | null {
   const typed = text.trim()
   if (!typed) return null
-  return /^[-+]?\d*[.,]?\d+$|^[-+]?\d+[.,]$/.test(typed) ? Number(typed.replace(',', '.')) : Number.NaN
+  const signs = typed.match(/[.,]/g) ?? []
+  // The first of several can only group, in any language.
+  const grouping = signs.length > 1 ? signs[0] : groupingSign
+  const isBelowOne = /^[-+]?0[.,]/.test(typed)
+  const groups = new RegExp(`(\\d)[${grouping}\\s'’](?=\\d{3}(?!\\d))`, 'g')
+  const plain = isBelowOne ? typed : typed.replace(groups, '$1')
+  return /^[-+]?(\d+[.,]?\d*|[.,]\d+)$/.test(plain) ? Number(plain.replace(',', '.')) : Number.NaN
 }

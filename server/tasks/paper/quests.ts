@@ -1,4 +1,5 @@
 import type { Quest } from '../../../api/checklists.ts'
+import { storedNumber } from '../../../api/numbers.ts'
 import { metaOf } from '../../../api/quests.ts'
 import { plainText } from '../../entries/richText.ts'
 
@@ -11,8 +12,8 @@ export function questTitle(quest: Quest): string {
 
 /** What was answered: a number where the item asks for one. */
 export function responseValue({ questType, response: kind }: Quest, response: unknown): string | number | null {
-  if (response === null || response === undefined || response === '') return null
-  const number = Number(String(response).replace(',', '.'))
+  const number = storedNumber(response)
+  if (number === undefined) return null
   const isNumber = (kind === 'number' || questType === 'measurement') && !Number.isNaN(number)
   return isNumber ? number : String(response)
 }

@@ -1,8 +1,8 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { readNumber } from '@/ui/inputs/readTyped.ts'
 import type { FollowUpKind, Quest, QuestMeta } from '@api/checklists.ts'
+import { storedNumber } from '@api/numbers.ts'
 import { isCheckpoint, metaOf, needsNfc, needsTag } from '@api/quests.ts'
 import { followUpKind } from '../followUp.ts'
 import { hasTag } from '../quests.ts'
@@ -23,8 +23,8 @@ export const followUpTexts = (): Record<FollowUpKind, string> => ({
   handover: ucfirst(currentGlobals.value?.wording?.handover || lang.t('Handover', 'checklist')),
 })
 
-/** A typed bound as people here write numbers, or as it was typed. */
-export const boundText = (bound = '') => (readNumber(bound) ? lang.number(readNumber(bound)!) : bound)
+/** A bound as people here write numbers, or as it was typed where it is none. */
+export const boundText = (bound = '') => (storedNumber(bound) ? lang.number(storedNumber(bound)!) : bound)
 
 function numberText({ numberMin, numberMax }: QuestMeta): string {
   const bounds = { '%min': boundText(numberMin), '%max': boundText(numberMax) }

@@ -1,0 +1,5 @@
+/** A number as it is stored and travels, with a point; older ones have a comma. What is empty holds none. */
+export function storedNumber(text: unknown): number | undefined {
+  const written = String(text ?? '').trim()
+  return written ? Number(written.replace(',', '.')) : undefined
+}
