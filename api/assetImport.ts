@@ -58,8 +58,6 @@ export const rowsPerRequest = 250
 export interface AssetImportRequest {
   quorlID: Id
   assetsData: AssetImportRow[]
-  /** Of these rows: the same when they are sent again because the answer was lost. */
-  requestKey: string
 }
 
 /** Exactly these words stand in place of a type or a place. */

@@ -52,10 +52,10 @@ export interface RoomMinibars extends Answer {
   unitName: string
 }
 
-/** Sent once more when the answer was lost: the same `requestKey` charges once. */
-interface Charging {
+export interface Charging {
   unitID: Id
-  requestKey: string
+  /** When it was taken, where it waited for a connection. */
+  createTime?: number
 }
 
 export interface DebitRequest extends Charging {

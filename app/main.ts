@@ -107,12 +107,14 @@ events.once('loginComplete', () => void whenIdle(() => draftCount.ready().catch(
 void loginProcess.then(() =>
   whenIdle(async () => (await import('@/entries/uploads/intentHandler.ts')).intentHandler.init()),
 )
-// Answers that were given without a connection go out, whatever screen is open.
+// What was done without a connection goes out, whatever screen is open.
 void loginProcess.then(() =>
   whenIdle(async () => {
     const { answerQueue } = await import('@/tasks/checklists/answerQueue.ts')
     const { askBeforeLogout } = await import('@/tasks/checklists/askBeforeLogout.ts')
+    const { waitingChanges } = await import('@/core/requests/waitingChanges.ts')
     answerQueue.start()
+    waitingChanges.start()
     askBeforeLogout()
   }),
 )

@@ -45,14 +45,15 @@ test('a partner does a thing once, through double taps, lost answers and reloads
   await expect(thanks).toHaveCount(1)
 
   // The server hears of it, and the phone doesn't hear of the server.
-  await page.route('**/doAction', async route => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route(
+    '**/doAction',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await thank.dblclick()
-  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
-  await page.unroute('**/doAction')
-  await thank.click()
   await expect(results.getByText('In progress')).toBeVisible()
   await page.reload()
   await expect(results.getByText('Done')).toBeVisible()
@@ -78,7 +79,7 @@ test('what a partner refuses is told; a form keeps what was typed until the part
   await dialog.getByRole('button', { name: 'Send' }).click()
   await expect(dialog).toContainText('This field is required!')
   await dialog.getByLabel('What is wrong with it?').selectOption('It offends somebody')
-  await page.route('**/doAction', route => route.abort())
+  await page.route('**/doAction', route => route.fulfill({ status: 500, body: '{}' }))
   await dialog.getByRole('button', { name: 'Send' }).click()
   await page.getByRole('dialog', { name: 'Action Failure' }).getByRole('button', { name: 'OK' }).click()
   await page.unroute('**/doAction')

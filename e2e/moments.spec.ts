@@ -5,7 +5,7 @@ test('a moment is shared, survives a refusal, and gets a reaction and a comment'
   await page.goto('/#!/home?type=Moments')
   await page.getByRole('button', { name: 'Share a moment' }).click()
   await page.getByRole('textbox', { name: 'What do you want to share?' }).fill('Snow on the terrace #winter')
-  await page.route('**/moments/save', route => route.abort(), { times: 1 })
+  await page.route('**/moments/save', route => route.fulfill({ status: 500, body: '{}' }), { times: 1 })
   await page.getByRole('button', { name: 'Share', exact: true }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await page.getByRole('button', { name: 'Share', exact: true }).click()

@@ -201,7 +201,7 @@ test('where an NFC tag is required, a phone that reads none says so', async ({ p
   await expect(page.getByRole('button', { name: 'Scan NFC' })).toBeHidden()
 })
 
-test('a switch that could not be saved goes back and says so; the others stay as they were put', async ({
+test('a switch that is refused goes back and says so; one whose answer is lost is saved later', async ({
   page,
   hotel,
   signIn,
@@ -214,13 +214,18 @@ test('a switch that could not be saved goes back and says so; the others stay as
   await expectAccessible(page)
   await ideas.click()
   await expect(ideas).not.toBeChecked()
-  await hotel.stop()
+  await page.route('**/updatePushSettings', route => route.fulfill({ status: 500, body: '{}' }), { times: 1 })
   await sound.click()
   await press(page, 'OK')
   await expect(sound).toBeChecked()
+  await hotel.stop()
+  await sound.click()
+  await expect(page.getByText('No answer yet')).toBeVisible()
+  const isSaved = page.waitForResponse(response => response.url().includes('updatePushSettings') && response.ok())
   await hotel.restart()
+  await isSaved
   await page.reload()
-  await expect(sound).toBeChecked()
+  await expect(sound).not.toBeChecked()
   await expect(ideas).not.toBeChecked()
 
   await page.goto('/#!/settings/emailSettings')

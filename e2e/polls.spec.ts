@@ -17,8 +17,6 @@ test('a poll is asked, answered, and told with its voters', async ({ page, brows
   await expect(form.getByText('Please write at least two answers.')).toBeVisible()
   await form.getByLabel('Answer 2', { exact: true }).fill('No')
   await form.getByRole('button', { name: 'Create' }).click()
-  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
-  await form.getByRole('button', { name: 'Create' }).click()
   await expect(form).toBeHidden()
 
   const other = await (await browser.newContext({ baseURL })).newPage()

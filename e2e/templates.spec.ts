@@ -73,7 +73,7 @@ test('a template for a few keeps its settings until it is saved, and nobody else
   await people.getByRole('option', { name: /^Maya/ }).click()
   await people.getByRole('button', { name: 'Select' }).click()
 
-  await page.route('**/templates/editTemplate_task', route => route.abort(), { times: 1 })
+  await page.route('**/templates/editTemplate_task', route => route.fulfill({ status: 500, body: '{}' }), { times: 1 })
   await dialog.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('dialog', { name: 'Action Failure' }).getByRole('button', { name: 'OK' }).click()
   await expect(dialog.getByRole('button', { name: 'Remove Maya Lindholm' })).toBeVisible()

@@ -5,6 +5,7 @@ import type { Writable } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
 import type { Area } from '../api/entryTypes.ts'
 import { checkAccess } from './core/requests/access.ts'
+import { answerRepetitions } from './core/requests/answerOnce.ts'
 import type { Wait } from './core/accounts/attempts.ts'
 import { checkBodies } from './core/requests/bodies.ts'
 import { client } from './core/requests/client.ts'
@@ -125,6 +126,7 @@ export async function createApp(
   answerFailures(app)
   checkBodies(app)
   checkAccess(app)
+  answerRepetitions(app)
   readLongTexts(app)
   tellStaleNames(app)
   tellReaders(app, tellPhones(app))

@@ -2,6 +2,7 @@ import { checklistsSchema } from './checklists/schema.ts'
 import { accountTables } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
+import { answeredRequestsTable } from './core/requests/answerOnce.ts'
 import { feedbackTable, reportSources } from './core/requests/feedback.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
@@ -29,6 +30,14 @@ import {
   versionsOfTemplate,
 } from './tasks/schema.ts'
 import { pushesInTurn, pushSchema } from './user/push/schema.ts'
+
+/** What told repeated requests from new ones by the thing that they made. */
+const keysOfRequestsInstead = `
+  DROP INDEX chargesByRequest;
+  ALTER TABLE minibarCharges DROP COLUMN requestKey;
+  DROP INDEX momentsOfTicket;
+  ALTER TABLE moments DROP COLUMN ticket;
+`
 
 /**
  * The steps from an empty file to the newest form. A step that has been released stays as it is: add a new one.
@@ -63,4 +72,5 @@ export const steps = [
   feedbackTable,
   keptForFigures,
   plannedDays,
+  answeredRequestsTable + keysOfRequestsInstead,
 ]

@@ -22,7 +22,7 @@ export interface MutableEntry {
 const sendObserve = ({ path, name }: MutableEntry) =>
   'id' in name && path !== 'article'
     ? ajax(`${path}/observe/${name.id}`).get<Answer>()
-    : ajax(`${path}/observe`).post<Answer>(name)
+    : ajax(`${path}/observe`).change<Answer>(name)
 
 /**
  * Whether somebody hears of what happens with an entry: what its menu offers for that, and who has muted it. `changed`
@@ -43,7 +43,7 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
     ignores,
     isOn => {
       const { path, name } = entry()!
-      return ajax(`${path}/${isOn ? 'ignore' : 'unignore'}`).post<Answer>(name)
+      return ajax(`${path}/${isOn ? 'ignore' : 'unignore'}`).change<Answer>(name)
     },
     changed,
   )

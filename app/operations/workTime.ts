@@ -62,5 +62,5 @@ export async function press(
       danger: true,
     }))
   if (!isSure) return undefined
-  return ajax('workTime/workTimeSet').post<Answer & { reloadWork?: boolean }>(button)
+  return ajax('workTime/workTimeSet').change<Answer & { reloadWork?: boolean }>(button)
 }

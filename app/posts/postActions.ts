@@ -18,7 +18,7 @@ export const markPost = (kind: PostKind, mark: PostMark, post: PostRecord) =>
   moved(ajax(markPath(kind, mark, post)).get<Answer>())
 
 export const markPosts = (kind: PostKind, mark: PostMark, posts: PostRecord[]) =>
-  moved(ajax(markPath(kind, mark, posts[0]!)).post<Answer>({ [`${kind}List`]: posts.map(({ ID }) => ID) }))
+  moved(ajax(markPath(kind, mark, posts[0]!)).change<Answer>({ [`${kind}List`]: posts.map(({ ID }) => ID) }))
 
 export const deletePost = (kind: PostKind, { ID }: PostRecord) =>
   ajax(`${wordsOfPost(kind).path}/delete/${ID}`).get<Answer>()

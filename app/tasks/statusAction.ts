@@ -6,7 +6,7 @@ import { actionRequest, type TaskButton, type TaskResult } from './taskActions.t
 /** Sends an action and gives the entry as it is then. */
 export async function statusAction(entry: TaskEvent, button: TaskButton, result?: TaskResult): Promise<TaskEvent> {
   const path = button.name === 'remindAll' ? 'tasks2/remindAll' : 'tasks2/doAction'
-  const answer = await ajax(path).post<StatusActionAnswer>(actionRequest(entry, button, result))
+  const answer = await ajax(path).change<StatusActionAnswer>(actionRequest(entry, button, result))
   const { taskID, dayID = 0, eventID } = answer.event
   events.emit('itemRead', { itemType: 'tmEvent', itemID: { taskID, dayID, eventID } })
   events.emit('itemUpdated', { item: answer.event })

@@ -33,7 +33,7 @@ export function useOwnRoles<Entry extends WithRoles>(
     })
     const send = (isOn: boolean) => {
       const { taskID, dayID } = entry.value!
-      return ajax(path(isOn)).post<Answer>({ taskID, dayID })
+      return ajax(path(isOn)).change<Answer>({ taskID, dayID })
     }
     return changeAtOnce(isOwn, send, () => events.emit('itemUpdated', { item: entry.value! }))
   }

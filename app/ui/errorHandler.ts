@@ -3,12 +3,10 @@ import { failureText } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from './confirmModal.ts'
 
-const worthTelling = [500, 503, 504]
-
 /** Shows why something failed; `failure` is what was thrown. */
 async function errorMessage(failure: unknown) {
   const message = { headline: lang.t('Action Failure', 'errorHandler'), text: failureText(failure) }
-  if (!(failure instanceof FailedReply && worthTelling.includes(failure.status))) return confirmModal.tell(message)
+  if (!(failure instanceof FailedReply && failure.status === 500)) return confirmModal.tell(message)
   const chosen = await confirmModal.ask({
     ...message,
     lasts: true,

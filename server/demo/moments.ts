@@ -49,7 +49,7 @@ export function fillMoments(stage: Stage) {
   )!
   for (const { by, hoursAgo, text, files = [], reactions, comments } of moments.toReversed()) {
     const createTime = Math.min(now - hour, stage.when(hoursAgo, timezone))
-    const ID = db.insert('moments', { quorlID, text, createrID: who(by).ID, createTime, ticket: null })
+    const ID = db.insert('moments', { quorlID, text, createrID: who(by).ID, createTime })
     const entry = momentEntry(db, momentRow(db, ID)!)
     stage.addFiles(entry, '', files, by, createTime)
     setReader(db, entry, who(by).ID, 'isObserver', true)

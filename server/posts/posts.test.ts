@@ -134,15 +134,6 @@ test('everybody hears of a post once, also when the server is killed meanwhile',
   db.run('DELETE FROM memberships WHERE userID > 4')
 })
 
-test('a form that is sent again after a lost answer makes one post', async () => {
-  const hotel = await openHotel()
-  const ann = hotel.enter(1)
-  const handover = (recipient: number) => ({ ...post, public: 1, recipients: [recipient] })
-  // The same words for somebody else are another one.
-  for (const recipient of [2, 2, 1]) await hotel.post('/handover/create', handover(recipient), ann)
-  expect((await hotel.post('/handover.json', { filter: '/all' }, ann)).json().handovers).toHaveLength(2)
-})
-
 test.each([
   ['news', 'news/create', 'news.json', { sort: 'unreadFirst' }],
   ['handover', 'handover/create', 'handover.json', { periodStart: '@1' }],

@@ -2,14 +2,13 @@ import { hasValue, type Id } from '../../api/common.ts'
 import { areaInfo } from '../../api/entryTypes.ts'
 import { postRules, wordsOfPost, type SavePostAnswer, type SavePostRequest } from '../../api/posts.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { hashOf } from '../core/accounts/secrets.ts'
 import type { Database } from '../core/data/database.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { hasRight, requireRight } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { readMoment } from '../core/time/period.ts'
-import { minute, unixNow } from '../core/time/time.ts'
+import { unixNow } from '../core/time/time.ts'
 import { noFiles, poolsOf, savedSession, sessionFiles, takeUploads } from '../entries/files/attachments.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { readEntry } from '../entries/readers.ts'
@@ -52,17 +51,6 @@ function writeRecipients(db: Database, postID: number, quorlID: number, request:
   }
 }
 
-/** The answer to the first attempt got lost, and the form has sent the same once more. */
-const sentBefore = (db: Database, { kind, createrID, createTime }: Omit<PostRow, 'ID'>, form: string) =>
-  db.get<{ ID: number }>(
-    `SELECT ID FROM posts
-     WHERE kind = ? AND createrID = ? AND isTemplate = 0 AND createTime > ? AND options ->> 'form' = ?`,
-    kind,
-    createrID,
-    createTime - 10 * minute,
-    form,
-  )?.ID
-
 /** Creates and changes posts of one kind. */
 export function savePosts(app: FastifyInstance, description: PostDescription) {
   const { db } = app
@@ -90,7 +78,6 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     // Nobody turns a post that others read into a draft of her own.
     const isTemplate = former ? !!former.isTemplate : body.type === 'TEMPLATE'
     const isSilent = isTemplate || hasValue(body.silent)
-    const form = hashOf(JSON.stringify(body))
     const tellsLater = createTime > now && !isSilent && !former?.isTold
     const row: Omit<PostRow, 'ID'> = {
       kind,
@@ -109,7 +96,6 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       isTold: tellsLater ? 0 : 1,
       endTime,
       options: JSON.stringify({
-        form,
         ...(former && optionsOf(former)),
         ...options,
         categoryID: categoryOf(body, quorlID),
@@ -117,20 +103,17 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     }
 
     return db.transaction(() => {
-      const twin = former || isTemplate ? undefined : sentBefore(db, row, form)
-      const ID = former?.ID ?? twin ?? db.insert('posts', row)
+      const ID = former?.ID ?? db.insert('posts', row)
       if (former) db.update('posts', ID, row)
-      if (twin === undefined) {
-        // What is for everybody is addressed to nobody else, unless the kind always names people.
-        const recipients = body.public === 2 && !needsPeople ? { groupsAllowed: body.groupsAllowed } : body
-        writeRecipients(db, ID, quorlID, recipients)
-        const post = postRow(db, ID)!
-        const entry = postEntry(db, post)
-        takeUploads(db, { ticket: body.ticket, userID }, entry)
-        if (!former) readEntry(db, entry, userID)
-        if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
-        if (!isTemplate && !tellsLater) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
-      }
+      // What is for everybody is addressed to nobody else, unless the kind always names people.
+      const recipients = body.public === 2 && !needsPeople ? { groupsAllowed: body.groupsAllowed } : body
+      writeRecipients(db, ID, quorlID, recipients)
+      const post = postRow(db, ID)!
+      const entry = postEntry(db, post)
+      takeUploads(db, { ticket: body.ticket, userID }, entry)
+      if (!former) readEntry(db, entry, userID)
+      if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
+      if (!isTemplate && !tellsLater) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
       // Its row in lists follows from this; whoever opens it reads the whole.
       const [saved] = listRecords(db, description, [postRow(db, ID)!], userID)
       return { success: true, [kind]: saved, attachements: filesOf(ID) }

@@ -51,7 +51,6 @@ test('somebody who was just registered is welcomed by name, with what the templa
   const person = { givenName: 'Zoe', surName: '<b>Hill</b>', gender: 'female', pwd1: 'first password' }
   const request = { ...person, pwd2: person.pwd1, sendWelcomeMessage: true }
   const { userID } = await call('/user/register', request)
-  await call('/user/register', request)
   const { handovers } = await call('/handover.json', { filter: '/mine/byMe' })
   expect(handovers).toMatchObject([
     { title: 'Welcome, Zoe!', recipients: [{ recipientType: 'user', recipientID: userID }], recipientCount: 1 },

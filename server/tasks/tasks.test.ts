@@ -29,15 +29,6 @@ test('a result goes to whoever asked for it, and is done once she has confirmed 
   ])
 })
 
-test('a form that is sent again after a lost answer makes one entry, until that is done', async () => {
-  const { act, create } = await openTaskHotel()
-  const first = await create('Towels')
-  expect((await create('Towels')).taskID).toBe(first.taskID)
-  expect((await create('Towels', { basicData: { text: 'Two' } })).taskID).not.toBe(first.taskID)
-  await act(ben, first, 'do', { userID: ben })
-  expect((await create('Towels')).taskID).not.toBe(first.taskID)
-})
-
 test('of two who accept at once one wins, and a repeated request does no harm', async () => {
   const { create, act, detail } = await openTaskHotel()
   const task = await create('Taxi', { stateOptions: { needsAcception: true }, recipients: { user: [ben, dora] } })

@@ -163,8 +163,6 @@ test('a registered person gets her login by mail, and signs in into her first st
   ])
   const { userID, login } = (await post('/user/register', person, ann)).json()
   expect(login).toBe('ann lee')
-  // The answer got lost.
-  expect((await post('/user/register', person, ann)).json()).toMatchObject({ userID, login })
   const session = await post('/user/json-login', { username: 'Ann Lee', password: 'first password' })
   expect(session.json()).toMatchObject({ info: 'acceptionRequired', user: { ID: userID, homequorlID: 1 } })
   expect((await post('/user/register', person, ann)).json().login).toBe('ann lee 2')

@@ -3,21 +3,22 @@ import { passwordPolicy } from '../../api/passwordPolicy.ts'
 import type { FastifyInstance } from 'fastify'
 import { publicAddress } from '../core/requests/address.ts'
 import { quorlOf, sessionOf } from '../core/requests/access.ts'
+import { answerOnce } from '../core/requests/answerOnce.ts'
 import type { Database } from '../core/data/database.ts'
 import { personChanged } from '../core/house/directory.ts'
 import { policiesOf } from '../core/accounts/passwordPolicy.ts'
-import { hashPassword, passwordMatches, setPassword } from '../core/accounts/passwords.ts'
+import { hashPassword, setPassword } from '../core/accounts/passwords.ts'
 import { quorlOptions } from '../core/house/people.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { isAdmin } from '../core/house/rights.ts'
 import { record, text } from '../core/requests/schemas.ts'
 import { freeLogin } from '../core/accounts/signIn.ts'
 import { textsFor, type Texts } from '../core/texts.ts'
-import { minute, unixNow } from '../core/time/time.ts'
+import { unixNow } from '../core/time/time.ts'
 import { saveOptions } from './changeProfile.ts'
 import { connect, setExternal, setGroups, showImages } from './places.ts'
 import { drawPortrait } from './portrait.ts'
-import { hasFields, profileFaults, profileSchema, saveFields } from './profileFields.ts'
+import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
 import { welcomeInApp } from './welcome.ts'
 
 const { givenName, surName, gender, ...possible } = profileSchema
@@ -43,28 +44,31 @@ export function register(app: FastifyInstance) {
 
       const hash = await hashPassword(body.pwd1)
       const savePortrait = await drawPortrait(request, body.ticket)
-      const twin = await sentBefore(db, quorlID, adminID, body)
-      const { userID, login } = db.transaction(() => {
-        const person = twin ?? addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
-        setPassword(db, person.userID, hash)
-        db.run('UPDATE users SET isNew = 1, needsPassword = 1 WHERE ID = ?', person.userID)
-        saveFields(db, person.userID, body, [])
-        saveOptions(db, person.userID, body)
-        showImages(db, person.userID, body.showUserImage)
-        setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
-        connect(db, person.userID, quorlID, body.connect)
-        if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
-        savePortrait(person.userID)
-        if (body.sendWelcomeMessage && !twin) welcomeInApp(db, { userID: person.userID, quorlID, adminID })
-        personChanged(app, person.userID)
-        return person
-      })
-      if (!twin) {
-        await welcome(app, userID, login, body).catch(error =>
+      let isNew = false
+      const answer = answerOnce(request, () =>
+        db.transaction(() => {
+          isNew = true
+          const person = addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
+          setPassword(db, person.userID, hash)
+          db.run('UPDATE users SET isNew = 1, needsPassword = 1 WHERE ID = ?', person.userID)
+          saveFields(db, person.userID, body, [])
+          saveOptions(db, person.userID, body)
+          showImages(db, person.userID, body.showUserImage)
+          setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
+          connect(db, person.userID, quorlID, body.connect)
+          if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
+          savePortrait(person.userID)
+          if (body.sendWelcomeMessage) welcomeInApp(db, { userID: person.userID, quorlID, adminID })
+          personChanged(app, person.userID)
+          return { success: true, ...person }
+        }),
+      )
+      if (isNew) {
+        await welcome(app, answer.userID, answer.login, body).catch(error =>
           request.log.error({ err: error }, 'A mail could not be sent'),
         )
       }
-      return { success: true, userID, login }
+      return answer
     },
   )
 }
@@ -83,23 +87,6 @@ function registrationFaults(db: Database, quorlID: number, request: RegisterRequ
     ...passwordPolicy.faults(policy, request.pwd1, texts),
     ...(request.pwd1 === request.pwd2 ? [] : ['The passwords do not match.']),
   ]
-}
-
-/**
- * The answer to the first attempt got lost, and the form has sent the same person once more. Two people can have the
- * same name, but hardly the same first password.
- */
-async function sentBefore(db: Database, quorlID: number, managerID: number, request: RegisterRequest) {
-  const people = db.all<{ userID: number; login: string; password: string }>(
-    `SELECT users.ID AS userID, login, password FROM users JOIN memberships ON userID = users.ID AND quorlID = homequorlID
-     WHERE homequorlID = ? AND managedBy = ? AND isNew = 1 AND lastLogin IS NULL AND passwordTime > ?`,
-    quorlID,
-    String(managerID),
-    unixNow() - 10 * minute,
-  )
-  for (const person of people.filter(({ userID }) => hasFields(db, userID, request))) {
-    if (await passwordMatches(request.pwd1, person.password)) return person
-  }
 }
 
 function addPerson(db: Database, quorlID: number, managerID: number, name: string) {

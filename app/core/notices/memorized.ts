@@ -77,7 +77,7 @@ function showOptionsOf(type: WatchListType) {
     set: isShown => (showOptions.value = { ...showOptions.value, [type]: isShown }),
   })
   const request = (isShown: boolean): ShowOptionsRequest => ({ type, showOptions: isShown })
-  return shownAtOnce(shown, isShown => ajax('watchList/showOptions').post<Answer>(request(isShown)))
+  return shownAtOnce(shown, isShown => ajax('watchList/showOptions').change<Answer>(request(isShown)))
 }
 const changeShowOptions = { watchList: showOptionsOf('watchList'), favList: showOptionsOf('favList') }
 
@@ -116,7 +116,7 @@ export const memorized = {
     const [kind, body] = requestFor(type, record, listType)
     const { tags = [], notes, remindTime } = options
     const request = { ...body, tags: tags.join(',') || undefined, notes, remindTime }
-    const { item } = await ajax(`watchList/add/${kind}`).post<WatchListAddAnswer>(request)
+    const { item } = await ajax(`watchList/add/${kind}`).change<WatchListAddAnswer>(request)
     lists[listType].value = [item, ...others(type, item.itemID, listType)].sort(
       listType === 'watchList' ? byReminder : () => 0,
     )
@@ -135,7 +135,7 @@ export const memorized = {
         lists[listType].value = isBack ? [...rest.slice(0, at), item, ...rest.slice(at)] : rest
       },
     })
-    await shownAtOnce(isListed, () => ajax(`watchList/remove/${kind}`).post<Answer>(body))(false)
+    await shownAtOnce(isListed, () => ajax(`watchList/remove/${kind}`).change<Answer>(body))(false)
   },
 
   /** Whether the options open by themselves when an entry is added. */

@@ -1,15 +1,18 @@
 import { inBackground } from '@/device/lifecycle.ts'
 import type { Id } from '@api/common.ts'
 import type { ItemRef, NotificationRecord, NotificationsAnswer, NotificationsRequest } from '@api/notifications.ts'
-import { shallowRef } from 'vue'
+import { shallowRef, watch } from 'vue'
 import { events, type AppEvents } from '../events.ts'
 import { openActivity } from '../pages/openActivity.ts'
 import { ajax } from '../requests/ajax.ts'
+import { isOnline } from '../requests/network.ts'
 import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
 
 const everyMinute = 60_000
+/** While the server can't be reached this tells when it can be again, and all that waits for it goes on. */
+const whileOffline = 5_000
 const apart = 5_000
 const taskFamily = ['taskEvent', 'todoEvent', 'repairEvent', 'guestEvent', 'tmEvent']
 
@@ -66,7 +69,7 @@ export const notifications = {
     clearTimeout(timer)
     if (!user.isLoggedIn()) return
     void load()
-    timer = setTimeout(notifications.reload, everyMinute)
+    timer = setTimeout(notifications.reload, isOnline.value ? everyMinute : whileOffline)
   },
   hideNotification(one: NotificationRecord) {
     if (!list.value.includes(one)) return
@@ -89,6 +92,10 @@ export const notifications = {
 export function followNotifications() {
   events.on('loginComplete', () => void whenIdle(notifications.reload))
   events.on('resumeApp', () => notifications.reload())
+  watch(isOnline, online => {
+    clearTimeout(timer)
+    timer = setTimeout(notifications.reload, online ? everyMinute : whileOffline)
+  })
   events.on('logoutComplete', () => {
     clearTimeout(timer)
     // What the server need not send again goes with the list.

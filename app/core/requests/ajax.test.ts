@@ -101,3 +101,39 @@ it('gives up a request that nobody waits for any more', async () => {
   const asked = ajax('search', { timeout: Promise.resolve() }).get()
   await expect(asked).rejects.toMatchObject({ status: 0 })
 })
+
+it('sends a change under one key until the server has answered', async () => {
+  vi.useFakeTimers()
+  server
+    .mockRejectedValueOnce(new TypeError('lost'))
+    .mockResolvedValueOnce(new Response('Bad Gateway', { status: 502 }))
+    .mockResolvedValueOnce(answers({ success: true, ID: 1 }))
+  const made = ajax('news/create').change({ title: 'Taps' })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await made).toEqual({ success: true, ID: 1 })
+  const keys = server.mock.calls.map(([, init]) => (init!.headers as Record<string, string>)['X-Request-Key'])
+  expect(keys).toEqual([expect.any(String), keys[0], keys[0]])
+  vi.useRealTimers()
+})
+
+it.each<[end: string, onLine: boolean, answer: () => Promise<Response>]>([
+  ['notSent', false, () => Promise.reject(new TypeError('no network'))],
+  ['refused', true, async () => answers(refusal, 403)],
+])('a change that was %s ends at once', async (end, onLine, answer) => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(onLine)
+  server.mockImplementation(answer)
+  await expect(ajax('news/create').change({})).rejects.toMatchObject({ end })
+  expect(server).toHaveBeenCalledOnce()
+  vi.restoreAllMocks()
+})
+
+it('gives up a request on which nothing moves any more', async () => {
+  vi.useFakeTimers()
+  server.mockImplementation((_url, init) => new Promise((_, no) => init!.signal!.addEventListener('abort', no)))
+  const asked = ajax('news/1').get()
+  asked.catch(() => undefined)
+  await vi.advanceTimersByTimeAsync(31_000)
+  await expect(asked).rejects.toMatchObject({ end: 'unknown' })
+  expect(isOnline.value).toBe(false)
+  vi.useRealTimers()
+})

@@ -1,11 +1,14 @@
 import type { Answer, Id } from '@api/common.ts'
 import { readonly, ref } from 'vue'
 import { apiBase, appVersion } from '../environment.ts'
+import { makeid } from '../random.ts'
 import { localStorageCache, readJson } from '../store/localStorageCache.ts'
 import { answeredFile } from './answeredFile.ts'
 import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
 import { setOnline } from './network.ts'
+import { patient, watched } from './patience.ts'
 import { sendForm } from './sendForm.ts'
+import { untilAnswered } from './untilAnswered.ts'
 
 export interface AjaxConfig {
   params?: Record<string, string | number | boolean | null | undefined>
@@ -15,6 +18,8 @@ export interface AjaxConfig {
   progress?: (sent: number, total: number) => void
   /** Arrives even when the page is just being closed. */
   keepalive?: boolean
+  /** For how many milliseconds nothing may move on it. */
+  patience?: number
 }
 
 export interface SentRequest {
@@ -22,6 +27,8 @@ export interface SentRequest {
   path: string
   body?: unknown
   config: AjaxConfig
+  /** Under one key the server does a thing once, however often it is asked to. */
+  key?: string
   /** The session that carried it last. */
   SI?: string | null
 }
@@ -37,13 +44,21 @@ export interface Reply {
   request: SentRequest
 }
 
+/** How a request ended that wasn't done. Its answer got lost where the end is unknown: then it may have been done. */
+export type End = 'refused' | 'notSent' | 'unknown'
+
+/** A proxy says so when our server gave it no answer. */
+const unanswered = [0, 502, 503, 504]
+
 /** What a request is rejected with, whether its status says that it failed or its answer says `success: false`. */
 export class FailedReply extends Error {
   status: number
   data: unknown
   request: SentRequest
-  constructor(reply: Pick<Reply, 'status' | 'data' | 'request'>) {
+  end: End
+  constructor(reply: Pick<Reply, 'status' | 'data' | 'request'>, end?: End) {
     super(`${reply.request.method} ${reply.request.path}: ${reply.status || 'no connection'}`)
+    this.end = end ?? (unanswered.includes(reply.status) ? 'unknown' : 'refused')
     this.name = 'FailedReply'
     this.status = reply.status
     this.data = reply.data
@@ -86,24 +101,29 @@ const isOurs = ({ headers }: Response) =>
   headers.has('Content-Disposition') || /json|text\/(plain|css)/.test(headers.get('Content-Type') ?? '')
 
 async function fetchReply(request: SentRequest): Promise<Reply> {
-  const giveUp = new AbortController()
-  void request.config.timeout?.then(() => giveUp.abort())
   const { body, config } = request
   const address = serverAddress(request.path, config.params)
-  const { signal } = giveUp
+  const isCutOff = !navigator.onLine
+  let isUnwanted = false
+  const givenUp = config.timeout?.then(() => (isUnwanted = true))
+  const { signal, moved, end } = patient(givenUp, config.patience)
+  const sent = request.key ? { ...headers(), 'X-Request-Key': request.key } : headers()
   request.SI = session.SI
   const json = body === undefined ? undefined : JSON.stringify(body)
   try {
     const response =
       body instanceof FormData
-        ? await sendForm(address, { headers: headers(), body, signal, progress: config.progress })
-        : await fetch(address, {
-            method: request.method,
-            headers: json === undefined ? headers() : { ...headers(), 'Content-Type': 'application/json' },
-            body: json,
-            signal,
-            keepalive: config.keepalive,
-          })
+        ? await sendForm(address, { headers: sent, body, signal, moved, progress: config.progress })
+        : watched(
+            await fetch(address, {
+              method: request.method,
+              headers: json === undefined ? sent : { ...sent, 'Content-Type': 'application/json' },
+              body: json,
+              signal,
+              keepalive: config.keepalive,
+            }),
+            moved,
+          )
     if (response.ok && !isOurs(response)) throw new TypeError('Not our server')
     const file = await answeredFile(response)
     const text = file ? '' : await response.text()
@@ -124,8 +144,10 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
     throw new FailedReply(reply)
   } catch (error) {
     if (error instanceof FailedReply) throw error
-    if (!giveUp.signal.aborted) setOnline(false)
-    throw new FailedReply({ status: 0, data: undefined, request })
+    if (!isUnwanted) setOnline(false)
+    throw new FailedReply({ status: 0, data: undefined, request }, isCutOff ? 'notSent' : 'unknown')
+  } finally {
+    end()
   }
 }
 
@@ -164,6 +186,26 @@ export class AjaxRequest {
   post = <T>(body?: unknown, showSync = true) => this.plain<T>('POST', body, showSync)
   put = <T>(body?: unknown, showSync = true) => this.plain<T>('PUT', body, showSync)
   patch = <T>(body?: unknown, showSync = true) => this.plain<T>('PATCH', body, showSync)
+
+  /**
+   * A change that must neither get lost nor be made twice: it is sent until the server has answered. Whoever may come
+   * back to it later keeps its `key`.
+   */
+  async change<T>(body?: unknown, { key = makeid(), showSync = true } = {}): Promise<T> {
+    const request: SentRequest = { method: 'POST', path: this.path, body, config: this.config, key }
+    const { UID } = session
+    if (showSync) busy.value++
+    try {
+      return accepted<T>(
+        await untilAnswered(
+          () => send(request),
+          () => session.UID !== UID,
+        ),
+      )
+    } finally {
+      if (showSync) busy.value--
+    }
+  }
 
   /** Answers at once with what the device has stored for this path, and again with what the server says. */
   getc = <T>(showSync = true) => this.cached<T>('GET', undefined, this.path, showSync)

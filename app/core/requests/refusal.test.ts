@@ -5,7 +5,8 @@ import { failureText } from './refusal.ts'
 const unexpected = 'Sorry, an unexpected error occured. Please try again or inform the support team.'
 
 test.each<[failure: unknown, words: string]>([
-  [failed(0), 'No Internet Connection (offline mode)'],
+  [failed(0), 'No answer yet. Please check your internet connection.'],
+  [failed(502, 'a page of a proxy'), 'No answer yet. Please check your internet connection.'],
   [failed(400, { success: false, error: 'Taken by Ann' }), 'Taken by Ann'],
   [failed(403, 'a page of a proxy'), 'Forbidden'],
   [failed(418), unexpected],

@@ -17,8 +17,6 @@ const statusTexts: Record<number, () => string> = {
   404: () => lang.t('Not Found', 'errorHandler'),
   408: () => lang.t('Request Timeout', 'errorHandler'),
   500: () => lang.t('Internal Server Error', 'errorHandler'),
-  503: () => lang.t('Service Unavailable', 'errorHandler'),
-  504: () => lang.t('Gateway Timeout', 'errorHandler'),
 }
 
 /** What came back with a failure, for the few that show or do something about more than its reasons. */
@@ -27,8 +25,17 @@ export function answerOf<T extends object>(failure: unknown): Partial<T> & Refus
   return typeof answer === 'object' && answer ? answer : {}
 }
 
+/** It never left the device. */
+export const isUnsent = (failure: unknown) => failure instanceof FailedReply && failure.end === 'notSent'
+
 /** Our server gave no answer. */
-export const isOffline = (failure: unknown) => failure instanceof FailedReply && failure.status <= 0
+export const isOffline = (failure: unknown) => failure instanceof FailedReply && failure.end !== 'refused'
+
+/** It is about the session or the moment, not about what was sent. */
+export const isPassing = (failure: unknown) =>
+  failure instanceof FailedReply &&
+  ([401, 408, 429, 507].includes(failure.status) ||
+    /^(no user|IP not allowed|invalidTicket)/.test(String(answerOf(failure).error)))
 
 /** The server's disk is full: it says so itself. */
 const isFull = (status: number) => status === 507
@@ -44,7 +51,11 @@ export function reasonsOf(failure: unknown): Reason[] {
 
 /** Why something failed, in words for whoever wanted it: what was thrown is a failed reply, or a text of the app's own. */
 export function failureText(failure: unknown): string {
-  if (isOffline(failure)) return lang.t('No Internet Connection (offline mode)', 'errorHandler')
+  if (isOffline(failure)) {
+    return isUnsent(failure)
+      ? lang.t('No Internet Connection (offline mode)', 'errorHandler')
+      : lang.t('No answer yet. Please check your internet connection.', 'errorHandler')
+  }
   const said = reasonsOf(failure).map(({ key, data }) => lang.t(key, 'errorHandler', data))
   const text =
     said.join(' ') ||

@@ -2,17 +2,22 @@ export interface FormTransfer {
   headers: Record<string, string>
   body: FormData
   signal: AbortSignal
+  moved: () => void
   /** Bytes that have left, of all. */
   progress?: (sent: number, total: number) => void
 }
 
 /** Posts a form with files. `fetch` can't tell how far it has come. */
-export function sendForm(address: string, { headers, body, signal, progress }: FormTransfer): Promise<Response> {
+export function sendForm(address: string, { headers, body, signal, moved, progress }: FormTransfer): Promise<Response> {
   return new Promise((done, failed) => {
     const request = new XMLHttpRequest()
     request.open('POST', address)
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
-    request.upload.onprogress = ({ loaded, total }) => progress?.(loaded, total)
+    request.upload.onprogress = ({ loaded, total }) => {
+      moved()
+      progress?.(loaded, total)
+    }
+    request.onprogress = moved
     request.onload = () => {
       const type = { 'Content-Type': request.getResponseHeader('Content-Type') ?? '' }
       done(new Response(request.responseText || null, { status: request.status, headers: type }))

@@ -38,12 +38,12 @@ export const userSettings = {
   ready,
   async setSettingsFor(setting: Omit<SaveListSettingRequest, 'quorlID'> & { quorlID?: Id | null }) {
     const request: SaveListSettingRequest = { quorlID: null, ...setting }
-    const answer = await ajax('user/saveUserSettings').post<SavedListSettingAnswer>(request)
+    const answer = await ajax('user/saveUserSettings').change<SavedListSettingAnswer>(request)
     await refresh()
     return answer
   },
   async deleteSavedSettings(settingID: Id) {
-    await ajax('user/deleteUserSettings').post<Answer>({ settingID })
+    await ajax('user/deleteUserSettings').change<Answer>({ settingID })
     await refresh()
   },
 }

@@ -46,9 +46,9 @@ export const announcements = {
   load: async (entry: Announceable): Promise<AnnouncementRecord> =>
     (await ajax('home/getAnnouncement').post<AnnouncementAnswer>(about(entry))).announcement,
   save: (entry: Announceable, rest: Omit<AnnouncementRequest, 'itemType' | 'itemID' | 'quorlID'>) =>
-    ajax('home/editAnnouncement').post<AnnouncementAnswer>({ ...about(entry), ...rest }),
+    ajax('home/editAnnouncement').change<AnnouncementAnswer>({ ...about(entry), ...rest }),
   remove: (announcementID: Id, quorlID: Id) =>
-    ajax('home/deleteAnnouncement').post<Answer>({ announcementID, quorlID }),
+    ajax('home/deleteAnnouncement').change<Answer>({ announcementID, quorlID }),
 
   /** For the person's home page. */
   shown: () => ajax('home/getAnnouncements').postc<AnnouncementsAnswer>({ userID: user.get()?.ID }),

@@ -1,5 +1,5 @@
 import { FailedReply } from '@/core/requests/ajax.ts'
-import { failureText } from '@/core/requests/refusal.ts'
+import { failureText, isOffline } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -31,12 +31,9 @@ export interface CommentForm {
 const emptyComment = '<p></p>'
 const storeAfter = 300
 
-/** Nothing came back: the comment may have arrived, or not. */
-const isLost = (failure: unknown) => failure instanceof FailedReply && [0, 502, 504].includes(failure.status)
-
 function reasonOf(failure: unknown): string {
   const kept = lang.t('Your comment is kept here: send it again later.', 'comments')
-  return isLost(failure) ? `${failureText(failure)} – ${kept}` : failureText(failure)
+  return isOffline(failure) ? `${failureText(failure)} – ${kept}` : failureText(failure)
 }
 
 /** Writing one comment: what is typed stays on the device until the server has it. */
@@ -159,7 +156,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
       clear()
       sent(record)
     } catch (failure) {
-      if (!isLost(failure)) sentAfter = undefined
+      if (!isOffline(failure)) sentAfter = undefined
       // The server keeps files for a week only.
       if (failure instanceof FailedReply && failure.status === 410) uploadApi.value = api().fetchUploadApi(edited)
       error.value = reasonOf(failure)

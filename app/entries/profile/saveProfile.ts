@@ -13,7 +13,7 @@ export function saveProfile(values: ProfileValues, before: ProfileValues, contex
 export function registerPerson(values: ProfileValues, context: SaveContext, sendWelcomeMessage: boolean) {
   const { pwd1, pwd2 } = values
   const request: RegisterRequest = { ...profileRequest(values, context), pwd1, pwd2, sendWelcomeMessage }
-  return ajax('user/register').post<RegisterAnswer>(request)
+  return ajax('user/register').change<RegisterAnswer>(request)
 }
 
 /** The whole app knows the changed person from now on, the language of her screens included. */

@@ -6,7 +6,7 @@ import type { Answer } from '@api/common.ts'
 /** The person allowed an address once and for all; the server keeps it for her other devices. */
 export async function rememberAllowed(key: 'externalLinkClickAllowedList' | 'iframeEmbedAllowedUrl', value: string) {
   try {
-    await ajax('user/saveUserOption').post<Answer>({ key, value, valueType: 'array' })
+    await ajax('user/saveUserOption').change<Answer>({ key, value, valueType: 'array' })
     user.update({ [key]: [...(user.get()?.[key] ?? []), value] })
   } catch (failure) {
     void errorHandler.errorMessage(failure)

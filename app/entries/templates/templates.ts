@@ -37,12 +37,12 @@ export const templates = {
   getTemplateByID: (ID: Id) => ajax(`templates/get.json?templateID=${ID}`).get<TemplateAnswer>(),
   /** Makes a template or draft of a hidden entry, or writes over one. */
   editTemplate: (type: TemplateWord, record: EditTemplateRequest) =>
-    ajax(`templates/editTemplate_${type}`).post<TemplateAnswer>(record, !record.isDraft),
+    ajax(`templates/editTemplate_${type}`).change<TemplateAnswer>(record, { showSync: !record.isDraft }),
 
   async deleteDraft({ ID }: Pick<DraftRecord, 'ID'>) {
-    await ajax('templates/deleteDraft').post<Answer>({ templateID: ID })
+    await ajax('templates/deleteDraft').change<Answer>({ templateID: ID })
     events.emit('draftChange')
   },
   deleteTemplate: (type: TemplateWord, ID: Id) =>
-    ajax(`templates/deleteTemplate_${type}`).post<Answer>({ templateID: ID }),
+    ajax(`templates/deleteTemplate_${type}`).change<Answer>({ templateID: ID }),
 }

@@ -51,12 +51,12 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
   /** Sends a change, and shows what came of it. */
   const change = (path: string, body: object = {}) =>
     run(async () => {
-      await ajax(path).post<Answer>(body)
+      await ajax(path).change<Answer>(body)
       await reload(true)
     })
 
   const assignLabels = (switched: Map<Id, boolean>) =>
-    ajax('housekeeping/work/assignLabels').post<Answer>({
+    ajax('housekeeping/work/assignLabels').change<Answer>({
       workID: work.value!.ID,
       works: withLabels(work.value!, switched),
     })
@@ -142,11 +142,13 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
     )
     if (!status) return
     await run(async () => {
-      const { newWorkCreated } = await ajax('housekeeping/workUnit/setStatus').post<Answer & { newWorkCreated?: Id }>({
-        fromWorkID: work.value!.ID,
-        unitID: work.value!.workUnit.ID,
-        housekeepingStatus: status,
-      })
+      const { newWorkCreated } = await ajax('housekeeping/workUnit/setStatus').change<Answer & { newWorkCreated?: Id }>(
+        {
+          fromWorkID: work.value!.ID,
+          unitID: work.value!.workUnit.ID,
+          housekeepingStatus: status,
+        },
+      )
       if (hasValue(newWorkCreated)) {
         await router.push(`${getUrlBaseForBasicSettingsType(flavour)}/detail/${newWorkCreated}`)
       } else await reload(true)

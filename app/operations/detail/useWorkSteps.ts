@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { failureText, isOffline } from '@/core/requests/refusal.ts'
+import { failureText, isUnsent } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { tagsScanned, type ScannedTag } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
@@ -29,12 +29,12 @@ export function useWorkSteps(shown: ShownWork) {
   const { busy, run } = useBusy(async failure => {
     await confirmModal.tell({
       headline: lang.t('This was not done', 'housekeeping'),
-      text: isOffline(failure)
+      text: isUnsent(failure)
         ? lang.t('There is no connection. Nothing was sent, and the room stays as it is.', 'housekeeping')
         : failureText(failure),
     })
     // Somebody else was faster: then it shows what holds now.
-    if (!isOffline(failure)) void reload(true)
+    if (!isUnsent(failure)) void reload(true)
   })
 
   /** When it may be called done, in milliseconds. */
@@ -80,7 +80,7 @@ export function useWorkSteps(shown: ShownWork) {
       // What was answered before it goes out before it.
       if (status === 'done') for (const place of places) await answerQueue.retrySending(place)
       const request = ajax('housekeeping/allocatedWork/status')
-      const { timeRemaining } = await request.post<{ timeRemaining?: number }>({ workID: work.value!.ID, status })
+      const { timeRemaining } = await request.change<{ timeRemaining?: number }>({ workID: work.value!.ID, status })
       takesStill(timeRemaining)
       await reload(true)
     })

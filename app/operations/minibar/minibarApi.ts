@@ -1,24 +1,14 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type {
-  ChargeRequest,
-  DebitRequest,
-  MinibarArticle,
-  MinibarCharge,
-  MinibarType,
-  RoomMinibars,
-  SaveTypeRequest,
-} from '@api/minibar.ts'
+import type { MinibarArticle, MinibarCharge, MinibarType, RoomMinibars, SaveTypeRequest } from '@api/minibar.ts'
 
-const change = <Reply extends Answer>(path: string, body: object = {}) => ajax(`minibar/${path}`).post<Reply>(body)
+const change = <Reply extends Answer>(path: string, body: object = {}) => ajax(`minibar/${path}`).change<Reply>(body)
 
 /** The server's minibar functions. */
 export const minibarApi = {
   searchMinibar: (unitID: Id) => ajax('minibar/searchMinibar').postc<RoomMinibars>({ unitID }),
   listCharges: (unitID: Id) =>
     ajax('minibar/listCharges').postc<Answer & { listMinibarCharges: MinibarCharge[] }>({ unitID }),
-  debitMinibarStock: (body: DebitRequest) => change(`bar/${body.minibarID}/debitMinibarStock`, body),
-  charge: (body: ChargeRequest) => change('charge', body),
   resetMinibarStock: (body: { minibarID: Id; typeID: Id; unitID: Id }) =>
     change(`resetMinibarStock/${body.minibarID}`, body),
 

@@ -57,6 +57,6 @@ export async function passOnWork(work: WorkGroup, name: string, flavour: Flavour
     })),
   )
   if (!userID) return false
-  await ajax('housekeeping/work/passOnWork').post<Answer>({ workID: work.ID, userID })
+  await ajax('housekeeping/work/passOnWork').change<Answer>({ workID: work.ID, userID })
   return true
 }

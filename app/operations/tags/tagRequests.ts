@@ -11,9 +11,9 @@ type Named = Pick<SmartTag, 'ID'>
 export const tagRequests = {
   get: (type: TagType, code: string) => ajax('mobileTags/get').postc<SmartTag>({ type, code }),
   setQuorlID: ({ ID, typeName, code }: SmartTag, quorlID: Id) =>
-    ajax('mobileTags/setQuorlID').post<SmartTag>({ quorlID, tagID: ID, tagCode: code, tagType: typeName }),
+    ajax('mobileTags/setQuorlID').change<SmartTag>({ quorlID, tagID: ID, tagCode: code, tagType: typeName }),
   addMetaObject: ({ ID, quorlID, typeName, code }: SmartTag, objType: TaggedType, objID: Id) =>
-    ajax('mobileTags/addMetaObject').post<Answer>({
+    ajax('mobileTags/addMetaObject').change<Answer>({
       quorlID,
       tagID: ID,
       tagCode: code,
@@ -22,12 +22,12 @@ export const tagRequests = {
       objID,
     }),
   deleteMetaObject: ({ ID }: Named, objType: TaggedType, objID: Id) =>
-    ajax('mobileTags/deleteMetaObject').post<Answer>({ tagID: ID, objType, objID }),
-  resetTag: ({ ID }: Named) => ajax('mobileTags/resetTag').post<Answer>({ tagID: ID }),
-  createEmpty: () => ajax('mobileTags/createEmpty').post<SmartTag>({}),
+    ajax('mobileTags/deleteMetaObject').change<Answer>({ tagID: ID, objType, objID }),
+  resetTag: ({ ID }: Named) => ajax('mobileTags/resetTag').change<Answer>({ tagID: ID }),
+  createEmpty: () => ajax('mobileTags/createEmpty').change<SmartTag>({}),
   async createTag(quorlID: Id): Promise<Pick<SmartTag, 'typeName' | 'code'>> {
     type Made = { tags: Record<string, Pick<SmartTag, 'typeName' | 'code'>[]> }
-    const { tags } = await ajax('mobileTags/createTags').post<Made>({ quorlID, createEmpty: 1 })
+    const { tags } = await ajax('mobileTags/createTags').change<Made>({ quorlID, createEmpty: 1 })
     return tags[quorlID]!.at(-1)!
   },
 }

@@ -13,7 +13,7 @@ import type { Answer, Id } from '@api/common.ts'
 
 type Named = Pick<ArticleRecord, 'ID'>
 
-const send = (path: string, body: object = {}) => ajax(path).post<Answer>(body)
+const send = (path: string, body: object = {}) => ajax(path).change<Answer>(body)
 
 /** What can be asked of a handbook article, and done with it. */
 export const articles = {
@@ -39,7 +39,7 @@ export const articles = {
   approve: ({ ID }: Named) => send('article/approveArticle', { articleID: ID, approval: true }),
   decline: ({ ID }: Named, infoText: string) =>
     send('article/approveArticle', { articleID: ID, approval: false, infoText }),
-  discard: ({ ID }: Named) => ajax('article/finallyDeclineArticle').post<DiscardChangesAnswer>({ articleID: ID }),
+  discard: ({ ID }: Named) => ajax('article/finallyDeclineArticle').change<DiscardChangesAnswer>({ articleID: ID }),
   review: ({ ID }: Named) => send('article/updateReview', { articleID: ID }),
   /** Where others have to agree, it is still there. */
   delete: ({ ID }: Named) => ajax(`article/delete/${ID}`).get<DiscardChangesAnswer>(),
@@ -50,10 +50,10 @@ export const articles = {
   deletionApprovals: ({ ID }: Named) =>
     ajax(`article.json/${ID}/getDeletionApprovals`).post<DeletionApprovalsAnswer>({}),
   approveDeletion: ({ ID }: Named, approval: boolean) =>
-    ajax(`article.json/${ID}/deletionApproval`).post<DiscardChangesAnswer>({ approval }),
+    ajax(`article.json/${ID}/deletionApproval`).change<DiscardChangesAnswer>({ approval }),
 
   languages: ({ ID, langGroup }: Pick<ArticleRecord, 'ID' | 'langGroup'>) =>
-    ajax(`article.json/${ID}/langGroup`).post<LanguageGroupAnswer>({ langGroup }),
+    ajax(`article.json/${ID}/langGroup`).change<LanguageGroupAnswer>({ langGroup }),
 
   sendAsEmail: ({ ID }: Named, mail: { title: string; text: string; emailAddresses: string[]; attachements: Id[] }) =>
     send('article/sendAsEmail', { articleID: ID, ...mail }),

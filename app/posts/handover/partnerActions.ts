@@ -58,7 +58,7 @@ export function usePartner({ entry, reload }: HandoverReading) {
     }
     const known = lost?.wish === wish ? lost.known : jobIDs()
     try {
-      const answer = await ajax('api/doAction').post<DoActionAnswer>(request)
+      const answer = await ajax('api/doAction').change<DoActionAnswer>(request)
       if (!answer.jobID) throw lang.t('The partner did not accept this.', 'api')
       lost = undefined
     } catch (failure) {

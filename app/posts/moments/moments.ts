@@ -7,11 +7,11 @@ const momentOf = async (asked: PromiseLike<MomentAnswer>) => (await asked).momen
 
 export const moments = {
   read: (momentID: Id) => momentOf(ajax(`moments.json/${momentID}`).get<MomentAnswer>()),
-  save: (request: SaveMomentRequest) => momentOf(ajax('moments/save').post<MomentAnswer>(request)),
-  delete: (momentID: Id) => ajax(`moments/delete/${momentID}`).post<Answer>({ momentID }),
+  save: (request: SaveMomentRequest) => momentOf(ajax('moments/save').change<MomentAnswer>(request)),
+  delete: (momentID: Id) => ajax(`moments/delete/${momentID}`).change<Answer>({ momentID }),
   observe: (momentID: Id) => momentOf(ajax(`moments/observe/${momentID}`).get<MomentAnswer>()),
-  ignore: (id: Id) => momentOf(ajax('moments/ignore').post<MomentAnswer>({ id })),
-  unignore: (id: Id) => momentOf(ajax('moments/unignore').post<MomentAnswer>({ id })),
+  ignore: (id: Id) => momentOf(ajax('moments/ignore').change<MomentAnswer>({ id })),
+  unignore: (id: Id) => momentOf(ajax('moments/unignore').change<MomentAnswer>({ id })),
 
   uploadsFor: (quorlID: Id, moment?: MomentRecord) =>
     moment

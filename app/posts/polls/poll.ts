@@ -76,7 +76,7 @@ export function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollR
 /** The poll of one post. */
 export function poll(kind: PostKind, subjectID: Id) {
   const base = `${wordsOfPost(kind).path}/poll`
-  const send = (word: string, body: object) => ajax(`${base}/${word}`).post<Answer>({ subjectID, ...body })
+  const send = (word: string, body: object) => ajax(`${base}/${word}`).change<Answer>({ subjectID, ...body })
   return {
     create: (form: PollForm) => send('create', pollRequest(form)),
     edit: (form: PollForm, former: PollRecord) => send('edit', pollRequest(form, former)),

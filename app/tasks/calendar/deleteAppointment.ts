@@ -38,7 +38,7 @@ export async function deleteAppointment(event: CalendarEvent): Promise<boolean> 
   if (!editMode || editMode === 'cancel') return false
   const request: TaskDeleteRequest = { editOptions: { editMode, taskID, dayID } }
   try {
-    await ajax('calendar2/delete').post<Answer>(request)
+    await ajax('calendar2/delete').change<Answer>(request)
   } catch (failure) {
     void errorHandler.errorMessage(failure)
     return false

@@ -80,7 +80,7 @@ export function stateGroups(event: CalendarEvent, me: Id): StateGroup[] {
 /** Reminds somebody who owes an answer, or gives one. */
 export function statusAction({ taskID, dayID }: CalendarEvent, action: ParticipationAction, userID: Id) {
   const request: ParticipationRequest = { userID, action, taskID, dayID }
-  return ajax('calendar2/doAction').post<Answer>(request)
+  return ajax('calendar2/doAction').change<Answer>(request)
 }
 
 export function sendAnswer(event: CalendarEvent, me: Id, state: ParticipationState) {

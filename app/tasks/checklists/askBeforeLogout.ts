@@ -1,4 +1,5 @@
 import { router } from '@/core/pages/router.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { answerQueue } from './answerQueue.ts'
@@ -8,23 +9,27 @@ import { deviceLog } from './deviceLog.ts'
 const patience = 2000
 
 async function mayLogOut(): Promise<boolean> {
-  await Promise.race([answerQueue.retrySending(), new Promise(done => setTimeout(done, patience))])
-  if (!deviceLog.value.waiting.length) return true
+  await Promise.race([
+    Promise.all([answerQueue.retrySending(), waitingChanges.send()]),
+    new Promise(done => setTimeout(done, patience)),
+  ])
+  if (!deviceLog.value.waiting.length && !waitingChanges.waiting.length) return true
+  const isKept = deviceLog.isKept.value && waitingChanges.isKept.value
   return confirmModal.ask({
-    headline: lang.t('Answers are not sent yet', 'checklist'),
-    text: deviceLog.isKept.value
+    headline: lang.t('Something is not sent yet', 'checklist'),
+    text: isKept
       ? lang.t(
-          'Some of your answers to checklists have not reached the hotel. They stay on this device, and are sent when you sign in here again.',
+          'Some of what you have done has not reached the hotel. It stays on this device, and is sent when you sign in here again.',
           'checklist',
         )
       : lang.t(
-          'Some of your answers to checklists have not reached the hotel, and this device has no room to keep them. They will be lost.',
+          'Some of what you have done has not reached the hotel, and this device has no room to keep it. It will be lost.',
           'checklist',
         ),
     yes: lang.t('Logout', 'mobileApp'),
-    danger: !deviceLog.isKept.value,
+    danger: !isKept,
   })
 }
 
-/** Nobody logs out without knowing that some of her answers still wait for a connection. */
+/** Nobody logs out without knowing that something of hers still waits for a connection. */
 export const askBeforeLogout = () => router.beforeEach(to => to.path !== '/logout' || mayLogOut())

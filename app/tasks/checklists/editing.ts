@@ -114,7 +114,7 @@ export async function submit(checklist: Checklist, { apiBase, subject, ...option
   const { transferResponses = 0 } = options
   const request = { ...subject, ...checklist, ...options, transferResponses } as ChecklistSaveRequest
   const path = [apiBase, 'save', checklist.ID].filter(Boolean).join('/')
-  const answer = await ajax(path).post<ChecklistSaveAnswer>(request)
+  const answer = await ajax(path).change<ChecklistSaveAnswer>(request)
   const saved = answer.checklist.quests
   const isWhole = saved.length === quests.length
   const successor = (quest: Quest, at: number) =>

@@ -15,6 +15,7 @@ it.each<[string, number, unknown, number, string]>([
   ['a fault that comes every time', 500, refusal('Internal Server Error'), 4, 'refused Internal Server Error'],
   ['a refusal in words', 409, refusal('Gone'), 0, 'refused Gone'],
   ['a refusal without an error status', 200, refusal('Gone'), 0, 'refused Gone'],
+  ['a refusal whose reason is a text', 409, refusal('Gone', { errors: 'Gone' }), 0, 'refused Gone'],
   [
     'a refusal with the answer that holds',
     409,

@@ -1,5 +1,5 @@
 import { ajax, FailedReply } from '@/core/requests/ajax.ts'
-import { answerOf, reasonsOf } from '@/core/requests/refusal.ts'
+import { answerOf, failureText, isPassing, reasonsOf } from '@/core/requests/refusal.ts'
 import { upright } from '@/entries/uploads/upright.ts'
 import type { TicketAnswer, UploadTicket } from '@api/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/checklists.ts'
@@ -17,10 +17,7 @@ export type Outcome =
 
 /** Then it is the answer's fault, and its author has to know. */
 const mostFaults = 5
-
-/** These are about the session or the moment, not about the answer. */
-const isPassing = (status: number, error: string) =>
-  [401, 408, 429, 507].includes(status) || /^(no user|IP not allowed|invalidTicket)/.test(error)
+const isLast = (faults = 0) => faults + 1 >= mostFaults
 
 /**
  * Only the hotel's server can refuse an answer, and it does so in its own words. A proxy that finds no server says nothing
@@ -28,26 +25,13 @@ const isPassing = (status: number, error: string) =>
  */
 export function outcomeOf(failure: FailedReply, faults = 0): Outcome {
   const { status } = failure
-  const { success, error = 'Unkown error', errors = [] } = answerOf<QuestRespondAnswer>(failure)
-  if (success !== false || isPassing(status, error)) return { kind: 'offline' }
-  if (status >= 500 && faults + 1 < mostFaults) return { kind: 'fault' }
-  const existing = errors.flatMap(({ data }) => data?.existingResponse ?? [])
+  const { success, error = 'Unkown error', errors } = answerOf<QuestRespondAnswer>(failure)
+  if (success !== false || isPassing(failure)) return { kind: 'offline' }
+  if (status >= 500 && !isLast(faults)) return { kind: 'fault' }
+  // Of an entry that is gone there is one text instead of a list.
+  const existing = Array.isArray(errors) ? errors.flatMap(({ data }) => data?.existingResponse ?? []) : []
   const reasons = reasonsOf(failure).map(({ key }) => key)
   return { kind: 'refused', reasons: reasons.length ? reasons : [error], existing }
-}
-
-/** A phone with one bar may wait for ever: a request is given up when nothing has moved for so long. */
-const patience = 30_000
-
-function impatient() {
-  let giveUp!: () => void
-  const timeout = new Promise<void>(done => (giveUp = done))
-  let timer = setTimeout(giveUp, patience)
-  const progress = () => {
-    clearTimeout(timer)
-    timer = setTimeout(giveUp, patience)
-  }
-  return { timeout, progress }
 }
 
 /** Brings the files to the server, where the answer takes them over by their ticket. */
@@ -60,12 +44,12 @@ async function sendFiles({ request, files = [], pool }: WaitingAnswer): Promise<
   const path = 'checklist/attachement'
   const { questID, item, checklistID, userID } = request
   const subject = { questID, item, checklistID, userID, poolId: null, instanceID: null, ...pool }
-  const { ticket } = await ajax(`${path}/getTicket`, impatient()).post<TicketAnswer>(subject, false)
+  const { ticket } = await ajax(`${path}/getTicket`).post<TicketAnswer>(subject, false)
   for (const file of found) {
     const form = new FormData()
     form.append('ticket', ticket)
     form.append('file', await upright(file), file.name)
-    await ajax(`${path}/add`, impatient()).post(form, false)
+    await ajax(`${path}/add`).post(form, false)
   }
   return ticket
 }
@@ -76,10 +60,12 @@ export async function sendAnswer(waiting: WaitingAnswer): Promise<Outcome> {
     const ticket = files?.length ? await sendFiles(waiting) : waiting.ticket
     if (typeof ticket === 'object') return ticket
     const body = { ...request, ...(responseTime && { responseTime }), ...(ticket && { ticket }) }
-    const answer = await ajax(`${apiBase}/respond`, impatient()).post<QuestRespondAnswer>(body, false)
+    const answer = await ajax(`${apiBase}/respond`).post<QuestRespondAnswer>(body, false)
     return { kind: 'taken', answer }
   } catch (failure) {
-    if (!(failure instanceof FailedReply)) throw failure
-    return outcomeOf(failure, faults)
+    if (failure instanceof FailedReply) return outcomeOf(failure, faults)
+    // Whatever is wrong with this answer, those behind it don't wait for it for ever.
+    console.error(failure)
+    return isLast(faults) ? { kind: 'refused', reasons: [failureText(failure)], existing: [] } : { kind: 'fault' }
   }
 }

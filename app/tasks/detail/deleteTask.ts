@@ -65,7 +65,7 @@ export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
   const { taskID, dayID } = entry
   const request: TaskDeleteRequest = { editOptions: { editMode: choice, taskID, dayID } }
   try {
-    await ajax('tasks2/delete').post<Answer>(request)
+    await ajax('tasks2/delete').change<Answer>(request)
   } catch (failure) {
     void errorHandler.errorMessage(failure)
     return undefined

@@ -5,7 +5,7 @@ import type { Answer, Id } from '@api/common.ts'
 import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule } from '@api/customFields.ts'
 
 const change = (module: FieldModule, path: string, body: object = {}) =>
-  ajax(`${module === 'repair' ? 'repairTypes' : 'assetManagement'}/${path}`).post<Answer>(body)
+  ajax(`${module === 'repair' ? 'repairTypes' : 'assetManagement'}/${path}`).change<Answer>(body)
 
 async function removeAsked(headline: string, text: string, remove: () => PromiseLike<Answer>): Promise<boolean> {
   const agreed = await confirmModal.ask({ headline, text, yes: lang.t('Delete', 'asset'), danger: true })

@@ -76,9 +76,10 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   })
   const more = computed(() => memory.chunks.value.at(-1)?.more ?? true)
   const failure = computed(() => {
-    // That one is offline stands above every screen.
-    if (!failed.value || (!isOnline.value && items.value.length)) return undefined
-    const { reason } = failed.value
+    if (!failed.value) return undefined
+    const { reason, at } = failed.value
+    // That one is offline stands above every screen. Where the list breaks off, it says so itself.
+    if (!isOnline.value && at < memory.chunks.value.length) return undefined
     if (isOffline(reason)) {
       return lang.t('The list could not be retrieved. Please check your internet connection.', 'mobileApp')
     }

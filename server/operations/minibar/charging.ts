@@ -1,6 +1,7 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type {
   ChargeRequest,
+  Charging,
   DebitRequest,
   MinibarCharge,
   RoomMinibar,
@@ -12,14 +13,13 @@ import type { Database } from '../../core/data/database.ts'
 import { isOfHouse, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { id, record, time } from '../../core/requests/schemas.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { todayIn } from '../planning/planDay.ts'
 import { findUnit, type UnitRow } from '../rows.ts'
 
 export const inHundredths = (price: number) => Math.round(price * 100)
 
-const key = text(60, 8)
 /** More than anybody carries. */
 const count = { type: 'integer', minimum: 1, maximum: 1000 }
 
@@ -107,12 +107,13 @@ export function minibarCharging(app: FastifyInstance) {
     salesOutlet?: number
   }
 
-  /** Books it once, however often the request comes. `also` is a part of it. */
-  function book(request: FastifyRequest, unit: UnitRow, requestKey: string, charges: Charge[], also?: () => void) {
+  /** `also` is a part of it. What waited for a connection was taken earlier. */
+  function book(request: FastifyRequest<{ Body: Charging }>, unit: UnitRow, charges: Charge[], also?: () => void) {
     const { userID } = sessionOf(request)
+    const now = unixNow()
+    const createTime = Math.min(Math.round(request.body.createTime ?? now), now)
     db.transaction(() => {
-      if (db.get('SELECT 1 FROM minibarCharges WHERE requestKey = ? AND userID = ?', requestKey, userID)) return
-      const place = { quorlID: unit.quorlID, unitID: unit.ID, userID, requestKey, createTime: unixNow() }
+      const place = { quorlID: unit.quorlID, unitID: unit.ID, userID, createTime }
       for (const charge of charges) db.insert('minibarCharges', { ...charge, ...place })
       also?.()
     })
@@ -132,16 +133,18 @@ export function minibarCharging(app: FastifyInstance) {
     '/minibar/bar/:minibarID/debitMinibarStock',
     {
       schema: {
-        body: record({
-          minibarID: id,
-          unitID: id,
-          requestKey: key,
-          charges: { type: 'array', maxItems: 200, items: record({ articleID: id, count }) },
-        }),
+        body: record(
+          {
+            minibarID: id,
+            unitID: id,
+            charges: { type: 'array', maxItems: 200, items: record({ articleID: id, count }) },
+          },
+          { createTime: time },
+        ),
       },
     },
     (request): Answer => {
-      const { minibarID, requestKey, charges } = request.body
+      const { minibarID, charges } = request.body
       const unit = openRoom(request, request.body.unitID, 'use')
       const bar = db.get<{ ID: number }>(
         'SELECT ID FROM minibars WHERE ID = ? AND unitID = ?',
@@ -153,7 +156,7 @@ export function minibarCharging(app: FastifyInstance) {
         const { ID, title, price } = articleOf(unit.quorlID, articleID)
         return { articleID: ID, title, count, price: price * count }
       })
-      book(request, unit, requestKey, taken, () => {
+      book(request, unit, taken, () => {
         for (const { articleID, count } of taken) {
           db.run(
             `INSERT INTO minibarTaken (minibarID, articleID, count) VALUES (?, ?, ?)
@@ -175,10 +178,10 @@ export function minibarCharging(app: FastifyInstance) {
       schema: {
         body: {
           anyOf: [
-            record({ unitID: id, requestKey: key, productID: id, amount: count }),
+            record({ unitID: id, productID: id, amount: count }, { createTime: time }),
             record(
-              { unitID: id, requestKey: key, price },
-              { salesOutlet: { type: 'integer', minimum: 0, maximum: 9999 } },
+              { unitID: id, price },
+              { createTime: time, salesOutlet: { type: 'integer', minimum: 0, maximum: 9999 } },
             ),
           ],
         },
@@ -190,10 +193,10 @@ export function minibarCharging(app: FastifyInstance) {
       if ('productID' in body) {
         const { ID, title, price } = articleOf(unit.quorlID, body.productID)
         const charge = { articleID: ID, title, count: body.amount, price: price * body.amount }
-        book(request, unit, body.requestKey, [charge])
+        book(request, unit, [charge])
       } else {
         const charge = { title: '', count: 1, price: inHundredths(body.price), salesOutlet: body.salesOutlet || 1 }
-        book(request, unit, body.requestKey, [charge])
+        book(request, unit, [charge])
       }
       return { success: true }
     },

@@ -27,8 +27,12 @@ async function openMinibar() {
 test('what was taken is charged once, however often the request arrives, and two people count together', async () => {
   const { call, ann, ben, unitID, bar, articleID } = await openMinibar()
   const { ID } = await bar()
-  const take = (who: object, requestKey: string, count: number) =>
-    call(who, `bar/${ID}/debitMinibarStock`, { minibarID: ID, unitID, requestKey, charges: [{ articleID, count }] })
+  const take = (who: object, key: string, count: number) =>
+    call({ ...who, 'x-request-key': key }, `bar/${ID}/debitMinibarStock`, {
+      minibarID: ID,
+      unitID,
+      charges: [{ articleID, count }],
+    })
   for (const key of ['first-try', 'first-try']) expect((await take(ben, key, 1)).success).toBe(true)
   await take(ann, 'first-try', 2)
   expect((await bar()).articles).toMatchObject([{ title: 'Cola', price: 3.1, count: 1 }])
@@ -45,14 +49,13 @@ test('what was taken is charged once, however often the request arrives, and two
 test('the minibars of a hotel are closed to the one next door', async () => {
   const { call, cem, unitID, bar, articleID } = await openMinibar()
   const { ID } = await bar()
-  const requestKey = 'from-outside'
   for (const [path, body] of Object.entries({
     searchMinibar: { unitID },
     [`resetMinibarStock/${ID}`]: { unitID },
-    charge: { unitID, requestKey, price: 3 },
+    charge: { unitID, price: 3 },
     [`editArticle/${articleID}`]: { title: 'Mine', price: 1 },
     [`deleteType/1`]: {},
-    [`bar/${ID}/debitMinibarStock`]: { minibarID: ID, unitID, requestKey, charges: [{ articleID, count: 1 }] },
+    [`bar/${ID}/debitMinibarStock`]: { minibarID: ID, unitID, charges: [{ articleID, count: 1 }] },
   })) {
     expect(await call(cem, path, body), path).toMatchObject({ success: false })
   }

@@ -6,7 +6,7 @@ import { hasRight, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { findPool, savedSession, sessionFiles } from '../../entries/files/attachments.ts'
 import { openEntry } from '../../entries/openEntry.ts'
 import { readEntry } from '../../entries/readers.ts'
@@ -20,7 +20,7 @@ import { articleRecord } from './records.ts'
 import { articleRights, partIn, writesInCategory } from './rights.ts'
 import { articlePlace, articleRow, partOf, versionRow, type ArticleRow } from './rows.ts'
 import { markVersionRead } from './versionReaders.ts'
-import { addArticle, writeText, type Author, type Text } from './writing.ts'
+import { addArticle, writeText, type Text } from './writing.ts'
 
 type Body = { Body: SaveArticleRequest }
 
@@ -113,13 +113,12 @@ export function saveArticles(app: FastifyInstance) {
       lastChange: now,
     }
     const content: Text = { title, text: cleanHtml(body.text), tags: body.tags ?? '', comments: body.comments || null }
-    const author = { userID, ticket: body.ticket, hash: session?.ticket ?? null }
+    const author = { userID, ticket: body.ticket, hash: null }
 
     return db.transaction(() => {
       const templateID = Number(body.templateID) || null
       const ID =
         former?.ID ??
-        (isTemplate ? undefined : sentBefore({ ...row, quorlID }, content, author)) ??
         addArticle(db, { ...row, title, quorlID, templateID, isTemplate: isTemplate ? 1 : 0, createrID: userID })
       if (!former && !isTemplate) rememberUse(db, userID, templateID ?? 0)
       if (former) db.update('articles', ID, row)
@@ -139,26 +138,6 @@ export function saveArticles(app: FastifyInstance) {
       return { success: true, article: articleRecord(db, article, userID) }
     })
   }
-
-  /** A form that is sent again after a lost answer means the article that it has made. */
-  const sentBefore = (
-    { quorlID, categoryID, lang }: Pick<ArticleRow, 'quorlID' | 'categoryID' | 'lang'>,
-    { title, text }: Text,
-    { userID, hash }: Author,
-  ) =>
-    db.get<{ articleID: number }>(
-      `SELECT articleID FROM articleVersions JOIN articles ON articles.ID = articleID
-       WHERE quorlID = ? AND categoryID = ? AND lang = ? AND articles.createrID = ? AND articles.createTime > ?
-         AND articles.title = ? AND isTemplate = 0 AND text = ? AND ticket IS ?`,
-      quorlID,
-      categoryID,
-      lang,
-      userID,
-      unixNow() - 10 * minute,
-      title,
-      text,
-      hash,
-    )?.articleID
 
   /** Whoever may not choose readers leaves them as they are; new articles of hers are for all whom the category lets. */
   function mayChooseReaders(request: FastifyRequest<Body>, quorlID: number, former?: ArticleRow): boolean {

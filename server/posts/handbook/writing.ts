@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { copyFiles, takeUploads } from '../../entries/files/attachments.ts'
 import { approvalsNeeded, approve, nextVersion, putInForce, sortedBy } from './approving.ts'
 import { placeOfText } from './placement.ts'
@@ -33,23 +33,8 @@ export interface Author {
   hash: string | null
 }
 
-/** The answer to the first attempt got lost, and the form has sent the same once more. */
-const sentBefore = (db: Database, articleID: number, { title, text, tags }: Text, { userID, hash }: Author) =>
-  !!db.get(
-    `SELECT 1 FROM (SELECT * FROM articleVersions WHERE articleID = ? ORDER BY ID DESC LIMIT 1)
-     WHERE approval != 'declined' AND title = ? AND text = ? AND tags = ? AND createrID = ? AND ticket IS ? AND createTime > ?`,
-    articleID,
-    title,
-    text,
-    tags,
-    userID,
-    hash,
-    unixNow() - 10 * minute,
-  )
-
 /** Keeps what somebody wrote, as a version in force or as one that waits. To be called in a transaction. */
 export function writeText(db: Database, article: ArticleRow, text: Text, author: Author, isNew: boolean) {
-  if (sentBefore(db, article.ID, text, author)) return
   const { userID } = author
   const part = partIn(db, article, userID)
   const needed = approvalsNeeded(db, article)

@@ -7,7 +7,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { requireRight } from '../../core/house/rights.ts'
 import { id, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { productsOf } from '../../core/house/tools.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { unixNow } from '../../core/time/time.ts'
 import type { Entry } from '../../entries/entry.ts'
 import { findPool, savedSession, sessionFiles, takeUploads } from '../../entries/files/attachments.ts'
 import { activity } from '../../entries/happenings.ts'
@@ -34,18 +34,6 @@ export function moments(app: FastifyInstance) {
     if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
     return entry
   }
-
-  /** The answer to the first attempt got lost, and the form has sent the same once more. */
-  const sentBefore = (text: string, quorlID: number, userID: number, ticket?: string) =>
-    ticket
-      ? db.get<MomentRow>('SELECT * FROM moments WHERE ticket = ?', ticket)
-      : db.get<MomentRow>(
-          'SELECT * FROM moments WHERE createrID = ? AND createTime > ? AND quorlID = ? AND text = ? AND ticket IS NULL',
-          userID,
-          unixNow() - 10 * minute,
-          quorlID,
-          text,
-        )
 
   app.post<{ Body: MomentsRequest }>(
     '/moments.json',
@@ -98,8 +86,6 @@ export function moments(app: FastifyInstance) {
       const hasFiles = session ? sessionFiles(db, session).length > 0 : !!former && !!findPool(db, former)
       if (!hasContent(body.text) && !hasFiles) throw new Refusal(400, 'Please fill in text or upload something')
       const said = cleanHtml(body.text)
-      const twin = former ? undefined : sentBefore(said, quorlID, userID, session?.ticket)
-      if (twin) return answer(request, twin)
 
       const ID = db.transaction(() => {
         const ID =
@@ -109,7 +95,6 @@ export function moments(app: FastifyInstance) {
             text: said,
             createrID: userID,
             createTime: unixNow(),
-            ticket: session?.ticket ?? null,
           })
         if (former) db.run('UPDATE moments SET text = ? WHERE ID = ?', said, ID)
         const entry = momentEntry(db, momentRow(db, ID)!)

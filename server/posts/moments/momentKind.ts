@@ -17,7 +17,6 @@ export interface MomentRow {
   createrID: number
   createTime: number
   /** Of the form that it came from, as a hash. */
-  ticket: string | null
 }
 
 export const momentRow = (db: Database, ID: number) => db.get<MomentRow>('SELECT * FROM moments WHERE ID = ?', ID)

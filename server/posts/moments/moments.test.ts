@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 
-test('a moment is for the house, arrives once, and changes by the hand of whoever shared it', async () => {
+test('a moment is for the house, and changes by the hand of whoever shared it', async () => {
   const hotel = await openHotel()
   hotel.app.db.run("UPDATE quorls SET products = json_insert(products, '$[#]', 'moments')")
   const [ann, ben, stranger] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)]
@@ -10,10 +10,7 @@ test('a moment is for the house, arrives once, and changes by the hand of whoeve
     (await call('/moments.json', {}, who)).moments.map(({ text }: { text: string }) => text)
 
   expect((await call('/moments/save', { quorlID: 1, text: '<p></p>' })).error).toMatch('Please fill in')
-  const { ticket } = await call('/moments/attachement/getTicket', { quorlID: 1 })
-  const [{ moment }] = await Promise.all(
-    [1, 2].map(() => call('/moments/save', { quorlID: 1, text: '<p>Cake<script>1</script></p>', ticket })),
-  )
+  const { moment } = await call('/moments/save', { quorlID: 1, text: '<p>Cake<script>1</script></p>' })
   expect([await texts(), await texts(ann), await texts(stranger)]).toEqual([['<p>Cake</p>'], ['<p>Cake</p>'], []])
 
   const comment = { subjectID: moment.ID, text: '<p>Where?</p>', contentType: 'text/html', threadID: null }

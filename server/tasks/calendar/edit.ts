@@ -1,12 +1,10 @@
 import type { AppointmentEditAnswer, AppointmentEditRequest } from '../../../api/calendar.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
 import { hasRight } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { idOrNothing, single, textOrNull } from '../../core/requests/schemas.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { formBody, refuse, time } from '../changing/formSchema.ts'
 import { newCreater, peopleIn } from '../people.ts'
@@ -14,7 +12,7 @@ import { openAppointment } from './openAppointment.ts'
 import { participantsOf } from './people.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
-import { findDay, optionsOf, type AppointmentDay } from './rows.ts'
+import { optionsOf, type AppointmentDay } from './rows.ts'
 import { readWish, type Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
@@ -32,19 +30,6 @@ const body = formBody({
 })
 
 type Request = FastifyRequest<{ Body: AppointmentEditRequest }>
-
-/** The answer to the first attempt got lost, and the same form came once more. */
-function sentBefore(db: Database, userID: number, form: string): AppointmentDay | undefined {
-  const twin = db.get<{ taskID: number; dayID: number }>(
-    `SELECT appointmentVersions.taskID, dayID
-     FROM appointmentVersions JOIN appointmentDays ON versionID = appointmentVersions.ID
-     WHERE createrID = ? AND createTime > ? AND options ->> 'form' = ? ORDER BY startTime LIMIT 1`,
-    userID,
-    unixNow() - 10 * minute,
-    form,
-  )
-  return twin && findDay(db, twin.taskID, twin.dayID)
-}
 
 /** A calendar takes new appointments from those who may add to it. What stands there already may stay. */
 function requireCalendar(db: Database, userID: number, quorlID: number, wish: Wish, former?: AppointmentDay) {
@@ -98,10 +83,6 @@ export function editAppointments(app: FastifyInstance) {
     requireCalendar(db, userID, quorlID, wish)
     wish.options.templateID = templateOf(db, userID, 'calendar', wish.options.templateID)
     requirePeople(db, quorlID, wish)
-    wish.options.form = hashOf(JSON.stringify(request.body))
-    // Two templates may hold the same.
-    const twin = wish.isTemplate ? undefined : sentBefore(db, userID, wish.options.form)
-    if (twin) return twin
     const day = createAppointment(db, quorlID, wish, { userID, ticket: basicData.ticket })
     if (wish.isTemplate) return day
     rememberUse(db, userID, wish.options.templateID ?? 0)

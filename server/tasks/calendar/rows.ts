@@ -19,8 +19,6 @@ export interface AppointmentOptions {
   /** Those who are invited may change it. */
   recipientEdit: boolean
   templateID?: number
-  /** The hash of the form that made the appointment. */
-  form?: string
 }
 
 /** One day of an appointment with all that it says. */

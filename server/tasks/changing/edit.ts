@@ -1,11 +1,9 @@
 import type { TaskEditAnswer, TaskEditRequest } from '../../../api/taskEditing.ts'
 import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } from 'fastify'
-import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { doAction } from './acting.ts'
 import { writeFieldValues } from '../fieldRows.ts'
@@ -13,7 +11,7 @@ import { listOfType, type TaskList } from '../kinds.ts'
 import { openTask } from '../openTask.ts'
 import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
-import { findDay, optionsOf, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { findDay, optionsOf, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
 import { formBody, minutes, refuse, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
@@ -57,18 +55,6 @@ function requirePeople(db: Database, quorlID: number, { lock }: TaskList, { opti
   throw refuse('NO_VALID_USER_LEFT')
 }
 
-/** The answer to the first attempt got lost, and the same form came once more. What is done by now is asked for anew. */
-function sentBefore(db: Database, userID: number, form: string): DayRow | undefined {
-  const twin = db.get<{ eventID: number }>(
-    `SELECT eventID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
-     WHERE taskDays.createrID = ? AND isDone = 0 AND taskDays.createTime > ? AND options ->> 'form' = ? LIMIT 1`,
-    userID,
-    unixNow() - 10 * minute,
-    form,
-  )
-  return twin && readDays(db, [twin.eventID])[0]
-}
-
 /** Answers for tasks and, under the tool's own path, for the entries of a tool. */
 export function editRoute(app: FastifyInstance, path: string, preValidation?: preValidationAsyncHookHandler) {
   const { db } = app
@@ -95,10 +81,6 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
           if (!rights.create) throw new Refusal(403, 'You may not create such entries')
           keepToRights(wish, rights, userID)
           requirePeople(db, quorlID, list, wish)
-          wish.options.form = hashOf(JSON.stringify(request.body))
-          // Two templates may hold the same.
-          const twin = wish.isTemplate ? undefined : sentBefore(db, userID, wish.options.form)
-          if (twin) return twin
           const made = createTask(db, quorlID, list, wish, author, writeFieldValues(db, quorlID, request.body))
           if (!wish.isTemplate) rememberUse(db, userID, wish.options.templateID ?? 0)
           if (!wish.isTemplate && !silent) announce(made, userID, editOptions.sendCreateNotification !== false)

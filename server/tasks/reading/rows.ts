@@ -28,8 +28,6 @@ export interface TaskOptions {
   /** "no" or minutes. */
   escalationTime?: number | string
   templateID?: number
-  /** The hash of the form that made the entry. */
-  form?: string
   /** What a tool's own fields hold, by name. */
   additionalFields?: Record<string, unknown>
 }

@@ -1,11 +1,11 @@
-import { randomText } from '@/core/random.ts'
+import { makeid } from '@/core/random.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { rowsPerRequest, type AssetImportRequest, type AssetImportRow } from '@api/assetImport.ts'
 import type { Answer, Id } from '@api/common.ts'
 
 /** Saves rows in several requests. After a failure `goOn` goes on with the one that nobody knows the end of. */
 export function assetSaving(quorlID: Id, rows: AssetImportRow[]) {
-  const key = randomText(24, 'abcdefghijklmnopqrstuvwxyz0123456789')
+  const key = makeid()
   let at = 0
   return {
     async goOn() {
@@ -13,9 +13,8 @@ export function assetSaving(quorlID: Id, rows: AssetImportRow[]) {
         const request: AssetImportRequest = {
           quorlID,
           assetsData: rows.slice(at, at + rowsPerRequest),
-          requestKey: `${key}-${at}`,
         }
-        await ajax('assetManagement/save/assets').post<Answer>(request)
+        await ajax('assetManagement/save/assets').change<Answer>(request, { key: `${key}-${at}` })
       }
     },
   }

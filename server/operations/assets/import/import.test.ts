@@ -50,8 +50,8 @@ async function openMachines() {
     upload,
     check: async (file: string | Buffer, more = {}): Promise<AssetCheckAnswer> =>
       call(ann, 'import/assets', { ...usual, ticket: await upload(ann, file), ...more }),
-    save: (who: object, assetsData: AssetImportRow[], requestKey = 'first attempt') =>
-      call(who, 'save/assets', { quorlID: 1, assetsData, requestKey }),
+    save: (who: object, assetsData: AssetImportRow[]) =>
+      call({ ...who, 'x-request-key': 'first attempt' }, 'save/assets', { quorlID: 1, assetsData }),
     assets: async () => (await call(ann, 'assets', { sort: 'nameAsc' })).assets as Asset[],
   }
 }

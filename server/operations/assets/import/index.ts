@@ -10,12 +10,14 @@ import { assetDates, type AssetSaveRequest } from '../../../../api/assets.ts'
 import type { Answer } from '../../../../api/common.ts'
 import type { CustomField } from '../../../../api/customFields.ts'
 import type { FastifyInstance } from 'fastify'
+import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { inSlices } from '../../../core/aside/aside.ts'
 import { inThread } from '../../../core/aside/inThread.ts'
 import { databaseFile } from '../../../core/data/dataFolder.ts'
 import { sessionOf, type Asker } from '../../../core/requests/access.ts'
+import { requestKeyOf } from '../../../core/requests/answerOnce.ts'
 import { Refusal } from '../../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text } from '../../../core/requests/schemas.ts'
 import { day, unixNow } from '../../../core/time/time.ts'
@@ -140,13 +142,13 @@ export function assetImport(app: FastifyInstance) {
       schema: {
         body: record({
           quorlID: id,
-          requestKey: text(60, 8),
           assetsData: { type: 'array', items: row, minItems: 1, maxItems: rowsPerRequest },
         }),
       },
     },
     async (request): Promise<Answer> => {
-      const { assetsData, requestKey } = request.body
+      const { assetsData } = request.body
+      const requestKey = requestKeyOf(request) ?? randomUUID()
       const quorlID = requireAssets(request, request.body.quorlID, 'write')
       const { userID } = sessionOf(request)
       if (!assetsData.every(canImport)) throw new Refusal(400, 'Please choose a type')

@@ -1,0 +1,52 @@
+import { computed, ref, watch } from 'vue'
+import type { FailedReply } from './ajax.ts'
+import { isOnline } from './network.ts'
+
+/** Nobody needs to be told of an answer that takes a moment. */
+const overdue = 6_000
+const longestPause = 15_000
+
+const waiting = ref(0)
+
+/** Something was sent, and nobody knows yet whether it was done. */
+export const isUnanswered = computed(() => waiting.value > 0)
+
+/** Until the next attempt is worth it. */
+const pause = (time: number) =>
+  new Promise<void>(done => {
+    const timer = setTimeout(go, time)
+    const stop = watch(isOnline, online => online && go())
+    function go() {
+      clearTimeout(timer)
+      stop()
+      done()
+    }
+  })
+
+/**
+ * Tries until the server has said yes or no. `isOver` tells that nobody may ask in this name any more. What never left
+ * the device fails at once.
+ */
+export async function untilAnswered<T>(attempt: () => Promise<T>, isOver: () => boolean): Promise<T> {
+  let isTold = false
+  const timer = setTimeout(() => {
+    isTold = true
+    waiting.value++
+  }, overdue)
+  let wasSent = false
+  try {
+    for (let wait = 1000; ; wait = Math.min(wait * 2, longestPause)) {
+      try {
+        return await attempt()
+      } catch (failure) {
+        const { end } = failure as FailedReply
+        wasSent ||= end === 'unknown'
+        if (!wasSent || (end !== 'unknown' && end !== 'notSent') || isOver()) throw failure
+      }
+      await pause(wait)
+    }
+  } finally {
+    clearTimeout(timer)
+    if (isTold) waiting.value--
+  }
+}

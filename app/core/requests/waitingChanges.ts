@@ -1,0 +1,95 @@
+import { watch } from 'vue'
+import { events } from '../events.ts'
+import { makeid } from '../random.ts'
+import { user } from '../session/user.ts'
+import { personalLog } from '../store/personalLog.ts'
+import { ajax } from './ajax.ts'
+import { isOnline } from './network.ts'
+import { failureText, isOffline, isPassing } from './refusal.ts'
+
+/** Something that was done where there was no connection, such as a charge, and is done once the server has it. */
+export interface WaitingChange {
+  key: string
+  path: string
+  body: object
+  /** What it is about, for her who did it. */
+  title: string
+  /** Why the server didn't take it. */
+  refusal?: string
+}
+
+const log = personalLog('waitingChanges', { changes: [] as WaitingChange[] })
+const listeners = new Set<(sent: WaitingChange) => void>()
+const edit = (change: (all: WaitingChange[]) => WaitingChange[]) =>
+  log.change(({ changes }) => ({ changes: change(changes) }))
+const remove = ({ key }: WaitingChange) => edit(all => all.filter(one => one.key !== key))
+
+/** Tells whether those behind it may follow. */
+async function sendNext(next: WaitingChange): Promise<boolean> {
+  try {
+    await ajax(next.path).change(next.body, { key: next.key })
+    remove(next)
+  } catch (failure) {
+    if (isOffline(failure) || isPassing(failure)) return false
+    const refusal = failureText(failure)
+    edit(all => all.map(one => (one.key === next.key ? { ...one, refusal } : one)))
+  }
+  for (const listener of [...listeners]) listener(next)
+  return true
+}
+
+async function sendThem() {
+  let isFree = true
+  while (isFree && log.isOurs()) {
+    const next = waitingChanges.waiting[0]
+    isFree = Boolean(next) && (await sendNext(next!))
+  }
+}
+
+let running: Promise<void> | undefined
+
+/** Two tabs share them, and only one may send them. */
+function send(): Promise<void> {
+  running ??= Promise.resolve(
+    navigator.locks ? navigator.locks.request('waitingChanges', sendThem) : sendThem(),
+  ).finally(() => (running = undefined))
+  return running
+}
+
+/** They are on the device before anything is sent, leave in their order, and stay until the server has judged them. */
+export const waitingChanges = {
+  get waiting() {
+    return log.value.changes.filter(({ refusal }) => !refusal)
+  },
+  get refused() {
+    return log.value.changes.filter(({ refusal }) => refusal)
+  },
+  isKept: log.isKept,
+  start() {
+    const open = () => {
+      log.open()
+      void send()
+    }
+    if (user.isLoggedIn()) open()
+    events.on('loginComplete', open)
+    events.on('resumeApp', () => void send())
+    watch(isOnline, online => online && void send())
+  },
+  add(change: Omit<WaitingChange, 'key'>) {
+    edit(all => [...all, { ...change, key: makeid() }])
+    // A round that was just ending hasn't seen it.
+    void send().then(send)
+  },
+  send,
+  retry(refused: WaitingChange) {
+    edit(all => all.map(one => (one.key === refused.key ? { ...one, refusal: undefined } : one)))
+    void send()
+  },
+  /** Its author has seen why it was refused. */
+  forget: remove,
+  /** Hears of each that the server has judged; ends when the returned function is called. */
+  onJudged(listener: (sent: WaitingChange) => void) {
+    listeners.add(listener)
+    return () => void listeners.delete(listener)
+  },
+}

@@ -1,0 +1,64 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { types } from 'node:util'
+import type { Answer } from '../../../api/common.ts'
+import { day, unixNow } from '../time/time.ts'
+import { Refusal } from './refusal.ts'
+
+/** What was made by requests that carry a key, for those that come again since their answer got lost. */
+export const answeredRequestsTable = `
+  CREATE TABLE answeredRequests (
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    path TEXT NOT NULL,
+    requestKey TEXT NOT NULL,
+    answer TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    PRIMARY KEY (userID, path, requestKey)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX answeredRequestsByTime ON answeredRequests (time);
+`
+
+const keptFor = 30 * day
+const longestKey = 100
+
+/** What tells a repetition from a second wish; nothing for a request that is carried out each time. */
+export function requestKeyOf({ headers }: FastifyRequest): string | undefined {
+  const key = headers['x-request-key']
+  if (key !== undefined && (typeof key !== 'string' || !key || key.length > longestKey)) {
+    throw new Refusal(400, 'X-Request-Key has to be a short text')
+  }
+  return key
+}
+
+/**
+ * Carries a request out once, however often it comes: what `make` writes is kept together with the answer, or not at
+ * all. A refusal isn't kept, so the next attempt has its own chance.
+ */
+export function answerOnce<A extends Answer>(request: FastifyRequest, make: () => A): A {
+  const key = requestKeyOf(request)
+  if (!key || !request.session) return make()
+  const { db } = request.server
+  const { userID } = request.session
+  const [path = ''] = request.url.split('?')
+  return db.transaction(() => {
+    const sql = 'SELECT answer FROM answeredRequests WHERE userID = ? AND path = ? AND requestKey = ?'
+    const former = db.get<{ answer: string }>(sql, userID, path, key)
+    if (former) return JSON.parse(former.answer) as A
+    const answer = make()
+    if (answer.success === false) return answer
+    const time = unixNow()
+    db.run('DELETE FROM answeredRequests WHERE time < ?', time - keptFor)
+    db.run('INSERT INTO answeredRequests VALUES (?, ?, ?, ?, ?)', userID, path, key, JSON.stringify(answer), time)
+    return answer
+  })
+}
+
+/** Holds for every route that answers at once. One that has to wait for something calls `answerOnce` when it writes. */
+export function answerRepetitions(app: FastifyInstance) {
+  app.addHook('onRoute', route => {
+    const { handler } = route
+    if (route.method !== 'POST' || types.isAsyncFunction(handler)) return
+    route.handler = function (request, reply) {
+      return answerOnce(request, () => handler.call(this, request, reply) as Answer)
+    }
+  })
+}
