@@ -115,6 +115,8 @@ void loginProcess.then(() =>
     const { waitingChanges } = await import('@/core/requests/waitingChanges.ts')
     answerQueue.start()
     waitingChanges.start()
+    const { formCopies } = await import('@/entries/form/formCopies.ts')
+    formCopies.start()
     askBeforeLogout()
   }),
 )

@@ -10,7 +10,7 @@ test('an appointment is written with people, and a refused save keeps what was t
   await page.getByRole('option', { name: 'Housekeeping' }).first().click()
   await page.getByRole('switch', { name: 'Ask them whether they come' }).click()
 
-  await page.route('**/calendar2/edit', route => route.abort(), { times: 1 })
+  await page.route('**/calendar2/edit', route => route.fulfill({ status: 500, body: '{}' }), { times: 1 })
   await page.getByRole('button', { name: 'Send' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('Tasting of the new menu')

@@ -12,7 +12,7 @@ test('an article is written, found, and becomes a new version when it is changed
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(page.getByText('This field is required!')).toBeVisible()
   await page.getByRole('textbox', { name: 'Text' }).fill('Blue ones only.')
-  await page.route('**/article/create', route => route.abort(), { times: 1 })
+  await page.route('**/article/create', route => route.fulfill({ status: 500, body: '{}' }), { times: 1 })
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await page.getByRole('button', { name: 'Save', exact: true }).click()

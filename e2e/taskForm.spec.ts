@@ -1,4 +1,4 @@
-import { expect, test } from './test.ts'
+import { expect, keepAppNow, keptApp, test } from './test.ts'
 
 const picture = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAIAAAACCAIAAAD91JpzAAAAFklEQVR4nGP8z8DAwMDAxMDAwMDAAAANHQEDasKb6QAAAABJRU5ErkJggg==',
@@ -49,7 +49,7 @@ test('an entry that is changed keeps what nobody touched, and a refused save kee
   const title = page.getByLabel('In a few words')
   await expect(title).toHaveValue('Pool lamp is out')
   await title.fill('Both pool lamps are out')
-  await page.route('**/tasks2/edit', route => route.abort(), { times: 1 })
+  await page.route('**/tasks2/edit', route => route.fulfill({ status: 500, body: '{}' }), { times: 1 })
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await expect(title).toHaveValue('Both pool lamps are out')
@@ -132,7 +132,7 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   await page.keyboard.type('Close the bar')
   await page.getByRole('textbox', { name: 'Anything else to know?' }).click()
   await page.keyboard.type('Lock the back door')
-  await stands('Draft not saved')
+  await stands('Kept on this device')
 
   // The draft is there, but nobody tells the phone so.
   await page.route(
@@ -146,13 +146,13 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   const lost = page.waitForEvent('requestfailed', request => request.url().includes('editTemplate'))
   await page.clock.runFor(60_000)
   await lost
-  await page.clock.runFor(60_000)
+  await page.clock.runFor(10_000)
   await stands('Draft saved')
 
   await context.setOffline(true)
   await page.keyboard.type(' and the cellar')
   await page.clock.runFor(60_000)
-  await stands('Draft not saved')
+  await stands('Kept on this device')
   await context.setOffline(false)
   await stands('Draft saved')
   await page.close()
@@ -174,8 +174,6 @@ test('what somebody writes on a phone outlives it, without a network as well, an
     },
     { times: 1 },
   )
-  await other.getByRole('button', { name: 'Send' }).click()
-  await other.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await other.getByRole('button', { name: 'Send' }).click()
   await expect(other.getByRole('heading', { name: 'Close the bar' })).toBeVisible()
   await other.goto('/#!/drafts')
@@ -278,3 +276,38 @@ test('whoever changes what a colleague is changing is warned', async ({ page, br
   await expect(other.getByLabel('In a few words')).toHaveValue('Pool lamp is out')
   await expect(warning).toBeHidden()
 })
+
+test(
+  'what is typed without a connection outlives a reload, and is sent when there is one',
+  keptApp,
+  async ({ page, context, signIn }) => {
+    await signIn('technician')
+    await page.goto('/#!/repair/create/1/REPAIR/251')
+    await page.getByRole('button', { name: 'Furniture' }).click()
+    const words = page.getByLabel('In a few words')
+    await words.fill('A chair wobbles')
+    await page.waitForFunction(() => JSON.stringify(localStorage).includes('A chair wobbles'))
+    await page.reload()
+    await page.getByRole('region', { name: 'Go on where you were?' }).getByRole('button', { name: 'Go on' }).click()
+    await expect(words).toHaveValue('A chair wobbles')
+
+    await keepAppNow(page)
+    await context.setOffline(true)
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: 'Add file' }).click()
+    await (await chooser).setFiles({ name: 'chair.png', mimeType: 'image/png', buffer: picture })
+    await page.getByRole('button', { name: 'Send' }).click()
+    await page.getByRole('dialog', { name: 'Kept on this device' }).getByRole('button', { name: 'OK' }).click()
+    await page.goto('/#!/drafts')
+    await expect(page.getByRole('link', { name: /A chair wobbles/ })).toContainText('Not sent yet')
+    await context.setOffline(false)
+    await page.reload()
+    await page.getByRole('button', { name: 'Look at it and send it' }).click()
+    await expect(words).toHaveValue('A chair wobbles')
+    await page.getByRole('button', { name: 'Send' }).click()
+    await expect(page.getByRole('heading', { name: 'A chair wobbles' })).toBeVisible()
+    await expect(page.getByRole('button', { name: /chair.png/ })).toBeVisible()
+    await page.goto('/#!/drafts')
+    await expect(page.getByRole('main')).not.toContainText('A chair wobbles')
+  },
+)

@@ -112,6 +112,8 @@ export interface EntryFormKind<
   entryIn(answer: Whole): FoundEntry<Entry>
   valuesOf(entry: Entry, filling: Filling, state: FormState<Values, Entry>): Partial<Values> | Promise<Partial<Values>>
 
+  /** Somebody goes on with a form of this word that she had left in the middle. */
+  resume?(word: string): void
   /** Saves what has to be among its files by then. */
   prepare?(state: FormState<Values, Entry>, saving: Pick<Saving<Name>, 'changed' | 'role'>): Promise<unknown>
   request(values: Values, saving: Saving<Name>, state: FormState<Values, Entry>): { path: string; body: object }

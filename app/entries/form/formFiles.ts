@@ -13,6 +13,14 @@ export interface EntryFiles {
   attachements: AttachmentRecord[]
 }
 
+/** Enough to go on with the same files after the app has ended. */
+export interface KeptUploads {
+  subject: Fields
+  ticket: UploadTicket | null
+  uploaded: AttachmentRecord[]
+  areCopies: boolean
+}
+
 /** The files of a form: those of the entry that it changes, or copies of what a draft or a template holds. */
 export function formFiles(path: string, newSubject: () => Fields) {
   const uploadApi = shallowRef(getApi(path, newSubject()))
@@ -38,6 +46,14 @@ export function formFiles(path: string, newSubject: () => Fields) {
     uploadApi,
     areCopies,
     begin,
+    toKeep(): KeptUploads {
+      const { subject, ticket, uploaded } = uploadApi.value
+      return { subject, ticket, uploaded, areCopies: areCopies.value }
+    },
+    goOn({ subject, ticket, uploaded, areCopies: were }: KeptUploads) {
+      areCopies.value = were
+      uploadApi.value = getApi(path, subject, { uploaded, ...(ticket && { ticket }) })
+    },
     /** Whether anybody will see some of them. */
     areShown: () => uploadApi.value.uploaded.some(({ hidden }) => !hasValue(hidden)),
 

@@ -11,7 +11,12 @@ export function formRequests<
   Entry extends EntryRecord,
   Whole extends Answer,
   Name extends EntryName,
->(kind: EntryFormKind<Values, Entry, Whole, Name>, state: FormState<Values, Entry>) {
+>(
+  kind: EntryFormKind<Values, Entry, Whole, Name>,
+  state: FormState<Values, Entry>,
+  /** Sends the entry itself. */
+  sendEntry: (path: string, body: object) => Promise<Whole>,
+) {
   const { opened, quorlID, entry, template, form, files } = state
   /** The files of whatever this form is saved to, by its number. */
   const filesThere = new Map<string, AttachmentRecord[]>()
@@ -37,7 +42,7 @@ export function formRequests<
       ticket: await files.ticketFor(isOwn, there),
     }
     const { path, body } = kind.request(form.values, saving, state)
-    return ajax(path).post<Whole>(body, role !== 'draft')
+    return role ? ajax(path).change<Whole>(body, { showSync: role !== 'draft' }) : sendEntry(path, body)
   }
 
   return {

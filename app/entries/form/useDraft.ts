@@ -89,6 +89,8 @@ export function useDraft(source: DraftSource) {
     record,
     savedAt,
     hasFailed,
+    /** The server has all that stands in the form. */
+    holdsAll: () => record.value !== undefined && source.snapshot() === kept,
     save,
     /** For whatever else saves what stands in the form: it waits for a draft that is being kept, and the next one for it. */
     inTurn,

@@ -3,6 +3,8 @@ import { getAreaURL, getItemURL } from '@/core/house/entryTypes.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { isOffline } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
@@ -17,13 +19,20 @@ import { templates } from '../templates/templates.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
 import type { EntryFormKind, EntryName, EntryRecord, FormState } from './entryFormKind.ts'
 import { formFiles } from './formFiles.ts'
+import { formCopies, type FormCopy } from './formCopies.ts'
 import { formOpening } from './formOpening.ts'
 import { formRequests, idOf } from './formRequests.ts'
 import { useDraft } from './useDraft.ts'
 import { useFormContent } from './useFormContent.ts'
+import { useFormCopy } from './useFormCopy.ts'
 import { useFormLife } from './useFormLife.ts'
 
 const templateTitles = () => [lang.t('New template', 'templates'), lang.t('Edit template', 'templates')] as const
+
+const titleOf = (values: object) => {
+  const { title, headline = title } = values as AnyValues
+  return String(headline ?? '').trim()
+}
 
 /**
  * The form of an entry, whatever its kind: it opens, keeps a draft, lets nobody leave unasked, is saved, and leads on.
@@ -48,7 +57,18 @@ export function useEntryForm<
   const state: FormState<Values, Entry> = { opened, quorlID, entry: shallowRef(), template, form, files, isChanged }
 
   const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
-  const requests = formRequests(kind, state)
+  /** The entry is on its way: what is typed now would not go along. */
+  const isSending = ref(false)
+  async function sendEntry(path: string, body: object): Promise<Whole> {
+    isSending.value = true
+    void copy.store({ sent: { path, body } })
+    try {
+      return await ajax(path).change<Whole>(body, { key: copy.key })
+    } finally {
+      isSending.value = false
+    }
+  }
+  const requests = formRequests(kind, state, sendEntry)
   const templateKind = computed(() => kind.templateKind?.())
   const keepsDraft = () => Boolean(templateKind.value) && !isOfTemplate
   const draft = useDraft({
@@ -60,7 +80,34 @@ export function useEntryForm<
       return { ...hidden, options: { ...options, originalTemplateID: template.value?.ID } }
     },
   })
-  const content = useFormContent(kind, state, requests, { draft, leave })
+  const copy = useFormCopy({
+    draft,
+    isWorthIt: () => !isOfTemplate && content.isReady.value && isChanged(),
+    about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value }),
+    content: () => ({ values: form.values, uploads: files.toKeep(), subject: opened.subject }),
+    files: () => files.uploadApi.value.files(),
+  })
+  const resume = () => copy.wanted && goOn(copy.wanted)
+  const content = useFormContent(kind, state, requests, { draft, leave, resume })
+
+  /** With what she had left in the middle. */
+  const goOn = (former: FormCopy) => copy.take(former, waiting => fillAgain(former, waiting))
+  async function fillAgain(former: FormCopy, waiting: File[]) {
+    const { draftID, word, content: kept } = former
+    // Where the draft is gone, or can't be reached, the device has what it lacked.
+    if (draftID && String(draftID) !== String(opened.draftID)) {
+      await content.openDraft(draftID).catch(failure => {
+        if (!kept) throw failure
+      })
+    }
+    if (!kept) return
+    kind.resume?.(word)
+    quorlID.value = former.quorlID
+    opened.subject = kept.subject
+    files.goOn(kept.uploads)
+    Object.assign(form.values, kept.values)
+    void files.uploadApi.value.uploadAll(waiting)
+  }
 
   /** Asks for its name first. */
   async function saveAsTemplate(): Promise<TemplateRecord | undefined> {
@@ -95,6 +142,7 @@ export function useEntryForm<
     if (!isSure) return
     try {
       await draft.drop()
+      copy.end()
       isGivenUp = true
       leave()
     } catch (failure) {
@@ -106,6 +154,19 @@ export function useEntryForm<
   function save(): Promise<Whole | undefined> {
     const send = () => requests.send(content.hasConflict.value ? undefined : kind.changed)
     return files.whenThere(() => (kind.submit ? kind.submit(state, send) : form.submit(send)))
+  }
+
+  /** Without a connection it stays here until there is one. */
+  async function keepHere(isToSend: boolean): Promise<boolean> {
+    await copy.store({ isToSend })
+    if (!formCopies.isKept.value) return false
+    void confirmModal.tell({
+      headline: lang.t('Kept on this device', 'templates'),
+      text: isToSend
+        ? lang.t('There is no connection. As soon as there is one, you are asked to send it.', 'templates')
+        : lang.t('There is no connection. You find it under “Drafts”.', 'templates'),
+    })
+    return true
   }
 
   async function showSaved(saved: Whole) {
@@ -122,7 +183,7 @@ export function useEntryForm<
     else await appHistory.leaveFor(url)
   }
 
-  const { submit, busy } = useFormLife<{ saved?: Whole }>({
+  const { submit, busy } = useFormLife<{ saved?: Whole; isKept?: boolean }>({
     title: () => (isOfTemplate ? templateTitles() : kind.titles(quorlID.value))[isNew ? 0 : 1],
     place: () => quorls.getName(quorlID.value),
     // The button says "Send" by itself.
@@ -130,15 +191,51 @@ export function useEntryForm<
     isReady: () => content.isReady.value,
     isChanged,
     draft,
+    isSending,
+    saveDraft: () =>
+      keepsDraft()
+        ? files.whenThere(async () => {
+            try {
+              await draft.save()
+              copy.end()
+              return true
+            } catch (failure) {
+              if (!isOffline(failure) || !(await keepHere(false))) throw failure
+              return true
+            }
+          })
+        : undefined,
     keepsDraft,
+    async discard() {
+      await draft.drop()
+      copy.end()
+    },
     async save() {
       if (isOfTemplate) return (await saveAsTemplate()) && {}
+      if (!navigator.onLine) {
+        if (!form.check()) return undefined
+        if (await keepHere(true)) return { isKept: true }
+      }
       const saved = await save()
-      return saved && { saved }
+      if (saved) return { saved }
+      formCopies.change(copy.key, { sent: undefined, isToSend: isLeft })
+      return undefined
     },
-    done: ({ saved }) => (saved ? showSaved(saved) : leave()),
+    done({ saved, isKept }) {
+      if (!isKept) {
+        copy.end()
+        // What is left of it can be deleted in the list of drafts.
+        void draft.drop().catch(() => undefined)
+      }
+      if (isLeft) return undefined
+      return saved ? showSaved(saved) : leave()
+    },
   })
-  onScopeDispose(() => intent?.reject('cancel'))
+  let isLeft = false
+  onScopeDispose(() => {
+    isLeft = true
+    intent?.reject('cancel')
+  })
   // What other apps share goes into the open form.
   intentHandler.bindUploadApi(() => (content.isReady.value ? files.uploadApi.value : undefined))
 
@@ -150,7 +247,11 @@ export function useEntryForm<
     templateKind,
     hasTemplates: () =>
       keepsDraft() && (templates.templatesEnabled(templateKind.value!, quorlID.value) || !!content.reopened.value),
-    saveAsTemplate: () => draft.inTurn(saveAsTemplate),
+    saveAsTemplate: () => files.whenThere(() => draft.inTurn(saveAsTemplate)),
+    offered: copy.offered,
+    hideOffer: copy.hideOffer,
+    goOn: (former: FormCopy) => goOn(former).catch(errorHandler.errorMessage),
+    isSending,
     deleteDraft,
     submit,
     busy,

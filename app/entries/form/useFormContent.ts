@@ -37,7 +37,7 @@ export function useFormContent<
   kind: EntryFormKind<Values, Entry, Whole, Name>,
   state: FormState<Values, Entry>,
   { read }: ReturnType<typeof formRequests<Values, Entry, Whole, Name>>,
-  { draft, leave }: { draft: Draft; leave: () => unknown },
+  { draft, leave, resume }: { draft: Draft; leave: () => unknown; resume: () => unknown },
 ) {
   const { opened, quorlID, entry, template, form, files } = state
   const { changed, copied } = kind
@@ -139,6 +139,7 @@ export function useFormContent<
       else if (opened.editTemplateID) await openTemplate(opened.editTemplateID)
       else if (copied) await fill(await read(copied, false), 'copy')
       else await openNew()
+      await resume()
       isReady.value = true
     } catch (reason) {
       // A new entry can be written without its template.
@@ -148,5 +149,5 @@ export function useFormContent<
   }
   // What follows from the values in this kind of form is watched by then.
   onBeforeMount(open)
-  return { isReady, failure, hasConflict, reopened, open, applyTemplate, leaveTemplate }
+  return { isReady, failure, hasConflict, reopened, open, openDraft, applyTemplate, leaveTemplate }
 }

@@ -2,8 +2,9 @@ import { pageHeader } from '@/core/pages/pageHeader.ts'
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
-import { computed, ref, watchEffect } from 'vue'
+import { computed, ref, watchEffect, type Ref } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
+import { formCopies } from './formCopies.ts'
 import type { Draft } from './useDraft.ts'
 
 interface FormSteps<Saved> {
@@ -17,6 +18,10 @@ interface FormSteps<Saved> {
   /** Whether leaving now would lose something. */
   isChanged: () => boolean
   draft: Draft
+  isSending: Ref<boolean>
+  /** Puts it away until later; nothing when she stays after all. */
+  saveDraft: () => Promise<unknown> | undefined
+  discard: () => Promise<unknown>
   /** Not for kinds without drafts, nor of a template that is being changed. */
   keepsDraft: () => boolean
   /** Saves it for good; nothing when something was wrong, which the form shows by then. */
@@ -35,12 +40,13 @@ export function useFormLife<Saved>(steps: FormSteps<Saved>) {
   const isDone = ref(false)
 
   leaveGuard.arm({
-    isUnsaved: () => !isDone.value && steps.isReady() && steps.isChanged(),
+    // What is on its way arrives without her.
+    isUnsaved: () => !isDone.value && !steps.isSending.value && steps.isReady() && steps.isChanged(),
     words: () => (draft.record.value ? { discard: lang.t('Delete draft', 'templates') } : {}),
     get saveDraft() {
-      return keepsDraft() ? () => draft.save() : undefined
+      return keepsDraft() ? async () => (await steps.saveDraft()) ?? false : undefined
     },
-    discard: draft.drop,
+    discard: steps.discard,
   })
 
   async function submit() {
@@ -50,8 +56,6 @@ export function useFormLife<Saved>(steps: FormSteps<Saved>) {
       const saved = await draft.inTurn(steps.save)
       if (saved === undefined) return
       isDone.value = true
-      // What is left of it can be deleted in the list of drafts.
-      void draft.drop().catch(() => undefined)
       await steps.done(saved)
     } catch (failure) {
       void errorHandler.errorMessage(failure)
@@ -66,7 +70,8 @@ export function useFormLife<Saved>(steps: FormSteps<Saved>) {
     if (savedAt.value && !hasFailed.value) {
       return lang.t('Draft saved %time', 'templates', { '%time': getTimeText(savedAt.value / 1000) })
     }
-    return hasFailed.value || steps.isChanged() ? lang.t('Draft not saved', 'templates') : ''
+    if (!hasFailed.value && !steps.isChanged()) return ''
+    return formCopies.isKept.value ? lang.t('Kept on this device', 'templates') : lang.t('Draft not saved', 'templates')
   })
   watchEffect(() => {
     pageHeader.setHeader(steps.title(), [draftText.value, steps.place()].filter(Boolean).join(' · '), true)

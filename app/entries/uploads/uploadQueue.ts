@@ -96,6 +96,8 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
     get uploading() {
       return jobs.map(({ entry }) => entry)
     },
+    /** What isn't on the server yet. */
+    files: () => jobs.map(({ file }) => file),
     /** Settles when the file has arrived, or was given up. What fails stays in line, to be tried again. */
     doUpload(file: File, parameters: Fields = {}): Promise<AttachmentRecord | undefined> {
       const entry = reactive<UploadProgress>({ title: file.name, state: 'waiting', progress: 0 })

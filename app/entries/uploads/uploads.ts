@@ -160,6 +160,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     get uploading() {
       return queue.uploading
     },
+    files: queue.files,
     doUpload: queue.doUpload,
     retry: queue.retry,
     retryLost: queue.retryLost,

@@ -139,6 +139,10 @@ export function useTaskForm() {
       return as === 'template' ? { ...values, ...fromTemplate(values, options, type.value) } : values
     },
 
+    resume(word) {
+      type.value = word
+      isPrepared.value = true
+    },
     prepare: ({ form: { values }, files, entry, quorlID }, { changed, role }) =>
       saveChecklist(files.uploadApi.value, values.checklist, {
         subject: { ...(changed && dayOf(changed)), quorlID: quorlID.value, type: type.value },

@@ -1,0 +1,106 @@
+import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { isOnline } from '@/core/requests/network.ts'
+import { isOffline, isPassing } from '@/core/requests/refusal.ts'
+import { user } from '@/core/session/user.ts'
+import { fileStore, type KeptFile } from '@/core/store/fileStore.ts'
+import { personalLog } from '@/core/store/personalLog.ts'
+import type { Id } from '@api/common.ts'
+import { shallowReactive, watch } from 'vue'
+import type { KeptUploads } from './formFiles.ts'
+
+/** What stands in a form, as far as its draft on the server lacks it. */
+export interface FormContent {
+  values: object
+  uploads: KeptUploads
+  /** Those that are not on the server yet. */
+  files: KeptFile[]
+  /** From where somebody came to write it. */
+  subject?: unknown
+}
+
+/** A form that somebody has begun and neither sent nor put away. */
+export interface FormCopy {
+  /** Under this key its entry is made, so that it is made once. */
+  key: string
+  /** The address of the form, by which it opens again. */
+  address: string
+  word: string
+  title: string
+  quorlID: Id
+  /** In milliseconds. */
+  time: number
+  draftID?: Id
+  content?: FormContent
+  /** It was to be sent where there was no connection. */
+  isToSend?: boolean
+  /** On its way; nobody knows yet whether it has arrived. */
+  sent?: { path: string; body: object }
+}
+
+export const copiedFiles = fileStore('formFiles')
+const filesOf = ({ copies }: { copies: FormCopy[] }) => copies.flatMap(({ content }) => content?.files ?? [])
+
+const log = personalLog(
+  'forms',
+  { copies: [] as FormCopy[] },
+  {
+    opened: found => copiedFiles.sweep(filesOf(found)),
+    changed(now, former) {
+      const needed = filesOf(now).map(({ key }) => key)
+      return copiedFiles.remove(filesOf(former).filter(({ key }) => !needed.includes(key)))
+    },
+  },
+)
+
+const without = (copies: FormCopy[], key: string) => copies.filter(one => one.key !== key)
+/** Open in this page, or being finished by it. */
+const held = shallowReactive(new Set<string>())
+
+/** The app ended before the answer came: the same request tells whether it had arrived. */
+async function finish({ key, sent }: FormCopy) {
+  if (!sent || held.has(key)) return
+  held.add(key)
+  try {
+    await ajax(sent.path).change(sent.body, { key, showSync: false })
+    formCopies.forget(key)
+  } catch (failure) {
+    // Its author sees in the form what was wrong with it.
+    if (!isOffline(failure) && !isPassing(failure)) formCopies.change(key, { sent: undefined, isToSend: true })
+  } finally {
+    held.delete(key)
+  }
+}
+
+/** What one person has written into forms on this device, and the server doesn't have. */
+export const formCopies = {
+  get all() {
+    return log.value.copies
+  },
+  /** Those that no form here has open. */
+  get waiting() {
+    return log.value.copies.filter(({ key }) => !held.has(key))
+  },
+  isKept: log.isKept,
+  start() {
+    const open = () => {
+      log.open()
+      if (isOnline.value) log.value.copies.forEach(copy => void finish(copy))
+    }
+    if (user.isLoggedIn()) open()
+    events.on('loginComplete', open)
+    watch(isOnline, open)
+  },
+  hold: (key: string) => void held.add(key),
+  release: (key: string) => void held.delete(key),
+  find: (key: string | undefined) => log.value.copies.find(one => one.key === key),
+  put: (copy: FormCopy) =>
+    log.change(({ copies }) => ({
+      copies: [...without(copies, copy.key), JSON.parse(JSON.stringify(copy)) as FormCopy],
+    })),
+  change: (key: string, changes: Partial<FormCopy>) =>
+    log.change(({ copies }) => ({ copies: copies.map(one => (one.key === key ? { ...one, ...changes } : one)) })),
+  forget(key: string) {
+    if (formCopies.find(key)) log.change(({ copies }) => ({ copies: without(copies, key) }))
+  },
+}

@@ -1,0 +1,134 @@
+import { router } from '@/core/pages/router.ts'
+import { makeid } from '@/core/random.ts'
+import { debounce } from 'quasar'
+import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
+import type { KeptFile } from '@/core/store/fileStore.ts'
+import { copiedFiles, formCopies, type FormContent, type FormCopy } from './formCopies.ts'
+import type { Draft } from './useDraft.ts'
+
+interface CopySource {
+  draft: Draft
+  /** Whether there is anything to be lost. */
+  isWorthIt: () => boolean
+  about: () => Pick<FormCopy, 'word' | 'title' | 'quorlID'>
+  content: () => Omit<FormContent, 'files'>
+  /** Chosen, and not on the server yet. */
+  files: () => File[]
+}
+
+const pause = 400
+
+/** Where a form stands: drafts of it, and the ways to it, have the same. */
+export function placeOf(address: string): string {
+  const { path, query } = router.resolve(address)
+  return `${path} ${String(query.type ?? '')}`
+}
+
+/** Opens the same form again with what this copy holds. */
+export function addressOf({ address, key, draftID }: FormCopy): string {
+  const { path, query } = router.resolve(address)
+  const draft = draftID && { draftID: String(draftID) }
+  // Nobody waits for it any more.
+  return router.resolve({ path, query: { ...query, ...draft, intentID: undefined, copy: key } }).fullPath
+}
+
+/**
+ * What somebody is writing, kept on her device as far as the server doesn't have it: a reload, a dead battery or a cellar
+ * without a network costs her nothing.
+ */
+export function useFormCopy(source: CopySource) {
+  const { fullPath, query } = router.currentRoute.value
+  const wanted = formCopies.find(query.copy as string | undefined)
+  let key = wanted?.key ?? makeid()
+  let isOver = false
+  /** It is to be filled from its copy, which nothing may touch until then. */
+  let isFilling = Boolean(wanted)
+  const kept = new Map<File, KeptFile>()
+  const isHidden = ref(false)
+  /** What has become of it besides being written. */
+  let fate: Partial<FormCopy> = {}
+
+  async function store(more: Partial<FormCopy> = {}) {
+    storeSoon.cancel()
+    fate = { ...fate, ...more }
+    if (isOver || isFilling) return
+    if (!source.isWorthIt()) return formCopies.forget(key)
+    const { draft } = source
+    const chosen = source.files()
+    function write() {
+      const files = chosen.flatMap(file => kept.get(file) ?? [])
+      formCopies.put({
+        key,
+        address: fullPath,
+        ...source.about(),
+        time: Date.now(),
+        draftID: draft.record.value?.ID,
+        content: draft.holdsAll() && !files.length ? undefined : { ...source.content(), files },
+        ...fate,
+      })
+    }
+    // The words at once: the app may end before the files are there.
+    write()
+    const fresh = chosen.filter(file => !kept.has(file))
+    if (!fresh.length) return
+    for (const file of fresh) kept.set(file, await copiedFiles.put(file))
+    if (!isOver) write()
+  }
+  const storeSoon = debounce(() => void store(), pause)
+  const storeNow = () => void store()
+
+  // Whatever changes a form begins with one of these; to look through its values at every key would slow it down.
+  const signs = ['input', 'change', 'click'] as const
+  signs.forEach(sign => document.addEventListener(sign, storeSoon))
+  document.addEventListener('visibilitychange', storeNow)
+  window.addEventListener('pagehide', storeNow)
+  formCopies.hold(key)
+  if (getCurrentScope()) {
+    onScopeDispose(() => {
+      storeSoon.cancel()
+      signs.forEach(sign => document.removeEventListener(sign, storeSoon))
+      document.removeEventListener('visibilitychange', storeNow)
+      window.removeEventListener('pagehide', storeNow)
+      formCopies.release(key)
+    })
+  }
+
+  return {
+    /** Comes with the address: one goes on with it without being asked. */
+    wanted,
+    /** Somebody left this form in the middle. */
+    offered: computed(() =>
+      wanted || isHidden.value
+        ? undefined
+        : formCopies.waiting.findLast(one => !one.sent && placeOf(one.address) === placeOf(fullPath)),
+    ),
+    hideOffer: () => void (isHidden.value = true),
+    /** From now on this form is that one. `fill` gets the files that have not left the device. */
+    async take(copy: FormCopy, fill: (files: File[]) => Promise<unknown>) {
+      isFilling = true
+      if (copy.key !== key) {
+        formCopies.forget(key)
+        formCopies.release(key)
+        key = copy.key
+        formCopies.hold(key)
+      }
+      isHidden.value = true
+      for (const one of copy.content?.files ?? []) {
+        const file = await copiedFiles.get(one)
+        if (file) kept.set(file, one)
+      }
+      await fill([...kept.keys()]).finally(() => (isFilling = false))
+    },
+    get key() {
+      return key
+    },
+    store,
+    /** It is sent, discarded, or safe as a draft. */
+    end() {
+      isOver = true
+      formCopies.forget(key)
+    },
+  }
+}
+
+export type OwnCopy = ReturnType<typeof useFormCopy>
