@@ -66,8 +66,6 @@ export interface AssetRights {
   write: boolean
   edit: boolean
   delete: boolean
-  /** Correct what somebody read from its counter. */
-  editMeasurements: boolean
   /** Give it tags, and take them away. */
   editTags: boolean
 }
@@ -167,6 +165,8 @@ export interface AssetMeasurement {
   createrID: Id
   /** Who corrected it last, and when. */
   lastEditInfo?: { createrID: Id; measurementTime: number }
+  /** Whether this person may correct it, or take it away. */
+  mayEdit: boolean
 }
 
 /** POST assetManagement/measurements.json, with the period in unix seconds. The oldest comes first. */

@@ -28,8 +28,19 @@ test('a technician takes a round that nobody has, and reads a meter', async ({ p
   }
   await measure('87000')
   await expect(page.getByText('87,000 m³')).toBeVisible()
-  await measure('12')
+  await page.getByRole('button', { name: 'Measurement' }).click()
+  const field = form.getByLabel('Meter reading in m³')
+  await field.fill('12')
+  const save = form.getByRole('button', { name: 'Save', exact: true })
+  await save.click()
+  const question = page.getByRole('dialog', { name: '12 m³' })
+  await expect(question.getByText('This is less than the last time: 87,000')).toBeVisible()
   await expectAccessible(page)
+  await question.getByRole('button', { name: 'Correct it' }).click()
+  await expect(field).toHaveValue('12')
+  await save.click()
+  await question.getByRole('button', { name: 'Save anyway' }).click()
+  await expect(form).toHaveCount(0)
   await expect(page.getByText('This is less than the last time: 87,000')).toBeVisible()
 
   // Each is there once, and what was a slip of the finger is taken back.

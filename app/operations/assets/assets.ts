@@ -1,10 +1,12 @@
 import { rights } from '@/core/house/rights.ts'
 import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
-import type { Asset, AssetConfigurationAnswer } from '@api/assets.ts'
+import type { Asset, AssetConfigurationAnswer, MeasurementsAnswer } from '@api/assets.ts'
+import type { Id } from '@api/common.ts'
 
 /** What one can choose from in lists and forms. */
 export const assetConfiguration = cachedResource(
@@ -35,6 +37,17 @@ export const placeOf = ({ locationID, meta }: Pick<Asset, 'locationID' | 'meta'>
   [roomLocations.getPathText(locationID), meta.locExtra].filter(Boolean).join(', ')
 
 export const typeOf = ({ assetTypeID }: Pick<Asset, 'assetTypeID'>) => assetTypes.getPathText(assetTypeID)
+
+/** As many readings as the line on a card has. */
+const inSight = 12
+
+/** What a counter showed last, or until some moment. */
+export const lastReadings = (assetID: Id, periodEnd?: number) =>
+  ajax('assetManagement/measurements.json').postc<MeasurementsAnswer>({
+    assetID,
+    count: inSight,
+    ...(periodEnd && { periodEnd }),
+  })
 
 /** A reading as this counter is read. */
 export const readingText = (value: number | string, { decimalCount }: Pick<Asset, 'decimalCount'>) =>

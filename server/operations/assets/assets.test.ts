@@ -77,7 +77,7 @@ test('a machine is found, changed and replaced by those who may, and not seen ne
 
   const detail = (who: object) => call(who, 'assetManagement/detail', { assetID: asset.ID })
   expect(await detail(cem)).toMatchObject({ success: false, error: 'Read accesss denied' })
-  expect((await detail(ben)).currentUserRights).toMatchObject({ edit: true, write: false, editMeasurements: false })
+  expect((await detail(ben)).currentUserRights).toMatchObject({ edit: true, write: false })
   // What isn't sent is empty from then on.
   await save(
     { name: 'Boiler two' },
@@ -146,11 +146,18 @@ test('a reading is there once, and one that is less than the last is told', asyn
   const [, last] = (await readings()) as { value: number; ID?: number }[]
   const modify = (who: object, action: string, data = {}) =>
     call(who, 'assetManagement/modifyMeasurement', { measurementID: last!.ID, action, data })
+  // A slip of one's own is put right until somebody has read the counter after it.
+  expect(await modify(ben, 'edit', { value: 150 })).toEqual({ success: true })
+  await read(ann, 160, now + 1)
   expect((await modify(ben, 'edit', { value: 170 })).success).toBe(false)
   expect(await modify(ann, 'edit', { value: 170 })).toEqual({ success: true })
-  expect(await readings()).toMatchObject([{ value: 100 }, { value: 170, lastEditInfo: { createrID: 1 } }])
+  expect(await readings()).toMatchObject([
+    { value: 100 },
+    { value: 170, lastEditInfo: { createrID: 1 } },
+    { value: 160 },
+  ])
   await modify(ann, 'delete')
-  expect(await readings()).toHaveLength(1)
+  expect(await readings()).toMatchObject([{ value: 100 }, { value: 160 }])
 })
 
 test('what a checklist asks for at a machine is kept with it, as it was answered last', async () => {

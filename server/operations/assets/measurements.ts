@@ -17,7 +17,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text, time } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { mayReadAssets, openAsset } from './rights.ts'
+import { mayCorrectReadings, mayReadAssets, openAsset } from './rights.ts'
 import { assetRecord, findAsset, type AssetRow } from './rows.ts'
 
 interface MeasurementRow {
@@ -29,8 +29,19 @@ interface MeasurementRow {
   editTime: number | null
 }
 
-function measurementRecord({ ID, value, measurementTime, createrID, editorID, editTime }: MeasurementRow) {
-  const record: AssetMeasurement = { ID, value, measurementTime, createrID }
+/** Whoever read a counter last puts a slip of her own right; all else is for those whom the settings name. */
+function correctableBy(db: Database, userID: number, { ID: assetID, quorlID }: AssetRow) {
+  const isNamed = mayCorrectReadings(db, userID, quorlID)
+  const last = db.get<{ ID: number }>(
+    'SELECT ID FROM assetMeasurements WHERE assetID = ? ORDER BY measurementTime DESC, ID DESC LIMIT 1',
+    assetID,
+  )
+  return ({ ID, createrID }: MeasurementRow) => isNamed || (ID === last?.ID && createrID === userID)
+}
+
+function measurementRecord(row: MeasurementRow, mayEdit: boolean) {
+  const { ID, value, measurementTime, createrID, editorID, editTime } = row
+  const record: AssetMeasurement = { ID, value, measurementTime, createrID, mayEdit }
   if (editorID) record.lastEditInfo = { createrID: editorID, measurementTime: editTime! }
   return record
 }
@@ -122,8 +133,12 @@ export function assetMeasurements(app: FastifyInstance) {
     '/assetManagement/measurements.json',
     { schema: { body: record({ assetID: id }, { ...period, count: { type: 'integer', minimum: 1 } }) } },
     (request): MeasurementsAnswer => {
-      openAsset(request, request.body.assetID)
-      return { success: true, measurements: measurementsOf(db, request.body).map(measurementRecord) }
+      const asset = openAsset(request, request.body.assetID)
+      const mayEdit = correctableBy(db, sessionOf(request).userID, asset)
+      return {
+        success: true,
+        measurements: measurementsOf(db, request.body).map(row => measurementRecord(row, mayEdit(row))),
+      }
     },
   )
 
@@ -177,7 +192,8 @@ export function assetMeasurements(app: FastifyInstance) {
         Number(measurementID),
       )
       if (!row) throw new Refusal(404, 'Somebody else has deleted this')
-      const asset = openAsset(request, row.assetID, 'editMeasurements')
+      const asset = openAsset(request, row.assetID)
+      if (!correctableBy(db, userID, asset)(row)) throw new Refusal(403, 'You do not have the right to do this')
       if (action === 'delete') {
         db.run('DELETE FROM assetMeasurements WHERE ID = ?', row.ID)
         return { success: true }

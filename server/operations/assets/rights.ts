@@ -19,7 +19,7 @@ export const assetQuorls = (db: Database, session: Session): number[] =>
   visibleQuorls(db, session).open.filter(ID => mayReadAssets(db, session.userID, ID))
 
 /** The settings of maintenance name the people ("u_12") and groups ("g_3") who may. */
-function mayCorrect(db: Database, userID: number, quorlID: number): boolean {
+export function mayCorrectReadings(db: Database, userID: number, quorlID: number): boolean {
   const { allowEditMeasurements = [] } = basicSettingsOf(db, quorlID, 'ppm')
   const groups = allowEditMeasurements.flatMap(key => (key.startsWith('g_') ? [Number(key.slice(2))] : []))
   return (
@@ -40,7 +40,6 @@ export function assetRights(db: Database, userID: number, quorlID: number): Asse
     write: may('write'),
     edit: may('edit'),
     delete: may('delete'),
-    editMeasurements: mayCorrect(db, userID, quorlID),
     editTags: hasRight(db, userID, quorlID, 'tag', 'edit'),
   }
 }
