@@ -6,6 +6,17 @@ import type { Reservation, WorkUnit } from './works/rooms.ts'
 /** "brisq" for the hotel's own tags, "nfc" for others, by the number they were made with. */
 export type TagType = 'brisq' | 'nfc'
 
+/** What codes are drawn from: nothing that looks like another sign, since people read them out and type them. */
+export const codeSigns = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+export const codeLength = 10
+const drawn = new RegExp(`^[${codeSigns}]{${codeLength}}$`)
+
+/** The code that somebody has typed as it is printed on a tag; nothing where the text is none. */
+export function typedCode(text: string): string | undefined {
+  const code = text.replace(/[\s-]/g, '').toUpperCase()
+  return drawn.test(code) ? code : undefined
+}
+
 /** What a tag can be bound to. */
 export type TaggedType = 'roomLocation' | 'article' | 'asset'
 

@@ -2,6 +2,7 @@ import type { ScannedTag } from '@/device/tags.ts'
 import { smartTagCode } from '@/core/house/smartTags.ts'
 import type { Quest } from '@api/checklists.ts'
 import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/quests.ts'
+import { typedCode } from '@api/tags.ts'
 import type { Round } from './questOrder.ts'
 import { isOpen } from './shownAnswers.ts'
 
@@ -9,7 +10,8 @@ import { isOpen } from './shownAnswers.ts'
 export function tagOfCode(text: string): ScannedTag | undefined {
   const code = smartTagCode(text)
   if (code) return { smartTagID: code }
-  return /^[^\s:]+$/.test(text) ? { smartTagID: text } : undefined
+  const typed = typedCode(text) ?? (/^[^\s:]+$/.test(text) ? text : undefined)
+  return typed ? { smartTagID: typed } : undefined
 }
 
 /** Some tags begin with a sign that nobody sees. */

@@ -1,6 +1,13 @@
 import { smartTagHost } from '@/core/house/smartTags.ts'
-import { expect, it } from 'vitest'
+import { ajax } from '@/core/requests/ajax.ts'
+import { expect, it, vi } from 'vitest'
 import { addressOfCode } from './addressOfCode.ts'
+
+vi.mock('@/core/requests/ajax.ts', async original => {
+  const module = await original<{ ajax: typeof ajax }>()
+  const post = async ({ code }: { code: string }) => ({ ID: code === 'ABCDEFGH23' ? 7 : 0 })
+  return { ...module, ajax: Object.assign(() => ({ post }), module.ajax) }
+})
 
 it.each([
   ['mobileTagMultiCreate', '/mobileTagMultiCreate'],
@@ -8,4 +15,6 @@ it.each([
   ['https://hotel.example/#!/news/detail/5', '/news/detail/5'],
   ['https://elsewhere.example/', '/search?q=https%3A%2F%2Felsewhere.example%2F'],
   ['room 214', '/search?q=room%20214'],
-])('the code %s leads to %s', (code, address) => expect(addressOfCode(code)).toBe(address))
+  ['abcde fgh23', '/mobileTag/brisq/code/ABCDEFGH23'],
+  ['department', '/search?q=department'],
+])('the code %s leads to %s', async (code, address) => expect(await addressOfCode(code)).toBe(address))

@@ -7,12 +7,12 @@ import type { Database } from '../../core/data/database.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { hour, minute, unixNow } from '../../core/time/time.ts'
 import { addNode } from '../../core/house/trees.ts'
-import { drawCode } from '../../operations/assets/tags.ts'
 import { findableBy } from '../../operations/assets/rows.ts'
 import { takeStep } from '../../operations/changing.ts'
 import { giveWork } from '../../operations/giveWork.ts'
 import { planDay, todayIn } from '../../operations/planning/planDay.ts'
 import { findWork, worksOfDay } from '../../operations/rows.ts'
+import { addTag, bindTag } from '../../operations/tags/store.ts'
 import { createRandom } from '../random.ts'
 import { machines, machineTypes, rounds, type Machine, type Round } from './machines.ts'
 
@@ -116,10 +116,7 @@ function addMachines(db: Database, { quorlID, authorID, timezone, today }: House
       createTime,
       lastChange: createTime,
     })
-    if (machine.isTagged) {
-      const tagID = db.insert('smartTags', { quorlID, typeName: 'brisq', code: drawCode(), createTime })
-      db.insert('tagObjects', { tagID, objType: 'asset', objID: ID })
-    }
+    if (machine.isTagged) bindTag(db, addTag(db, quorlID).ID, 'asset', ID)
     if (counter) addReadings(db, { ID, counter, authorID, timezone, today })
     return { ...machine, ID, types: way }
   })

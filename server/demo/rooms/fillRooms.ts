@@ -6,7 +6,7 @@ import { defaultLanguage } from '../../core/languages.ts'
 import { grant } from '../../core/house/usualRights.ts'
 import { momentOf, type Day } from '../../core/time/localTime.ts'
 import { planDay, todayIn } from '../../operations/planning/planDay.ts'
-import { addTag } from '../../operations/tags/store.ts'
+import { addTag, bindTag } from '../../operations/tags/store.ts'
 import { floorDuties } from '../duties.ts'
 import { createRandom } from '../random.ts'
 import { workMorning } from './morning.ts'
@@ -161,9 +161,7 @@ function addMinibars(db: Database, { quorlID, words }: House, types: { double?: 
 
 /** At the first doors hang tags. */
 function hangTags(db: Database, quorlID: number, rooms: Place[]) {
-  for (const { ID } of rooms) {
-    db.insert('tagObjects', { tagID: addTag(db, quorlID).ID, objType: 'roomLocation', objID: ID })
-  }
+  for (const { ID } of rooms) bindTag(db, addTag(db, quorlID).ID, 'roomLocation', ID)
 }
 
 interface Routines {

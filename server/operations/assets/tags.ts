@@ -3,7 +3,6 @@ import type { TagPicturesRequest } from '../../../api/assetExport.ts'
 import type { ZipAnswer } from '../../../api/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { randomInt } from 'node:crypto'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { inPieces } from '../../core/aside/aside.ts'
 import { requireRight } from '../../core/house/rights.ts'
@@ -11,16 +10,12 @@ import { requireQuorl, sessionOf, type Asker } from '../../core/requests/access.
 import { tagHostOf } from '../../core/requests/address.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
-import { unixNow } from '../../core/time/time.ts'
 import { keepArchive } from '../../entries/files/archives.ts'
 import { readerOf, type Paper, type Reader } from '../../entries/reports/report.ts'
 import { sendPaper } from '../../entries/reports/reportRoutes.ts'
 import { allPathNames } from '../../tasks/categories.ts'
+import { addTag, bindTag } from '../tags/store.ts'
 import { mayReadAssets, openAsset } from './rights.ts'
-
-/** Without those that look like others: people read codes out and type them. */
-const signs = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
-export const drawCode = () => Array.from({ length: 10 }, () => signs[randomInt(signs.length)]).join('')
 
 /** As many as somebody prints at a time. */
 const most = 200
@@ -96,10 +91,7 @@ export function assetTags(app: FastifyInstance) {
 
   app.post<OfAsset>('/mobileTags/createTagByObject', ofAsset, (request): Answer => {
     const { ID: objID, quorlID } = openAsset(request, request.body.objID, 'editTags')
-    db.transaction(() => {
-      const tagID = db.insert('smartTags', { quorlID, typeName: 'brisq', code: drawCode(), createTime: unixNow() })
-      db.insert('tagObjects', { tagID, objType: 'asset', objID })
-    })
+    db.transaction(() => bindTag(db, addTag(db, quorlID).ID, 'asset', objID))
     return { success: true }
   })
 

@@ -8,7 +8,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { entryReader } from '../../entries/openEntry.ts'
 import { placeRecord } from './place.ts'
-import { addTag, findTag, findTagByCode, objectsOf, type TagRow } from './store.ts'
+import { addTag, bindTag, findTag, findTagByCode, objectsOf, type TagRow } from './store.ts'
 
 const type = { enum: ['brisq', 'nfc'] }
 const code = text(200, 1)
@@ -120,12 +120,7 @@ export function tags(app: FastifyInstance) {
         // It hangs in one place.
         if (objType === 'roomLocation')
           db.run('DELETE FROM tagObjects WHERE tagID = ? AND objType = ?', tag.ID, objType)
-        db.run(
-          'INSERT OR IGNORE INTO tagObjects (tagID, objType, objID) VALUES (?, ?, ?)',
-          tag.ID,
-          objType,
-          Number(objID),
-        )
+        bindTag(db, tag.ID, objType, Number(objID))
       })
       return { success: true }
     },

@@ -1,5 +1,5 @@
-import type { TaggedType, TagType } from '../../../api/tags.ts'
-import { randomHex } from '../../core/accounts/secrets.ts'
+import { codeLength, codeSigns, type TaggedType, type TagType } from '../../../api/tags.ts'
+import { randomInt } from 'node:crypto'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 
@@ -15,11 +15,16 @@ export const findTag = (db: Database, ID: number) => db.get<TagRow>('SELECT * FR
 export const findTagByCode = (db: Database, typeName: TagType, code: string) =>
   db.get<TagRow>('SELECT * FROM smartTags WHERE code = ? AND typeName = ?', code, typeName)
 
-/** A new one, under a code that nobody can guess from another one. */
-export function addTag(db: Database, quorlID: number | null, typeName: TagType = 'brisq', code = randomHex()): TagRow {
+/** Short enough to be typed, and nobody can guess it from another one. */
+const drawCode = () => Array.from({ length: codeLength }, () => codeSigns[randomInt(codeSigns.length)]).join('')
+
+export function addTag(db: Database, quorlID: number | null, typeName: TagType = 'brisq', code = drawCode()): TagRow {
   const ID = db.insert('smartTags', { quorlID, typeName, code, createTime: unixNow() })
   return { ID, quorlID, typeName, code }
 }
+
+export const bindTag = (db: Database, tagID: number, objType: TaggedType, objID: number) =>
+  db.run('INSERT OR IGNORE INTO tagObjects (tagID, objType, objID) VALUES (?, ?, ?)', tagID, objType, objID)
 
 export const objectsOf = (db: Database, tagID: number, objType: TaggedType): number[] =>
   db
