@@ -51,7 +51,7 @@ export interface NativeDevice {
   onTag?(listener: (tag: ScannedTag) => void): void
   /** Switches the reading of tags on, where that is needed. */
   beginTagReading?(): Promise<void>
-  /** Writes an address onto the next tag, and closes it for others. */
+  /** Writes an address onto the next tag that takes it, and closes it for others. */
   writeTag?(address: string, signal: AbortSignal): Promise<void>
   /** Tells of files that somebody shares with the app. */
   onSharedFiles?(listener: (files: File[]) => void): void

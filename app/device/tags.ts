@@ -24,7 +24,7 @@ export function tagsScanned(listener: (tag: ScannedTag) => boolean | void): () =
 /** Some phones read tags only after they were asked to. To be called while a tap is handled; fails when NFC is off. */
 export const beginTagReading = async (): Promise<void> => (native ? native.beginTagReading?.() : reader?.begin())
 
-/** Writes an address onto the next tag that is held to the device, for good, unless `signal` gives up before. */
+/** Writes an address onto the next tag that takes it, for good, unless `signal` gives up before. */
 export const writeTag: ((address: string, signal: AbortSignal) => Promise<void>) | undefined = native
   ? native.writeTag && ((address, signal) => native!.writeTag!(address, signal))
   : reader?.write

@@ -6,11 +6,14 @@ afterEach(() => vi.unstubAllGlobals())
 it('writes the number of a tag as phones always have', () =>
   expect(tagNumber('04:12:34:9a:bc:5d:80:00:ff')).toBe('4:12:34:a3:c5:5d:89:0:108'))
 
-it('tells what stands on a tag, but not while it writes one', async () => {
-  let written = (_: unknown) => {}
+it('tells what stands on a tag, but not while it writes one, for which it waits', async () => {
+  const writes: PromiseWithResolvers<unknown>[] = []
   class NDEFReader extends EventTarget {
     scan = async () => undefined
-    write = () => new Promise(done => (written = done))
+    write() {
+      writes.push(Promise.withResolvers())
+      return writes.at(-1)!.promise
+    }
   }
   vi.stubGlobal('NDEFReader', NDEFReader)
   const add = vi.spyOn(EventTarget.prototype, 'addEventListener')
@@ -31,8 +34,12 @@ it('tells what stands on a tag, but not while it writes one', async () => {
   expect(found.mock.calls).toEqual([[{ nfcID: '4:1', smartTagID: 'pool' }], [{ nfcID: '4:1', smartTagID: undefined }]])
 
   const writing = nfc.write('https://hotel.example/tag/spa', new AbortController().signal)
+  await vi.waitFor(() => expect(writes).toHaveLength(1))
   hold('https://hotel.example/tag/pool')
-  written(undefined)
+  // The phone was taken away too early.
+  writes[0]!.reject(new DOMException('', 'NetworkError'))
+  await vi.waitFor(() => expect(writes).toHaveLength(2))
+  writes[1]!.resolve(undefined)
   await writing
   expect(found).toHaveBeenCalledTimes(2)
 })

@@ -40,6 +40,11 @@ function tagOf({ serialNumber, message }: TagEvent): ScannedTag {
   return { nfcID: tagNumber(serialNumber), smartTagID: addresses.map(ownTags.codeOf).findLast(Boolean) }
 }
 
+/** The phone was taken away too early, or the tag is none that can be written; all else is about the phone. */
+const isAboutTag = (failure: unknown) => ['NetworkError', 'NotSupportedError'].includes((failure as Error).name)
+/** A tag that can't be written may still lie there. */
+const pause = 300
+
 /** Reads and writes tags where the browser can; nothing where it can't. */
 export function webNfc(found: (tag: ScannedTag) => void) {
   if (!window.NDEFReader) return undefined
@@ -64,9 +69,20 @@ export function webNfc(found: (tag: ScannedTag) => void) {
   return {
     begin,
     async write(address: string, signal: AbortSignal) {
+      // A phone without NFC says so here.
+      await begin()
+      const isWritten = () =>
+        reader.write({ records: [{ recordType: 'url', data: address }] }, { signal }).then(
+          () => true,
+          failure => {
+            if (signal.aborted || !isAboutTag(failure)) throw failure
+            return false
+          },
+        )
       isWriting = true
       try {
-        await reader.write({ records: [{ recordType: 'url', data: address }] }, { signal })
+        // The next contact tries again.
+        while (!(await isWritten())) await new Promise(done => setTimeout(done, pause))
         // Nobody else shall write on it; some tags can't be closed.
         await reader.makeReadOnly?.({ signal }).catch(() => undefined)
       } finally {

@@ -7,6 +7,7 @@ import { choice, node, order, period, type FilterField } from '@/ui/list/filterF
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { Asset } from '@api/assets.ts'
 import { mdiFileTreeOutline, mdiFormTextbox, mdiTableArrowUp } from '@mdi/js'
+import { tagsMenu } from '../tags/tagsMenu.ts'
 import { assetExportMenu } from './assetExports.ts'
 import { assetConfiguration, assetQuorls } from './assets.ts'
 
@@ -119,6 +120,7 @@ export const assetList = (): ListDescription<Asset> => ({
           },
         ]
       : []),
+    ...tagsMenu(),
   ],
   rowHeight: 76,
 })

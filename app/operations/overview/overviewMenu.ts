@@ -8,6 +8,7 @@ import { labelsMenu } from '../labels/labelsMenu.ts'
 import { minibarsMenu } from '../minibar/minibarMenu.ts'
 import { papersMenu } from '../paper/worksPaper.ts'
 import type { House } from '../qvFinishSetup.ts'
+import { tagsMenu } from '../tags/tagsMenu.ts'
 import type { OverviewType, OverviewTypeEntry } from './overviewTypes.ts'
 
 /** What the entries behind the three dots know of the overview on which they are opened. */
@@ -33,7 +34,7 @@ interface Views {
 const icons: Partial<Record<OverviewType, string>> = { room: mdiFormatListBulleted, timeline: mdiChartTimeline }
 
 /** Reports and settings that a supervisor reaches from her day, below its other views. */
-const others: ((place: OverviewPlace) => MoreItem[])[] = [papersMenu, labelsMenu, minibarsMenu]
+const others: ((place: OverviewPlace) => MoreItem[])[] = [papersMenu, labelsMenu, minibarsMenu, tagsMenu]
 
 export const overviewMenu = (place: OverviewPlace, { types, chosen, show }: Views): MoreItem[] => [
   ...types.map(({ key, name }) => ({

@@ -1,7 +1,8 @@
 import { hasCamera, readCode } from '@/device/scanner.ts'
+import { beginTagReading, tagsScanned } from '@/device/tags.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '../confirmModal.ts'
-import { openDialog } from '../dialogs.ts'
+import { openDialog, type DialogHandle } from '../dialogs.ts'
 
 let scanning: Promise<string> | undefined
 
@@ -18,11 +19,22 @@ function tellCamera(failure: unknown): string {
   return ''
 }
 
+/** Who holds the phone to a tag needs no code: whoever waits for the tag takes it. */
+function answerOf<Code>({ result, dismiss }: DialogHandle<Code>): Promise<Code> {
+  const forget = tagsScanned(() => {
+    dismiss()
+    return false
+  })
+  return result.finally(forget)
+}
+
 async function read(): Promise<string> {
   if (readCode) return readCode().catch(tellCamera)
+  // Browsers let the app read tags only once it has asked, and here nobody wonders why it does.
+  void beginTagReading().catch(() => undefined)
   try {
-    const seen = (await hasCamera()) && (await openDialog(() => import('./CameraModal.vue'), {}).result)
-    return seen || (await openDialog(() => import('./TypeCodeModal.vue'), {}).result).trim()
+    const seen = (await hasCamera()) && (await answerOf(openDialog(() => import('./CameraModal.vue'), {})))
+    return seen || (await answerOf(openDialog(() => import('./TypeCodeModal.vue'), {}))).trim()
   } catch {
     return ''
   }
