@@ -2,6 +2,7 @@ import type { AttachmentPool, AttachmentRecord } from './attachments.ts'
 import type { QuestAsset } from './checklists.ts'
 import type { Answer, Id } from './common.ts'
 import type { CustomField, CustomFieldValue } from './customFields.ts'
+import type { TagType } from './tags.ts'
 import type { TreeByQuorl } from './trees.ts'
 import type { WorkGroup } from './works/records.ts'
 
@@ -203,7 +204,7 @@ export interface MeasurementAnswer extends Answer {
 export interface SmartTag {
   ID: Id
   quorlID: Id
-  typeName: string
+  typeName: TagType
   code: string
 }
 

@@ -240,3 +240,56 @@ test('a switch that is refused goes back and says so; one whose answer is lost i
   await expect(page.getByText('desk@hotel.example')).toBeVisible()
   await expect(page.getByRole('switch', { name: /^Daily summary/ })).toBeChecked()
 })
+
+test('a blank tag gets an address of its own, and then leads to a machine, from which one reports', async ({
+  hotel,
+  signIn,
+  browser,
+}) => {
+  const phone = { isMobile: true, hasTouch: true, viewport: { width: 390, height: 780 } }
+  const page = await browser.newPage({ ...phone, baseURL: hotel.address })
+  await page.addInitScript(() => {
+    let write: (() => void) | undefined
+    class NDEFReader extends EventTarget {
+      scan = async () =>
+        window.addEventListener('tag', () =>
+          write
+            ? write()
+            : this.dispatchEvent(
+                Object.assign(new Event('reading'), { serialNumber: '04:07', message: { records: [] } }),
+              ),
+        )
+      write = () => new Promise<void>(done => (write = done))
+    }
+    Object.assign(window, { NDEFReader })
+  })
+  const holdToTag = () => page.evaluate(() => void window.dispatchEvent(new Event('tag')))
+  await signIn('technician', page)
+  await page.goto('/#!/search')
+  await press(page, 'Scan QR')
+  await page.getByLabel('Code or address on the tag').waitFor()
+  await holdToTag()
+  await expect(page).toHaveURL(/mobileTag\/nfc\/code\/4%3A7$/)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expectAccessible(page)
+
+  await press(page, 'With a new code')
+  await page.getByText('Please hold the phone to the tag.').waitFor()
+  await holdToTag()
+  await expect(page).toHaveURL(/mobileTag\/brisq\/code\/\w{10}$/)
+  const code = page.url().slice(-10)
+  await press(page, 'Seaview Hotel')
+  await press(page, 'Add an asset')
+  await page.getByRole('dialog').getByLabel('Search').fill('pool pump')
+  await press(page, 'Pool pump')
+  await expect(page.getByRole('heading', { name: 'Pool pump' })).toBeVisible()
+
+  await page.goto('/#!/search')
+  await page.getByRole('searchbox').fill(code.toLowerCase())
+  await page.getByRole('searchbox').press('Enter')
+  await expect(page.getByRole('heading', { name: 'Pool pump' })).toBeVisible()
+  await press(page, 'Report')
+  await press(page, 'Repair order')
+  await expect(page.getByRole('button', { name: /Pool pump/ })).toBeVisible()
+  await page.close()
+})

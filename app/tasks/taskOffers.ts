@@ -7,6 +7,7 @@ import type { Id } from '@api/common.ts'
 import { writableKinds } from '@api/writing.ts'
 import { computed } from 'vue'
 import { createUrl } from './formUrls.ts'
+import { kindOf } from './taskKinds.ts'
 
 /** Where the signed-in person may write entries of each kind, the app's own quorl first. */
 const writablePlaces = computed(() => {
@@ -27,11 +28,16 @@ function nameOf(type: string): string {
   return getTypeName(type)
 }
 
+/** By which other screens ask for an entry of this kind. */
+export const intentType = (type: string) =>
+  kindOf(type).tool ? `create_generic_${type}` : `create_${type === 'TODO' ? 'task' : type.toLowerCase()}`
+
 /** What she may write of these kinds, or of all, in one quorl or anywhere. */
 export function taskOffers(types?: string[], place?: Id): (CreateOffer & { type: string })[] {
   return [...writablePlaces.value].flatMap(([type, all]) => {
     const quorlIDs = place === undefined ? all : all.filter(ID => String(ID) === String(place))
     if (!quorlIDs.length || (types && !types.includes(type))) return []
-    return { type, text: nameOf(type), icon: type, quorlIDs, url: (quorlID: Id) => createUrl(type, quorlID) }
+    const url = (quorlID: Id) => createUrl(type, quorlID)
+    return { type, text: nameOf(type), icon: type, intent: intentType(type), quorlIDs, url }
   })
 }

@@ -1,3 +1,4 @@
+import type { TagType } from '@api/tags.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 
 /** What the addresses on the hotel's own tags begin with. */
@@ -11,4 +12,4 @@ export function smartTagCode(text: string): string | undefined {
 }
 
 /** The screen of a tag: "brisq" for one of the hotel's own, "nfc" for any other, by the number it was made with. */
-export const tagUrl = (type: 'brisq' | 'nfc', code: string) => `/mobileTag/${type}/code/${encodeURIComponent(code)}`
+export const tagUrl = (type: TagType, code: string) => `/mobileTag/${type}/code/${encodeURIComponent(code)}`

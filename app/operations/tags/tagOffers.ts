@@ -1,4 +1,4 @@
-import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
+import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import { sameId } from '@/core/text.ts'
 import { files } from '@/device/files.ts'
 import { queuedFile } from '@/entries/uploads/queuedFile.ts'
@@ -7,21 +7,24 @@ import { choose } from '@/ui/choose.ts'
 import { createOffers, type CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
 
+const usual = ['create_repair', 'create_guest', 'create_task', 'create_walk', 'create_inspection']
+const rank = ({ intent }: CreateOffer) => usual.indexOf(intent!) + 1 || usual.length + 1
+
 /** What this person may write about a place, the most usual first. */
 export const offersFor = (quorlID: Id): CreateOffer[] =>
   createOffers
     .flatMap(offer => offer())
     .filter(({ intent, quorlIDs }) => intent && quorlIDs.some(ID => sameId(ID, quorlID)))
+    .sort((a, b) => rank(a) - rank(b))
 
-/** First the picture, then what it is about: the form begins with both, and with the place. */
-export async function reportFrom(place: { quorlID: Id; locationID: Id }) {
-  const [picture] = await files.get('camera').catch(() => [])
+/** Where there is a camera, first the picture, then what it is about: the form begins with both, and with the place. */
+export async function reportFrom(place: IntentInfos & { quorlID: Id }) {
+  const [picture] = files.hasCamera ? await files.get('camera').catch(() => []) : []
   const offer = await choose<CreateOffer>(
     lang.t('What is it about?', 'home'),
     offersFor(place.quorlID).map(value => ({ value, text: value.text, icon: value.icon })),
   )
   if (!offer) return
   if (picture) queuedFile.put(picture)
-  const type = offer.intent!.replace('create_', '').toUpperCase()
-  stavoraIntent.handle(stavoraIntent.create(offer.intent!, { ...place, type }))
+  stavoraIntent.handle(stavoraIntent.create(offer.intent!, place))
 }

@@ -1,6 +1,7 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
 import { jsonToRecipients } from '@/core/house/recipients.ts'
 import { rights } from '@/core/house/rights.ts'
+import { roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { ucfirst } from '@/core/text.ts'
 import { hotelTimezone } from '@/core/time/timeZones.ts'
@@ -77,10 +78,12 @@ export function usePostForm(kind: PostKind) {
         categories: kind === 'idea' ? ideaCategories.of(quorlID).map(({ name }) => name) : [],
       }),
 
-    async begin({ form, quorlID }) {
+    async begin({ opened: { locationID, locExtra }, form, quorlID }) {
       form.fill({ recipientList })
-      await rights.ready().catch(() => undefined)
-      form.fill({ public: audienceFor(-1, quorlID.value) })
+      await Promise.allSettled([rights.ready(), locationID && roomLocations.ready()])
+      // Posts have no place of their own, so the title begins with it.
+      const title = locExtra ?? (locationID && roomLocations.find(locationID)?.name) ?? ''
+      form.fill({ public: audienceFor(-1, quorlID.value), ...(title && { title }) })
     },
 
     read: (ID, background) =>

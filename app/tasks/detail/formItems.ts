@@ -14,7 +14,7 @@ import type { TemplateRecord } from '@api/templates.ts'
 import { mdiArrowRightBottom, mdiContentDuplicate, mdiPencilOutline } from '@mdi/js'
 import { editEntry } from '../editEntry.ts'
 import { kindOf } from '../taskKinds.ts'
-import { taskOffers } from '../taskOffers.ts'
+import { intentType, taskOffers } from '../taskOffers.ts'
 
 type Saved = Partial<Record<'event', TaskEvent> & Record<'handover', PostRecord>>
 
@@ -23,9 +23,6 @@ function nameOf({ event, handover }: Saved) {
   if (event) return { type: event.type, taskID: event.taskID, dayID: event.dayID, title: event.title }
   return handover && { type: 'handover', ID: handover.ID, title: handover.title }
 }
-
-const intentType = (type: string) =>
-  kindOf(type).tool ? `create_generic_${type}` : `create_${type === 'TODO' ? 'task' : type.toLowerCase()}`
 
 const ask = (type: string, infos: IntentInfos) => {
   const intent = stavoraIntent.create<Saved>(intentType(type), { ...infos, type })

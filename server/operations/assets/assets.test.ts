@@ -8,6 +8,7 @@ import { addNode } from '../../core/house/trees.ts'
 import { grant } from '../../core/house/usualRights.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
+import { addTag, bindTag, objectsOf } from '../tags/store.ts'
 
 const decoder = fileURLToPath(import.meta.resolve('zxing-wasm/reader/zxing_reader.wasm'))
 prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(decoder)).buffer } })
@@ -90,7 +91,10 @@ test('a machine is found, changed and replaced by those who may, and not seen ne
   const unitID = db.insert('workUnits', { quorlID: 1, type: 'asset', objID: Number(asset.ID), name: 'Boiler two' })
   const round = { quorlID: 1, flavour: 'ppm', name: 'Check', taskFor: 'assets' }
   db.insert('roomTypeUnits', { unitID, roomTypeID: db.insert('roomTypes', round) })
+  const tag = addTag(db, 1)
+  bindTag(db, tag.ID, 'asset', Number(asset.ID))
   const { asset: heir } = await save({ name: 'Boiler 3' }, { replacedAssetID: asset.ID })
+  expect(objectsOf(db, tag.ID, 'asset')).toEqual([heir.ID])
   expect((await detail(ann)).assets.status).toEqual(['replaced'])
   expect(db.all('SELECT objID FROM roomTypeUnits JOIN workUnits ON workUnits.ID = unitID')).toEqual([
     { objID: heir.ID },

@@ -53,6 +53,8 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
     if (replaced) {
       db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })
       handOnRounds(db, replaced, ID, asset.name)
+      // It hangs where the old one did.
+      db.run("UPDATE tagObjects SET objID = ? WHERE objType = 'asset' AND objID = ?", ID, replaced.ID)
       rulesChanged(db, quorlID)
     }
     return asset
