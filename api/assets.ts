@@ -181,6 +181,8 @@ export interface MeasurementsRequest {
 
 export interface MeasurementsAnswer extends Answer {
   measurements: AssetMeasurement[]
+  /** There are older ones in this time. */
+  showMore: boolean
 }
 
 /** POST assetManagement/saveMeasurement */

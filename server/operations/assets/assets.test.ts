@@ -214,7 +214,7 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
 })
 
 test('what a list shows leaves as a table, with the columns and days that were asked for', async () => {
-  const { ann, ben, cem, call, save, read, power } = await openMachines()
+  const { ann, ben, cem, call, save, read, power, asset, db } = await openMachines()
   const customFieldsValues = [{ customFieldID: power.ID, numberValue: 9 }]
   await save({ name: '=1+1', supplier: '@home', counterType: null }, { customFieldsValues })
   const now = unixNow()
@@ -242,6 +242,19 @@ test('what a list shows leaves as a table, with the columns and days that were a
   expect(await readings(cem, { duration: 'all' })).toEqual([])
   const noDays = await call(ann, 'assetManagement/amExport/assetmeasurements', { duration: 'custom' })
   expect(noDays.success).toBe(false)
+
+  // Some meters are read every few minutes: a screen says that it has not all, a file has.
+  db.run(
+    `INSERT INTO assetMeasurements (assetID, value, measurementTime, createrID)
+     SELECT ?, 1, value, 1 FROM json_each(?)`,
+    Number(asset.ID),
+    JSON.stringify([...Array(9000).keys()]),
+  )
+  const { measurements, showMore } = await call(ben, 'assetManagement/measurements.json', { assetID: asset.ID })
+  expect([measurements.length, measurements.at(-1).value, showMore]).toEqual([9000, 107, true])
+  expect(await rows(ben, 'measurements', { assetIDs: [asset.ID] })).toHaveLength(9002)
+  // Afterwards each request is tried in many ways.
+  db.run('DELETE FROM assetMeasurements')
 })
 
 test('tags are printed by those who may see the machine, and lead to it', async () => {

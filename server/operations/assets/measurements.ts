@@ -49,17 +49,16 @@ function measurementRecord(row: MeasurementRow, mayEdit: boolean) {
 /** Some meters are read every few minutes. Of more than these only the newest are told. */
 const most = 9000
 
-export const measurementsOf = (db: Database, { assetID, periodStart, periodEnd, count }: MeasurementsRequest) =>
-  db
-    .all<MeasurementRow>(
-      `SELECT ID, value, measurementTime, createrID, editorID, editTime FROM assetMeasurements
-       WHERE assetID = ? AND measurementTime BETWEEN ? AND ? ORDER BY measurementTime DESC, ID DESC LIMIT ?`,
-      Number(assetID),
-      periodStart ?? 0,
-      periodEnd ?? Number.MAX_SAFE_INTEGER,
-      Math.min(count ?? most, most),
-    )
-    .reverse()
+/** The newest come first. */
+const measurementsOf = (db: Database, { assetID, periodStart, periodEnd }: MeasurementsRequest, count: number) =>
+  db.all<MeasurementRow>(
+    `SELECT ID, value, measurementTime, createrID, editorID, editTime FROM assetMeasurements
+     WHERE assetID = ? AND measurementTime BETWEEN ? AND ? ORDER BY measurementTime DESC, ID DESC LIMIT ?`,
+    Number(assetID),
+    periodStart ?? 0,
+    periodEnd ?? Number.MAX_SAFE_INTEGER,
+    count,
+  )
 
 /** Says what is odd about a value that is there already. */
 function warningFor(
@@ -135,9 +134,13 @@ export function assetMeasurements(app: FastifyInstance) {
     (request): MeasurementsAnswer => {
       const asset = openAsset(request, request.body.assetID)
       const mayEdit = correctableBy(db, sessionOf(request).userID, asset)
+      const count = Math.min(request.body.count ?? most, most)
+      const found = measurementsOf(db, request.body, count + 1)
+      const told = found.slice(0, count).reverse()
       return {
         success: true,
-        measurements: measurementsOf(db, request.body).map(row => measurementRecord(row, mayEdit(row))),
+        measurements: told.map(row => measurementRecord(row, mayEdit(row))),
+        showMore: found.length > count,
       }
     },
   )

@@ -1,6 +1,7 @@
 import type { ReadingsExportRequest } from '../../../api/assetExport.ts'
 import type { Id } from '../../../api/common.ts'
 import { inPieces } from '../../core/aside/aside.ts'
+import type { Database } from '../../core/data/database.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text, textOrNull, time } from '../../core/requests/schemas.ts'
@@ -10,7 +11,6 @@ import { allPathNames } from '../../tasks/categories.ts'
 import { requirePeriod } from '../days.ts'
 import { choiceTexts } from './configuration.ts'
 import { assetFilters, findAssets } from './findAssets.ts'
-import { measurementsOf } from './measurements.ts'
 import { openAsset } from './rights.ts'
 
 interface Row {
@@ -47,6 +47,33 @@ async function* rowsOf({ server: { db }, texts, timezone }: Reader, IDs: number[
   }
 }
 
+const mostRows = 50_000
+const always: [number, number] = [0, Number.MAX_SAFE_INTEGER]
+
+/** The readings of some assets within a time, in the order of the assets. */
+async function findReadings(db: Database, { t }: Texts, assetIDs: number[], [start, end]: [number, number]) {
+  const found: number[] = []
+  for await (const piece of inPieces(assetIDs, 200)) {
+    for (const assetID of piece) {
+      // In one text, since some are read every few minutes, and so many rows would hold up the others.
+      const { IDs } = db.get<{ IDs: string }>(
+        `SELECT json_group_array(ID) AS IDs FROM (
+           SELECT ID FROM assetMeasurements WHERE assetID = ? AND measurementTime >= ? AND measurementTime < ?
+           ORDER BY measurementTime, ID LIMIT ?)`,
+        assetID,
+        start,
+        end,
+        mostRows + 1 - found.length,
+      )!
+      found.push(...JSON.parse(IDs))
+    }
+    if (found.length > mostRows) {
+      throw new Refusal(400, t('These are too many readings for one file. Please choose a shorter time.', 'asset'))
+    }
+  }
+  return found
+}
+
 /** What one asset's counter showed. */
 export const readingsOfOne: TableReport<{ assetIDs: Id[]; periodStart?: number; periodEnd?: number }> = {
   type: 'measurementsExport',
@@ -57,14 +84,13 @@ export const readingsOfOne: TableReport<{ assetIDs: Id[]; periodStart?: number; 
     { assetIDs: { type: 'array', items: id, minItems: 1, maxItems: 1 } },
     { periodStart: time, periodEnd: time },
   ),
-  table(reader, { assetIDs: [asked], ...period }) {
-    const { ID: assetID } = openAsset(reader, asked!)
-    const found = measurementsOf(reader.server.db, { assetID, ...period }).map(({ ID }) => ID)
-    return tableOf(columns(reader.texts), rowsOf(reader, found))
+  async table(reader, { assetIDs: [asked], periodStart = 0, periodEnd = Number.MAX_SAFE_INTEGER - 1 }) {
+    const { server, texts } = reader
+    const { ID } = openAsset(reader, asked!)
+    const found = await findReadings(server.db, texts, [ID], [periodStart, periodEnd + 1])
+    return tableOf(columns(texts), rowsOf(reader, found))
   },
 }
-
-const mostRows = 50_000
 
 /** What the counters of a list showed. */
 export const readingsOfAll: TableReport<ReadingsExportRequest> = {
@@ -76,26 +102,8 @@ export const readingsOfAll: TableReport<ReadingsExportRequest> = {
   async table(reader, asked) {
     const { server, session, texts, timezone } = reader
     const { t } = texts
-    const [start, end] = asked.duration === 'all' ? [0, Number.MAX_SAFE_INTEGER] : requirePeriod(timezone, asked)
-    const found: number[] = []
-    for await (const piece of inPieces(findAssets(server.db, session, asked), 200)) {
-      for (const assetID of piece) {
-        // In one text, since some are read every few minutes, and so many rows would hold up the others.
-        const { IDs } = server.db.get<{ IDs: string }>(
-          `SELECT json_group_array(ID) AS IDs FROM (
-             SELECT ID FROM assetMeasurements WHERE assetID = ? AND measurementTime >= ? AND measurementTime < ?
-             ORDER BY measurementTime, ID LIMIT ?)`,
-          assetID,
-          start,
-          end,
-          mostRows + 1 - found.length,
-        )!
-        found.push(...JSON.parse(IDs))
-      }
-      if (found.length > mostRows) {
-        throw new Refusal(400, t('These are too many readings for one file. Please choose a shorter time.', 'asset'))
-      }
-    }
+    const time = asked.duration === 'all' ? always : requirePeriod(timezone, asked)
+    const found = await findReadings(server.db, texts, findAssets(server.db, session, asked), time)
     const label = choiceTexts(texts)
     const ofAsset: Column<Row>[] = [
       { label: t('Asset', 'asset'), width: 32, cell: row => row.name },
