@@ -14,12 +14,13 @@ interface SettingRow {
   recipients: string
 }
 
-/** What each room type means to each routine. */
-export function settingGroups(db: Database, quorlID: number): SettingGroup[] {
+/** What each room type means to each routine, in one flavour or in all. */
+export function settingGroups(db: Database, quorlID: number, flavour?: Flavour): SettingGroup[] {
   const groups = db.all<SettingRow>(
     `SELECT settingGroups.*, name, assetTypeID, options, recipients FROM roomTypes JOIN settingGroups ON roomTypeID = roomTypes.ID
-     WHERE quorlID = ? ORDER BY settingGroups.ID`,
+     WHERE quorlID = ? AND flavour = coalesce(?, flavour) ORDER BY settingGroups.ID`,
     quorlID,
+    flavour ?? null,
   )
   const settings = db.all<{ ID: number; settingGroupID: number; priority: number | null; settingCondition: 'stay' }>(
     `SELECT workSettings.ID, settingGroupID, priority, settingCondition

@@ -106,12 +106,12 @@ export function setup(app: FastifyInstance) {
     }),
   )
 
-  app.post<{ Body: { quorlID: Id } }>(
+  app.post<{ Body: { quorlID: Id; basicSettingsType?: Flavour } }>(
     '/housekeeping/settingGroup/getAll',
-    ofQuorl,
+    { schema: { body: record({ quorlID: id }, { basicSettingsType: flavour }) } },
     (request): Answer & { settingGroups: SettingGroup[] } => ({
       success: true,
-      settingGroups: settingGroups(db, requireHouse(request)),
+      settingGroups: settingGroups(db, requireHouse(request), request.body.basicSettingsType),
     }),
   )
 }
