@@ -88,5 +88,5 @@ export default ts.config(
     },
   },
   ...order('app', appFloors, ['main', 'routes'], 'server'),
-  ...order('server', serverFloors, ['main', 'app', 'schema', 'settings', 'demo'], 'app'),
+  ...order('server', serverFloors, ['main', 'app', 'schema', 'settings', 'hotel', 'demo'], 'app'),
 )

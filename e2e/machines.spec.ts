@@ -87,7 +87,9 @@ test('what a checklist asks for at a meter stands on the page of the machine', a
 })
 
 test('a label asks for a reading, and each work takes it at its own machine', async ({ page, hotel, signIn }) => {
-  hotel.sql(`UPDATE works SET userID = (SELECT ID FROM users WHERE login = 'manager') WHERE flavour = 'ppm'`)
+  hotel.sql(
+    `UPDATE works SET isHandedOver = 1, userID = (SELECT ID FROM users WHERE login = 'manager') WHERE flavour = 'ppm'`,
+  )
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager')
   await page.goto('/#!/ppm/overview')

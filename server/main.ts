@@ -2,7 +2,8 @@ import { createApp } from './app.ts'
 import { ownAddress } from './core/requests/address.ts'
 import { cannotWrite } from './core/data/cannotWrite.ts'
 import { prepareDemo } from './demo/index.ts'
-import { openFirstQuorl } from './demo/firstQuorl.ts'
+import { openFirstQuorl } from './hotel/firstQuorl.ts'
+import { arrangeHotel } from './hotel/hotelFromFile.ts'
 import { readSettings, WrongSettings } from './settings.ts'
 
 function explain(error: NodeJS.ErrnoException & { port?: number }): string {
@@ -22,8 +23,13 @@ try {
   await app.listen({ port: settings.port, host: settings.host })
   // Only now: a drawn password is shown once, and must not be lost to a port that is taken.
   const signIn = (await openFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
+  const mistakes = settings.hotelFile ? await arrangeHotel(app, settings.hotelFile) : []
   // Scripts read the address from its line.
   console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${signIn}\n`)
+  if (mistakes.length)
+    console.error(
+      [`The hotel stays as it was, since there are mistakes in ${settings.hotelFile}:`, ...mistakes, ''].join('\n'),
+    )
 } catch (error) {
   console.error(explain(error as NodeJS.ErrnoException))
   process.exit(1)

@@ -7,7 +7,7 @@ import { feedbackTable, reportSources } from './core/requests/feedback.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
-import { keptForFigures, worksSchema } from './operations/schema.ts'
+import { keptForFigures, staffByGroup, worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
@@ -73,4 +73,5 @@ export const steps = [
   keptForFigures,
   plannedDays,
   answeredRequestsTable + keysOfRequestsInstead,
+  staffByGroup,
 ]

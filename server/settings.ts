@@ -14,6 +14,8 @@ export interface Settings {
   demoPassword?: string
   /** Without a demo, the first quorl is called so. */
   hotelName?: string
+  /** The spreadsheet that tells its groups, rooms and places. */
+  hotelFile?: string
   /** Links in mails begin with it; without it, with the address that the server listens on. */
   publicUrl?: string
   /** What addresses on tags begin with; without it, with the server's own and "/tag". */
@@ -64,7 +66,13 @@ export function readSettings(environment: Record<string, string | undefined>): S
     ),
     host: environment.HOST || '127.0.0.1',
     dataDir: resolve(environment.DATA_DIR || 'data'),
-    demo: read('DEMO', 'small', value => demos.find(one => one === value), demos.join(', ')),
+    // Whoever brings a hotel of her own wants no other.
+    demo: read(
+      'DEMO',
+      environment.HOTEL_FILE ? 'none' : 'small',
+      value => demos.find(one => one === value),
+      demos.join(', '),
+    ),
     demoPassword: read<string | undefined>(
       'DEMO_PASSWORD',
       undefined,
@@ -72,6 +80,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
       'at least 8 characters long',
     ),
     hotelName: environment.HOTEL_NAME,
+    hotelFile: environment.HOTEL_FILE && resolve(environment.HOTEL_FILE),
     publicUrl,
     tagHost: read<string | undefined>(
       'TAG_HOST',

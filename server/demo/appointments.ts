@@ -1,6 +1,6 @@
 import type { RepeatRule } from '../../api/repeats.ts'
 import type { DemoComment } from './comments.ts'
-import type { Duty } from './duties.ts'
+import type { Duty } from '../core/house/duties.ts'
 
 export interface DemoCalendar {
   /** 0 is the English hotel, 1 the German one, 2 the head office. */

@@ -3,7 +3,7 @@ import type { TaskPriority } from '../../api/tasks.ts'
 import type { FinishType } from '../../api/taskStates.ts'
 import type { checklists } from './checklists.ts'
 import type { DemoComment } from './comments.ts'
-import type { Duty } from './duties.ts'
+import type { Duty } from '../core/house/duties.ts'
 
 export interface DemoTask {
   /** 0 is the English hotel, 1 the German one, 2 the head office. */

@@ -1,8 +1,8 @@
 import type { PasswordPolicyEntry } from '../../api/account.ts'
 import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
-import { hotelModules } from './firstQuorl.ts'
+import { hotelModules } from '../hotel/firstQuorl.ts'
 import { defaultLanguage } from '../core/languages.ts'
-import type { Duty } from './duties.ts'
+import type { Duty } from '../core/house/duties.ts'
 import { staff, type Colleague } from './people.ts'
 
 export interface Department {

@@ -1,4 +1,4 @@
-import type { Duty } from './duties.ts'
+import type { Duty } from '../core/house/duties.ts'
 
 const skins = { pale: '#f8dcc6', fair: '#f0c6a2', olive: '#dca67a', tan: '#c48a5e', dark: '#96603f', deep: '#6e442c' }
 const hairs = {

@@ -1,4 +1,4 @@
-import type { Duty } from './duties.ts'
+import type { Duty } from '../core/house/duties.ts'
 import type { Colleague } from './people.ts'
 
 /** Somebody who signs in with the demo password. */

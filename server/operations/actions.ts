@@ -145,7 +145,7 @@ export function workActions(app: FastifyInstance) {
         `SELECT routineStaff.userID, capacity,
            (SELECT sum(credits) FROM works
               WHERE works.userID = routineStaff.userID AND day = ?2 AND works.routineID = ?1) AS assigned
-         FROM routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?3
+         FROM routineHelpers AS routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?3
          WHERE routineID = ?1 AND isActivated != '0'`,
         Number(routineID),
         (typeof day === 'string' && readDay(day)) || dayIn(db, quorlID, Number(day)),

@@ -357,3 +357,32 @@ export const keptForFigures = `
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX uncountedDays ON quorlDays (quorlID, day) WHERE checkins IS NULL;
 `
+
+/** Whoever is in such a group on a day does a routine's work, besides those who are named one by one. */
+export const staffByGroup = `
+  CREATE TABLE routineGroups (
+    routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
+    groupID INTEGER NOT NULL REFERENCES groups ON DELETE CASCADE,
+    capacity INTEGER NOT NULL, -- credits a day, for each of them
+    PRIMARY KEY (routineID, groupID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX routinesOfGroup ON routineGroups (groupID);
+
+  CREATE VIEW routineHelpers AS
+    SELECT routineID, userID, capacity, sections FROM routineStaff
+    UNION ALL
+    SELECT routineID, userID, max(capacity), '[]' FROM routineGroups JOIN groupMembers USING (groupID)
+    GROUP BY routineID, userID;
+
+  -- Who comes or goes changes what the others have to do.
+  CREATE TRIGGER helperCame AFTER INSERT ON groupMembers
+    WHEN EXISTS (SELECT 1 FROM routineGroups WHERE groupID = NEW.groupID)
+  BEGIN
+    UPDATE workDays SET isStale = 1 WHERE quorlID = (SELECT quorlID FROM groups WHERE ID = NEW.groupID);
+  END;
+  CREATE TRIGGER helperWent AFTER DELETE ON groupMembers
+    WHEN EXISTS (SELECT 1 FROM routineGroups WHERE groupID = OLD.groupID)
+  BEGIN
+    UPDATE workDays SET isStale = 1 WHERE quorlID = (SELECT quorlID FROM groups WHERE ID = OLD.groupID);
+  END;
+`

@@ -7,7 +7,8 @@ import { grant } from '../../core/house/usualRights.ts'
 import { momentOf, type Day } from '../../core/time/localTime.ts'
 import { planDay, todayIn } from '../../operations/planning/planDay.ts'
 import { addTag, bindTag } from '../../operations/tags/store.ts'
-import { floorDuties } from '../duties.ts'
+import { floorDuties } from '../../core/house/duties.ts'
+import { usualCredits as credits } from '../../hotel/roomKinds.ts'
 import { createRandom } from '../random.ts'
 import { workMorning } from './morning.ts'
 import { bookStays } from './reservations.ts'
@@ -27,9 +28,6 @@ interface Place {
   name: string
   parentID: number | null
 }
-
-/** Inspecting a room takes a fifth of the time that cleaning it takes. */
-const credits = { checkout: 10, stay: 5, suite: 6, inspection: 2, evening: 2, area: 8 }
 
 const settings: BasicSettings = {
   enableWorkTimeButtons: true,

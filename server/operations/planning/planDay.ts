@@ -14,6 +14,7 @@ import { beginQuorlDay } from '../quorlDays.ts'
 import type { UnitRow } from '../rows.ts'
 import { allot, type Helper } from './allot.ts'
 import { comesRound } from './rounds.ts'
+import { takeBack } from './takeBack.ts'
 import { weigh } from './weigh.ts'
 import {
   wantedWork,
@@ -306,6 +307,7 @@ function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
       written.get(`${unitID} ${routineID}`)!,
     )
   }
+  takeBack(db, place)
   handOut(db, place)
 }
 
@@ -365,7 +367,7 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayPlace) {
         `SELECT routineStaff.userID, sections,
            capacity - coalesce((SELECT sum(credits) FROM works
              WHERE works.userID = routineStaff.userID AND day = ?2 AND works.routineID = ?1), 0) AS capacity
-         FROM routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?4
+         FROM routineHelpers AS routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?4
          WHERE routineID = ?1 AND isActivated != '0'
            AND NOT EXISTS (SELECT 1 FROM absences
              WHERE absences.userID = routineStaff.userID AND ?3 BETWEEN startTime AND endTime)

@@ -60,7 +60,11 @@ export async function openFirstQuorl(db: Database, { demo, hotelName = 'My hotel
   const password = drawPassword()
   const hash = await hashPassword(password)
   db.transaction(() => fill(db, hotelName, hash))
-  return ['Sign in as  admin', `Password    ${password}`, 'It is shown only now.'].join('\n')
+  return [
+    'Sign in as  admin',
+    `Password    ${password}`,
+    'It is shown only now. Register your people under "Members".',
+  ].join('\n')
 }
 
 function fill(db: Database, name: string, passwordHash: string) {

@@ -1,4 +1,4 @@
-import type { Grants } from '../core/house/usualRights.ts'
+import type { Grants } from './usualRights.ts'
 
 /** What a department does in the hotel, and so may do in the app beyond what everybody may. */
 export const duties = {

@@ -1,0 +1,101 @@
+import type { Database } from '../core/data/database.ts'
+import { addNode } from '../core/house/trees.ts'
+import { unixNow } from '../core/time/time.ts'
+import { todayIn } from '../operations/planning/planDay.ts'
+import type { Routines } from './arrangeGroups.ts'
+import { sameName, type FilePlace } from './hotelFile.ts'
+import { isNamed } from './isNamed.ts'
+import { closeUnit, removePlace } from './removePlace.ts'
+import { addKind, giveKind } from './roomKinds.ts'
+
+interface Named {
+  ID: number
+  name: string
+}
+
+const byName = <One extends Named>(rows: One[]) => new Map(rows.map(row => [sameName(row.name), row]))
+
+interface Node extends Named {
+  parentID: number
+}
+
+/** Rooms and all other places, by floor. A new room is vacant and dirty. */
+export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[], routines: Routines) {
+  if (!places.length) return
+  const inTree = "FROM treeNodes WHERE tree = 'locations' AND quorlID = ? AND parentID"
+  const root = db.get<Named>(`SELECT ID, name ${inTree} IS NULL`, quorlID)!
+  const nodes = db.all<Node>(`SELECT ID, parentID, name ${inTree} IS NOT NULL`, quorlID)
+  const [floors, others] = [true, false].map(isFloor =>
+    byName(nodes.filter(({ parentID }) => (parentID === root.ID) === isFloor)),
+  ) as [Map<string, Node>, Map<string, Node>]
+  const kept = new Set<number>()
+
+  function place(known: Map<string, Node>, name: string, parentID: number): number {
+    const former = known.get(sameName(name))
+    const node = { name, parentID }
+    const ID = former?.ID ?? addNode(db, { tree: 'locations', quorlID, ...node, createTime: unixNow() })
+    // The search reads all entries of a place again when this is written.
+    if (former && (former.name !== name || former.parentID !== parentID)) db.update('treeNodes', ID, node)
+    known.set(sameName(name), { ID, ...node })
+    kept.add(ID)
+    return ID
+  }
+
+  const sections = byName(db.all<Named>('SELECT ID, name FROM workSections WHERE quorlID = ?', quorlID))
+  const kinds = byName(
+    db.all<Named>("SELECT ID, name FROM roomTypes WHERE quorlID = ? AND flavour = 'housekeeping'", quorlID),
+  )
+  /** Adds what isn't there yet. */
+  function find(known: Map<string, Named>, name: string, add: () => number): number {
+    if (!known.has(sameName(name))) known.set(sameName(name), { ID: add(), name })
+    return known.get(sameName(name))!.ID
+  }
+
+  for (const { floor, name, kind, isCommon } of places) {
+    const objID = place(others, name, place(floors, floor, root.ID))
+    if (!kind) {
+      closeUnit(db, objID)
+      continue
+    }
+    const sectionID = find(sections, floor, () => db.insert('workSections', { quorlID, name: floor }))
+    const unitID = openUnit(db, { quorlID, objID, name, sectionID, isCommon })
+    const kindID = find(kinds, kind, () => addKind(db, quorlID, kind, isCommon, routines))
+    giveKind(db, unitID, kindID, todayIn(db, quorlID))
+  }
+
+  const gone = nodes.filter(({ ID }) => !kept.has(ID))
+  // What lies on a floor goes before it.
+  for (const { ID } of gone.toSorted((a, b) => Number(a.parentID === root.ID) - Number(b.parentID === root.ID))) {
+    removePlace(db, ID)
+  }
+  db.run(
+    `DELETE FROM workSections WHERE quorlID = ? AND NOT EXISTS (SELECT 1 FROM workUnits WHERE sectionID = workSections.ID)`,
+    quorlID,
+  )
+  for (const { ID } of kinds.values()) {
+    if (!isNamed(db, 'roomTypes', ID, ['settingGroups'])) db.run('DELETE FROM roomTypes WHERE ID = ?', ID)
+  }
+}
+
+interface Unit {
+  quorlID: number
+  objID: number
+  name: string
+  sectionID: number
+  isCommon: boolean
+}
+
+/** Somebody looks after this place from now on, or still does. */
+const openUnit = (db: Database, { quorlID, objID, name, sectionID, isCommon }: Unit): number =>
+  db.get<Named>(
+    `INSERT INTO workUnits (quorlID, type, objID, name, roomType, sectionID, housekeepingStatus, frontOfficeStatus)
+     VALUES (?, 'location', ?, ?, ?, ?, 'dirty', 'vacant')
+     ON CONFLICT DO UPDATE SET name = excluded.name, roomType = excluded.roomType, sectionID = excluded.sectionID,
+       isActive = 1
+     RETURNING ID`,
+    quorlID,
+    objID,
+    name,
+    isCommon ? 'commonArea' : 'room',
+    sectionID,
+  )!.ID

@@ -1,0 +1,103 @@
+import { duties, type Duty } from '../core/house/duties.ts'
+import type { ReadRow } from '../core/paper/readSheet.ts'
+
+export interface FileGroup {
+  name: string
+  duty: Duty
+  /** Whoever is in the group does this with rooms, and so much of it a day. */
+  work?: 'clean' | 'inspect'
+  credits: number
+}
+
+export interface FilePlace {
+  floor: string
+  name: string
+  /** Nobody cleans a place without one. */
+  kind: string
+  /** It is no guest room: somebody cleans it every day. */
+  isCommon: boolean
+}
+
+export interface HotelFile {
+  groups: FileGroup[]
+  places: FilePlace[]
+}
+
+/** The columns of both tables. The first one begins a table; others than these are for notes. */
+const columns = {
+  groups: ['group', 'may do', 'rooms', 'credits a day'],
+  places: ['floor', 'number', 'kind'],
+} as const
+
+type Table = keyof typeof columns
+
+/** How people write the same thing: "Front office" is "frontOffice". */
+export const sameName = (text: string) => text.toLowerCase().replace(/\s+/g, '')
+
+const dutyOf = (text: string) => (Object.keys(duties) as Duty[]).find(duty => sameName(duty) === sameName(text))
+
+const workOf = (text: string) => (['clean', 'inspect'] as const).find(work => work === text.toLowerCase())
+
+/** These are the hotel's own, and show themselves nowhere. */
+const takenNames = ['admin', 'mainadmin']
+
+interface Row {
+  name: string
+  cell: (column: string) => string
+  wrong: (text: string) => void
+}
+
+function readGroup({ name, cell, wrong }: Row): FileGroup {
+  const duty = dutyOf(cell('may do'))
+  const work = workOf(cell('rooms'))
+  const credits = Number(cell('credits a day'))
+  if (takenNames.includes(sameName(name))) wrong(`a group can’t be called ${name}`)
+  if (!duty) wrong(`"${cell('may do')}" is none of ${Object.keys(duties).join(', ')}`)
+  if (!work && cell('rooms')) wrong(`"${cell('rooms')}" is neither clean nor inspect`)
+  if (work && !(credits > 0)) wrong(`how many credits a day does one of ${name} ${work}? A departure counts 10`)
+  return { name, duty: duty ?? 'outside', work, credits }
+}
+
+function readPlace({ name, cell, wrong }: Row): FilePlace {
+  const [floor, kind] = [cell('floor'), cell('kind')]
+  if (!floor) wrong(`on which floor is ${name}?`)
+  return { floor, name, kind, isCommon: sameName(kind) === 'commonarea' }
+}
+
+/** What stands in the rows, or what is wrong with them, each with its row. */
+export function readHotel(rows: ReadRow[]): HotelFile | string[] {
+  const hotel: HotelFile = { groups: [], places: [] }
+  const mistakes: string[] = []
+  const lines = { groups: new Map<string, number>(), places: new Map<string, number>() }
+  let table: Table | undefined
+  let heads: string[] = []
+
+  for (const { line, cells } of rows) {
+    const wrong = (text: string) => void mistakes.push(`Row ${line}: ${text}`)
+    const texts = cells.map(cell => String(cell).replace(/\s+/g, ' ').trim())
+    const begun = (['groups', 'places'] as const).find(one => columns[one][0] === texts[0]?.toLowerCase())
+    if (begun) {
+      table = begun
+      heads = texts.map(text => text.toLowerCase())
+      const missing = columns[begun].filter(column => !heads.includes(column)).join(', ')
+      if (missing) wrong(`here the columns ${columns[begun].join(', ')} are needed; ${missing} is missing`)
+      continue
+    }
+    const cell = (column: string) => texts[heads.indexOf(column)] ?? ''
+    // What stands above the tables or beside them is for people.
+    if (!table || !columns[table].some(cell)) continue
+
+    const name = cell(table === 'groups' ? 'group' : 'number')
+    if (!name) {
+      wrong(table === 'groups' ? 'the group has no name' : 'the room or place has neither number nor name')
+      continue
+    }
+    const former = lines[table].get(sameName(name))
+    if (former) wrong(`${name} stands in row ${former} already`)
+    lines[table].set(sameName(name), line)
+    if (table === 'groups') hotel.groups.push(readGroup({ name, cell, wrong }))
+    else hotel.places.push(readPlace({ name, cell, wrong }))
+  }
+  if (!table) mistakes.push('No row begins with "Group" or "Floor": these name the columns of the two tables')
+  return mistakes.length ? mistakes : hotel
+}

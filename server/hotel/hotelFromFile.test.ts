@@ -1,0 +1,118 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { expect, onTestFinished, test } from 'vitest'
+import { createApp } from '../app.ts'
+import { takeStep } from '../operations/changing.ts'
+import { planToday, todayIn } from '../operations/planning/planDay.ts'
+import { findWork, worksOfDay } from '../operations/rows.ts'
+import { readSettings } from '../settings.ts'
+import { temporaryFolder } from '../testing/fixture.ts'
+import { openFirstQuorl } from './firstQuorl.ts'
+import { arrangeHotel } from './hotelFromFile.ts'
+
+async function openEmpty() {
+  const DATA_DIR = temporaryFolder()
+  const settings = readSettings({ DATA_DIR, DEMO: 'none', LOG_LEVEL: 'silent' })
+  const app = await createApp(settings)
+  onTestFinished(() => app.close())
+  await openFirstQuorl(app.db, settings)
+  const { db } = app
+  const names = (sql: string) => db.all<{ name: string }>(sql).map(({ name }) => name)
+  return {
+    app,
+    db,
+    read(...rows: string[]) {
+      const file = join(DATA_DIR, 'hotel.csv')
+      writeFileSync(file, rows.join('\n'))
+      return arrangeHotel(app, file)
+    },
+    join(login: string, group: string) {
+      const userID = db.insert('users', { login, name: login, homequorlID: 1, lastChange: 1 })
+      db.insert('memberships', { quorlID: 1, userID })
+      db.run('INSERT INTO groupMembers SELECT ID, ? FROM groups WHERE name = ?', userID, group)
+      return userID
+    },
+    /** Who has what to do in which room today. */
+    day() {
+      while (planToday(db));
+      return worksOfDay(db, 1, 'housekeeping', todayIn(db, 1)).map(
+        ({ unitID, routineType, userID }) =>
+          `${db.get<{ name: string }>('SELECT name FROM workUnits WHERE ID = ?', unitID)!.name} ${routineType} ${userID}`,
+      )
+    },
+    groups: () => names('SELECT name FROM groups WHERE isPublic != 0 ORDER BY ID'),
+    places: () => names("SELECT name FROM treeNodes WHERE tree = 'locations' AND parentID IS NOT NULL ORDER BY ID"),
+  }
+}
+
+const groups = ['Group;May do;Rooms;Credits a day', 'Maids;rooms;clean;20', 'Porters;Front office;;']
+const heads = 'Floor;Number;Kind'
+
+test('the example makes a hotel of 80 rooms', async () => {
+  const { app, db, places } = await openEmpty()
+  expect(await arrangeHotel(app, fileURLToPath(new URL('../../docs/hotel.xlsx', import.meta.url)))).toEqual([])
+  expect(places()).toContain('Boiler room')
+  expect(db.get("SELECT count(*) AS rooms FROM workUnits WHERE roomType = 'room'")).toEqual({ rooms: 80 })
+})
+
+test('rooms and groups follow their file, and whoever joins a group gets rooms', async () => {
+  const { db, read, join, day, groups: groupNames, places } = await openEmpty()
+  expect(await read(...groups, '', heads, '1;101;Double', '1;102;Double', '1;1O3;Double', '1;Store;')).toEqual([])
+  expect(groupNames()).toEqual(['Maids', 'Porters'])
+  expect(day()).toEqual(['101 housekeeping null', '102 housekeeping null', '1O3 housekeeping null'])
+
+  const eva = join('eva', 'Maids')
+  join('tom', 'Porters')
+  expect(day()).toEqual([`101 housekeeping ${eva}`, `102 housekeeping ${eva}`, '1O3 housekeeping null'])
+  const [first] = worksOfDay(db, 1, 'housekeeping', todayIn(db, 1))
+  takeStep(db, findWork(db, first!.ID)!, 'in_progress', eva)
+
+  // 101 is given up, 102 is a suite on another floor, and 103 was misspelt.
+  const changed = [heads, '2;102;Suite', '1;103;Double', '1;Store;']
+  expect(await read(...groups, 'Ladies;rooms;inspect;50', ...changed)).toEqual([])
+  expect(places()).toEqual(['1', '101', '102', 'Store', '2', '103'])
+  expect(day().sort()).toEqual([
+    `101 housekeeping ${eva}`,
+    `102 housekeeping ${eva}`,
+    '102 inspection null',
+    '103 housekeeping null',
+    '103 inspection null',
+  ])
+  expect(db.get("SELECT credits FROM works JOIN workUnits ON unitID = workUnits.ID WHERE name = '102'")).toEqual({
+    credits: 16,
+  })
+
+  // Eva's group has another name now, and she is still in the old one.
+  expect(await read('Group;May do;Rooms;Credits a day', 'Cleaners;rooms;clean;90')).toEqual([])
+  expect(groupNames()).toEqual(['Maids', 'Porters', 'Cleaners'])
+})
+
+test('mistakes are told with their rows, and nothing changes', async () => {
+  const { read, places } = await openEmpty()
+  expect(await read(heads, '1;101;Double')).toEqual([])
+  const mistakes = await read(
+    'Group;May do;Rooms;Credits a day',
+    'Maids;cleaning;clean;many',
+    'Admin;office;sweep;',
+    '',
+    heads,
+    '1;201;Double',
+    ';202;Double',
+    '1;;Double',
+    '2;201;',
+    'Floor;Nummer;Kind',
+  )
+  expect(mistakes).toEqual([
+    'Row 2: "cleaning" is none of management, frontOffice, rooms, food, technics, outside, office',
+    'Row 2: how many credits a day does one of Maids clean? A departure counts 10',
+    'Row 3: a group can’t be called Admin',
+    'Row 3: "sweep" is neither clean nor inspect',
+    'Row 7: on which floor is 202?',
+    'Row 8: the room or place has neither number nor name',
+    'Row 9: 201 stands in row 6 already',
+    'Row 10: here the columns floor, number, kind are needed; number is missing',
+  ])
+  expect(places()).toEqual(['1', '101'])
+  expect(await read('a;b')).toHaveLength(1)
+})

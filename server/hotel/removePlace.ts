@@ -1,0 +1,30 @@
+import type { Database } from '../core/data/database.ts'
+import { isNamed } from './isNamed.ts'
+
+/** Nobody cleans there any more. */
+export const closeUnit = (db: Database, objID: number) =>
+  db.run("UPDATE workUnits SET isActive = 0 WHERE type = 'location' AND objID = ?", objID)
+
+/** What has entries stays, since they would no longer say where. */
+export function removePlace(db: Database, ID: number) {
+  const unit = db.get<{ ID: number }>("SELECT ID FROM workUnits WHERE type = 'location' AND objID = ?", ID)
+  const isUsed = db.get(
+    `SELECT 1 WHERE EXISTS (SELECT 1 FROM treeNodes WHERE parentID = ?1)
+       OR EXISTS (SELECT 1 FROM taskVersions WHERE locationID = ?1)
+       OR EXISTS (SELECT 1 FROM appointmentVersions WHERE locationID = ?1)
+       OR EXISTS (SELECT 1 FROM assets WHERE locationID = ?1)
+       OR EXISTS (SELECT 1 FROM quests, json_tree(meta, '$.location') AS part WHERE CAST(part.atom AS INTEGER) = ?1)
+       OR EXISTS (SELECT 1 FROM tagObjects WHERE objType = 'roomLocation' AND objID = ?1)
+       OR EXISTS (SELECT 1 FROM works WHERE unitID = ?2 AND (isHandedOver
+         OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID)
+         OR EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'workGroup' AND entryID = works.ID)))`,
+    ID,
+    unit?.ID ?? 0,
+  )
+  if (isUsed || (unit && isNamed(db, 'workUnits', unit.ID, ['works', 'roomTypeUnits']))) {
+    closeUnit(db, ID)
+    return
+  }
+  if (unit) db.run('DELETE FROM workUnits WHERE ID = ?', unit.ID)
+  db.run('DELETE FROM treeNodes WHERE ID = ?', ID)
+}
