@@ -9,8 +9,8 @@ import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from './testing/fixture.ts'
 
-function run(environment: Record<string, string>) {
-  const child = spawn(process.execPath, [fileURLToPath(new URL('main.ts', import.meta.url))], {
+function run(environment: Record<string, string>, [script, ...values]: [string, ...string[]] = ['main.ts']) {
+  const child = spawn(process.execPath, [fileURLToPath(new URL(script, import.meta.url)), ...values], {
     env: { PATH: process.env.PATH, ...environment },
   })
   onTestFinished(() => void child.kill('SIGKILL'))
@@ -46,10 +46,28 @@ async function start(environment: Record<string, string>) {
   }
 }
 
+/** For each of these posts its title, its comment and what its file holds. */
+function contents(folder: string, titles: string[]) {
+  const db = new DatabaseSync(join(folder, 'hotel.sqlite'))
+  const found = db
+    .prepare(
+      `SELECT posts.title, file, comments.text
+       FROM posts
+         JOIN attachmentPools AS pools ON pools.kind = 'news' AND pools.entryID = posts.ID
+         JOIN attachments ON poolID = pools.ID
+         JOIN commentThreads AS threads ON threads.kind = 'news' AND threads.entryID = posts.ID
+         JOIN comments ON threadID = threads.ID
+       WHERE posts.title IN (SELECT value FROM json_each(?)) ORDER BY posts.title`,
+    )
+    .all(JSON.stringify(titles))
+  db.close()
+  return found.map(({ title, file, text }) => [title, text, readFileSync(join(folder, 'files', String(file)), 'utf8')])
+}
+
 // Each start of a real server takes a moment.
 const patience = { timeout: 120_000 }
 
-test('what was answered with success outlives a killed server', patience, async () => {
+test('what was answered with success outlives a killed server, and is in a copy', patience, async () => {
   const DATA_DIR = temporaryFolder()
   const first = await start({ DATA_DIR })
   expect(first.password).toMatch(/^[a-z]+-[a-z]+-[a-z]+-\d{4}$/)
@@ -83,6 +101,8 @@ test('what was answered with success outlives a killed server', patience, async 
     for (let post = 0; post < 5; post++) await write(`${writer}.${post}`)
   })
   await vi.waitFor(() => expect(written.length).toBeGreaterThan(2), { timeout: 20_000, interval: 5 })
+  const copy = join(temporaryFolder(), 'copy')
+  const copied = once(run({ DATA_DIR }, ['../scripts/backup.ts', copy]), 'exit')
   server = first.stop('SIGKILL').then(() => start({ DATA_DIR }))
   const second = await server
   await Promise.all(writers)
@@ -101,25 +121,12 @@ test('what was answered with success outlives a killed server', patience, async 
   await once(endless, 'data')
   expect(await second.stop('SIGTERM')).toBe(0)
 
-  const db = new DatabaseSync(join(DATA_DIR, 'hotel.sqlite'))
-  const found = db
-    .prepare(
-      `SELECT posts.title, file, comments.text
-       FROM posts
-         JOIN attachmentPools AS pools ON pools.kind = 'news' AND pools.entryID = posts.ID
-         JOIN attachments ON poolID = pools.ID
-         JOIN commentThreads AS threads ON threads.kind = 'news' AND threads.entryID = posts.ID
-         JOIN comments ON threadID = threads.ID
-       WHERE posts.title IN (SELECT value FROM json_each(?)) ORDER BY posts.title`,
-    )
-    .all(JSON.stringify(written))
-  db.close()
-  const contents = found.map(({ title, file, text }) => [
-    title,
-    text,
-    readFileSync(join(DATA_DIR, 'files', String(file)), 'utf8'),
-  ])
-  expect(contents).toEqual(written.sort().map(title => [title, title, title]))
+  const stored = contents(DATA_DIR, written)
+  expect(stored).toEqual(written.sort().map(title => [title, title, title]))
+  expect((await copied)[0]).toBe(0)
+  const saved = contents(copy, written)
+  expect(saved.length).toBeGreaterThan(2)
+  expect(stored).toEqual(expect.arrayContaining(saved))
 })
 
 test('a port that is taken is told in one line', patience, async () => {

@@ -1,0 +1,56 @@
+import { constants, copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { join, relative, resolve } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { databaseFile } from '../server/core/data/dataFolder.ts'
+
+// Copies all data of a hotel while people work with it.
+
+const dataDir = resolve(process.env.DATA_DIR || 'data')
+const target = resolve(process.argv[2] ?? '')
+
+function fail(reason: string): never {
+  console.error(reason)
+  process.exit(1)
+}
+if (!process.argv[2]) fail('Where to? Name a new folder: npm run backup FOLDER')
+if (!existsSync(databaseFile(dataDir))) fail(`There is no hotel in ${dataDir}. DATA_DIR says where it is.`)
+if (existsSync(target)) fail(`${target} is there already. Name a new folder.`)
+if (!relative(dataDir, target).startsWith('..')) fail('The copy can’t lie inside of the data.')
+
+const ofDatabase = ['', '-wal', '-shm'].map(end => databaseFile(dataDir) + end)
+
+function copyFolder(from: string, to: string) {
+  // Passwords are in it: it is for whoever makes it alone.
+  mkdirSync(to, { recursive: true, mode: 0o700 })
+  for (const entry of readdirSync(from, { withFileTypes: true })) {
+    const path = join(from, entry.name)
+    if (entry.isDirectory()) copyFolder(path, join(to, entry.name))
+    else if (!ofDatabase.includes(path)) copyFile(path, join(to, entry.name))
+  }
+}
+
+function copyFile(from: string, to: string) {
+  try {
+    copyFileSync(from, to, constants.COPYFILE_FICLONE)
+  } catch (error) {
+    // Somebody has deleted it meanwhile.
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+  }
+}
+
+// Only what is whole gets its name.
+const part = `${target}.part`
+try {
+  rmSync(part, { recursive: true, force: true })
+  mkdirSync(part, { recursive: true, mode: 0o700 })
+  const live = new DatabaseSync(databaseFile(dataDir), { readOnly: true, timeout: 5000 })
+  live.prepare('VACUUM INTO ?').run(databaseFile(part))
+  live.close()
+  // After it, so that every file is there that the copy names.
+  copyFolder(dataDir, part)
+  renameSync(part, target)
+} catch (error) {
+  rmSync(part, { recursive: true, force: true })
+  fail(`Nothing was saved: ${(error as Error).message}`)
+}
+console.log(`All data is saved in ${target}`)
