@@ -1,3 +1,5 @@
+import type { FastifyInstance } from 'fastify'
+import { networkInterfaces } from 'node:os'
 import { createApp } from './app.ts'
 import { ownAddress } from './core/requests/address.ts'
 import { cannotWrite } from './core/data/cannotWrite.ts'
@@ -15,6 +17,16 @@ function explain(error: NodeJS.ErrnoException & { port?: number }): string {
   return error.stack ?? String(error)
 }
 
+/** Where phones in the same network find the server, if it lets them. */
+function addressesForPhones(app: FastifyInstance): string[] {
+  if (!['0.0.0.0', '::'].includes(app.settings.host)) return []
+  const { port } = new URL(ownAddress(app))
+  return Object.values(networkInterfaces())
+    .flatMap(addresses => addresses ?? [])
+    .filter(({ family, internal }) => family === 'IPv4' && !internal)
+    .map(({ address }) => `http://${address}:${port}/`)
+}
+
 try {
   const settings = readSettings(process.env)
   const app = await createApp(settings)
@@ -24,8 +36,9 @@ try {
   // Only now: a drawn password is shown once, and must not be lost to a port that is taken.
   const signIn = (await openFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
   const mistakes = settings.hotelFile ? await arrangeHotel(app, settings.hotelFile) : []
+  const phones = addressesForPhones(app).map(address => `On a phone in the same network open ${address}\n\n`)
   // Scripts read the address from its line.
-  console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${signIn}\n`)
+  console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${phones.join('')}${signIn}\n`)
   if (mistakes.length)
     console.error(
       [`The hotel stays as it was, since there are mistakes in ${settings.hotelFile}:`, ...mistakes, ''].join('\n'),

@@ -53,6 +53,17 @@ test('has a large chain to measure with, and tells what happened in the order of
     )
     expect(late, table).toBeUndefined()
   }
+  // What people wrote fits the rooms, and whoever cleaned one has followed its list.
+  const closed = app.db.all<{ name: string }>(
+    "SELECT name FROM workUnits WHERE quorlID = 1 AND housekeepingStatus = 'out_of_order'",
+  )
+  expect(closed.map(({ name }) => name)).toContain('606')
+  const unticked = app.db.get(
+    `SELECT works.ID FROM works JOIN workEntries AS entries ON workID = works.ID
+     WHERE status = 'done' AND checklistID IS NOT NULL AND NOT EXISTS (
+       SELECT 1 FROM questResponses WHERE kind = 'workGroup' AND entryID = works.ID AND dayID = entries.ID)`,
+  )
+  expect(unticked).toBeUndefined()
   app.db.transaction(() => fillManyTasks(app.db, 500))
   const lost = () =>
     app.db.get(

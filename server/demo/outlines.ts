@@ -1,3 +1,5 @@
+import type { Duty } from '../core/house/duties.ts'
+
 /** The categories of a hotel, as outlines: what is indented stands below the line before it. */
 export interface Outlines {
   task: string
@@ -5,6 +7,8 @@ export interface Outlines {
   usualTask: string
   repair: string
   guest: string
+  /** Who looks after what is asked for, where it isn't the reception. */
+  guestDuties: Record<string, Duty>
   handbook: string
   /** What ideas are about. */
   ideas: string[]
@@ -119,6 +123,7 @@ export const english: Outlines = {
       Temperature
       Service
     Celebration`,
+  guestDuties: { Room: 'rooms', 'Food and drink': 'food', Temperature: 'technics' },
   ideas: ['Guests', 'Team', 'Environment', 'Technology'],
   handbook: `
     Our hotel
@@ -314,6 +319,7 @@ export const german: Outlines = {
     Beschwerde
       Lärm
       Temperatur`,
+  guestDuties: { Zimmer: 'rooms', 'Essen und Trinken': 'food', Temperatur: 'technics' },
   ideas: ['Gäste', 'Team', 'Umwelt', 'Technik'],
   handbook: `
     Unser Haus

@@ -69,7 +69,7 @@ const open: Omit<DemoTask, 'type'>[] = [
     priority: 'normal',
     asks: ['acception'],
     files: ['air conditioning 305.jpg'],
-    text: '<p>It hums when it cools, not when it heats. Family Berglund moves in tonight.</p>',
+    text: '<p>It hums when it cools, not when it heats. The next guests come with a baby.</p>',
   },
   {
     house: 0,

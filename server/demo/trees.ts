@@ -48,11 +48,11 @@ export function plantTrees(
   if (!house.rooms) return
   plant('assetTypes', '')
 
-  const goTo = (duty: Duty) => ({ ofRoot: { defaultRecipients: { user: [], group: [groups[duty]] } } })
-  plant('repairTypes', words.repair, goTo('technics'))
-  plant('guestTypes', words.guest, goTo('frontOffice'))
+  const goTo = (duty?: Duty) => (duty ? { defaultRecipients: { user: [], group: [groups[duty]] } } : {})
+  plant('repairTypes', words.repair, { ofRoot: goTo('technics') })
+  plant('guestTypes', words.guest, { ofRoot: goTo('frontOffice'), of: name => goTo(words.guestDuties[name]) })
   for (const { categoryTreeKey } of house.tmTools) {
-    if (categoryTreeKey) plant(`tmToolType_${categoryTreeKey}`, words.lostAndFound, goTo('frontOffice'))
+    if (categoryTreeKey) plant(`tmToolType_${categoryTreeKey}`, words.lostAndFound, { ofRoot: goTo('frontOffice') })
   }
   const places = plant('locations', words.places)
   for (let floor = 1; floor <= house.rooms.floors; floor++) {

@@ -14,6 +14,7 @@ import { planDay, todayIn } from '../../operations/planning/planDay.ts'
 import { findWork, worksOfDay } from '../../operations/rows.ts'
 import { addTag, bindTag } from '../../operations/tags/store.ts'
 import { createRandom } from '../random.ts'
+import { tickOff } from './tickOff.ts'
 import { machines, machineTypes, rounds, type Machine, type Round } from './machines.ts'
 
 interface House {
@@ -280,6 +281,7 @@ function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry,
   giveWork(db, ID, userID, { isHandedOver: false, time: momentOf({ day: work.day, seconds: 0 }, timezone) })
   db.insert('workEntries', { workID: ID, ...entry })
   db.insert('workChanges', { workID: ID, newStatus: 'in_progress', userID, createTime: start })
+  tickOff(db, ID, userID, since)
   db.insert('workChanges', { workID: ID, newStatus: 'done', userID, createTime: since })
 }
 
@@ -292,6 +294,7 @@ function workToday(db: Database, { quorlID, today }: House) {
     const [first, second] = own
     if (own.length > 2) {
       takeStep(db, first!, 'in_progress', userID, { time: now - 70 * minute })
+      tickOff(db, first!.ID, userID, now - 50 * minute)
       takeStep(db, findWork(db, first!.ID)!, 'done', userID, { time: now - 50 * minute })
     }
     if (second && own.length > 3) takeStep(db, second, 'in_progress', userID, { time: now - 20 * minute })

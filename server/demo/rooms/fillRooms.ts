@@ -134,9 +134,7 @@ function addHouse(db: Database, house: House) {
   hangTags(db, quorlID, rooms.slice(0, 12))
   const labelIDs = addLabels(db, house, [cleaning, inspection, evening], list)
   addReservations(db, house, labelIDs)
-  // Rooms that a leak or a painter keeps closed.
-  const closed = rooms.filter((_, at) => at % 61 === 17).map(({ ID }) => ID)
-  for (const objID of closed) {
+  for (const { ID: objID } of rooms.filter(({ name }) => words.story.closed.includes(name))) {
     db.run(
       "UPDATE workUnits SET housekeepingStatus = 'out_of_order', frontOfficeStatus = 'out_of_order' WHERE objID = ? AND quorlID = ?",
       objID,

@@ -5,6 +5,7 @@ import { hour, minute, unixNow } from '../../core/time/time.ts'
 import { takeStep } from '../../operations/changing.ts'
 import { guestLeft, type Stay } from '../../operations/pms/guests.ts'
 import { findWork, worksOfDay, type WorkRow } from '../../operations/rows.ts'
+import { tickOff } from './tickOff.ts'
 import type { RoomWords } from './words.ts'
 
 interface House {
@@ -63,13 +64,16 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
     else if (count > 2) rest(first + each * half, first + each * (half + 0.5))
     done.forEach((work, index) => {
       const begin = Math.floor(first + each * (index + (index >= half ? 0.5 : 0)))
+      const end = begin + Math.floor(each * 0.85)
       step(work, 'in_progress', userID, begin)
-      step(work, 'done', userID, begin + Math.floor(each * 0.85))
+      tickOff(db, work.ID, userID, end)
+      step(work, 'done', userID, end)
     })
     const next = ready[count]
     if (next) {
       const begin = now - Math.floor(each * 0.6)
       step(next, 'in_progress', userID, begin)
+      tickOff(db, next.ID, userID, now - minute, 0.4)
       if (rests) step(next, 'paused', userID, begin + Math.floor(each * 0.2))
     }
     // Somebody wants to be left alone.
@@ -88,6 +92,7 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
     const fault = words.sentBack[index - 4]
     if (fault) return step(cleaned, 'rework', work.userID!, time, `<p>${fault}</p>`)
     step(work, 'in_progress', work.userID!, time - minute)
+    tickOff(db, work.ID, work.userID!, time)
     step(work, 'done', work.userID!, time)
   })
 }

@@ -25,8 +25,11 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
     quorlID,
   )
   for (const { ID: unitID, name, last } of rooms) {
-    for (const stay of staysIn(Number(name), today, today + daysAhead)) {
-      if (last !== null && stay.arrival < last) continue
+    const known = last === null ? (words.story.guests[name] ?? []) : []
+    const told = known.map(stay => ({ ...stay, arrival: today + stay.arrival, departure: today + stay.departure }))
+    const free = told.at(-1)?.departure ?? last ?? -Infinity
+    const others = staysIn(Number(name), today, today + daysAhead).filter(({ arrival }) => arrival >= free)
+    for (const stay of [...told, ...others]) {
       const random = createRandom(unitID * 7 + stay.arrival)
       const wishes = stay.babies
         ? words.labels[0]!

@@ -1,5 +1,6 @@
 import type { Quest } from '../../../api/checklists.ts'
 import type { LabelOptions, LabelRole } from '../../../api/works/labels.ts'
+import { englishStory, germanStory, type Story } from './story.ts'
 
 export interface DemoLabel {
   name: string
@@ -41,6 +42,7 @@ export interface RoomWords {
   traces: string[]
   guestNotes: string[]
   sentBack: string[]
+  story: Story
   minibar: { name: string; articles: DemoArticle[] }
   pms: { system: string; request: string; notes: string; loyalty: string }
 }
@@ -184,6 +186,7 @@ export const english: RoomWords = {
   ],
   guestNotes: ['Sleeps until noon', 'Speaks no English', 'Afraid of dogs', 'Here for the fifth time'],
   sentBack: ['Hair in the shower', 'The towels are missing'],
+  story: englishStory,
   minibar: {
     name: 'Minibar',
     articles: [
@@ -258,6 +261,7 @@ export const german: RoomWords = {
   ],
   guestNotes: ['Schläft bis mittags', 'Spricht kein Deutsch', 'Zum fünften Mal hier'],
   sentBack: ['Haare in der Dusche', 'Die Handtücher fehlen'],
+  story: germanStory,
   minibar: {
     name: 'Minibar',
     articles: [
