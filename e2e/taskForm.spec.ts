@@ -76,6 +76,8 @@ test('what is being written is kept as a draft, and goes on where it was', async
   await expect(page.getByLabel('Title')).toHaveValue('Count the towels')
   await page.reload()
   await expect(page.getByText('Large ones')).toBeVisible()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page.getByRole('group', { name: 'Who may see it?' })).toContainText('This field is required!')
   await page.getByRole('radio', { name: 'Everybody here' }).check()
   await page.getByRole('combobox', { name: 'Who does it?' }).fill('housek')
   await page.getByRole('option').first().click()

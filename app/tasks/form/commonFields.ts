@@ -39,7 +39,7 @@ export const readersField = (hint?: string) => ({
   type: 'radio' as const,
   label: lang.t('Who may see it?', 'tasks'),
   hint,
-  check: (value: unknown) => value === null && lang.t('This field is required!', 'tasks'),
+  required: true,
   options: [
     { value: true, label: lang.t('Everybody here', 'tasks') },
     { value: false, label: lang.t('Only those involved', 'tasks') },

@@ -82,7 +82,7 @@ const withoutParagraphs = (text: string) => text.replace(/<\/?p(\s[^>]*)?>|<br\s
 export function isEmpty(value: unknown): boolean {
   if (typeof value === 'string') return !withoutParagraphs(value)
   if (Array.isArray(value)) return !value.length
-  return value === null || value === undefined || value === false
+  return value === null || value === undefined
 }
 
 export interface Bounds {

@@ -82,7 +82,7 @@ function readItems(field: GenericField, text: string): TagInputItem[] {
 
 /** What stands in a field when nobody has touched it. */
 export function firstValue(field: GenericField): unknown {
-  const given = isEmpty(field.value) && field.value !== false ? field.defaultValue : field.value
+  const given = isEmpty(field.value) ? field.defaultValue : field.value
   switch (field.type) {
     case 'bool':
       return hasValue(given)

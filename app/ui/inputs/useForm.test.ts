@@ -79,6 +79,11 @@ test.each<[answer: object, isRefused: boolean]>([
   expect(Boolean(refusedAt(failed(200, answer), { name: 'title', reasons: { TOO_LONG: 'Too long' } }))).toBe(isRefused)
 })
 
+test('what has to be agreed to isn’t answered by "no"', () => {
+  expect(wrongWith({ type: 'flag', required: true }, false)).toBeTruthy()
+  expect(wrongWith({ type: 'flag' }, false)).toBeUndefined()
+})
+
 test.each<[value: unknown, isWrong: boolean]>([
   [-3, true],
   [32, true],
@@ -88,7 +93,7 @@ test.each<[value: unknown, isWrong: boolean]>([
   ['  ', true],
   ['<p><br></p>', true],
   [0, false],
-  [false, true],
+  [false, false],
   [[], true],
   [null, true],
   [Number.NaN, true],

@@ -30,10 +30,11 @@ export function refusedAt(refusal: unknown, { name, reasons = {} }: Pick<FormFie
 }
 
 /** What is wrong with a value: an empty text when its input says so itself, undefined when all is well. */
-export function wrongWith(field: Pick<FormField, 'required' | 'check'> & Bounds, value: unknown) {
-  const { required, check } = field
+export function wrongWith(field: Partial<Pick<FormField, 'type' | 'required' | 'check'>> & Bounds, value: unknown) {
+  const { type, required, check } = field
   if (isAmiss(value, field)) return ''
-  if (isEmpty(value)) {
+  // "No" is an answer, but not to what has to be agreed to.
+  if (isEmpty(value) || (type === 'flag' && required && !value)) {
     return typeof required === 'string' ? required : required ? lang.t('This field is required!', 'tasks') : undefined
   }
   return (check as ((value: unknown) => string | false | undefined) | undefined)?.(value) || undefined
