@@ -25,6 +25,7 @@ import {
   customFieldsSchema,
   meantDays,
   mendedTasks,
+  peopleTakenOff,
   plannedDays,
   tasksSchema,
   versionsOfTemplate,
@@ -74,4 +75,5 @@ export const steps = [
   plannedDays,
   answeredRequestsTable + keysOfRequestsInstead,
   staffByGroup,
+  peopleTakenOff,
 ]

@@ -27,6 +27,7 @@ export async function openTaskHotel() {
       basicData: { head: title, text: '', quorlID: 1, isPublic: 1, ...changes.basicData },
       recipients: { user: [ben], group: [], ...changes.recipients },
       observers: { ...changes.observers },
+      ignoreEscalationData: changes.ignoreEscalationData,
     })
   }
 

@@ -243,6 +243,13 @@ export const versionsOfTemplate = `
   CREATE INDEX versionsOfTemplate ON taskVersions (options ->> 'templateID') WHERE options ->> 'templateID' IS NOT NULL;
 `
 
+export const peopleTakenOff = `
+  -- Whom a change had taken off a task went on reading it. Who gave it back still does.
+  DELETE FROM taskRecipients WHERE state = 'inactive' AND NOT EXISTS (
+    SELECT 1 FROM taskHistory WHERE taskHistory.eventID = taskRecipients.eventID AND action = 'cancel'
+      AND coalesce(taskHistory.userID, taskRecipients.userID) = taskRecipients.userID);
+`
+
 export const plannedDays = `
   ALTER TABLE taskDays ADD COLUMN planned INTEGER NOT NULL DEFAULT 0; -- the day for which a series has it
   UPDATE taskDays SET planned =

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../core/time/time.ts'
 import { growAllSeries } from './changing/series.ts'
-import { ann, ben, cem, dora, openTaskHotel } from './fixture.ts'
+import { ann, ben, cem, dora, openTaskHotel, type Changes } from './fixture.ts'
 
 const inDays = (days: number) => `@${unixNow() + days * day}`
 
@@ -88,6 +88,28 @@ test('who has no part in an entry that is not public learns nothing of it', asyn
   app.db.run("UPDATE memberships SET states = 'external,noTasks' WHERE userID = ?", ben)
   expect((await call(ben, 'tasks2/detail', place)).errors).toBe('no access')
   expect(await titles(ben, { filter: 'my' })).toEqual([])
+})
+
+test('whom a change takes off a private task reads it no more; who gave it back still does', async () => {
+  const { act, create, detail, edit } = await openTaskHotel()
+  const basicData = { isPublic: 0 }
+  const series: Changes = { timeOptions: { start: inDays(1), repeatType: 'daily' }, basicData }
+  for (const more of [{ basicData }, series]) {
+    const task = await create('Secret party', { ...more, recipients: { user: [ben] }, observers: { user: [dora] } })
+    const change = (changes: Changes) =>
+      edit(ann, 'Party', { ...more, editOptions: { ...task, type: 'TASK', editMode: 'future' }, ...changes })
+    const days = [task, ...((await detail(ann, task)).repeats?.slice(0, 1) ?? [])]
+    const readers = async () => {
+      const found = await Promise.all(days.flatMap(day => [ben, dora].map(userID => detail(userID, day))))
+      return found.map(Boolean)
+    }
+    await act(ben, task, 'cancel')
+    expect(await readers()).toEqual(days.flatMap(() => [true, true]))
+    await change({ recipients: { user: [dora] }, observers: { user: [ben] } })
+    expect(await readers()).toEqual(days.flatMap(() => [true, true]))
+    await change({ recipients: { user: [ann] }, observers: { user: [] } })
+    expect(await readers()).toEqual(days.flatMap(() => [false, false]))
+  }
 })
 
 test('a series appears day by day, and changes from a day on', async () => {

@@ -50,7 +50,7 @@ test('what was read and is saved untouched comes out the same', () => {
     type: 'TASK',
     changed,
     ticket: null,
-    wasRepeated: true,
+    before: one,
     timezone,
   })
   expect(request).toMatchObject({
@@ -106,6 +106,23 @@ describe('what a form becomes', () => {
       },
       {},
       { basicData: { detailMeta: { escalationType: 'createTime', escalationTime: 'no' } } },
+    ],
+    [
+      'a repeat is escalated after its deadline, whatever was chosen before',
+      {
+        deadline,
+        repeat: { ...newTaskForm().repeat, useRepeats: true },
+        escalationTime: '60',
+        escalationType: 'createTime',
+      },
+      {},
+      { basicData: { detailMeta: { escalationType: 'deadline', escalationTime: 60 } } },
+    ],
+    [
+      'an escalation that nobody has touched',
+      { escalationTime: 'keep' },
+      { changed, before: event({}) },
+      { ignoreEscalationData: true, basicData: { detailMeta: event({}).detailMeta } },
     ],
     [
       'what begins to repeat does so from this day on',

@@ -7,15 +7,17 @@ import type { CustomFieldValue } from '@api/customFields.ts'
 import type { ActionFieldValue } from '@api/taskActions.ts'
 import type { EditMode, TaskEditRequest } from '@api/taskEditing.ts'
 import type { NotificationFlag, TaskEvent } from '@api/tasks.ts'
+import { repeats } from '../repeatText.ts'
 import { checklistIn } from './checklistOfForm.ts'
 import { dayOf } from './dayEntries.ts'
 import { usualNotifications, type TaskForm } from './taskForm.ts'
+import { escalationBases } from './timeOptions.ts'
 
 /** What a save says besides what stands in the form. */
 export interface SaveContext extends Saving<DayName> {
   type: string
-  /** It repeated already when the form was opened. */
-  wasRepeated?: boolean
+  /** What is changed, as it was when the form was opened. */
+  before?: TaskEvent
   /** The hotel's. */
   timezone?: string
   additionalFields?: ActionFieldValue[]
@@ -47,19 +49,28 @@ export function placed(items: TagInputItem[]) {
 const escalationFlags: NotificationFlag[] = ['escalationCreater', 'escalationRecipient', 'escalationSubscriber']
 
 /** Without anybody who hears of it there is none. */
-function escalationOf({ notificationConfig, escalationTime, escalationType }: TaskForm) {
+function escalationOf(form: TaskForm, { type: kind, before }: SaveContext) {
+  const { notificationConfig, escalationTime, escalationType } = form
+  if (escalationTime === 'keep') {
+    const { escalationType: type, escalationTime: minutes } = before?.detailMeta ?? {}
+    return { escalationType: type, escalationTime: minutes }
+  }
   const isHeard = escalationFlags.some(flag => notificationConfig[flag])
   if (!isHeard || escalationTime === 'no') return { escalationType: 'createTime', escalationTime: 'no' }
-  return { escalationType, escalationTime: Number(escalationTime) }
+  const bases = escalationBases(form, kind)
+  return {
+    escalationType: bases.includes(escalationType) ? escalationType : bases[0],
+    escalationTime: Number(escalationTime),
+  }
 }
 
-function editOptions({ newCreater }: TaskForm, { type, changed, wasRepeated, role }: SaveContext, repeats: boolean) {
+function editOptions({ newCreater }: TaskForm, { type, changed, before, role }: SaveContext, isRepeated: boolean) {
   const word = role ? `${type === 'TODO' ? 'TASK' : type}_TEMPLATE` : type
   const newCreaterID = newCreater[0]?.ID ?? undefined
   if (!changed) return { taskID: 0, type: word, newCreaterID }
   // What begins to repeat does so from this day on.
   const day = dayOf(changed)
-  const editMode = repeats && !wasRepeated ? ('future' as const) : day.editMode
+  const editMode = isRepeated && !(before && repeats(before)) ? ('future' as const) : day.editMode
   return { ...day, editMode, type: word, newCreaterID }
 }
 
@@ -69,9 +80,9 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
   const category = placed(form.category)
   const location = placed(form.location)
   const time = timeOptions(form, context)
-  const repeats = Boolean(time.repeatType && time.repeatType !== 'noRepeat')
+  const isRepeated = Boolean(time.repeatType && time.repeatType !== 'noRepeat')
   return {
-    editOptions: { ...editOptions(form, context, repeats), sendCreateNotification: form.sendCreateNotification },
+    editOptions: { ...editOptions(form, context, isRepeated), sendCreateNotification: form.sendCreateNotification },
     stateOptions: {
       finishType: form.taskType ?? 'one',
       needsAcception: form.needsAcception,
@@ -95,7 +106,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
       priority: form.priority,
       ...(ticket && { ticket }),
       notificationConfig: flagsToJson(form.notificationConfig),
-      detailMeta: escalationOf(form),
+      detailMeta: escalationOf(form, context),
       tags: form.tags.map(({ name }) => name).join(','),
       categoryID: category.ID,
       category: category.words,
@@ -112,6 +123,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
       dataTypeID: context.dataTypeID ?? undefined,
       customFieldsValues: context.customFieldsValues,
     }),
+    ...(!role && form.escalationTime === 'keep' && { ignoreEscalationData: true }),
     ...(role && { silent: true }),
   }
 }
@@ -157,7 +169,7 @@ export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, t
     remindCreater: reminder?.CREATER ?? 'no',
     remindSubscriber: reminder?.SUBSCRIBER,
     escalationTime: String(escalationTime || 'no'),
-    escalationType: escalationType === 'deadline' ? 'deadline' : 'createTime',
+    escalationType: escalationTime === 'no' || escalationType === 'deadline' ? 'deadline' : 'createTime',
     notificationConfig: { ...usualNotifications, ...event.notificationConfig },
     sendCreateNotification: options.notificationType !== 'NONE',
     includeInAnalytics: Boolean(event.includeInAnalytics),

@@ -11,6 +11,7 @@ import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { Lock } from '@api/entryTypes.ts'
 import type { GenericField } from '@api/fields.ts'
+import type { TaskEvent } from '@api/tasks.ts'
 import { validateChecklist } from '../checklists/editing.ts'
 import type { TaskKind } from '../taskKinds.ts'
 import { locationField, newCreaterField, readersField, recipientsField, titleField } from './commonFields.ts'
@@ -23,6 +24,8 @@ export interface FieldContext {
   type: string
   quorlID: Id
   kind: TaskKind
+  /** The entry as it was before somebody began to change it. */
+  changed?: TaskEvent
   /** The state of people who are kept out of this list. */
   lock: Lock | undefined
   /** It may be given to others; else it is her own. */
@@ -159,14 +162,14 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       name: 'escalationTime',
       type: 'choice',
       label: lang.t('When it is still not done', 'tasks'),
-      options: [{ value: 'no', label: lang.t('Tell nobody', 'tasks') }, ...escalationOptions()],
+      options: escalationOptions(values, at.changed),
     },
-    values.escalationTime !== 'no' &&
+    !['no', 'keep'].includes(values.escalationTime) &&
       bases.length > 1 && {
         name: 'escalationType',
         type: 'radio',
         label: lang.t('Counted', 'tasks'),
-        options: escalationChoices(bases),
+        options: escalationChoices(bases, !at.changed),
       },
     yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
     at.countsInAnalytics &&

@@ -34,7 +34,7 @@ export interface TaskForm {
   remindCreater: string
   /** Comes along with entries from elsewhere. */
   remindSubscriber?: string
-  /** "no" or minutes. */
+  /** "no" or minutes; for what is changed also "keep". */
   escalationTime: string
   escalationType: 'createTime' | 'deadline'
   notificationConfig: Record<NotificationFlag, boolean>
@@ -95,7 +95,7 @@ export const newTaskForm = (now = new Date()): TaskForm => ({
   remindRecipients: '0',
   remindCreater: '0',
   escalationTime: 'no',
-  escalationType: 'createTime',
+  escalationType: 'deadline',
   notificationConfig: { ...usualNotifications },
   sendCreateNotification: true,
   includeInAnalytics: false,

@@ -1,5 +1,7 @@
+import { getDateTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
+import type { TaskEvent } from '@api/tasks.ts'
 import { counted, escalationTimes, spanChoices, timeSteps } from '../timeSpans.ts'
 import { isTask, type TaskForm } from './taskForm.ts'
 
@@ -17,18 +19,36 @@ export const remindOptions = (): Choice[] => [
   ),
 ]
 
-export const escalationOptions = (): Choice[] => spanChoices(escalationTimes())
+type Timing = Pick<TaskForm, 'deadline' | 'repeat'>
+
+/** What an entry that is changed keeps. What counts from its deadline moves along with it. */
+function keptEscalation({ deadline }: Timing, { detailMeta, escalationTime }: TaskEvent): Choice {
+  const { escalationType, escalationTime: minutes } = detailMeta ?? {}
+  const isAfterDeadline = escalationType === 'deadline' && deadline !== null && Number(minutes) >= 0
+  const time = isAfterDeadline ? deadline + Number(minutes) * 60 : escalationTime
+  const label = time
+    ? lang.t('Keep escalation at %dateTime', 'tasks', { '%dateTime': getDateTimeText(time) })
+    : lang.t('Keep escalation: None', 'tasks')
+  return { value: 'keep', label }
+}
+
+/** `changed` is the entry that the form changes. */
+export const escalationOptions = (timing: Timing, changed?: TaskEvent): Choice[] => [
+  ...(changed ? [keptEscalation(timing, changed)] : []),
+  { value: 'no', label: lang.t('Tell nobody', 'tasks') },
+  ...spanChoices(escalationTimes()),
+]
 
 type Base = TaskForm['escalationType']
 
 /** From when the time can run. What repeats was created long ago. */
-export function escalationBases({ deadline, repeat }: Pick<TaskForm, 'deadline' | 'repeat'>, type: string): Base[] {
-  if (!isTask(type)) return ['createTime']
-  return [...(repeat.useRepeats ? [] : ['createTime' as const]), ...(deadline === null ? [] : ['deadline' as const])]
+export function escalationBases({ deadline, repeat }: Timing, type: string): Base[] {
+  if (deadline === null) return ['createTime']
+  if (repeat.useRepeats) return ['deadline']
+  return isTask(type) ? ['createTime', 'deadline'] : ['createTime']
 }
 
-export const escalationChoices = (bases: Base[]): Choice[] =>
-  bases.map(value => ({
-    value,
-    label: value === 'createTime' ? lang.t('after creation', 'tasks') : lang.t('after deadline', 'tasks'),
-  }))
+export const escalationChoices = (bases: Base[], isNew: boolean): Choice[] => {
+  const atOnce = isNew ? lang.t('after creation', 'tasks') : lang.t('after edit', 'tasks')
+  return bases.map(value => ({ value, label: value === 'createTime' ? atOnce : lang.t('after deadline', 'tasks') }))
+}

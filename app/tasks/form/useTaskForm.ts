@@ -17,7 +17,6 @@ import type { TaskEvent } from '@api/tasks.ts'
 import type { TemplateOptions } from '@api/templates.ts'
 import { computed, ref, shallowRef } from 'vue'
 import { newChecklist } from '../checklists/editing.ts'
-import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
 import { checklistIn, checklistSaver, continuedList } from './checklistOfForm.ts'
@@ -51,7 +50,7 @@ function fromTemplate({ repeat, checklist }: TaskForm, options: TemplateOptions,
 function besidesContent(form: TaskForm, role: HiddenRole): TemplateOptions {
   const { deadline, repeat, checklist } = form
   const tmFields = { public: form.public, taskType: form.taskType }
-  if (role === 'draft') return { tmFields }
+  if (role === 'draft') return { tmFields: { ...tmFields, escalationTime: form.escalationTime } }
   return {
     tmFields,
     createEmptyChecklist: Boolean(checklist) && !checklist?.quests.some(isFilled),
@@ -100,6 +99,7 @@ export function useTaskForm() {
         type: type.value,
         quorlID,
         kind: kindOf(type.value, quorlID),
+        changed: changed && entry,
         lock: entryType(type.value)?.exclusion,
         mayChooseOthers: mayInForm('give', type.value, quorlID),
         mayHide: mayInForm('hide', type.value, quorlID),
@@ -136,7 +136,8 @@ export function useTaskForm() {
       if (as === 'draft') {
         return { ...values, checklist: continuedList(values.checklist, entry.value && checklistIn(entry.value)) }
       }
-      return as === 'template' ? { ...values, ...fromTemplate(values, options, type.value) } : values
+      if (as === 'template') return { ...values, ...fromTemplate(values, options, type.value) }
+      return changed ? { ...values, escalationTime: 'keep' } : values
     },
 
     resume(word) {
@@ -158,7 +159,7 @@ export function useTaskForm() {
         ...extraValues(values, saving.quorlID),
         type: type.value,
         timezone: timezoneOf(saving.quorlID),
-        wasRepeated: Boolean(entry.value && repeats(entry.value)),
+        before: entry.value,
       })
       return { path: tool ? `${tool.baseCtrl}/edit` : 'tasks2/edit', body }
     },

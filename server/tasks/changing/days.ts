@@ -1,16 +1,26 @@
+import type { RecipientsJson } from '../../../api/common.ts'
 import { entryState, firstState, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
+import { setReader } from '../../entries/readers.ts'
 import { lockOfList } from '../kinds.ts'
 import { peopleIn } from '../people.ts'
-import { optionsOf, readDays, recipientsOf, workOf, type DayRow, type TaskOptions } from '../reading/rows.ts'
+import {
+  optionsOf,
+  placeOfDay,
+  readDays,
+  recipientsOf,
+  workOf,
+  type DayRow,
+  type TaskOptions,
+} from '../reading/rows.ts'
 
 type NewDay = Pick<DayRow, 'taskID' | 'dayID' | 'planned' | 'versionID' | 'deadline'>
 
 const copied = 'type, createrID, createTime, priority, categoryID, locationID, isPublic'
 
 /** Makes a day of a task, with everybody whom it concerns. */
-export function addDay(db: Database, { taskID, dayID, planned, versionID, deadline }: NewDay): DayRow {
+export function addDay(db: Database, { taskID, dayID, planned, versionID, deadline }: NewDay, since: number): DayRow {
   const { lastInsertRowid } = db.run(
     `INSERT INTO taskDays (taskID, dayID, planned, versionID, deadline, state, stateTime, quorlID, list, ${copied})
      SELECT tasks.ID, ?, ?, taskVersions.ID, ?, 'inProgress', ?, quorlID, list, ${copied}
@@ -25,7 +35,7 @@ export function addDay(db: Database, { taskID, dayID, planned, versionID, deadli
   const [day] = readDays(db, [Number(lastInsertRowid)])
   const options = optionsOf(day!)
   if (options.dispatcher) addDispatchers(db, day!, options.dispatcher)
-  setPeople(db, day!)
+  setPeople(db, day!, { since })
   return readDays(db, [day!.eventID])[0]!
 }
 
@@ -39,11 +49,19 @@ function addDispatchers(db: Database, day: DayRow, dispatcher: NonNullable<TaskO
   db.run("UPDATE taskDays SET state = 'inDispatch' WHERE eventID = ?", day.eventID)
 }
 
+interface Change {
+  /** From when an escalation counts that doesn't wait for the deadline; without it that comes when it would have come. */
+  since?: number
+  /** What the day said before. */
+  former?: Pick<DayRow, 'options'>
+}
+
 /** Brings recipients, observers and alarms in line with what the day says now. Whoever stays keeps her state. */
-export function setPeople(db: Database, day: DayRow) {
+export function setPeople(db: Database, day: DayRow, { since, former }: Change) {
   const options = optionsOf(day)
-  const lock = lockOfList(day.list)
-  const wanted = new Set(peopleIn(db, day.quorlID, options.recipients, lock))
+  const named = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
+  const wanted = new Set(named(options.recipients))
+  const observers = new Set(named(options.observers))
   const present = new Map(recipientsOf(db, [day.eventID]).map(one => [one.userID, one]))
   const now = unixNow()
   for (const userID of wanted) {
@@ -57,25 +75,14 @@ export function setPeople(db: Database, day: DayRow) {
       now,
     )
   }
-  for (const { userID, state } of present.values()) {
-    if (wanted.has(userID) || state === 'inactive') continue
-    db.run(
-      "UPDATE taskRecipients SET state = 'inactive', since = ? WHERE eventID = ? AND userID = ?",
-      now,
-      day.eventID,
-      userID,
-    )
+  for (const userID of [...present.keys(), ...(former ? named(optionsOf(former).observers) : [])]) {
+    if (wanted.has(userID)) continue
+    // Who has given it back still reads it; whom somebody took off doesn't, though she may have followed it.
+    db.run('DELETE FROM taskRecipients WHERE eventID = ? AND userID = ?', day.eventID, userID)
+    if (!observers.has(userID)) setReader(db, placeOfDay(day), userID, 'isObserver', false)
   }
-  for (const userID of peopleIn(db, day.quorlID, options.observers, lock)) {
-    db.run(
-      `INSERT INTO entryReaders (kind, entryID, dayID, userID, isObserver) VALUES ('task', ?, ?, ?, 1)
-       ON CONFLICT DO UPDATE SET isObserver = 1`,
-      day.taskID,
-      day.dayID,
-      userID,
-    )
-  }
-  setAlarms(db, day, options)
+  for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
+  setAlarms(db, day, options, since)
   writeState(db, day, workOf(day, recipientsOf(db, [day.eventID])))
 }
 
@@ -86,11 +93,14 @@ export function writeState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>,
   db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, unixNow(), day.eventID)
 }
 
-function setAlarms(db: Database, day: DayRow, { reminder, escalationType, escalationTime }: TaskOptions) {
-  db.run('DELETE FROM taskAlarms WHERE eventID = ?', day.eventID)
+function setAlarms(db: Database, day: DayRow, options: TaskOptions, since?: number) {
+  const { reminder, escalationType, escalationTime } = options
+  const start = escalationType === 'deadline' ? day.deadline : since
+  const stays = start === undefined ? 'escalation' : ''
+  db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type != ?', day.eventID, stays)
   // Nobody has to do a template.
   if (day.isTemplate) return
-  const { deadline, createTime } = day
+  const { deadline } = day
   const isSet = (minutes: unknown) => minutes !== undefined && minutes !== '' && Number.isFinite(Number(minutes))
   const add = (type: string, time: number) => {
     if (time <= unixNow()) return
@@ -101,7 +111,6 @@ function setAlarms(db: Database, day: DayRow, { reminder, escalationType, escala
       if (isSet(minutes)) add(role, deadline - Number(minutes) * minute)
     }
   }
-  const start = escalationType === 'deadline' ? deadline : createTime
   if (start && isSet(escalationTime)) add('escalation', start + Number(escalationTime) * minute)
 }
 

@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } f
 import type { Database } from '../../core/data/database.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { doAction } from './acting.ts'
 import { writeFieldValues } from '../fieldRows.ts'
@@ -36,6 +36,7 @@ const body = formBody(
   },
   {
     dataTypeID: idOrNothing,
+    ignoreEscalationData: single,
     customFieldsValues: { type: 'array', items: record({ customFieldID: id }), maxItems: 500, nullable: true },
   },
 )
@@ -109,6 +110,10 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const inForm = formRights(db, userID, day.quorlID, list)
     if (list.module !== module && !inForm.create) throw new Refusal(403, 'You may not create such entries')
     wish.isTemplate = !!day.isTemplate
+    if (wish.keepsEscalation) {
+      const { escalationType, escalationTime } = optionsOf(day)
+      Object.assign(wish.options, { escalationType, escalationTime })
+    }
     // A draft is closed to all but its creator, so nobody else makes one of it.
     if (day.createrID !== userID) wish.isDraft = !!day.isDraft
     const chooseRecipients = inForm.chooseRecipients || rights.dispatch

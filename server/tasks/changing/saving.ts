@@ -31,6 +31,8 @@ export interface Wish {
   isTemplate: boolean
   isDraft: boolean
   includeInAnalytics: boolean
+  /** Nobody has chosen another escalation: its time goes on. */
+  keepsEscalation: boolean
 }
 
 const longestTitle = 250
@@ -133,6 +135,7 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
     isTemplate,
     isDraft: isTemplate && !!basicData.isDraft,
     includeInAnalytics: !!basicData.includeInAnalytics,
+    keepsEscalation: hasValue(request.ignoreEscalationData),
   }
 }
 

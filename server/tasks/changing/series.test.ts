@@ -243,3 +243,27 @@ test('whoever answers for one day of a series deletes no other', async () => {
   expect((await remove(own)).success).toBe(true)
   expect(await dates(round)).toEqual(before.filter(date => date !== '03-09'))
 })
+
+test('each day has its own escalation, and an edit keeps its time unless another one is chosen', async () => {
+  const { at, begin, dayOn, detail, edit, goTo } = await openOn('2027-01-04 08:00')
+  const afterAnHour = { detailMeta: { escalationType: 'createTime', escalationTime: 60 } }
+  const series = await begin('2027-01-08', weekly, { basicData: afterAnHour })
+  const alone = await begin('2027-01-08', { repeatType: 'noRepeat' }, { basicData: afterAnHour })
+  const due = async (task: TaskEvent, date = '2027-01-08') =>
+    (await detail(ann, await dayOn(task, date))).escalationTime
+  const change = (changes: Changes) =>
+    edit(ann, 'Changed', {
+      ...changes,
+      editOptions: { taskID: alone.taskID, dayID: alone.dayID },
+      timeOptions: { start: `@${at('2027-01-09')}` },
+    })
+  expect(await due(series, '2027-01-15')).toBe(at('2027-01-15 10:00'))
+
+  goTo('2027-01-04 08:30')
+  await change({ ignoreEscalationData: true })
+  expect(await due(alone, '2027-01-09')).toBe(at('2027-01-04 09:00'))
+  await change({ basicData: afterAnHour })
+  expect(await due(alone, '2027-01-09')).toBe(at('2027-01-04 09:30'))
+  goTo('2027-02-15')
+  expect(await due(series, '2027-03-19')).toBe(at('2027-03-19 10:00'))
+})

@@ -25,7 +25,8 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
 
   addDays(db, { ID: taskID, versionID }, days) {
     for (const day of days) {
-      addDay(db, { ...day, taskID, versionID })
+      // The series was written long ago.
+      addDay(db, { ...day, taskID, versionID }, day.deadline)
       copyFiles(db, seriesPlace(taskID), 'series', { kind: 'task', ID: taskID, dayID: day.dayID }, '')
     }
   },
@@ -41,7 +42,9 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     for (const one of later) {
       takeFiles(db, day, one)
       moveResponses(db, placeOfDay(one), day.checklistID)
-      setPeople(db, readDays(db, [one.eventID])[0]!)
+      const [changed] = readDays(db, [one.eventID])
+      const former = db.get<Pick<DayRow, 'options'>>('SELECT options FROM taskVersions WHERE ID = ?', one.versionID)
+      setPeople(db, changed!, { former, since: changed!.deadline })
     }
   },
 

@@ -52,7 +52,8 @@ export function createTask(
     includeInAnalytics: wish.includeInAnalytics ? 1 : 0,
   })
   const { deadline, series } = wish
-  const day = addDay(db, { taskID, versionID, dayID: firstDayID(wish), planned: series.firstDay, deadline })
+  const first = { taskID, versionID, dayID: firstDayID(wish), planned: series.firstDay, deadline }
+  const day = addDay(db, first, unixNow())
   takeFiles(db, day, author)
   taskSeries.start(db, day, wish)
   return readDays(db, [day.eventID])[0]!
@@ -84,7 +85,7 @@ export function changeTask(
   refreshDays(db, versionID)
   const changed = () => readDays(db, [eventID])[0]!
   takeFiles(db, changed(), author)
-  setPeople(db, changed())
+  setPeople(db, changed(), { former: day, since: wish.keepsEscalation ? undefined : unixNow() })
   taskSeries.change(db, changed(), day, wish, mode)
   db.run(
     'UPDATE tasks SET isDraft = ?, includeInAnalytics = max(includeInAnalytics, ?) WHERE ID = ?',

@@ -5,6 +5,7 @@ import type { RuleColumns } from './rule.ts'
 
 export interface SeriesDay {
   eventID: number
+  versionID: number
   taskID: number
   dayID: number
   /** The date that it stands for in the series, wherever somebody has moved it. */
@@ -13,7 +14,6 @@ export interface SeriesDay {
 
 /** A day with what it says. */
 export interface FullDay extends SeriesDay, RuleColumns {
-  versionID: number
   isTemplate: 0 | 1
   deadline?: number
   begins?: number
@@ -57,7 +57,7 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
   addDays(db: Database, entry: Entry<Times>, days: (Pick<SeriesDay, 'dayID' | 'planned'> & Moments)[]): void
   /** Keeps what days to come will need beside the version. */
   prepare?(db: Database, day: Row, times: Times): void
-  /** Gives later days what this one has beside its version. */
+  /** Gives later days what this one has beside its version. They come as they were before. */
   follow?(db: Database, day: Row, later: SeriesDay[]): void
   /**
    * Whether somebody is at work on a day: then it stays, also where the rule has no date for it any more. Where nothing is

@@ -190,7 +190,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   /** The days that change with an earlier one. Where that has lost its deadline, it stands where it was planned. */
   const following = (db: Database, day: Row) =>
     db.all<SeriesDay>(
-      `SELECT eventID, taskID, dayID, planned FROM ${days}
+      `SELECT eventID, versionID, taskID, dayID, planned FROM ${days}
        WHERE taskID = ?1 AND eventID != ?2 AND ${kind.isOpen} AND iif(?3, ${moment} > ?3, ${moment} AND planned > ?4)
        ORDER BY ${moment}`,
       day.taskID,
