@@ -2,7 +2,7 @@ import { inPieces } from '../core/aside/aside.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { Action } from './actions.ts'
-import type { Entry } from './entry.ts'
+import type { Entry, EntryPlace } from './entry.ts'
 
 /** Something that somebody did with an entry. */
 export interface Happening {
@@ -17,7 +17,22 @@ export interface Happening {
   time?: number
 }
 
-/** Puts it into the stream of the entry's quorl. To be called in the transaction that makes it true. */
+/** She knows what is new there. To be called in a transaction. */
+export function settle(db: Database, { kind, ID, dayID }: EntryPlace, userID: number) {
+  const { changes } = db.run(
+    'UPDATE notifications SET isOpen = 0 WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ?',
+    userID,
+    kind,
+    ID,
+    dayID,
+  )
+  if (changes) notificationsChanged(db, JSON.stringify([userID]))
+}
+
+/**
+ * Puts it into the stream of the entry's quorl, and ends what its doer was told of the entry before. To be called in the
+ * transaction that makes it true.
+ */
 export function activity(db: Database, happening: Happening) {
   const { entry, action, userID, text = '', commentID, time = unixNow() } = happening
   db.insert('activities', {
@@ -31,6 +46,7 @@ export function activity(db: Database, happening: Happening) {
     commentID: commentID ?? null,
     timestamp: time,
   })
+  settle(db, entry, userID)
 }
 
 /** Nobody has just done it, so the one in whose name it is said hears it too. */

@@ -38,7 +38,7 @@ interface NotificationRow {
 const openRows = 100
 const pageRows = 60
 
-/** One record for all that happened on one entry, the newest first. */
+/** One record for all that happened on one entry, the newest first. The last thing that was done is what holds now. */
 function recordsOf(
   db: Database,
   session: Session,
@@ -54,8 +54,9 @@ function recordsOf(
     const guest = entry.guest?.()
     const isGuest = ({ createrID }: NotificationRow) => createrID === guest?.userID
     const byWhom = (row: NotificationRow) => (isGuest(row) ? guest : people.get(row.createrID))
-    const names = [...new Set(rows.map(row => byWhom(row)?.name ?? ''))]
-    const words = [...new Set(rows.map(row => row.action))]
+    const others = rows.findIndex(({ action }) => action !== newest.action)
+    const last = others < 0 ? rows : rows.slice(0, others)
+    const names = [...new Set(last.map(row => byWhom(row)?.name ?? ''))]
     return {
       ...itemOf(entry),
       itemTitle: entry.title,
@@ -65,8 +66,8 @@ function recordsOf(
       userID: newest.createrID,
       userPic: byWhom(newest)?.image ?? undefined,
       headline: names.length > 3 ? `${names.slice(0, 3).join(', ')} …` : names.join(', '),
-      texts: words.map(action => phrase(action, texts, names.length)),
-      actionTypes: words,
+      texts: [phrase(newest.action, texts, names.length)],
+      actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows
         .filter(row => row.text)
         .map(row => ({

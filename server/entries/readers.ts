@@ -1,7 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { Entry, EntryPlace } from './entry.ts'
-import { notificationsChanged } from './happenings.ts'
+import { notificationsChanged, settle } from './happenings.ts'
 
 const placeOf = ({ kind, ID, dayID }: EntryPlace) => [kind, ID, dayID] as const
 
@@ -51,13 +51,7 @@ export function readEntry(db: Database, entry: EntryPlace, userID: number): numb
         userID,
         unixNow(),
       )
-      const { changes: settled } = db.run(
-        `UPDATE notifications SET isOpen = 0
-       WHERE userID = ?4 AND isOpen = 1 AND kind = ?1 AND entryID = ?2 AND dayID = ?3`,
-        ...placeOf(entry),
-        userID,
-      )
-      if (settled) notificationsChanged(db, JSON.stringify([userID]))
+      settle(db, entry, userID)
     }),
   )
   return before || false

@@ -145,7 +145,7 @@ test.each([
   const { path, list: key } = wordsOfPost(kind)
   const people = { public: 1, recipients: [2] }
   const { ID } = (await call(save, { ...post, ...people }, ann))[kind]
-  await call(`${path}/comments/create`, { subjectID: ID, text: 'Splash', contentType: 'text/plain' })
+  await call(`${path}/comments/create`, { subjectID: ID, text: 'Splash', contentType: 'text/plain' }, ann)
   const words = { q: 'splash', type: areas[kind].search }
   expect((await call(list, wish))[key]).toMatchObject([{ ID, title: 'Pool', new: '1', commentCount: 1 }])
   expect((await call('sphinxSearch.json', { ...words, listingObj: true })).results).toMatchObject([{ ID, new: '1' }])

@@ -29,6 +29,20 @@ test('a result goes to whoever asked for it, and is done once she has confirmed 
   ])
 })
 
+test('whoever does it from the list has nothing more to look at; the others read what was done last', async () => {
+  const { act, call, create } = await openTaskHotel()
+  const told = async (userID: number) => {
+    const { notifications } = await call(userID, 'notifications.json', {})
+    return notifications.map(({ headline, texts }: { headline: string; texts: string[] }) => [headline, ...texts])
+  }
+  const task = await create('Pillows', { stateOptions: { needsAcception: true }, recipients: { user: [ben, dora] } })
+  await act(ben, task, 'accept')
+  expect(await told(ben)).toEqual([])
+  await act(dora, task, 'accept')
+  await act(ben, task, 'do')
+  expect(await told(ann)).toEqual([[expect.stringMatching(/^Ben/), 'did it']])
+})
+
 test('of two who accept at once one wins, and a repeated request does no harm', async () => {
   const { create, act, detail } = await openTaskHotel()
   const task = await create('Taxi', { stateOptions: { needsAcception: true }, recipients: { user: [ben, dora] } })

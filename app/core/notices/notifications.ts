@@ -1,7 +1,7 @@
 import { inBackground } from '@/device/lifecycle.ts'
 import type { Id } from '@api/common.ts'
 import type { ItemRef, NotificationRecord, NotificationsAnswer, NotificationsRequest } from '@api/notifications.ts'
-import { shallowRef, watch } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { events, type AppEvents } from '../events.ts'
 import { openActivity } from '../pages/openActivity.ts'
 import { ajax } from '../requests/ajax.ts'
@@ -17,6 +17,7 @@ const apart = 5_000
 const taskFamily = ['taskEvent', 'todoEvent', 'repairEvent', 'guestEvent', 'tmEvent']
 
 const list = shallowRef<NotificationRecord[]>([])
+const openIDs = computed(() => new Set(list.value.flatMap(one => one.notificationIDs.map(String))))
 let lastNotificationID: Id = 0
 let started = -apart
 let isLoading = false
@@ -64,6 +65,8 @@ export function isAbout(one: ItemRef, read: AppEvents['itemRead']): boolean {
 /** What happened on the entries that the person takes part in; fresh every minute while the app is in front. */
 export const notifications = {
   get: () => list.value,
+  /** Neither read nor put away yet. */
+  isOpen: ({ notificationIDs }: NotificationRecord) => notificationIDs.some(ID => openIDs.value.has(String(ID))),
   load,
   reload() {
     clearTimeout(timer)
