@@ -32,7 +32,7 @@ export type Target = number | 'global'
 export const firstState = (work: Pick<Work, 'needsAcception' | 'createrID'>, userID: number): RecipientState =>
   work.needsAcception && userID !== work.createrID ? 'pending' : 'inProgress'
 
-const steps = ['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'] as const
+export const steps = ['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'] as const
 
 export const activeOf = (work: Work) => work.recipients.filter(one => one.state !== 'inactive')
 

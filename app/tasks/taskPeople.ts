@@ -3,7 +3,7 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '@api/tasks.ts'
-import { isOpen } from '@api/taskStates.ts'
+import { isOpen, steps } from '@api/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
 type Worked = Pick<TaskEvent, 'recipients' | 'history'>
@@ -44,13 +44,21 @@ export const activeRecipients = ({ recipients }: Pick<Worked, 'recipients'>) => 
 export const openRecipients = ({ recipients }: Pick<Worked, 'recipients'>) =>
   recipients.filter(one => isOpen({ userID: Number(one.recipientID), state: one.stateString }))
 
+const stepOf = ({ stateString }: TaskRecipient) => (steps as readonly string[]).indexOf(stateString)
+
+/** Whose it is: where one of several does it, it is hers who has taken it. */
+function doers({ options, recipients }: Pick<TaskEvent, 'options' | 'recipients'>): TaskRecipient[] {
+  const active = activeRecipients({ recipients })
+  const furthest = Math.max(...active.map(stepOf))
+  return options.finishType === 'one' ? active.filter(one => stepOf(one) === furthest) : active
+}
+
 /** Whom somebody else's entry waits for: the one who did something last, and how many there are besides. */
-export function whoText(entry: Pick<TaskEvent, 'recipients'>): string {
-  const active = activeRecipients(entry)
-  const [first] = [...active].sort((a, b) => (b.since ?? 0) - (a.since ?? 0))
-  if (!first || active.some(one => people.isUser(one.recipientID))) return ''
+export function whoText(entry: Pick<TaskEvent, 'options' | 'recipients'>): string {
+  const [first, ...others] = doers(entry).sort((a, b) => (b.since ?? 0) - (a.since ?? 0))
+  if (!first || [first, ...others].some(one => people.isUser(one.recipientID))) return ''
   const name = people.fromName(first.recipientID)
-  return active.length > 1 ? `${name} +${active.length - 1}` : name
+  return others.length ? `${name} +${others.length}` : name
 }
 
 /** Who has to do it, where several are asked. */

@@ -1,11 +1,12 @@
+import { people } from '@/core/house/people.ts'
 import type { ChecklistMeta } from '@api/checklists.ts'
 import type { RepeatRule } from '@api/repeats.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { FinishType } from '@api/taskStates.ts'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { checklistProgress, isIncomplete } from './checklistProgress.ts'
 import { repeat2Text } from './repeatText.ts'
-import { recipientRows } from './taskPeople.ts'
+import { recipientRows, whoText } from './taskPeople.ts'
 
 const at = (day: number, hour = 10) => new Date(2026, 11, day, hour)
 
@@ -62,4 +63,15 @@ it('shows oneself first, then who has said something, and last who is out', () =
     [2, undefined],
     [4, undefined],
   ])
+})
+
+it.each<[FinishType, states: string[], text: string]>([
+  ['one', ['pending', 'pending', 'pending'], 'Ann +2'],
+  ['one', ['pending', 'inProgress', 'pending'], 'Ben'],
+  ['one', ['inProgress', 'inProcess', 'inProgress'], 'Ben'],
+  ['all', ['done', 'inProgress', 'pending'], 'Ann +2'],
+])('where %s of %j does it, it is told as "%s"', (finishType, states, text) => {
+  vi.spyOn(people, 'fromName').mockImplementation(ID => ['Ann', 'Ben', 'Cem'][Number(ID)]!)
+  const recipients = states.map((stateString, recipientID) => ({ recipientID, stateString }))
+  expect(whoText({ options: { finishType }, recipients } as unknown as TaskEvent)).toBe(text)
 })
