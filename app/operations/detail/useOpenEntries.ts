@@ -1,9 +1,13 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { isOnline } from '@/core/requests/network.ts'
 import { user } from '@/core/session/user.ts'
+import { sameId } from '@/core/text.ts'
+import { inBackground } from '@/device/lifecycle.ts'
+import type { ItemRef } from '@api/notifications.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
 import type { WorkDetails } from '@api/works/records.ts'
-import { shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 
 function listsFor({ quorlID }: WorkDetails): string[] {
   const tools = Object.values(quorls.getTmTools(quorlID) ?? {})
@@ -14,7 +18,12 @@ function listsFor({ quorlID }: WorkDetails): string[] {
   ]
 }
 
-/** What is reported in the room already, so that nobody does it twice. */
+const followUpsOf = (work: WorkDetails | undefined) =>
+  (work?.attachements ?? []).flatMap(({ role, item }) => (role.endsWith('/followUp') && item ? [item as ItemRef] : []))
+
+const eachMinute = 60_000
+
+/** What is reported in the room already, so that nobody does it twice: from this work, and besides. */
 export function useOpenEntries(work: () => WorkDetails | undefined) {
   const entries = shallowRef<TaskEvent[]>([])
   let latest = 0
@@ -35,13 +44,16 @@ export function useOpenEntries(work: () => WorkDetails | undefined) {
     )
     if (own === latest) entries.value = answers.flat()
   }
-  watch(
-    () => work()?.workUnit.objID,
-    () => {
-      const shown = work()
-      if (shown?.workUnit.type === 'location') void ask(++latest, shown)
-    },
-    { immediate: true },
-  )
-  return entries
+  function look() {
+    const shown = work()
+    if (shown?.workUnit.type === 'location') void ask(++latest, shown)
+  }
+  watch(() => work()?.workUnit.objID, look, { immediate: true })
+  // Somebody may do it meanwhile.
+  const timer = setInterval(() => !inBackground.value && isOnline.value && look(), eachMinute)
+  onScopeDispose(() => clearInterval(timer))
+
+  const followUps = computed(() => followUpsOf(work()))
+  const isFollowUp = ({ taskID }: TaskEvent) => followUps.value.some(one => sameId(one.taskID, taskID))
+  return { followUps, openEntries: computed(() => entries.value.filter(one => !isFollowUp(one))) }
 }
