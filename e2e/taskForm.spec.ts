@@ -116,6 +116,26 @@ test('an inspection has the points of its template, and is left unasked while no
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeHidden()
 })
 
+test('a task becomes an inspection while somebody writes it', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('manager')
+  await page.goto('/#!/tasks/create/1')
+  await page.getByLabel('Title').fill('Look after the pool')
+  await page.getByRole('combobox', { name: 'Who does it?' }).fill('housek')
+  await page.getByRole('option').first().click()
+  await page.getByRole('radio', { name: 'One of them' }).check()
+  await page.getByRole('radio', { name: 'Everybody here' }).check()
+  await page.getByRole('button', { name: 'Inspection' }).click()
+  await expect(page.getByRole('heading', { name: 'New inspection' })).toBeVisible()
+  await page.getByRole('region', { name: 'Checklist' }).getByRole('textbox').first().fill('The water is clear')
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page.getByRole('heading', { name: 'Look after the pool' })).toBeVisible()
+  const [, place] = /detail\/(\d+\/\d+)/.exec(page.url())!
+  await page.goto(`/#!/tasks/edit/${place}`)
+  await expect(page.getByRole('heading', { name: 'Edit inspection' })).toBeVisible()
+  await expect(page.getByRole('region', { name: 'Checklist' })).toContainText('The water is clear')
+})
+
 test('what somebody writes on a phone outlives it, without a network as well, and arrives once', async ({
   page,
   context,
