@@ -33,9 +33,11 @@ const titles: Record<string, () => [create: string, change: string]> = {
 }
 
 export function titlesOf(type: string, quorlID: Id): [create: string, change: string] {
-  const [create, change] = titles[type]?.() ?? [lang.t('New task', 'tasks'), lang.t('Edit task', 'tasks')]
-  const { titleCreate, titleEdit } = kindOf(type, quorlID).tool ?? {}
-  return [titleCreate || create, titleEdit || change]
+  const { tool } = kindOf(type, quorlID)
+  if (!tool) return titles[type]?.() ?? [lang.t('New task', 'tasks'), lang.t('Edit task', 'tasks')]
+  const { name, titleDetail = name, titleCreate, titleEdit } = tool
+  const named = { '%type': titleDetail }
+  return [titleCreate || lang.t('%type: new', 'tasks', named), titleEdit || lang.t('%type: edit', 'tasks', named)]
 }
 
 type Right = [module: string, action: string]
