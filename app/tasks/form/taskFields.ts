@@ -26,6 +26,8 @@ export interface FieldContext {
   kind: TaskKind
   /** The entry as it was before somebody began to change it. */
   changed?: TaskEvent
+  /** Only this day of a series is changed. */
+  isOneOfMany: boolean
   /** The state of people who are kept out of this list. */
   lock: Lock | undefined
   /** It may be given to others; else it is her own. */
@@ -127,7 +129,8 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       reasons: { DAYID_COLLISION: lang.t('Two appointments of repeat are on the same date.', 'tasks') },
     },
     hasDeadline(type) &&
-      values.deadline !== null && {
+      values.deadline !== null &&
+      !at.isOneOfMany && {
         name: 'repeat',
         type: 'own',
         component: RepeatFields,

@@ -17,6 +17,7 @@ import type { TaskEvent } from '@api/tasks.ts'
 import type { TemplateOptions } from '@api/templates.ts'
 import { computed, ref, shallowRef } from 'vue'
 import { newChecklist } from '../checklists/editing.ts'
+import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
 import { checklistIn, checklistSaver, continuedList } from './checklistOfForm.ts'
@@ -100,6 +101,7 @@ export function useTaskForm() {
         quorlID,
         kind: kindOf(type.value, quorlID),
         changed: changed && entry,
+        isOneOfMany: changed?.editMode === 'onlyMe' && Boolean(entry && repeats(entry)),
         lock: entryType(type.value)?.exclusion,
         mayChooseOthers: mayInForm('give', type.value, quorlID),
         mayHide: mayInForm('hide', type.value, quorlID),
