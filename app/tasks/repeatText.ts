@@ -1,12 +1,16 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
+import { endHere } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
 import type { RepeatRule } from '@api/repeats.ts'
+import { timezoneOf } from './form/dayEntries.ts'
 
 interface Repeated {
   repeat?: RepeatRule
   deadline?: number
   /** Appointments have no deadline. */
   startTime?: number
+  quorlID?: Id
 }
 
 /** Whole days are kept as midnight in UTC: the same day of the calendar, wherever the clocks stand. */
@@ -40,12 +44,13 @@ function rhythm({ type, rate }: RepeatRule, date: Date): string {
 }
 
 /** "every 2 months, 3. Tuesday of the month - ending 24.12.2026" */
-export function repeat2Text({ repeat, deadline, startTime }: Repeated): string {
+export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repeated): string {
   if (!repeat) return ''
   const time = deadline || startTime || 0
   const text = rhythm(repeat, repeat.isAllDay ? dayOf(time) : new Date(time * 1000))
   if (!repeat.end || !text) return text
-  return `${text} - ${lang.t('ending %text', 'tasks', { '%text': getDateText(dayOf(repeat.end)) })}`
+  const end = repeat.isAllDay ? dayOf(repeat.end) : endHere(repeat, time, timezoneOf(quorlID))
+  return `${text} - ${lang.t('ending %text', 'tasks', { '%text': getDateText(end) })}`
 }
 
 export const repeats = ({ repeat }: Repeated) => Boolean(repeat) && repeat!.type !== 'noRepeat'

@@ -43,6 +43,12 @@ const daysAhead = (deadline: number, timezone: string) =>
 /** The middle of a day on this device. */
 export const noonHere = (day: Day): number => toSeconds(onDay(day, 12 * 60))
 
+/** Some time of a rule's last day, as this device's calendar has it. `timezone` is the hotel's. */
+export function endHere({ end }: RepeatRule, time: number | null | undefined, timezone = deviceZone()): number | null {
+  const ahead = time ? daysAhead(time, timezone) : 0
+  return end ? noonHere(localTime(end, 'UTC').day - ahead) : null
+}
+
 /** What a form shows of an entry's rule. `timezone` is the hotel's. */
 export function repeatFromEntry(
   repeat: RepeatRule | undefined,
@@ -50,7 +56,7 @@ export function repeatFromEntry(
   timezone = deviceZone(),
 ): RepeatChoice {
   if (!repeat || repeat.type === 'noRepeat') return daysFollowDeadline(noRepeat(), deadline)
-  const { type, rate, dayOfWeek = [], end, dayInMonth } = repeat
+  const { type, rate, dayOfWeek = [], dayInMonth } = repeat
   const ahead = deadline ? daysAhead(deadline, timezone) : 0
   // A day that was moved has left the one that its series is meant for.
   const hasMoved = !deadline || !isMeant({ type, firstDay: localTime(deadline, timezone).day, dayInMonth })
@@ -61,7 +67,7 @@ export function repeatFromEntry(
     repeatRate: Number(rate) || 1,
     repeatdays: weekdays.map(day => chosen.has(day)),
     monthType: type === 'monthCount' ? 'monthlyCount' : 'monthlyFix',
-    repeatEnd: end ? noonHere(localTime(end, 'UTC').day - ahead) : null,
+    repeatEnd: endHere(repeat, deadline, timezone),
     ...(dayInMonth && !hasMoved && { dayInMonth }),
   }
   return daysFollowDeadline(choice, deadline)
