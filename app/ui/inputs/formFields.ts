@@ -48,7 +48,8 @@ export type FormField<Values = AnyValues> =
   | Field<Values, number | null, 'number', { min?: number; max?: number; step?: number; slider?: boolean }>
   | Field<Values, number, 'counter', { min: number; max: number }>
   | Field<Values, boolean, 'flag'>
-  | Field<Values, string | number | boolean | null, 'choice' | 'radio', { options: Choice[] }>
+  | Field<Values, string | number | boolean | null, 'choice', { options: Choice[] }>
+  | Field<Values, string | number | boolean | null, 'radio', { options: Choice[]; isVertical?: boolean }>
   | Field<Values, (string | number)[], 'choices', { options: Choice<string | number>[] }>
   | Field<Values, number | null, 'date' | 'time' | 'datetime'>
   | Field<Values, ChosenPeriod, 'period', { names?: string[] }>

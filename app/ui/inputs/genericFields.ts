@@ -32,7 +32,7 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
     case 'select':
       return { ...common, type: 'choice', options: meta.options ?? [] }
     case 'radio':
-      return { ...common, type: 'radio', options: meta.options ?? [] }
+      return { ...common, type: 'radio', options: meta.options ?? [], isVertical: hasValue(meta.verticalOrient) }
     case 'user_group': {
       const { selectUsers, selectGroups, inactiveUsers, restrictUsers, restrictGroups, maxSelect } = meta
       const criteria = meta.exclusionCriteria as { key: string }[] | undefined

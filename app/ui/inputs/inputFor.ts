@@ -47,7 +47,7 @@ export function inputFor(field: FormField): Input | undefined {
     case 'choice':
       return { is: SelectInput, settings: { options: field.options } }
     case 'radio':
-      return { is: RadioInput, settings: { options: field.options } }
+      return { is: RadioInput, settings: { options: field.options, isVertical: field.isVertical } }
     case 'choices':
       return { is: ChoicesInput, settings: { options: field.options } }
     case 'date':
