@@ -41,10 +41,12 @@ async function open({ stored, row }: { stored?: string; row?: string } = {}) {
       path: 'post/1',
       key: 'post',
       row: row ? { title: row } : undefined,
+      blank: { text: '' },
       nameOf: () => ({ itemType: 'post', itemID: 1 }),
     }),
   )!
   const atOnce = opened.entry.value?.title
+  expect(opened.entry.value?.text).toBe(stored ? 'long' : row && '')
   await vi.waitFor(() => expect(asked).toHaveLength(1))
   return {
     ...opened,

@@ -34,9 +34,11 @@ export interface EntrySource<Key, Entry> {
   /** How notifications name it; some of that is known only once it has been read. */
   nameOf(entry?: Entry): AppEvents['itemRead']
   /** The row that was tapped: it shows before anything else is known. */
-  row?: Entry
+  row?: Partial<Entry>
+  /** What stands for all that a row doesn't tell, as long as nothing else is known. */
+  blank?: Partial<Entry>
   /** Rows and actions tell less of an entry than its own reading: what they leave out stays as it was known. */
-  joined?(known: Entry, row: Entry): Entry
+  joined?(known: Entry, row: Partial<Entry>): Entry
   /** After so many milliseconds in the background the entry is read again; at once without it. */
   staleAfter?: number
 }
@@ -51,14 +53,15 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   source: EntrySource<Key, NonNullable<Whole[Key]>>,
 ) {
   type Entry = NonNullable<Whole[Key]>
-  const { path, body, key, row, nameOf, staleAfter = 0 } = source
-  const joined = source.joined ?? ((known: Entry, less: Entry): Entry => ({ ...known, ...less }))
+  const { path, body, key, row, blank, nameOf, staleAfter = 0 } = source
+  const joined = source.joined ?? ((known: Entry, less: Partial<Entry>): Entry => ({ ...known, ...less }))
   const request = ajax(path)
 
   /** The last whole answer, from the device or fresh. */
   const answer = shallowRef(request.getStored<Whole>(body) ?? undefined)
   const stored = answer.value?.[key] as Entry | undefined
-  const entry = shallowRef(stored && row ? joined(stored, row) : (stored ?? row))
+  const first = row && ({ ...blank, ...row } as Entry)
+  const entry = shallowRef(stored && row ? joined(stored, row) : (stored ?? first))
   const trouble = ref<Trouble>()
   const previousReadTime = ref<number | false>(false)
   const isFresh = ref(false)
