@@ -44,9 +44,9 @@ test(
 test('somebody who is invited finds it by a word, answers and changes her mind', async ({ page, signIn }) => {
   await signIn('reception')
   await page.goto('/#!/calendar')
-  await page.getByRole('button', { name: 'Filter' }).click()
-  await page.getByRole('textbox', { name: 'Search' }).fill('linen')
-  await page.getByRole('button', { name: 'Show list' }).click()
+  await page.getByRole('banner').getByRole('button', { name: 'Search' }).click()
+  await page.getByRole('searchbox').fill('linen')
+  await page.keyboard.press('Enter')
   await expect(page.getByRole('link', { name: /linen count/ })).toBeVisible()
   await page.getByRole('button', { name: 'Back to the calendar' }).click()
 

@@ -9,6 +9,8 @@ export interface PageHeaderState {
   actionButtonTitle: string
   customAction: () => void
   backButton: boolean
+  /** Where the screen has a search of its own: what is searched, and how another word is. */
+  search?: { word: string; run(word: string): unknown }
 }
 
 const empty = (): PageHeaderState => ({
@@ -49,8 +51,13 @@ export const pageHeader = {
   setBackButton(show: boolean, force = false) {
     state.backButton = show && (force || !/android/i.test(navigator.userAgent))
   },
+  /** After `setHeader`, which ends that of the former screen. */
+  setSearch(search: PageHeaderState['search']) {
+    state.search = search
+  },
   setHeader(title: string, subTitle = '', back = false) {
     pageHeader.setTitles(title, subTitle)
+    pageHeader.setSearch(undefined)
     pageHeader.setActionButton(false)
     pageHeader.setBackButton(back)
   },
