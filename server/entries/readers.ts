@@ -71,13 +71,14 @@ const commentersOf = (db: Database, entry: EntryPlace) =>
     ...placeOf(entry),
   )
 
-/** Who hears of what happens with this entry. */
+/** Who hears of what happens with this entry. Some may have been taken off it since they wrote. */
 export const followersOf = (db: Database, entry: Entry): number[] => {
   const observers = db.all<{ userID: number }>(
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
     ...placeOf(entry),
   )
-  return [...entry.takesPart(), ...[...commentersOf(db, entry), ...observers].map(({ userID }) => userID)]
+  const others = new Set([...commentersOf(db, entry), ...observers].map(({ userID }) => userID))
+  return [...entry.takesPart(), ...[...others].filter(userID => entry.mayRead(userID))]
 }
 
 /** What somebody is to an entry. */

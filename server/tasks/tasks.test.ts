@@ -105,7 +105,7 @@ test('who has no part in an entry that is not public learns nothing of it', asyn
 })
 
 test('whom a change takes off a private task reads it no more; who gave it back still does', async () => {
-  const { act, create, detail, edit } = await openTaskHotel()
+  const { act, app, call, create, detail, edit } = await openTaskHotel()
   const basicData = { isPublic: 0 }
   const series: Changes = { timeOptions: { start: inDays(1), repeatType: 'daily' }, basicData }
   for (const more of [{ basicData }, series]) {
@@ -117,12 +117,18 @@ test('whom a change takes off a private task reads it no more; who gave it back 
       const found = await Promise.all(days.flatMap(day => [ben, dora].map(userID => detail(userID, day))))
       return found.map(Boolean)
     }
+    const comment = (userID: number) =>
+      call(userID, 'tasks2/comments/create', { ...days[0], text: 'Cake?', contentType: 'text/plain' })
+    expect((await comment(ben)).success).toBe(true)
     await act(ben, task, 'cancel')
     expect(await readers()).toEqual(days.flatMap(() => [true, true]))
     await change({ recipients: { user: [dora] }, observers: { user: [ben] } })
     expect(await readers()).toEqual(days.flatMap(() => [true, true]))
     await change({ recipients: { user: [ann] }, observers: { user: [] } })
     expect(await readers()).toEqual(days.flatMap(() => [false, false]))
+    app.db.run('DELETE FROM notifications')
+    expect((await comment(ann)).success).toBe(true)
+    expect(app.db.all('SELECT userID FROM notifications')).toEqual([])
   }
 })
 
