@@ -1,6 +1,8 @@
-import { createServer, type AddressInfo } from 'node:net'
+import { once } from 'node:events'
+import { get } from 'node:http'
+import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
-import { fetchOutside } from './outside.ts'
+import { fetchOutside, statusOf } from './outside.ts'
 
 test('reaches nothing inside the own network, by whatever name', async () => {
   let callers = 0
@@ -17,7 +19,7 @@ test('reaches nothing inside the own network, by whatever name', async () => {
     '[::ffff:127.0.0.1]',
     '[::]',
   ]) {
-    await expect(fetchOutside(`http://${host}:${port}/`, 100), host).rejects.toThrow('Not outside')
+    await expect(fetchOutside(`http://${host}:${port}/`, 100), host).rejects.toThrow()
   }
   for (const address of [
     'file:///etc/passwd',
@@ -28,4 +30,35 @@ test('reaches nothing inside the own network, by whatever name', async () => {
     await expect(fetchOutside(address, 100), address).rejects.toThrow('Not outside')
   }
   expect(callers).toBe(0)
+})
+
+test.each<[string, (socket: Socket) => unknown, number | string]>([
+  ['says yes', socket => socket.write('HTTP/1.1 201 Created\r\nContent-Length: 0\r\n\r\n'), 201],
+  [
+    'never ends',
+    socket => {
+      socket.write('HTTP/1.1 200 OK\r\n\r\n')
+      const more = () => void (socket.destroyed || socket.write('x'.repeat(100_000), more))
+      more()
+    },
+    200,
+  ],
+  ['breaks off', socket => socket.end('HTTP/1.1 410 Gone\r\nContent-Length: 9\r\n\r\nabc'), 410],
+  [
+    'changes its language',
+    socket => socket.write('HTTP/1.1 101 Go\r\nUpgrade: x\r\nConnection: Upgrade\r\n\r\n'),
+    'No answer',
+  ],
+  ['hangs up', socket => socket.end(), 'hang up'],
+  ['stays silent', () => undefined, 'aborted'],
+])('a server that %s is done with at once', async (_, answer, expected) => {
+  const server = createServer(socket => socket.on('error', () => {}).once('data', () => answer(socket)))
+  onTestFinished(() => void server.close())
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const sent = get({ port: (server.address() as AddressInfo).port, signal: AbortSignal.timeout(500) })
+  const ended = once(sent, 'close').catch(() => undefined)
+  const status = statusOf(sent)
+  if (typeof expected === 'number') expect(await status).toBe(expected)
+  else await expect(status).rejects.toThrow(expected)
+  await ended
 })

@@ -1,7 +1,7 @@
 import ipaddr from 'ipaddr.js'
-import { lookup, type LookupAddress } from 'node:dns'
-import { get as getPlain, type IncomingMessage } from 'node:http'
-import { Agent, get as getSecure, type RequestOptions } from 'node:https'
+import { promises as dns } from 'node:dns'
+import { get as getPlain, type ClientRequest, type IncomingMessage } from 'node:http'
+import { Agent, get as getSecure, request as requestSecure, type RequestOptions } from 'node:https'
 import { isIP } from 'node:net'
 
 const usualPatience = 5000
@@ -10,15 +10,29 @@ const mostRedirects = 3
 /** Nobody reaches the hotel's own network by way of this server. */
 const isOutside = (address: string) => ipaddr.process(address).range() === 'unicast'
 
+/**
+ * The system's own look-up has two places for the whole server. Names whose servers never answer would keep them, and
+ * anybody can name one.
+ */
+const resolver = new dns.Resolver({ timeout: 2000, tries: 2 })
+
+async function addressesOf(hostname: string) {
+  const [four, six] = await Promise.allSettled([resolver.resolve4(hostname), resolver.resolve6(hostname)])
+  const found = [
+    ...(four.status === 'fulfilled' ? four.value.map(address => ({ address, family: 4 })) : []),
+    ...(six.status === 'fulfilled' ? six.value.map(address => ({ address, family: 6 })) : []),
+  ]
+  if (!found.length) throw new Error(`Nobody knows where ${hostname} is`)
+  if (!found.every(({ address }) => isOutside(address))) throw new Error('Not outside')
+  return found
+}
+
 /** The address is checked where it is used, so that a second look-up can't give another one. */
-const outsideOnly: NonNullable<RequestOptions['lookup']> = (hostname, options, done) =>
-  lookup(hostname, { ...options, all: true }, (error, addresses: LookupAddress[]) => {
-    const refusal = error ?? (addresses.every(({ address }) => isOutside(address)) ? null : new Error('Not outside'))
-    const [first] = addresses ?? []
-    if (refusal || !first) done(refusal ?? new Error('No address'), '', 0)
-    else if (options.all) done(null, addresses)
-    else done(null, first.address, first.family)
-  })
+const outsideOnly: NonNullable<RequestOptions['lookup']> = (hostname, { all }, done) =>
+  void addressesOf(hostname).then(
+    found => (all ? done(null, found) : done(null, found[0]!.address, found[0]!.family)),
+    error => done(error, '', 0),
+  )
 
 /** An address in digits is never looked up. */
 function isInDigitsInside({ hostname }: URL): boolean {
@@ -32,8 +46,28 @@ export function isOutsideHttps(address: string): boolean {
   return url?.protocol === 'https:' && !isInDigitsInside(url)
 }
 
-/** For libraries that send requests by themselves. */
-export const outsideAgent = new Agent({ lookup: outsideOnly, keepAlive: true })
+const agent = new Agent({ lookup: outsideOnly, keepAlive: true })
+
+/** The status of the answer. Nothing else of it is read: it may have no end. */
+export const statusOf = (sent: ClientRequest): Promise<number> =>
+  new Promise((resolve, reject) => {
+    sent.on('response', response => {
+      resolve(response.statusCode ?? 0)
+      // Only a connection on which nothing more comes can be used again.
+      if (response.headers['content-length'] === '0') response.resume()
+      else response.destroy()
+    })
+    sent.on('error', reject)
+    sent.on('close', () => reject(new Error('No answer')))
+  })
+
+/** Sends something to a server of the internet, and gives the status of its answer. */
+export function postOutside(address: string, headers: Record<string, string>, body: Buffer, patience = usualPatience) {
+  if (!isOutsideHttps(address)) return Promise.reject(new Error('Not outside'))
+  const sent = requestSecure(address, { method: 'POST', agent, headers, signal: AbortSignal.timeout(patience) })
+  sent.end(body)
+  return statusOf(sent)
+}
 
 interface Wish {
   /** For this server alone: they don't go along to another one that it sends us to. */

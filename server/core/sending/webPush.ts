@@ -1,9 +1,9 @@
-import { generateVAPIDKeys, sendNotification, type PushSubscription, type VapidKeys } from 'web-push'
+import { generateRequestDetails, generateVAPIDKeys, type PushSubscription, type VapidKeys } from 'web-push'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { cannotWrite } from '../data/cannotWrite.ts'
 import { day } from '../time/time.ts'
-import { isOutsideHttps, outsideAgent } from './outside.ts'
+import { isOutsideHttps, postOutside } from './outside.ts'
 
 export type { PushSubscription }
 
@@ -47,16 +47,13 @@ export function createWebPush({ dataDir, mailFrom }: { dataDir: string; mailFrom
     publicKey: keys.publicKey,
     async send(to, message, topic) {
       if (!isOutsideHttps(to.endpoint)) return 'gone'
-      const options = { vapidDetails, topic, TTL: pushLife, urgency: 'high', timeout: patience, agent: outsideAgent }
-      try {
-        await sendNotification(to, message, options as Parameters<typeof sendNotification>[2])
-        return 'sent'
-      } catch (error) {
-        const { statusCode } = error as { statusCode?: number }
-        if (statusCode === 404 || statusCode === 410) return 'gone'
-        if (!statusCode || statusCode === 429 || statusCode >= 500) return 'later'
-        throw error
-      }
+      const options = { vapidDetails, topic, TTL: pushLife, urgency: 'high' } as const
+      const { headers, body } = generateRequestDetails(to, message, options)
+      const status = await postOutside(to.endpoint, headers, body, patience).catch(() => undefined)
+      if (status === 404 || status === 410) return 'gone'
+      if (!status || status === 429 || status >= 500) return 'later'
+      if (status >= 300) throw new Error(`${new URL(to.endpoint).host} answers a message with ${status}`)
+      return 'sent'
     },
   }
 }
