@@ -19,5 +19,5 @@ export function foldWords(text: string): string[] {
 export function otherSpellings(text: string): string[] {
   if (isPlain(text)) return []
   const words = text.normalize('NFC').match(/[\p{L}\p{N}]*[äöü][\p{L}\p{N}]*/giu) ?? []
-  return words.flatMap(word => foldWords(word.replace(/[äöü]/gi, letter => spelledOut[letter.toLowerCase()]!)))
+  return foldWords(words.join(' ').replace(/[äöü]/gi, letter => spelledOut[letter.toLowerCase()]!))
 }

@@ -9,14 +9,14 @@ const most = 2_000_000
 
 const thread = inThread<{ read: typeof read }>(new URL(import.meta.url))
 
-/** Nothing for what is refused: whoever stores the text will say so. */
-export const read = (texts: string[]): (Reading | undefined)[] =>
+/** Null for what is refused: whoever stores the text will say so. */
+export const read = (texts: string[]): (Reading | null)[] =>
   texts.map(html => {
     try {
       const clean = cleanHtml(html)
       return { clean, plain: plainText(clean) }
     } catch {
-      return undefined
+      return null
     }
   })
 
@@ -31,7 +31,7 @@ function* markupIn(value: unknown): Generator<string> {
 /** What is cleaned and read of these texts afterwards is ready at once. */
 export async function readAhead(texts: string[]) {
   const readings = await thread.read(texts)
-  readings.forEach((reading, at) => reading && keepReading(texts[at]!, reading))
+  readings.forEach((reading, at) => keepReading(texts[at]!, reading))
 }
 
 /**

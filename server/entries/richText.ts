@@ -101,14 +101,14 @@ export interface Reading {
   plain: string
 }
 
-/** The texts of the last large requests, by their markup. */
-const readings = new Map<string, Reading>()
+/** The texts of the last large requests, by their markup; null for what is refused. */
+const readings = new Map<string, Reading | null>()
 /** Of all keys. There is room for the largest request, as it came and cleaned. */
 const mostLetters = 5_000_000
 let letters = 0
 
-export function keepReading(html: string, reading: Reading) {
-  for (const key of [html, reading.clean]) {
+export function keepReading(html: string, reading: Reading | null) {
+  for (const key of [html, reading?.clean ?? html]) {
     if (!readings.has(key)) letters += key.length
     readings.set(key, reading)
   }
@@ -123,14 +123,14 @@ export function keepReading(html: string, reading: Reading) {
 export function cleanHtml(html: string): string {
   const reading = readings.get(html)
   if (reading) return reading.clean
-  if (isTooDeep(html)) throw new Refusal(400, 'This text is nested too deeply')
+  if (reading === null || isTooDeep(html)) throw new Refusal(400, 'This text is nested too deeply')
   return sanitize(html, rules)
 }
 
 const empty = ['br', 'hr', 'img', 'col', 'input', 'wbr']
 
 /** Beyond some thousand open tags, cleaning takes seconds, in which nobody else gets an answer. */
-function isTooDeep(html: string): boolean {
+export function isTooDeep(html: string): boolean {
   const open = new Map<string, number>()
   let depth = 0
   for (const [, end, name = ''] of html.toLowerCase().matchAll(/<(\/?)([a-z][^\s/>]*)/g)) {

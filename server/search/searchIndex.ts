@@ -4,7 +4,7 @@ import { findKind } from '../entries/entryKinds.ts'
 import { plainText } from '../entries/richText.ts'
 import { findPeople } from './people.ts'
 import type { Findable } from '../entries/searchable.ts'
-import { allSpellings, endingsOf } from './words.ts'
+import { endingsOf, wordsOf } from './words.ts'
 
 /** So many entries of one second have a place in the order of time. */
 const perSecond = 2 ** 20
@@ -93,8 +93,8 @@ function addPlace(db: Database, kind: string, { ID, dayID, time }: Findable): nu
 }
 
 function writeWords(db: Database, ID: number, { list, quorlIDs, codes, title, names, texts }: Findable) {
-  const first = allSpellings([title, ...names].join(' '))
-  const others = allSpellings(texts.join(' '))
+  const first = wordsOf([title, ...names].join(' '))
+  const others = wordsOf(texts.join(' '))
   const words = [
     ...[list, ...quorlIDs].map(inPlace),
     ...codes.map(asCode),

@@ -2,6 +2,23 @@ import { foldWords, otherSpellings } from '../../api/words.ts'
 
 export const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text)]
 
+/** Letters of different words. A book has fewer; what has more, such as a list of codes, is found by the first of them. */
+const mostLetters = 100_000
+const mostEndings = 20_000
+
+/** Each word of a long text once. */
+export function wordsOf(text: string): string[] {
+  const pieces = new Set<string>()
+  let left = mostLetters
+  for (const piece of text.split(' ')) {
+    if (pieces.has(piece)) continue
+    pieces.add(piece.slice(0, left))
+    left -= piece.length
+    if (left <= 0) break
+  }
+  return [...new Set(allSpellings([...pieces].join(' ')))]
+}
+
 /** So many letters find a word from within: "salat" finds "Kartoffelsalat". */
 export const shortestEnding = 4
 /** What is longer is no word, and would have more endings than the memory can hold. */
@@ -13,6 +30,7 @@ export function endingsOf(words: string[]): string[] {
   for (const word of words) {
     if (word.length < 2 * shortestEnding || word.length > longestWord || /\d/.test(word)) continue
     for (let at = shortestEnding - 1; at <= word.length - shortestEnding; at++) endings.add(word.slice(at))
+    if (endings.size > mostEndings) break
   }
   return [...endings]
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openPicture } from '../../core/paper/pictures.ts'
 import { cem, dora, fay, openHandbook } from './fixture.ts'
+import { readPage } from './importedPage.ts'
 
 const address = 'https://wiki.example/files/plan.png?a=1&b=2'
 
@@ -41,4 +42,15 @@ test('makes an article of a page, once, with the pictures that can be had', asyn
   expect(curentVersion.text).toContain('<p>See <a href="https://wiki.example/rules.html?a=1&amp;b=2">')
   expect(curentVersion.text).toContain(`<img src="/${curentVersion.attachements[0]!.fileName}"`)
   expect(curentVersion.text).toContain('<a href="http://10.0.0.1/secret.png">secret.png</a>')
+})
+
+test('finds the text of a page, however it is written, and without going over it again and again', () => {
+  expect(
+    readPage('<html><head><title> Pool </title></head><body class="a"><h1>x</h1></body></html>', 'a.html'),
+  ).toEqual({
+    title: 'Pool',
+    text: '<h1>x</h1>',
+  })
+  expect(readPage('<h1>Pool</h1><p>x', 'a.html')).toEqual({ title: 'Pool', text: '<h1>Pool</h1><p>x' })
+  for (const part of ['<head ', '<body ', '</body ', '<title>']) readPage(part.repeat(150_000), 'a.html')
 })

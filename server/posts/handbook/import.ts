@@ -11,8 +11,7 @@ import { savedSession, sessionFiles, type AttachmentRow } from '../../entries/fi
 import { filesDir } from '../../entries/files/storedFile.ts'
 import { longestText } from '../postForm.ts'
 import { categoryRow } from './categoryTree.ts'
-import { readPage } from './importedPage.ts'
-import { keepPictures, takesOver } from './importedPictures.ts'
+import { keepPictures, pages, takesOver } from './importedPictures.ts'
 import { knownLanguage } from './languageGroups.ts'
 import { writesInCategory } from './rights.ts'
 import { articleRow, versionRow } from './rows.ts'
@@ -42,7 +41,7 @@ export function importArticles(app: FastifyInstance) {
   async function readUpload({ file, title }: AttachmentRow) {
     const path = join(filesDir(settings.dataDir), file!)
     if ((await stat(path)).size > longestText) throw new Refusal(413, `“${title}” is too long`)
-    return readPage(await readFile(path, 'utf8'), title)
+    return pages.readPage(await readFile(path, 'utf8'), title)
   }
 
   app.post<{ Body: ImportArticlesRequest }>(

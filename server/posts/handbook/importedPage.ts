@@ -1,4 +1,5 @@
 import { Parser } from 'htmlparser2'
+import { isTooDeep } from '../../entries/richText.ts'
 
 export interface ImportedPage {
   title: string
@@ -6,29 +7,33 @@ export interface ImportedPage {
   text: string
 }
 
-const beforeBody = /^[\s\S]*?<body[^>]*>|<head[\s>][\s\S]*?<\/head>/i
-
 /** A page by its own title, or by its first headline or the name of its file. */
 export function readPage(html: string, fileName: string): ImportedPage {
+  // Whoever cleans it will refuse it.
+  if (isTooDeep(html)) return { title: '', text: html }
   const words: Record<string, string> = {}
   let open = ''
+  let headEnd = 0
+  let bodyStart: number | undefined
+  let bodyEnd: number | undefined
   const parser = new Parser({
     onopentag(name) {
+      if (name === 'body') bodyStart ??= parser.endIndex + 1
       if ((name === 'title' || name === 'h1') && !(name in words)) words[(open = name)] = ''
     },
     ontext(text) {
       if (open) words[open] += text
     },
-    onclosetag(name) {
+    onclosetag(name, isImplied) {
       if (name === open) open = ''
+      if (isImplied) return
+      if (name === 'head') headEnd ||= parser.endIndex + 1
+      if (name === 'body') bodyEnd ??= parser.startIndex
     },
   })
   parser.end(html)
   const named = [words.title, words.h1, fileName.replace(/\.\w+$/, '')].map(text => text?.replace(/\s+/g, ' ').trim())
-  return {
-    title: (named.find(Boolean) ?? '').slice(0, 250),
-    text: html.replace(beforeBody, '').replace(/<\/body>[\s\S]*$/i, ''),
-  }
+  return { title: (named.find(Boolean) ?? '').slice(0, 250), text: html.slice(bodyStart ?? headEnd, bodyEnd) }
 }
 
 const decoded = (attribute: string) => attribute.replaceAll('&amp;', '&')

@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { basename } from 'node:path'
 import { Readable } from 'node:stream'
 import { randomHex } from '../../core/accounts/secrets.ts'
+import { inThread } from '../../core/aside/inThread.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -10,8 +11,10 @@ import { storeFile, type StoredFile } from '../../entries/files/storedFile.ts'
 import { readAhead } from '../../entries/longTexts.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { longestText } from '../postForm.ts'
-import { picturesOf, withPictures, withWholeLinks } from './importedPage.ts'
 import { articlePlace, partOf, type VersionRow } from './rows.ts'
+
+/** A page can be as long as a book, and others have their answers meanwhile. */
+export const pages = inThread<typeof import('./importedPage.ts')>(new URL('./importedPage.ts', import.meta.url))
 
 const atOnce = 10
 const largest = 10_000_000
@@ -57,10 +60,10 @@ export function takesOver({ settings }: FastifyInstance, read: (address: string,
     if (html.length > longestText) throw new Refusal(413, 'This text is too long')
     await readAhead([html])
     const clean = cleanHtml(html)
-    const shown = picturesOf(clean, from.pictures)
+    const shown = await pages.picturesOf(clean, from.pictures)
     const pictures = await fetchPictures(shown)
     const places = new Map([...pictures].map(([address, { file }]) => [address, `/${fileFolder}${file}`]))
-    const whole = withPictures(withWholeLinks(clean, from.page), from.pictures, places)
+    const whole = await pages.withPictures(await pages.withWholeLinks(clean, from.page), from.pictures, places)
     await readAhead([whole])
     return { text: cleanHtml(whole), pictures, missing: shown.length - pictures.size }
   }
