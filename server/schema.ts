@@ -19,7 +19,7 @@ import {
   postsSchema,
   postsToldInPieces,
 } from './posts/schema.ts'
-import { postsInSearch, searchSchema } from './search/schema.ts'
+import { beginningsInSearch, postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema } from './tasks/calendar/schema.ts'
 import {
   customFieldsSchema,
@@ -76,4 +76,5 @@ export const steps = [
   answeredRequestsTable + keysOfRequestsInstead,
   staffByGroup,
   peopleTakenOff,
+  beginningsInSearch,
 ]

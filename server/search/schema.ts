@@ -61,3 +61,11 @@ export const postsInSearch = followedBySearch(
   'title, text, tags, createTime, isTemplate',
   row => `VALUES (${row}.kind, ${row}.ID)`,
 )
+
+/** People look for beginnings. Without a list of the short ones, a few letters would be looked up in every word. */
+export const beginningsInSearch = `
+  DROP TABLE searchWords;
+  CREATE VIRTUAL TABLE searchWords USING fts5 (
+    words, content = '', contentless_delete = 1, detail = none, prefix = '1 2 3 4 5 6', tokenize = "ascii tokenchars '@#!~'");
+  INSERT OR IGNORE INTO searchChanges SELECT kind, entryID FROM searchPlaces;
+`
