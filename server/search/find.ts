@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import type { EntryPlace } from '../entries/entry.ts'
@@ -20,21 +21,26 @@ interface Row extends EntryPlace {
 }
 
 const pageSize = 25
+/** Where she may not read them all, more are looked through at once: each look costs the same. */
+const largeLook = 100
 /** Somebody who may read next to nothing gets a short page rather than a long wait. */
-const mostRounds = 40
+const mostRead = 1000
 
 /**
  * A page of what has all the typed words, the best first, and of equal ones the newest. `open` decides what may be shown:
- * it gives nothing for the rest.
+ * it gives nothing for the rest. Between two looks others have their answers.
  */
-export function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryPlace) => Found | undefined) {
+export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryPlace) => Found | undefined) {
   const steps = (wish.byTime ? [anywhere(wish.typed)] : stepsTo(wish)).map(step => [`(${step})`, ...scope(db, wish)])
   const { start, end } = wish.period
   // What has no time is in no period.
   const least = firstID(start ?? (end === undefined ? 0 : 1))
   let { step, before } = readCursor(wish.first)
   const found: Found[] = []
-  for (let round = 0; round < mostRounds && step < steps.length; round++) {
+  let read = 0
+  while (read < mostRead && step < steps.length) {
+    await setImmediate()
+    const look = read ? largeLook : pageSize
     // Numbers arrive as fractions, and by those the index can't skip anything.
     const rows = db.all<Row>(
       `SELECT searchPlaces.ID AS rowID, kind, entryID AS ID, dayID
@@ -45,15 +51,16 @@ export function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryP
       steps[step]!.join(' AND '),
       least,
       Math.min(before, firstID(end ?? latest)),
-      pageSize,
+      look,
     )
+    read += rows.length
     for (const { rowID, ...place } of rows) {
       const one = open(place)
       if (one) found.push(one)
       before = rowID
       if (found.length === pageSize) return { found, next: `${step}.${before}`, showMore: true }
     }
-    if (rows.length < pageSize) [step, before] = [step + 1, firstID(latest)]
+    if (rows.length < look) [step, before] = [step + 1, firstID(latest)]
   }
   return { found, next: `${step}.${before}`, showMore: step < steps.length }
 }

@@ -1,4 +1,3 @@
-import { setImmediate } from 'node:timers/promises'
 import type { Id } from '../../api/common.ts'
 import { allAreas, searchNumberOf } from '../../api/entryTypes.ts'
 import type { SearchRequest } from '../../api/search.ts'
@@ -36,7 +35,7 @@ interface FoundPage {
 }
 
 /** A page of what somebody may know of and has these words. */
-export function search(db: Database, session: Session, request: SearchRequest): FoundPage {
+export async function search(db: Database, session: Session, request: SearchRequest): Promise<FoundPage> {
   const { q = '', type, quorlID, sort, first, ...period } = request
   const { open } = visibleQuorls(db, session)
   const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open
@@ -54,14 +53,14 @@ export function search(db: Database, session: Session, request: SearchRequest): 
     list: type ? listOf(db, type) : undefined,
     period: periodOf(timezoneOf(db, session.userID), period),
   }
-  return { typed, ...findPlaces(db, wish, openerFor(db, session, quorlIDs)) }
+  return { typed, ...(await findPlaces(db, wish, openerFor(db, session, quorlIDs))) }
 }
 
-/** The list records of all pages, up to about `most`. Between two pages others have their answers. */
+/** The list records of all pages, up to about `most`. */
 export async function* searchList(db: Database, session: Session, request: SearchRequest, most: number) {
   let page: Pick<FoundPage, 'next' | 'showMore'> = { showMore: true }
-  for (let count = 0; page.showMore && count < most; await setImmediate()) {
-    const { found, ...rest } = search(db, session, { ...request, first: page.next })
+  for (let count = 0; page.showMore && count < most;) {
+    const { found, ...rest } = await search(db, session, { ...request, first: page.next })
     yield listRecordsOf(db, session.userID, found)
     count += found.length
     page = rest

@@ -11,9 +11,9 @@ export function sphinxSearch(app: FastifyInstance) {
   app.post<{ Body: SearchRequest }>(
     '/sphinxSearch.json',
     { schema: { body: searchRequest } },
-    (request): SearchAnswer | ListSearchAnswer => {
+    async (request): Promise<SearchAnswer | ListSearchAnswer> => {
       const session = sessionOf(request)
-      const { typed, found, ...page } = search(db, session, request.body)
+      const { typed, found, ...page } = await search(db, session, request.body)
       if (request.body.listingObj) {
         return { success: true, results: listRecordsOf(db, session.userID, found), ...page }
       }
