@@ -145,8 +145,7 @@ test('single sign-on logs in through the identity provider, and a token from a l
 
   await page.keyboard.press('Enter')
   await page.waitForURL(/identity/)
-  // The app asks whether the sign-on has worked, and takes no tap meanwhile.
-  await Promise.all([page.waitForResponse(/json-login$/), page.goBack()])
+  await page.goBack()
   await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page.getByRole('alert')).toBeHidden()
   await page.waitForURL(/identity/)

@@ -5,7 +5,7 @@ import { randomText } from '@/core/random.ts'
 import { replaceLastParameter } from '@/core/session/user.ts'
 
 const letters = '0123456789abcdefghijklmnopqrstuvwxyz'
-/** Hands the person to the identity provider; the token that leaves with her is the one that may log her in. */
+/** Hands the person to the identity provider. She comes back with the token that may log her in. */
 export function leaveForSignOn(authType: string, address: string, name: string) {
   const own = randomText(26, letters)
   loginStore.setItem('authRequestToken', own)
@@ -17,12 +17,11 @@ export function leaveForSignOn(authType: string, address: string, name: string) 
 }
 
 /**
- * The token with which a sign-on of this device can be finished, once. A token that comes with an address counts only
- * while such a sign-on is under way: otherwise a link could log anybody in as someone else.
+ * The token that came back with her, once. It counts only while a sign-on of this device is under way: otherwise a link
+ * could log anybody in as someone else.
  */
-export function takeSignOn(tokenOfAddress?: string): string | undefined {
-  const underWay = loginStore.getItem<string>('authRequestToken')
-  if (!underWay) return undefined
+export function takeSignOn(appToken: string): string | undefined {
+  if (!appToken || !loginStore.getItem<string>('authRequestToken')) return undefined
   loginStore.setItem('authRequestToken', null)
-  return tokenOfAddress || underWay
+  return appToken
 }

@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { randomHex } from '../core/accounts/secrets.ts'
 import { issueTicket } from '../core/accounts/tickets.ts'
 import { acceptForms, alert, html, sendPage } from '../core/requests/pages.ts'
 import { Refusal } from '../core/requests/refusal.ts'
@@ -10,13 +11,11 @@ interface SignOn {
   name: string
   /** Where the browser goes afterwards. */
   origin: string
-  /** Drawn by the app, which opens the session with it. */
-  appToken: string
 }
 
 const phoneApp = 'stavora://oauth'
 
-const signOn = { name: text(200), origin: text(2000), appToken: { ...text(100, 10), pattern: '^[A-Za-z0-9_-]*$' } }
+const signOn = { name: text(200), origin: text(2000) }
 
 export const ownOrigin = (request: FastifyRequest) => `${request.protocol}://${request.host}`
 
@@ -29,10 +28,11 @@ export function signOnAddress(name: string, origin: string, appOS: string): stri
 
 /** Only back to the app: to any other address a forged link could lead people on, fresh from typing their password. */
 function wayBack(request: FastifyRequest, origin: string): string {
-  if (origin === phoneApp) return origin
-  const address = URL.canParse(origin) ? new URL(origin) : undefined
-  if (address?.host !== request.host) throw new Refusal(400, 'This address does not lead back to the app')
-  return `/${address.search}${address.hash}`
+  if (origin === phoneApp) return `${phoneApp}/`
+  if (!URL.canParse(origin) || new URL(origin).host !== request.host) {
+    throw new Refusal(400, 'This address does not lead back to the app')
+  }
+  return '/#!/login?appToken='
 }
 
 /** A small identity provider, so that single sign-on can be tried without another server. */
@@ -52,15 +52,17 @@ export function identity(app: FastifyInstance) {
     '/identity/login',
     { config: { isPublic: true }, schema: { body: record({ ...signOn, password: text(200) }) } },
     async (request, reply) => {
-      const { name, password, origin, appToken } = request.body
+      const { name, password, origin } = request.body
       const back = wayBack(request, origin)
       // The app's own request would name the device; this page has the cookie alone.
       const [, deviceID = ''] = /(?:^|; *)deviceID=([^;]{1,200})/.exec(request.headers.cookie ?? '') ?? []
       try {
         const userID = await app.signIn({ name, password, address: request.ip, deviceID }, true)
         if (!userID) return sendForm(reply, request.body, 'Wrong name or password', 403)
+        // Drawn now, and known only where she is: whoever made the link that led her here gets nothing by it.
+        const appToken = randomHex()
         issueTicket(app.db, 'signOn', userID, appToken, 5 * minute)
-        return reply.redirect(back, 303)
+        return reply.redirect(back + appToken, 303)
       } catch (error) {
         if (error instanceof Refusal) return sendForm(reply, request.body, error.message, error.statusCode)
         throw error
@@ -69,7 +71,7 @@ export function identity(app: FastifyInstance) {
   )
 }
 
-function sendForm(reply: FastifyReply, { name, origin, appToken }: SignOn, error?: string, status?: number) {
+function sendForm(reply: FastifyReply, { name, origin }: SignOn, error?: string, status?: number) {
   const texts = textsForRequest(reply.request)
   const { t } = texts
   return sendPage(
@@ -79,14 +81,7 @@ function sendForm(reply: FastifyReply, { name, origin, appToken }: SignOn, error
     html`
       <form method="post" action="/identity/login">
         ${alert(error && t(error, 'user'))}
-        <p>
-          ${t(
-            'Go on only if you came here from the app just now. A link that somebody sent you could open your account to them.',
-            'user',
-          )}
-        </p>
         <input type="hidden" name="origin" value="${origin}" />
-        <input type="hidden" name="appToken" value="${appToken}" />
         <label for="name">${t('Name', 'user')}</label>
         <input id="name" name="name" value="${name}" readonly autocomplete="username" />
         <label for="password">${t('Password', 'user')}</label>

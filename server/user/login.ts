@@ -78,7 +78,7 @@ export function login(app: FastifyInstance) {
   )
 }
 
-/** Whoever gave her password to the identity provider comes back with the token that the app sent her there with. */
+/** Whoever gave her password to the identity provider comes back with a token. */
 function signedOnUser(db: Database, username: string, appToken: string): number | undefined {
   const user = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', loginKey(username))
   return user && redeemTicket(db, 'signOn', user.ID, appToken) ? user.ID : undefined
