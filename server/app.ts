@@ -110,7 +110,7 @@ export async function createApp(
   app.decorate('db', db)
   app.decorate('readyAnswers', createReadyAnswers())
   app.decorate('reports', new Map())
-  app.decorate('signIn', createSignIn(db, wait))
+  app.decorate('signIn', createSignIn(app, wait))
   app.decorate('checkPin', createPinCheck(db, wait))
   app.decorate('sendMail', settings.smtpUrl ? createOutbox(app, settings.smtpUrl) : mail => fileMail(app, mail))
   app.decorate('webPush', createWebPush(settings))

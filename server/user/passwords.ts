@@ -53,6 +53,7 @@ export function passwords(app: FastifyInstance) {
       if (fault) return { success: false, reason: fault }
       const hash = await hashPassword(newPWD)
       db.transaction(() => setPassword(db, userID, hash, sessionOf(request)))
+      request.log.warn({ userID, byUserID: sessionOf(request).userID }, 'A password was changed')
       return { success: true }
     },
   )
@@ -85,6 +86,7 @@ export function passwords(app: FastifyInstance) {
           unixNow(),
         )
       })
+      request.log.warn({ userID, byUserID: session.userID }, 'A password was changed')
       return { success: true }
     },
   )

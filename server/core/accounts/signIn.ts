@@ -1,3 +1,4 @@
+import type { FastifyInstance } from 'fastify'
 import { createQueue } from '../aside/queue.ts'
 import type { Database } from '../data/database.ts'
 import { createAttempts, type Wait } from './attempts.ts'
@@ -28,7 +29,7 @@ export function freeLogin(db: Database, name: string): string {
  * Checks names and passwords, and slows down whoever guesses them. A whole hotel can share an address, so no rule goes
  * by the address alone: one device that guesses would keep everybody else out.
  */
-export function createSignIn(db: Database, wait: Wait) {
+export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
   // The first rule protects one person and holds up only those who try her name from there. The second one meets a
   // device that tries many names.
   const atName = createAttempts({ free: 3, longest: 5000, waiting: 5 }, wait)
@@ -56,6 +57,8 @@ export function createSignIn(db: Database, wait: Wait) {
       )
       const matches = await checks.run(isKnown, () => passwordMatches(password, person?.password ?? nobodysHash()))
       if (matches) userID = person?.ID
+      // Never the name as it was typed: it may be the password.
+      else log.warn({ userID: person?.ID, address }, 'A sign-in failed')
       return matches
     }
 

@@ -22,6 +22,10 @@ export function answerFailures(app: FastifyInstance) {
   app.setErrorHandler<FastifyError>((error, request, reply) => {
     const { statusCode = 500 } = error
     if (statusCode < 500) {
+      if (statusCode === 403) {
+        const { method, routeOptions, session, ip } = request
+        request.log.warn({ userID: session?.userID, address: ip }, `${method} ${routeOptions.url} was refused`)
+      }
       const more = error instanceof Refusal ? error.more : {}
       return reply.code(statusCode).send({ success: false, error: error.message, ...more })
     }
