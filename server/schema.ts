@@ -30,6 +30,7 @@ import {
   tasksSchema,
   versionsOfTemplate,
 } from './tasks/schema.ts'
+import { formerEmailsTable } from './user/formerEmail.ts'
 import { pushesInTurn, pushSchema } from './user/push/schema.ts'
 
 /** What told repeated requests from new ones by the thing that they made. */
@@ -77,4 +78,5 @@ export const steps = [
   staffByGroup,
   peopleTakenOff,
   beginningsInSearch,
+  formerEmailsTable,
 ]

@@ -10,6 +10,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { absenceFaults, saveAbsence } from './absencePlan.ts'
 import { homeOf, isGuestHere, isMember, requireEditing } from './editing.ts'
+import { changeAccount } from './formerEmail.ts'
 import { connect, setExternal, setGroups, showImages } from './places.ts'
 import { drawPortrait } from './portrait.ts'
 import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
@@ -55,7 +56,7 @@ export function changeProfile(app: FastifyInstance) {
       if (faults.length) return { success: false, errors: faults }
 
       const savePortrait = await drawPortrait(request, body.ticket)
-      return db.transaction(() => {
+      return changeAccount(app, userID, userID === ownID, () => {
         const parts = [
           saveFields(db, userID, body, closedFields(request, userID)),
           saveOptions(db, userID, body),

@@ -9,6 +9,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { switched } from './pushService.ts'
+import { changeAccount } from './formerEmail.ts'
 import { readEmailOptions, saveEmailOptions } from './emailOptions.ts'
 import { saveFields } from './profileFields.ts'
 
@@ -20,7 +21,7 @@ export function emailSettings(app: FastifyInstance) {
   app.post<{ Body: { userID: Id; email: string } }>(
     '/user/changeEmail',
     { config: { staysOpen: true }, schema: { body: record({ userID: id, email: text(200) }) } },
-    (request): Answer => {
+    async (request): Promise<Answer> => {
       const session = sessionOf(request)
       const { userID, email } = request.body
       if (Number(userID) !== session.userID) throw new Refusal(403, 'Only your own address')
@@ -28,7 +29,9 @@ export function emailSettings(app: FastifyInstance) {
         throw new Refusal(403, 'Your network keeps the addresses of its people')
       }
       if (!isEmailAddress(email)) throw new Refusal(400, 'Please enter a valid email address')
-      if (saveFields(db, session.userID, { email }, [])) personChanged(app, session.userID)
+      await changeAccount(app, session.userID, true, () => {
+        if (saveFields(db, session.userID, { email }, [])) personChanged(app, session.userID)
+      })
       return { success: true }
     },
   )

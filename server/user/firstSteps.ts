@@ -21,6 +21,7 @@ import { isPasswordOf } from './passwords.ts'
 import { showImages } from './places.ts'
 import { drawPortrait } from './portrait.ts'
 import { imageInfos } from './profile.ts'
+import { changeAccount } from './formerEmail.ts'
 import { profileFaults, saveFields } from './profileFields.ts'
 
 interface Person {
@@ -142,7 +143,8 @@ export function firstSteps(app: FastifyInstance) {
 
       const hash = person.needsPassword ? await hashPassword(body.pwd1) : undefined
       const savePortrait = await drawPortrait(request, body.ticket)
-      db.transaction(() => {
+      // Whoever has just given her password needs nobody to ask who she is.
+      await changeAccount(app, userID, !hash, () => {
         if (hash) setPassword(db, userID, hash, session)
         acceptTerms(db, userID, body)
         saveFields(db, userID, { gender: body.gender, chosenGender: body.chosenGender, email: body.email1 }, [])
@@ -155,6 +157,7 @@ export function firstSteps(app: FastifyInstance) {
         savePortrait(userID)
         personChanged(app, userID)
       })
+      if (hash) request.log.warn({ userID, byUserID: userID }, 'A password was changed')
       return { success: true }
     },
   )

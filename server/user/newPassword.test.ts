@@ -46,3 +46,43 @@ test('a mail leads to a new password, once', async () => {
     expect((await post('/user/json-login', { username: 'ann', password })).json().success).toBe(success)
   }
 })
+
+test('a new address can’t take the account along', async () => {
+  const hotel = await openHotel()
+  const { app, enter, get, post } = hotel
+  const email = () => app.db.get<{ email: string }>('SELECT email FROM users WHERE ID = 1')!.email
+  const found = enter(1)
+  for (const address of ['thief@evil.example', 'thief2@evil.example']) {
+    expect((await post('/user/changeEmail', { userID: 1, email: address }, found)).json()).toEqual({ success: true })
+  }
+  const told = mails(hotel)
+  expect(told).toEqual([expect.stringContaining('To: ann@hotel.example')])
+  expect(told[0]).toContain('thief@evil.example')
+
+  async function askForLink(): Promise<string> {
+    app.db.run('UPDATE tickets SET createTime = 0')
+    const before = mails(hotel)
+    await post('/user/requestNewPWD', { name: 'ann' })
+    const next = () => mails(hotel).find(mail => !before.includes(mail))
+    await vi.waitFor(() => expect(next()).toContain('newPassword'))
+    return next()!
+  }
+  const set = (mail: string, password: string) =>
+    app.inject({
+      method: 'POST',
+      url: '/user/newPassword',
+      headers: { 'content-type': 'application/x-www-form-urlencoded' },
+      payload: new URLSearchParams({
+        token: /token=(\S+)/.exec(mail)![1]!,
+        password,
+        repeated: password,
+      }).toString(),
+    })
+  const [first, second] = [await askForLink(), await askForLink()]
+  expect(second).toContain('To: ann@hotel.example')
+  expect((await set(second, 'hers again')).statusCode).toBe(200)
+  expect(email()).toBe('ann@hotel.example')
+  expect((await get('/user.json', found)).json().error).toBe('no user')
+  // What was sent before is no way in any more.
+  expect((await set(first, 'somebody else’s')).statusCode).toBe(410)
+})

@@ -6,11 +6,13 @@ import { randomSecret } from '../core/accounts/secrets.ts'
 import { loginKey } from '../core/accounts/signIn.ts'
 import { issueTicket, redeemTicket, ticketOwner } from '../core/accounts/tickets.ts'
 import type { Database } from '../core/data/database.ts'
+import { personChanged } from '../core/house/directory.ts'
 import { publicAddress } from '../core/requests/address.ts'
 import { acceptForms, alert, html, sendPage } from '../core/requests/pages.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor, textsForRequest } from '../core/texts.ts'
 import { hour, minute, unixNow } from '../core/time/time.ts'
+import { emailForLinks, takeBackEmail } from './formerEmail.ts'
 
 const request = record({ name: text(200) }, { givenName: text(200), surName: text(200), quorlID: id })
 
@@ -43,7 +45,7 @@ export function newPassword(app: FastifyInstance) {
       config: { isPublic: true },
       schema: { body: record({ token: text(100), password: text(200), repeated: text(200) }) },
     },
-    async ({ body: { token, password, repeated } }, reply) => {
+    async ({ body: { token, password, repeated }, log }, reply) => {
       const userID = ticketOwner(db, 'newPassword', token)
       if (!userID) return sendExpired(reply)
       const texts = textsFor(db, userID)
@@ -56,9 +58,11 @@ export function newPassword(app: FastifyInstance) {
       const isSet = db.transaction(() => {
         if (!redeemTicket(db, 'newPassword', userID, token)) return false
         setPassword(db, userID, hash)
+        if (takeBackEmail(db, userID)) personChanged(app, userID)
         return true
       })
       if (!isSet) return sendExpired(reply)
+      log.warn({ userID }, 'A password was changed by a link')
       return sendPage(
         reply,
         texts,
@@ -74,18 +78,20 @@ export function newPassword(app: FastifyInstance) {
 
 async function sendLink(app: FastifyInstance, { name, givenName, surName, quorlID }: NewPasswordRequest) {
   const { db } = app
+  const now = unixNow()
   const people = db.all<{ ID: number; name: string; email: string }>(
-    `SELECT ID, name, email FROM users
+    `SELECT ID, name, ${emailForLinks} AS email FROM users
      WHERE email IS NOT NULL
        AND CASE WHEN ?1 != '' THEN login = ?1 ELSE givenName = ?2 AND surName = ?3
          AND ID IN (SELECT userID FROM memberships WHERE quorlID = ?4) END
-       AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = users.ID AND purpose = 'newPassword' AND createTime > ?5)`,
+       AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = users.ID AND purpose = 'newPassword' AND createTime > ?6)`,
     loginKey(name),
     givenName ?? '',
     surName ?? '',
     Number(quorlID ?? 0),
+    now,
     // Nobody can fill another person's mailbox.
-    unixNow() - 5 * minute,
+    now - 5 * minute,
   )
   const [person] = people
   if (!person || people.length > 1) return

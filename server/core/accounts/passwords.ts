@@ -34,8 +34,12 @@ export async function passwordMatches(password: string, hash: string): Promise<b
 /** No password matches it, but finding that out takes as long as with a real one. */
 export const nobodysHash = () => write(usualCost, Buffer.alloc(16), Buffer.alloc(32))
 
-/** Whoever knew the old password is signed out everywhere, except in the session that sets the new one. */
+/**
+ * Whoever knew the old password is signed out everywhere, except in the session that sets the new one. Links that were
+ * sent for a new one before are no longer good.
+ */
 export function setPassword(db: Database, userID: number, hash: string, ownSession?: Session) {
   db.run('UPDATE users SET password = ?, passwordTime = ?, needsPassword = 0 WHERE ID = ?', hash, unixNow(), userID)
+  db.run('DELETE FROM tickets WHERE userID = ?', userID)
   endSessionsOf(db, userID, ownSession)
 }
