@@ -6,10 +6,13 @@ import { createInterface } from 'node:readline'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 
-/** Speaks as much SMTP as one mail needs: at first it is away, then it refuses, then it takes what comes. */
+/**
+ * Speaks as much SMTP as one mail needs: at first it is away, then it refuses, then it takes what comes. At mails to
+ * "nobody" it breaks off.
+ */
 async function openMailServer() {
   const mails: string[] = []
-  const greetings = ['421 Away']
+  const greetings = ['421 Away', '421 Away']
   const answers = ['450 Later']
   const server = createServer(async socket => {
     const say = (line: string) => socket.write(`${line}\r\n`)
@@ -25,7 +28,8 @@ async function openMailServer() {
       else if (line === 'DATA') {
         mail = []
         say('354 Go on')
-      } else say((line.startsWith('RCPT') && answers.shift()) || '250 Fine')
+      } else if (line.includes('<nobody@')) socket.destroy()
+      else say((line.startsWith('RCPT') && answers.shift()) || '250 Fine')
     }
   })
   onTestFinished(() => void server.close())
@@ -52,4 +56,8 @@ test('a mail waits until the mail server takes it', async () => {
   expect(mails).toHaveLength(1)
   expect(mails[0]).toMatch(/^From: desk@hotel\.example\nTo: ann@hotel\.example\n/)
   expect(mails[0]).toContain('Your name is "ann".\n..\nBye')
+
+  for (const to of ['nobody@hotel.example', 'ben@hotel.example']) await app.sendMail({ to, subject: 'x', text: 'y' })
+  await vi.waitFor(() => expect(mails[1]).toContain('To: ben@hotel.example'))
+  expect(waiting()).toBe(1)
 })

@@ -17,15 +17,14 @@ interface WaitingMail extends Mail {
 /** So long a mail is tried again that the mail server refuses. */
 const patience = 3 * day
 
-/** These are about the one mail; all other failures are about the mail server, and hold for every mail. */
-const isAboutMail = ({ code = '' }: NodemailerError) => ['EENVELOPE', 'EMESSAGE'].includes(code)
+const isRefused = ({ code = '' }: NodemailerError) => ['EENVELOPE', 'EMESSAGE'].includes(code)
 
 /** Keeps mails in a folder until the mail server has taken them, also when this server stops meanwhile. */
 export function createOutbox(app: FastifyInstance, url: string): SendMail {
   const { dataDir, mailFrom: from } = app.settings
   const folder = join(dataDir, 'outbox')
   const transport = createTransport({ url, connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 })
-  /** When a refused mail has its next turn. */
+  /** When a mail that didn't get through has its next turn. */
   const nextTurns = new Map<string, number>()
 
   async function send(name: string) {
@@ -33,11 +32,12 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
     try {
       await transport.sendMail({ from, ...mail })
     } catch (err) {
-      if (!isAboutMail(err as NodemailerError)) throw err
+      // A server that still answers has broken off at this mail. One that is away fails here, and every mail waits.
+      if (!isRefused(err as NodemailerError)) await transport.verify()
       const age = unixNow() - createTime
       // Each pause is as long as the mail is old.
       nextTurns.set(name, unixNow() + Math.max(minute, age))
-      app.log.error({ err }, 'The mail server refuses a mail')
+      app.log.error({ err }, 'The mail server doesn’t take a mail')
       if (age < patience) return
       app.log.error(`It is given up, and lies in ${await fileMail(app, mail)}`)
     }
@@ -48,7 +48,9 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
   async function sendDue() {
     try {
       const names = (await readdir(folder)).filter(name => name.endsWith('.json'))
-      for (const name of names.sort()) if ((nextTurns.get(name) ?? 0) <= unixNow()) await send(name)
+      // What failed before comes last, so that it holds up nothing.
+      names.sort((a, b) => Number(nextTurns.has(a)) - Number(nextTurns.has(b)) || (a < b ? -1 : 1))
+      for (const name of names) if ((nextTurns.get(name) ?? 0) <= unixNow()) await send(name)
     } catch (err) {
       app.log.error({ err }, `Mails wait in ${folder}, and are tried again every minute`)
     }
