@@ -4,6 +4,7 @@ import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
 import { answeredRequestsTable } from './core/requests/answerOnce.ts'
 import { feedbackTable, reportSources } from './core/requests/feedback.ts'
+import { mailsTable } from './core/sending/allowance.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
@@ -79,4 +80,5 @@ export const steps = [
   peopleTakenOff,
   beginningsInSearch,
   formerEmailsTable,
+  mailsTable,
 ]

@@ -8,6 +8,7 @@ import { sessionOf } from '../../core/requests/access.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
+import { countMails } from '../../core/sending/allowance.ts'
 import type { Mail } from '../../core/sending/mail.ts'
 import { findPool, type AttachmentRow } from '../../entries/files/attachments.ts'
 import { filesDir } from '../../entries/files/storedFile.ts'
@@ -83,7 +84,9 @@ export function emailArticles(app: FastifyInstance) {
           <h1>${escapeHtml(version.title)}</h1>${withoutPictures(content)}`,
         attachments,
       }
-      for (const to of new Set(body.emailAddresses.map(address => address.trim()))) await app.sendMail({ to, ...mail })
+      const addresses = new Set(body.emailAddresses.map(address => address.trim()))
+      countMails(db, sessionOf(request).userID, addresses.size)
+      for (const to of addresses) await app.sendMail({ to, ...mail })
       return { success: true }
     },
   )

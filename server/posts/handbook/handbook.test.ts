@@ -89,6 +89,11 @@ test('sends an article by e-mail, with the files that belong to it', async () =>
   expect(mail).toContain('To: guest@mail.example')
   expect(mail).toContain('UGxhbg==')
   expect(mail).not.toContain('uploads/')
+
+  const addresses = (day: number) => Array.from({ length: 20 }, (_, at) => `guest${day}-${at}@mail.example`)
+  const answers = []
+  for (const day of [1, 2, 3, 4, 5]) answers.push((await send(dora, { emailAddresses: addresses(day) })).success)
+  expect(answers).toEqual([true, true, true, true, false])
 })
 
 test('drafts and templates hold articles that nobody works with', async () => {
