@@ -49,7 +49,7 @@ test('whoever is kept out of the members finds herself, and of others the name a
 test('whoever is no longer active in a quorl is out', async () => {
   const { app, enter, get, post } = await openHotel()
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
-  expect((await get('/quorl.json', enter(2))).json().quorls).toEqual([])
+  expect((await get('/quorl.json', enter(2))).json().error).toBe('no user')
   const login = await post('/user/json-login', { username: 'ben', password: 'right password' })
   expect(login.json().success).toBe(false)
 })

@@ -36,13 +36,16 @@ export function openSession(
 export const findSession = (db: Database, sessionID: string, address = '') =>
   sessionOfHash(db, hashOf(sessionID), address)
 
+/** SQL for a row of "users". Whoever is dismissed has no session any more, though her phone still keeps it. */
+export const worksSomewhere = "EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0')"
+
 export function sessionOfHash(db: Database, hash: string, address: string): Session | null {
   const unwritten = unwrittenSessions(db).get(hash)
   if (unwritten)
     return unwritten.session && { ...unwritten.session, homequorlID: homeOf(db, unwritten.session), address }
   const session = db.get<Omit<Session, 'address'>>(
     `SELECT hash, userID, homequorlID, deviceID, lastUse
-     FROM sessions JOIN users ON users.ID = userID WHERE hash = ? AND lastUse >= ?`,
+     FROM sessions JOIN users ON users.ID = userID WHERE hash = ? AND lastUse >= ? AND ${worksSomewhere}`,
     hash,
     unixNow() - longestPause,
   )

@@ -4,6 +4,7 @@ import type { Database } from '../data/database.ts'
 import { createAttempts, type Wait } from './attempts.ts'
 import { isKnownDevice } from './knownDevices.ts'
 import { nobodysHash, passwordMatches } from './passwords.ts'
+import { worksSomewhere } from './sessions.ts'
 
 export interface Credentials {
   name: string
@@ -49,9 +50,7 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
 
     async function check() {
       const person = db.get<{ ID: number; password: string | null }>(
-        `SELECT ID, password FROM users
-         WHERE login = ? AND signsOn = ?
-           AND EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0')`,
+        `SELECT ID, password FROM users WHERE login = ? AND signsOn = ? AND ${worksSomewhere}`,
         login,
         Number(signsOn),
       )

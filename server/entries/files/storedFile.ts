@@ -2,7 +2,7 @@ import type { AttachmentMeta } from '../../../api/attachments.ts'
 import { fileTypeFromFile } from 'file-type'
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { open, rename, rm } from 'node:fs/promises'
+import { open, rename, rm, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -27,6 +27,14 @@ export const filesDir = (dataDir: string) => join(dataDir, 'files')
 /** Pictures that every browser shows, and that can be scaled here. */
 const pictures = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/avif']
 
+/** Files leave so much of the disk for what people write, and for their mails. */
+const reserve = 1_000_000_000
+
+async function requireRoom(folder: string) {
+  const { bavail, bsize } = await statfs(folder)
+  if (bavail * bsize < reserve) throw Object.assign(new Error('Too little room is left for files'), { code: 'ENOSPC' })
+}
+
 /**
  * Writes a file through to the disk and finds out what it is: from what is in it, not from what it is called.
  * Nothing stays when it is refused or breaks off.
@@ -39,6 +47,7 @@ export async function storeFile(
   const folder = filesDir(dataDir)
   const name = randomHex()
   const part = join(folder, `${name}.part`)
+  await requireRoom(folder)
   try {
     const hash = createHash('sha256')
     await pipeline(

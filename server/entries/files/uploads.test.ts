@@ -240,6 +240,22 @@ test('crops, takes pasted pictures and links', async () => {
   ])
 })
 
+test('one person sends a few files at once, and none when she is dismissed', async () => {
+  const hotel = await openHotel()
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const [{ add }, other] = [await openForm(hotel, ann), await openForm(hotel, ben)]
+  const all = await Promise.all([
+    ...Array.from({ length: 9 }, (_, at) => add('x', `${at}.txt`)),
+    other.add('x', 'a.txt'),
+  ])
+  expect(all.map(({ statusCode }) => statusCode).sort()).toEqual([...Array(6).fill(200), ...Array(4).fill(429)])
+  expect(all.at(-1)!.statusCode).toBe(200)
+  expect((await add('x', 'later.txt')).statusCode).toBe(200)
+
+  hotel.app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
+  expect((await other.add('x', 'b.txt')).json()).toMatchObject({ success: false, error: 'no user' })
+})
+
 test('packs the files that one may read', async () => {
   const hotel = await openHotel()
   const [ann, dora] = [hotel.enter(1), hotel.enter(4)]

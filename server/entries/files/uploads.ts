@@ -34,6 +34,7 @@ import {
 } from './attachments.ts'
 import { entryKinds, findByItem } from '../entryKinds.ts'
 import { mayOpenPool } from './fileAccess.ts'
+import { fewAtOnce } from './fewAtOnce.ts'
 import { linkPreview } from './linkPreview.ts'
 import { openEntry } from '../openEntry.ts'
 import { deleteStored, filesDir, storeFile, type StoredFile } from './storedFile.ts'
@@ -46,6 +47,9 @@ const entry = {
   ...record({}, { type: textOrNull(60), ID: idOrNothing, taskID: idOrNothing, dayID: idOrNothing }),
   nullable: true,
 }
+
+/** Pictures that are pasted into a text, as JSON, which is held in memory. Larger files go by `add`. */
+const mostPasted = 7_000_000
 
 /** A frame of a video comes as a data address. All fields are held in memory. */
 const fieldLimits = { fieldSize: 500_000, fields: 20 }
@@ -138,48 +142,52 @@ export function uploadRoutes(
     },
   )
 
-  app.post(`/${base}/add`, { config, bodyLimit: mostBytes }, async (request): Promise<UploadAnswer | Answer> => {
-    if (Number(request.headers['content-length'] ?? 0) > mostBytes) throw tooLarge()
-    const fields: Record<string, unknown> = {}
-    let stored: StoredFile | undefined
-    let title = ''
-    try {
-      for await (const part of request.parts({ limits: fieldLimits })) {
-        if (part.type === 'file') {
-          title = part.filename
-          stored = await storeFile(settings.dataDir, part.file, { title, mimeType: part.mimetype })
-        } else fields[part.fieldname] = part.value
+  app.post(
+    `/${base}/add`,
+    { ...fewAtOnce, config, bodyLimit: mostBytes },
+    async (request): Promise<UploadAnswer | Answer> => {
+      if (Number(request.headers['content-length'] ?? 0) > mostBytes) throw tooLarge()
+      const fields: Record<string, unknown> = {}
+      let stored: StoredFile | undefined
+      let title = ''
+      try {
+        for await (const part of request.parts({ limits: fieldLimits })) {
+          if (part.type === 'file') {
+            title = part.filename
+            stored = await storeFile(settings.dataDir, part.file, { title, mimeType: part.mimetype })
+          } else fields[part.fieldname] = part.value
+        }
+        if (!stored) throw new Refusal(400, 'No file came')
+        if (fields.frame) stored = await keepFrame(settings.dataDir, stored, String(fields.frame))
+        title = cleanTitle(String(fields.fileName || title))
+        if (onlyPictures && stored.role !== 'image')
+          throw new Refusal(422, 'Please choose a picture, such as a JPEG or PNG')
+        const { ticket } = own(request, String(fields.ticket))
+        // The answer to the first attempt got lost on its way: the file is here already.
+        const known = db.get<AttachmentRow>(
+          'SELECT * FROM attachments WHERE ticket = ? AND content = ? AND title = ?',
+          ticket,
+          stored.content,
+          title,
+        )
+        if (known) await deleteStored(settings.dataDir, stored.file)
+        // Somebody who cancels at the last moment does not want it either.
+        else if (request.raw.destroyed && !request.raw.complete) throw new Refusal(400, 'canceled')
+        return {
+          success: true,
+          files: [attachmentRecord(known ?? keepStored(request, String(fields.ticket), title, stored))],
+        }
+      } catch (error) {
+        if (stored) await deleteStored(settings.dataDir, stored.file)
+        if (!(error instanceof Error)) throw error
+        if ('statusCode' in error && error.statusCode === 413) throw tooLarge()
+        if (error instanceof Refusal && error.statusCode === 422) {
+          return { success: false, error: error.message, error_msg: `${title}: ${error.message}` }
+        }
+        throw error
       }
-      if (!stored) throw new Refusal(400, 'No file came')
-      if (fields.frame) stored = await keepFrame(settings.dataDir, stored, String(fields.frame))
-      title = cleanTitle(String(fields.fileName || title))
-      if (onlyPictures && stored.role !== 'image')
-        throw new Refusal(422, 'Please choose a picture, such as a JPEG or PNG')
-      const { ticket } = own(request, String(fields.ticket))
-      // The answer to the first attempt got lost on its way: the file is here already.
-      const known = db.get<AttachmentRow>(
-        'SELECT * FROM attachments WHERE ticket = ? AND content = ? AND title = ?',
-        ticket,
-        stored.content,
-        title,
-      )
-      if (known) await deleteStored(settings.dataDir, stored.file)
-      // Somebody who cancels at the last moment does not want it either.
-      else if (request.raw.destroyed && !request.raw.complete) throw new Refusal(400, 'canceled')
-      return {
-        success: true,
-        files: [attachmentRecord(known ?? keepStored(request, String(fields.ticket), title, stored))],
-      }
-    } catch (error) {
-      if (stored) await deleteStored(settings.dataDir, stored.file)
-      if (!(error instanceof Error)) throw error
-      if ('statusCode' in error && error.statusCode === 413) throw tooLarge()
-      if (error instanceof Refusal && error.statusCode === 422) {
-        return { success: false, error: error.message, error_msg: `${title}: ${error.message}` }
-      }
-      throw error
-    }
-  })
+    },
+  )
 
   app.post<{ Body: AddReferenceRequest }>(
     `/${base}/addRef`,
@@ -278,7 +286,8 @@ export function uploadRoutes(
   app.post<{ Body: UploadBase64Request }>(
     `/${base}/uploadBase64`,
     {
-      bodyLimit: mostBytes,
+      ...fewAtOnce,
+      bodyLimit: mostPasted,
       schema: {
         body: record({ ticket, baseMedia: { type: 'array', items: pasted, maxItems: 100 } }, { pastedCount: number }),
       },
