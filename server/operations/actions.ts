@@ -4,7 +4,7 @@ import { workSteps, type WorkStep } from '../../api/works/steps.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { id, record, text, time } from '../core/requests/schemas.ts'
 import { readDay } from '../core/time/localTime.ts'
 import { notify } from '../entries/happenings.ts'
 import { setReader } from '../entries/readers.ts'
@@ -128,7 +128,7 @@ export function workActions(app: FastifyInstance) {
     '/housekeeping/work/userCredits.json',
     {
       schema: {
-        body: record({ quorlID: id, day: { anyOf: [text(20), { type: 'number' }] }, routineID: id }),
+        body: record({ quorlID: id, day: { anyOf: [text(20), time] }, routineID: id }),
       },
     },
     (
@@ -141,6 +141,8 @@ export function workActions(app: FastifyInstance) {
       )
       const quorlID = requireWorks(request, request.body.quorlID, routine?.flavour ?? 'housekeeping', 'manage')
       if (routine?.quorlID !== quorlID) throw new Refusal(404, 'There is no such routine')
+      const date = typeof day === 'string' ? readDay(day) : dayIn(db, quorlID, day)
+      if (date === undefined) throw new Refusal(400, 'Please enter a valid date')
       const staff = db.all<{ userID: number; capacity: number; assigned: number | null }>(
         `SELECT routineStaff.userID, capacity,
            (SELECT sum(credits) FROM works
@@ -148,7 +150,7 @@ export function workActions(app: FastifyInstance) {
          FROM routineHelpers AS routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?3
          WHERE routineID = ?1 AND isActivated != '0'`,
         Number(routineID),
-        (typeof day === 'string' && readDay(day)) || dayIn(db, quorlID, Number(day)),
+        date,
         quorlID,
       )
       return {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WorkGroup } from '../../api/works/records.ts'
+import { unixNow } from '../core/time/time.ts'
 import { openRooms } from './fixture.ts'
 import { giveWork } from './giveWork.ts'
 import { guestLeft } from './pms/guests.ts'
@@ -44,7 +45,7 @@ test('a room is cleaned, inspected, sent back, and done at last', async () => {
 })
 
 test('only those whose work it is, and those who oversee it, change it', async () => {
-  const { ben, cem, enter, step, call, mine, db } = await openRooms()
+  const { ben, cem, enter, step, call, mine, db, ann, cleaning } = await openRooms()
   const dora = enter(4)
   const [room] = await mine(ben, 2)
   expect(await step(dora, room!, 'in_progress')).toMatchObject({ success: false, error: 'Read accesss denied' })
@@ -57,6 +58,9 @@ test('only those whose work it is, and those who oversee it, change it', async (
   expect(
     (await call(ben, 'works.json', { quorlID: 1, day: room!.date, basicSettingsType: 'housekeeping' })).success,
   ).toBe(false)
+
+  const credits = (day: unknown) => call(ann, 'work/userCredits.json', { quorlID: 1, day, routineID: cleaning })
+  expect([(await credits(unixNow())).success, (await credits('tomorrow')).success]).toEqual([true, false])
 
   // What nobody has is for everybody in the house, and goes to the first who takes it.
   for (const { ID } of await mine(ben, 2)) giveWork(db, Number(ID), null)

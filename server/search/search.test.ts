@@ -137,6 +137,7 @@ test('narrows, orders and goes on without a gap', async () => {
   ]
   for (const [wish, expected] of cases)
     expect(await found(ann, { q: 'lamp', ...wish }), JSON.stringify(wish)).toEqual(expected)
+  expect(await found(ann, { q: 'lamp', listingObj: true })).toHaveLength(5)
   expect(await search(ann, { q: 'lamp', type: 10, listingObj: true })).toMatchObject([
     { title: 'Lamp is out', stateString: 'inProgress', recipients: [{ recipientID: ben }] },
   ])

@@ -14,7 +14,8 @@ export function sphinxSearch(app: FastifyInstance) {
     async (request): Promise<SearchAnswer | ListSearchAnswer> => {
       const session = sessionOf(request)
       const { typed, found, ...page } = await search(db, session, request.body)
-      if (request.body.listingObj) {
+      // All lists together have no records in common.
+      if (request.body.listingObj && request.body.type) {
         return { success: true, results: listRecordsOf(db, session.userID, found), ...page }
       }
       return { success: true, texts: [], results: hitsOf(db, found, typed), ...page }

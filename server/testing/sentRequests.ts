@@ -60,7 +60,7 @@ const patience = 30_000
 /** Sends it once more. */
 export async function send(app: FastifyInstance, { method, route, headers, params, query, body }: SentRequest) {
   const path = route.replace(/:(\w+)(\(.*?\))?|\*/g, (_part, name = '*') =>
-    encodeURIComponent(asText((params as Record<string, unknown>)[name])),
+    encodeURIComponent(asText((params as Record<string, unknown>)[name]).toWellFormed()),
   )
   const isForm = headers['content-type']?.startsWith('application/x-www-form-urlencoded')
   const payload = isForm ? String(new URLSearchParams(asPairs(body ?? {}))) : JSON.stringify(body)

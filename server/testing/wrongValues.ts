@@ -12,6 +12,8 @@ const wrongValues: unknown[] = [
   'constructor',
   '__proto__',
   'toString',
+  // Half of a sign, as it is left where a text was cut.
+  '\ud83d',
   'x'.repeat(100_000),
   '<b>'.repeat(5000),
   '9'.repeat(15),

@@ -23,7 +23,7 @@ const showsInBrowser = (mimeType: string) => hasViewer(mimeType) || ['image/svg+
 
 /** As RFC 6266 writes names with other than plain letters. */
 export const savedAs = (title: string) =>
-  `attachment; filename*=UTF-8''${encodeURIComponent(title).replace(/['()*]/g, sign => `%${sign.charCodeAt(0).toString(16)}`)}`
+  `attachment; filename*=UTF-8''${encodeURIComponent(title.toWellFormed()).replace(/['()*]/g, sign => `%${sign.charCodeAt(0).toString(16)}`)}`
 
 /** Uploaded files, and archives of several. */
 export function download(app: FastifyInstance) {
