@@ -75,7 +75,14 @@ test('a first day: one step after the other, and then never again', async ({ pag
 test('a new privacy policy can wait, and is confirmed once', async ({ page, hotel }) => {
   hotel.sql("UPDATE users SET language = 'en_US.utf8.stavora'; UPDATE quorls SET globals = '{}'")
   await enter(page, 'returner')
-  await page.getByRole('button', { name: /^Later, until/ }).click()
+  const later = page.getByRole('button', { name: /^Later, until/ })
+  await later.waitFor()
+  // She opens another address before she has answered.
+  await page.evaluate(() => (location.hash = '#!/news'))
+  await page.evaluate(() => (location.hash = '#!/'))
+  await later.click()
+  await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
+  await page.goto('/#!/home')
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   // What the server says of the session arrives after she has agreed, and knows nothing of it.
   let agree = () => {}

@@ -17,6 +17,6 @@ export function useRequiredStep() {
 
 /** Whoever waits for the step leads on from here; somebody who came by the address alone goes to the start. */
 export function finishStep() {
-  if (user.isLoggedIn()) void router.replace(appHistory.getStartupUrl())
   events.emit('importantSettingsComplete')
+  if (user.isLoggedIn()) void router.replace(appHistory.getStartupUrl())
 }

@@ -122,10 +122,20 @@ let taking: Promise<void> | undefined
 /** The same, of somebody who was at work. */
 let interruption: Promise<void> | undefined
 
+/** Until it is taken, every other address leads back to it, and is where somebody lands who is still signing in. */
 const takeStep = (info: RequiredStep) =>
   new Promise<void>(done => {
-    events.once('importantSettingsComplete', () => done())
-    void router.push(stepUrl(info))
+    const path = stepUrl(info)
+    const stopLeading = router.beforeEach(to => {
+      if ([path, '/logout'].includes(to.path)) return true
+      if (!loggedIn.value && !to.meta.open) appHistory.setStartupUrl(to.fullPath)
+      return { path, replace: true }
+    })
+    events.once('importantSettingsComplete', () => {
+      stopLeading()
+      done()
+    })
+    void router.push(path)
   })
 
 /** A step has changed her language, her picture or her PIN. */
