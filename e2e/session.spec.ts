@@ -26,6 +26,7 @@ test('a wrong password says so and keeps the name; a reload keeps the session; a
   await page.getByRole('button', { name: 'Logout' }).click()
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
   await expect(page.getByText('Maya Lindholm')).toHaveCount(0)
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Lindholm')
   await page.goBack()
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
 })

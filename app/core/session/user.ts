@@ -22,7 +22,7 @@ import { appHistory } from '../pages/appHistory.ts'
 import { currentUrl, router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
 import { answerOf } from '../requests/refusal.ts'
-import { localStorageCache } from '../store/localStorageCache.ts'
+import { forgetAnswers, localStorageCache } from '../store/localStorageCache.ts'
 import { sameId } from '../text.ts'
 import { language } from './language.ts'
 
@@ -240,6 +240,7 @@ export const user = {
   /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */
   async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {
     if (!current.value) return false
+    const userID = String(current.value.ID)
     const parted = partFromSession()
     appHistory.setStartupUrl('/home')
     const params = { appOS, appVersion, ...parameters }
@@ -248,6 +249,7 @@ export const user = {
     loggedIn.value = false
     current.value = null
     const answer = await answering.catch(() => undefined)
+    await forgetAnswers(userID)
     const left = user.checkLogoutRedirect(answer)
     events.emit('logoutComplete')
     language.resetLanguage()

@@ -16,4 +16,9 @@ export const largeTexts = {
     Promise.race([use<string | undefined>('readonly', stored => stored.get(key)), nothing()]).catch(() => undefined),
   /** Whether there was room nobody needs to know: the server can give it again. */
   put: (key: string, text: string) => void use('readwrite', stored => stored.put(text, key)).catch(() => undefined),
+  async remove(isMeant: (key: string) => boolean) {
+    const keys = await Promise.race([use('readonly', stored => stored.getAllKeys()), nothing()]).catch(() => undefined)
+    const meant = (keys ?? []).filter(key => isMeant(String(key)))
+    await Promise.allSettled(meant.map(key => use('readwrite', stored => stored.delete(key))))
+  },
 }

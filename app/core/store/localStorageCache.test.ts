@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { localStorageCache } from './localStorageCache.ts'
+import { forgetAnswers, localStorageCache } from './localStorageCache.ts'
 
 let room: number
 
@@ -56,4 +56,18 @@ it('gives a large answer at once, and has written it when the page is left', () 
   store.removeItem('locations')
   window.dispatchEvent(new Event('pagehide'))
   expect([store.getText('locations'), written()]).toEqual([null, undefined])
+})
+
+it('lets go of what somebody has read who signs out, and of nothing else', async () => {
+  room = 200_000
+  const [own, other] = [localStorageCache('7'), localStorageCache('70')]
+  own.setItem('draft', 'never lose this', true)
+  own.setItem('news.json', 'n')
+  own.setTextLater('locations', 'x'.repeat(60_000))
+  other.setItem('news.json', 'n')
+  await forgetAnswers('7')
+  // An answer that was still on its way.
+  own.setItem('user.json', 'u')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(Object.keys(localStorage).sort()).toEqual(['70news.json', '7draft', 'protect'])
 })

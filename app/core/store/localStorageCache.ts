@@ -104,6 +104,8 @@ const largest = 300_000
 const patience = 3000
 /** Texts that are yet to be written, by their full keys. */
 const unwritten = new Map<string, string>()
+/** The prefixes of those who have signed out here. The page is about to be loaded anew. */
+const left = new Set<string>()
 
 function writeNow(key: string) {
   const text = unwritten.get(key)
@@ -132,12 +134,13 @@ export function localStorageCache(prefix = ''): Store {
     },
     getText: key => unwritten.get(prefix + key) ?? read(prefix + key),
     setText(key, text, protect) {
+      if (left.has(prefix) && !protect) return
       unwritten.delete(prefix + key)
       keep(prefix + key, text, protect)
     },
     setTextLater(key, text) {
       const full = prefix + key
-      if (text.length < large) return store.setText(key, text)
+      if (text.length < large || left.has(prefix)) return store.setText(key, text)
       if (text.length > largest) {
         store.removeItem(key)
         return largeTexts.put(full, text)
@@ -148,6 +151,19 @@ export function localStorageCache(prefix = ''): Store {
     getLargeText: key => largeTexts.get(prefix + key),
   }
   return store
+}
+
+/**
+ * Nobody else at this device reads what this person has read. What she has typed, and what waits to be sent, is
+ * protected, and stays for her.
+ */
+export async function forgetAnswers(userID: string) {
+  left.add(userID)
+  const isHers = (key: string) => key.startsWith(userID) && !/^\d/.test(key.slice(userID.length))
+  for (const key of unwritten.keys()) if (isHers(key)) unwritten.delete(key)
+  const kept = getProtected()
+  for (const key of device ? keysOf(device) : []) if (isHers(key) && !kept.includes(key)) device!.removeItem(key)
+  await largeTexts.remove(isHers)
 }
 
 function setProtected(key: string) {
