@@ -8,6 +8,7 @@ import type {
   SetupState,
 } from '../../api/works/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { isOfHouse } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
@@ -101,7 +102,14 @@ export function setup(app: FastifyInstance) {
     (request): Answer & { workUnits: WorkUnit[] } => ({
       success: true,
       workUnits: db
-        .all<UnitRow>('SELECT * FROM workUnits WHERE quorlID = ? ORDER BY ID', requireHouse(request))
+        .all<UnitRow>(
+          `SELECT * FROM workUnits
+           WHERE quorlID = ?2
+             AND (${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND userID = ?1))
+           ORDER BY ID`,
+          sessionOf(request).userID,
+          requireHouse(request),
+        )
         .map(unitRecord),
     }),
   )

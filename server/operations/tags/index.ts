@@ -25,12 +25,14 @@ export function tags(app: FastifyInstance) {
     return open.some(ID => (quorlID === undefined || ID === quorlID) && hasRight(db, session.userID, ID, 'tag', 'edit'))
   }
 
-  const named = (table: 'assets', IDs: number[], quorlID: number) =>
-    db.all<NamedObject>(
-      `SELECT ID, name FROM ${table} WHERE quorlID = ? AND ID IN (SELECT value FROM json_each(?)) ORDER BY name`,
-      quorlID,
-      JSON.stringify(IDs),
-    )
+  /** What hangs at a tag, as far as she may see it. */
+  function named(request: FastifyRequest, tagID: number, kind: 'article' | 'asset'): NamedObject[] {
+    const { find } = entryReader(db, sessionOf(request))
+    return objectsOf(db, tagID, kind).flatMap(ID => {
+      const entry = find({ kind, ID, dayID: 0 })
+      return entry ? [{ ID, name: entry.title }] : []
+    })
+  }
 
   function tagRecord(request: FastifyRequest, tag: Omit<TagRow, 'ID'> & { ID?: number }): SmartTag {
     const session = sessionOf(request)
@@ -49,11 +51,7 @@ export function tags(app: FastifyInstance) {
       return { ...record, isInitiated: false, currentUserRights: { read: true, edit: mayTag(request) } }
     }
     requireQuorl(request, quorlID)
-    const { find } = entryReader(db, session)
-    const articles = objectsOf(db, ID, 'article').flatMap((one): NamedObject[] => {
-      const entry = find({ kind: 'article', ID: one, dayID: 0 })
-      return entry ? [{ ID: one, name: entry.title }] : []
-    })
+    const articles = named(request, ID, 'article')
     const [place] = objectsOf(db, ID, 'roomLocation')
     const location = place && placeRecord(db, session, quorlID, place)
     return {
@@ -63,7 +61,7 @@ export function tags(app: FastifyInstance) {
       ...(location && { location }),
       articleCount: articles.length,
       articles,
-      assets: named('assets', objectsOf(db, ID, 'asset'), quorlID),
+      assets: named(request, ID, 'asset').sort((a, b) => a.name.localeCompare(b.name)),
     }
   }
 
@@ -101,11 +99,11 @@ export function tags(app: FastifyInstance) {
   /** Nobody binds what she may not see, nor what another hotel has. */
   function requireObject(request: FastifyRequest, { quorlID }: { quorlID: number }, type: TaggedType, ID: number) {
     const isThere =
-      type === 'article'
-        ? entryReader(db, sessionOf(request)).find({ kind: 'article', ID, dayID: 0 })
-        : type === 'asset'
-          ? db.get('SELECT 1 FROM assets WHERE ID = ? AND quorlID = ?', ID, quorlID)
-          : db.get("SELECT 1 FROM treeNodes WHERE ID = ? AND quorlID = ? AND tree = 'locations'", ID, quorlID)
+      type === 'roomLocation'
+        ? db.get("SELECT 1 FROM treeNodes WHERE ID = ? AND quorlID = ? AND tree = 'locations'", ID, quorlID)
+        : type === 'article' || db.get('SELECT 1 FROM assets WHERE ID = ? AND quorlID = ?', ID, quorlID)
+          ? entryReader(db, sessionOf(request)).find({ kind: type, ID, dayID: 0 })
+          : undefined
     if (!isThere) throw new Refusal(404, 'This entry is no longer there')
   }
 

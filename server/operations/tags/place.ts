@@ -57,10 +57,13 @@ export function placeRecord(
     quorlID,
     locationID,
   )
-  if (!unit || !reachIn(db, session.userID, quorlID, 'housekeeping').own) return { ...place, works: [] }
+  const reach = reachIn(db, session.userID, quorlID, 'housekeeping')
+  if (!unit || !reach.own) return { ...place, works: [] }
   const today = todayIn(db, quorlID)
   planDay(db, quorlID, 'housekeeping', today)
   const works = worksInRoom(db, unit.ID, today).filter(work => rightsOn(db, work, session.userID).read)
+  // Who comes from outside has no business with the guests of other rooms.
+  if (!works.length && !reach.isOfHouse) return { ...place, works: [] }
   const coming = staysOn(db, [unit.ID], today).find(({ arrival }) => arrival === today)
   return {
     ...place,

@@ -22,6 +22,25 @@ test('a tag is hung up at a room, and tells whoever holds her phone to it what i
   expect(location.works[0]).toMatchObject({ workStatus: 'open', userID: 2 })
   expect((await call(cem, 'get', tag)).error).toBe('You do not belong to this quorl')
 
+  db.run(`UPDATE quorls SET products = '["housekeeping","assets"]' WHERE ID = 1`)
+  const asset = db.insert('assets', {
+    quorlID: 1,
+    name: 'Boiler',
+    words: 'boiler',
+    sortName: 'boiler',
+    createrID: 1,
+    createTime: 1,
+    lastChange: 1,
+  })
+  expect((await call(ann, 'addMetaObject', { tagID, objType: 'asset', objID: asset })).success).toBe(true)
+  expect((await call(ben, 'get', tag)).assets).toEqual([{ ID: asset, name: 'Boiler' }])
+  // Who comes from outside learns of neither machines nor guests, but for the rooms that she cleans.
+  const units = async () =>
+    (await post('/housekeeping/workUnits.json', { quorlID: 1 }, { ...ben })).json().workUnits.length
+  expect(await units()).toBe(3)
+  db.run("UPDATE memberships SET states = 'external' WHERE userID = 2")
+  expect([(await call(ben, 'get', tag)).assets, await units()]).toEqual([[], 2])
+
   await call(ann, 'resetTag', { tagID })
   expect(await call(ben, 'get', tag)).toMatchObject({ isInitiated: false })
 })
