@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { createApp } from '../app.ts'
 import { unixNow } from '../core/time/time.ts'
 import { openHotel, temporaryFolder } from '../testing/fixture.ts'
+import { recipientsOf } from './records.ts'
 import { postRights, type PostPart } from './rights.ts'
 import { tellOfPublished } from './tell.ts'
 
@@ -151,6 +152,22 @@ test.each([
   expect((await call('sphinxSearch.json', { ...words, listingObj: true })).results).toMatchObject([{ ID, new: '1' }])
   expect((await call('notifications.json', {})).notifications).toMatchObject([{ itemType: kind, itemID: ID }])
   expect((await call(list, {}, hotel.enter(4)))[key]).toEqual([])
+})
+
+test.each([
+  ['news', 'for everybody', { public: 2 }, false, [1, 2]],
+  ['handover', 'for a group of hers', { public: 1, groupRecipients: [3] }, true, [2, 4]],
+  ['handover', 'for others, though everybody may read it', { public: 2, recipients: [1] }, false, [1]],
+] as const)('%s %s, and somebody from outside', async (kind, _for, fields, reads, counted) => {
+  const hotel = await openHotel()
+  const [ann, dora] = [hotel.enter(1), hotel.enter(4)]
+  hotel.app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 4")
+  hotel.app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (3, 4)')
+  const written = (await hotel.post(`/${kind}/create`, { ...post, ...fields }, ann)).json()[kind]
+  const listed = (await hotel.post(`/${kind}.json`, { filter: '/all' }, dora)).json()[wordsOfPost(kind).list]
+  expect(listed).toHaveLength(reads ? 1 : 0)
+  expect((await hotel.get(`/${kind}.json/${written.ID}`, dora)).statusCode).toBe(reads ? 200 : 403)
+  expect(recipientsOf(hotel.app.db, written)).toEqual(counted)
 })
 
 const nobody: PostPart = {

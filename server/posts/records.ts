@@ -16,8 +16,8 @@ const placeOf = ({ kind, ID }: Pick<PostRow, 'kind' | 'ID'>) => ({ kind, ID, day
 export const recipientsOf = (db: Database, { ID }: Pick<PostRow, 'ID'>): number[] =>
   db
     .find<{ userID: number }>(
-      `SELECT memberships.userID FROM posts JOIN memberships ON memberships.quorlID = posts.quorlID
-       WHERE posts.ID = $ID AND isActivated != '0' AND ${reaches('memberships.userID')}`,
+      `SELECT person.userID FROM posts JOIN memberships AS person ON person.quorlID = posts.quorlID
+       WHERE posts.ID = $ID AND ${reaches('person.userID')}`,
       { ID },
     )
     .map(({ userID }) => userID)

@@ -1,7 +1,7 @@
 import { areaInfo } from '../../api/entryTypes.ts'
 import { postWords, type PostKind, type PostRight } from '../../api/posts.ts'
 import type { Database } from '../core/data/database.ts'
-import { adminOf, hasRight, isAdmin } from '../core/house/rights.ts'
+import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse } from '../core/house/rights.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import type { PostRow } from './rows.ts'
 
@@ -12,25 +12,26 @@ const isNamed = (person: string, as = 'true') => `(
     SELECT 1 FROM postRecipients WHERE postID = posts.ID AND ${as}
       AND groupID IN (SELECT groupID FROM groupMembers WHERE groupMembers.userID = ${person})))`
 
-/** SQL that tells whether a post is addressed to this person: what names nobody is for everybody who may read it. */
-export const reaches = (person: string) => `(
-  readPublic = 2 AND NOT EXISTS (SELECT 1 FROM postRecipients WHERE postID = posts.ID AND isReader = 0)
-  OR ${isNamed(person, 'isReader = 0')})`
+const locks = (Object.keys(postWords) as PostKind[]).map(kind => `WHEN '${kind}' THEN '${areaInfo(kind).lock}'`)
+const isMember = (person: string) =>
+  isLetIn('posts.quorlID', `CASE posts.kind ${locks.join(' ')} END`).replaceAll('?1', person)
 
-const locks = (Object.keys(postWords) as PostKind[]).map(kind => `WHEN '${kind}' THEN '%,${areaInfo(kind).lock},%'`)
-const isMember = `EXISTS (
-  SELECT 1 FROM memberships
-  WHERE memberships.quorlID = posts.quorlID AND userID = $reader AND isActivated != '0'
-    AND ',' || states || ',' NOT LIKE CASE kind ${locks.join(' ')} END)`
+/** What is for everybody is for the house. Whoever is from outside has to be named. */
+const isForAll = (person: string) => `(readPublic = 2 AND ${isOfHouse('posts.quorlID').replaceAll('?1', person)})`
+
+/** SQL that tells whether a post is addressed to this person: what names nobody is for everybody who may read it. */
+export const reaches = (person: string) => `(${isMember(person)} AND (
+  ${isForAll(person)} AND NOT EXISTS (SELECT 1 FROM postRecipients WHERE postID = posts.ID AND isReader = 0)
+  OR ${isNamed(person, 'isReader = 0')}))`
 
 const answersForIt = `(createrID = $reader OR ${adminOf('posts.quorlID').replaceAll('?1', '$reader')})`
 
 /** SQL that tells whether person $reader may read a row of `posts`. */
 export const mayReadPost = `(
-  ${isMember} AND CASE
+  ${isMember('$reader')} AND CASE
     WHEN isTemplate THEN createrID = $reader OR ${mayUseContent('posts.kind', 'posts.ID').replaceAll('?1', '$reader')}
     WHEN createTime > unixepoch() THEN ${answersForIt}
-    ELSE readPublic = 2 OR ${answersForIt} OR ${isNamed('$reader')}
+    ELSE ${isForAll('$reader')} OR ${answersForIt} OR ${isNamed('$reader')}
   END)`
 
 /** What somebody is to a post. */

@@ -52,6 +52,9 @@ export type Action = (typeof rightsByModule)[Module][number] | (typeof rightsOfT
 export const locks: Record<string, readonly string[]> = { noMarket: [] }
 for (const [, { lock, rights }] of allAreas) if (lock) locks[lock] = [...(locks[lock] ?? []), ...rights]
 
+/** What people from outside lack, though every member has it. */
+const ofHouseOnly: readonly string[] = ['moment']
+
 interface Place {
   quorlID: number
   states: string
@@ -81,9 +84,10 @@ export function rightsTable(db: Database, userID: number, quorlIDs: number[]): R
     if (modules) (modules[module] ??= {})[action] = true
   }
   for (const place of places) {
-    const lost = place.states
-      .split(',')
-      .flatMap(state => (state === 'noGlitch' ? toolsOf(place) : (locks[state] ?? [])))
+    const lost = place.states.split(',').flatMap(state => {
+      if (state === 'noGlitch') return toolsOf(place)
+      return state === 'external' ? ofHouseOnly : (locks[state] ?? [])
+    })
     for (const module of lost) delete table[place.quorlID]![module]
   }
   return table

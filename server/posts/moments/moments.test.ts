@@ -13,6 +13,9 @@ test('a moment is for the house, and changes by the hand of whoever shared it', 
   const { moment } = await call('/moments/save', { quorlID: 1, text: '<p>Cake<script>1</script></p>' })
   expect([await texts(), await texts(ann), await texts(stranger)]).toEqual([['<p>Cake</p>'], ['<p>Cake</p>'], []])
 
+  hotel.app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 4")
+  expect(await texts(hotel.enter(4))).toEqual([])
+
   const comment = { subjectID: moment.ID, text: '<p>Where?</p>', contentType: 'text/html', threadID: null }
   const said = await call('/moments/comments/create', comment, ann)
   expect(said.moment.commentPool.threads[0].commentCount).toBe(1)
