@@ -14,12 +14,12 @@ import { unixNow } from '../../core/time/time.ts'
 import { notify } from '../../entries/happenings.ts'
 import { readerRow } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
-import { approvalsNeeded, approve } from './approving.ts'
+import { approvalsNeeded, approve, sortedBy } from './approving.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
 import { openArticle, openWithRight, type One } from './openArticle.ts'
 import { pendingVersion } from './records.ts'
 import { mayRead, partIn } from './rights.ts'
-import { articlePlace, articleRow, versionRow, type ArticleRow } from './rows.ts'
+import { articlePlace, articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
 const oneArticle = { articleID: id }
 const yesOrNo = [true, false, 1, 0, '1', '0']
@@ -53,6 +53,18 @@ export function decisions(app: FastifyInstance) {
     },
   )
 
+  /** What an approver had changed before anything was in force. */
+  const versionBefore = ({ articleID, ID }: VersionRow) =>
+    db.get<Pick<VersionRow, 'ID' | 'articleID' | 'title' | 'feedback'>>(
+      'SELECT ID, articleID, title, feedback FROM articleVersions WHERE articleID = ? AND ID < ? ORDER BY ID DESC LIMIT 1',
+      articleID,
+      ID,
+    )
+  function waitAgain({ ID, articleID, title, feedback }: Pick<VersionRow, 'ID' | 'articleID' | 'title' | 'feedback'>) {
+    db.update('articles', articleID, { currentID: ID, pendingID: ID, title, words: sortedBy(title) })
+    if (!feedback) db.update('articleVersions', ID, { approval: 'pending' })
+  }
+
   // Whoever wrote it takes it back; so may those who decide about it.
   app.post<{ Body: { articleID: Id } }>(
     '/article/finallyDeclineArticle',
@@ -62,12 +74,15 @@ export function decisions(app: FastifyInstance) {
       const article = openArticle(request, request.body.articleID)
       const version = pendingVersion(db, article, partIn(db, article, userID), userID)
       if (!version) throw new Refusal(409, 'There are no changes to discard')
+      const former = article.isPublished ? undefined : versionBefore(version)
+      const goes = !article.isPublished && !former
       db.transaction(() => {
-        if (!article.isPublished) return removeArticle(db, article.ID)
+        if (goes) return removeArticle(db, article.ID)
         db.update('articles', article.ID, { pendingID: null })
+        if (former) waitAgain(former)
         db.run('DELETE FROM articleVersions WHERE ID = ?', version.ID)
       })
-      return { success: true, ...(!article.isPublished && { articleDeleted: true }) }
+      return { success: true, ...(goes && { articleDeleted: true }) }
     },
   )
 

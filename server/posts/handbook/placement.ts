@@ -8,12 +8,12 @@ export interface Situation {
   /** The change is worth a number of its own. */
   isNew: boolean
   /** What waits already, and whether the author sees it: then her form began with it. */
-  pending?: Pick<VersionRow, 'approval'> & { isSeen: boolean }
+  pending?: Pick<VersionRow, 'approval'> & { isSeen: boolean; isOwn: boolean }
 }
 
 /**
- * Where a saved text goes. What was approved is never written over; "taken" is for the colleague whose changes would get
- * in the way of others that wait.
+ * Where a saved text goes. What was approved is never written over, nor what somebody else wrote; "taken" is for the
+ * colleague whose changes would get in the way of others that wait.
  */
 export function placeOfText({
   isTemplate,
@@ -22,7 +22,7 @@ export function placeOfText({
   pending,
 }: Situation): 'same' | 'pending' | 'new' | 'small' | 'taken' {
   if (isTemplate) return 'same'
-  if (pending?.isSeen) return 'pending'
+  if (pending?.isSeen) return pending.isOwn ? 'pending' : 'new'
   if (!waits) return isNew ? 'new' : 'small'
   return pending?.approval === 'pending' ? 'taken' : 'new'
 }

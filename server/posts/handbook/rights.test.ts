@@ -47,10 +47,27 @@ test.for<[what: string, situation: Partial<Situation>, place: ReturnType<typeof 
   ['a new version', { isNew: true }, 'new'],
   ['a small change', {}, 'small'],
   ['a small change that waits', { waits: true }, 'new'],
-  ['her own changes that wait', { waits: true, pending: { approval: 'pending', isSeen: true } }, 'pending'],
-  ['her own that were declined', { waits: true, pending: { approval: 'declined', isSeen: true } }, 'pending'],
-  ['while others wait', { waits: true, isNew: true, pending: { approval: 'pending', isSeen: false } }, 'taken'],
-  ['after others were declined', { waits: true, pending: { approval: 'declined', isSeen: false } }, 'new'],
+  [
+    'her own changes that wait',
+    { waits: true, pending: { approval: 'pending', isSeen: true, isOwn: true } },
+    'pending',
+  ],
+  [
+    'her own that were declined',
+    { waits: true, pending: { approval: 'declined', isSeen: true, isOwn: true } },
+    'pending',
+  ],
+  ['what an approver changes of others', { pending: { approval: 'pending', isSeen: true, isOwn: false } }, 'new'],
+  [
+    'while others wait',
+    { waits: true, isNew: true, pending: { approval: 'pending', isSeen: false, isOwn: false } },
+    'taken',
+  ],
+  [
+    'after others were declined',
+    { waits: true, pending: { approval: 'declined', isSeen: false, isOwn: false } },
+    'new',
+  ],
   ['a template', { isTemplate: true, isNew: true }, 'same'],
 ])('puts a text in its place: %s', ([, situation, place]) =>
   expect(placeOfText({ isTemplate: false, waits: false, isNew: false, ...situation })).toBe(place),

@@ -55,6 +55,42 @@ test('a version is in force when two have approved it, and is never written over
   expect(versionComparison.title).toBe('Alarm<ins>, quickly</ins>')
 })
 
+test('what an approver changes of a waiting version is hers, and the words of its author stay', async () => {
+  const { app, categories, call, write, change, read } = await openHandbook()
+  const ID = await write(dora, 'Alarm', { category: categories.fire })
+  await change(ben, ID, 'Alarm!')
+  const versions = async (who: number) =>
+    (await call(who, `article/getArticleVersions/${ID}`, { versionNumber: null, withText: false })).versions.map(
+      (one: ArticleVersion) => [one.title, one.createrID, one.approval],
+    )
+  expect(await versions(eli)).toEqual([
+    ['Alarm!', ben, 'pending'],
+    ['Alarm', dora, 'declined'],
+  ])
+  const discard = (who: number) => call(who, 'article/finallyDeclineArticle', { articleID: ID })
+  expect(await discard(ben)).toEqual({ success: true })
+  expect((await read(dora, ID)).article.pendingVersion).toMatchObject({
+    title: 'Alarm',
+    createrID: dora,
+    approval: 'pending',
+  })
+
+  await change(ben, ID, 'Alarm, calmly')
+  await read(eli, ID)
+  await call(eli, 'article/approveArticle', { articleID: ID, approval: true })
+  expect((await read(fay, ID)).article.curentVersion).toMatchObject({ title: 'Alarm, calmly', createrID: ben })
+  expect([await versions(fay), await versions(dora)]).toEqual([
+    [['Alarm, calmly', ben, 'approved']],
+    [
+      ['Alarm', dora, 'declined'],
+      ['Alarm, calmly', ben, 'approved'],
+    ],
+  ])
+  expect(app.db.all('SELECT DISTINCT action FROM notifications WHERE userID = ?', dora)).toContainEqual({
+    action: 'edit',
+  })
+})
+
 test('nobody else reads what waits, in any way', async () => {
   const { app, categories, call, get, post, enter, write, change, read } = await openHandbook()
   const { ticket } = await call(dora, 'article/attachement/getTicket', {})

@@ -2,7 +2,9 @@ import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { copyFiles, takeUploads } from '../../entries/files/attachments.ts'
+import { notify } from '../../entries/happenings.ts'
 import { approvalsNeeded, approve, nextVersion, putInForce, sortedBy } from './approving.ts'
+import { articleEntry } from './articleKind.ts'
 import { placeOfText } from './placement.ts'
 import { pendingVersion } from './records.ts'
 import { partIn } from './rights.ts'
@@ -46,7 +48,7 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
     isTemplate: !!article.isTemplate && !!current,
     waits,
     isNew: isNew || !current,
-    pending: pending && { approval: pending.approval, isSeen: !!seen },
+    pending: pending && { approval: pending.approval, isSeen: !!seen, isOwn: pending.createrID === userID },
   })
   if (place === 'taken') {
     throw new Refusal(
@@ -61,11 +63,13 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
   const where = articlePlace(article)
   if (author.ticket) takeUploads(db, author, where, partOf(version))
   else if (base && base.ID !== version.ID) copyFiles(db, where, partOf(base), where, partOf(version))
+  if (seen && place === 'new') replace(db, article, seen, version)
 
   if (!waits) {
+    const latest = articleRow(db, article.ID)!
     // An author who may approve has done so by saving.
-    if (needed) approve(db, article, version, userID)
-    else putInForce(db, article, version, userID)
+    if (needed) approve(db, latest, version, userID)
+    else putInForce(db, latest, version, userID)
     return
   }
   db.update('articles', article.ID, {
@@ -87,6 +91,14 @@ function writeOver(db: Database, version: VersionRow, text: Text, { hash }: Auth
     createTime: unixNow(),
   })
   return versionRow(db, version.ID)!
+}
+
+/** What an approver made of a waiting version waits in its place. The words of its author stay hers. */
+function replace(db: Database, article: ArticleRow, former: VersionRow, { ID, createrID }: VersionRow) {
+  db.run('DELETE FROM versionApprovals WHERE versionID = ?', former.ID)
+  db.update('articleVersions', former.ID, { approval: 'declined' })
+  db.update('articles', article.ID, { pendingID: ID })
+  notify(db, { entry: articleEntry(db, article), action: 'edit', userID: createrID }, [former.createrID])
 }
 
 function add(
