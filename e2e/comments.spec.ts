@@ -1,14 +1,6 @@
 import type { Page } from '@playwright/test'
-import sharp from 'sharp'
+import { photo } from './photo.ts'
 import { expect, keepAppNow, keptApp, test } from './test.ts'
-
-const photo = async (name: string, background: string) => ({
-  name,
-  mimeType: 'image/jpeg',
-  buffer: await sharp({ create: { width: 400, height: 300, channels: 3, background } })
-    .jpeg()
-    .toBuffer(),
-})
 
 /** Opens a post of the demo by its title. */
 async function openPost(page: Page, title: string) {

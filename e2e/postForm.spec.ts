@@ -1,3 +1,4 @@
+import { photo } from './photo.ts'
 import { expect, test } from './test.ts'
 
 const list = Buffer.from('Towels, robes, slippers')
@@ -21,6 +22,11 @@ test('a handover reaches the person it is for, with its file and the repair that
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByText('This field is required!').first()).toBeVisible()
   await page.getByRole('textbox', { name: 'Text' }).fill('The lamp comes tomorrow.')
+  const asked = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Picture', exact: true }).click()
+  await (await asked).setFiles(await photo('wrong.jpg', 'green'))
+  await page.getByRole('textbox', { name: 'Text' }).getByAltText('wrong.jpg').waitFor()
+  await page.keyboard.press('Backspace')
   await page.getByRole('button', { name: 'Who is it for?' }).click()
   const people = page.getByRole('dialog', { name: 'Find recipients' })
   await people.getByLabel('Search').fill('tomas')

@@ -6,9 +6,8 @@ import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
 import { debounce } from 'quasar'
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
-import { isInText } from '../uploads/fileMarkup.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
 import { isBy } from './commentRows.ts'
 import type { CommentApi } from './commentsApi.ts'
@@ -52,24 +51,13 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
 
   const comments = computed(() => Object.values(thread()?.comments ?? {}))
   const files = computed(() => uploadApi.value.uploaded)
-  const wasInText = reactive(new Set<string>())
-  watch(
-    [text, files],
-    () => {
-      for (const file of files.value) if (isInText(file, text.value)) wasInText.add(String(file.ID))
-    },
-    { immediate: true, deep: true },
-  )
-  /** Pictures that were deleted in the text: they go when it is sent, since until then "undo" brings them back. */
-  const takenOut = computed(() =>
-    files.value.filter(file => wasInText.has(String(file.ID)) && !isInText(file, text.value)),
-  )
+  const isAnyFile = computed(() => files.value.length > uploadApi.value.deleted.length)
 
   const hasText = computed(() => !isEmptyText(text.value) && text.value !== original)
-  const isFilled = computed(() => !isEmptyText(text.value) || files.value.length > takenOut.value.length)
+  const isFilled = computed(() => !isEmptyText(text.value) || isAnyFile.value)
   const hasFiles = computed(() => {
     const { ticket, uploadIsReady } = uploadApi.value
-    return !uploadIsReady() || (edited ? ticket !== null : files.value.length > takenOut.value.length)
+    return !uploadIsReady() || (edited ? ticket !== null : isAnyFile.value)
   })
   const isUnsaved = () => hasText.value || hasFiles.value
 
@@ -130,7 +118,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     store()
     const contentType = plain ? 'text/plain' : 'text/html'
     try {
-      await uploadApi.value.removeMultiple(takenOut.value.map(({ ID }) => ID))
+      await uploadApi.value.removeDeleted()
       const { ticket } = uploadApi.value
       await api().saveComment({
         text: written || (plain ? '' : emptyComment),
@@ -206,5 +194,5 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     discard: clear,
   })
 
-  return { text, uploadApi, takenOut, sending, error, comment, clear, isUnsaved }
+  return { text, uploadApi, sending, error, comment, clear, isUnsaved }
 }

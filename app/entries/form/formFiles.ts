@@ -55,7 +55,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
       uploadApi.value = getApi(path, subject, { uploaded, ...(ticket && { ticket }) })
     },
     /** Whether anybody will see some of them. */
-    areShown: () => uploadApi.value.uploaded.some(({ hidden }) => !hasValue(hidden)),
+    areShown() {
+      const { uploaded, deleted } = uploadApi.value
+      return uploaded.some(file => !hasValue(file.hidden) && !deleted.includes(file))
+    },
 
     /** Those of a template take the place of those of the former one. What somebody has added herself stays. */
     async beginTemplate(files: EntryFiles) {
@@ -82,6 +85,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     /** A picture that is nearly there is worth a moment. After that she says whether it is saved without. */
     async whenThere<Saved>(save: () => Promise<Saved | undefined>): Promise<Saved | undefined> {
       await uploadsSettle()
+      await uploadApi.value.removeDeleted()
       if (uploadApi.value.uploadIsReady()) return save()
       let saved: Saved | undefined
       await uploadApi.value.notReadyAlert(async () => {

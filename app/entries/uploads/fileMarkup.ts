@@ -3,9 +3,9 @@ import { elementMarkup } from '../elementMarkup.ts'
 
 const widest = 500
 
-/** Whoever reads the text sees the file there, and need not see it among the others. */
-export const isInText = ({ fileName, meta }: AttachmentRecord, text: string) =>
-  [fileName, meta?.preview, meta?.mp4].some(path => path && text.includes(path))
+/** Whoever reads the text sees the file there, and need not see it among the others. Of a page it holds the address only. */
+export const isInText = ({ fileName, mimeType, meta }: AttachmentRecord, text: string) =>
+  mimeType !== 'link/external' && [fileName, meta?.preview, meta?.mp4].some(path => path && text.includes(path))
 
 /** A file as it stands in a text: shown there, or a link to it. What opens it is put in for whoever reads the text. */
 export function getHtmlOfAttachement({ role, fileName, title, meta = {} }: AttachmentRecord): string {

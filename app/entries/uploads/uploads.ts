@@ -12,7 +12,8 @@ import type {
   UploadTicket,
 } from '@api/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { reactive } from 'vue'
+import { computed, reactive, shallowRef } from 'vue'
+import { isInText } from './fileMarkup.ts'
 import { tooLargeText, uploadQueue, type Fields, type Transfer } from './uploadQueue.ts'
 import { upright } from './upright.ts'
 import { videoFrame } from './videoFrame.ts'
@@ -51,6 +52,11 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     uploaded: [...(options.uploaded ?? [])],
   })
   let asked: Promise<UploadTicket> | undefined = options.ticket ? Promise.resolve(options.ticket) : undefined
+  const text = shallowRef('')
+  const wasInText = reactive(new Set<string>())
+  const deleted = computed(() =>
+    state.uploaded.filter(file => wasInText.has(String(file.ID)) && !isInText(file, text.value)),
+  )
   /** By the server's own numbers. */
   const takenOff: number[] = []
   let pastedCount = 0
@@ -145,6 +151,13 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     })
   }
 
+  async function removeMultiple(ids: Id[]) {
+    const gone = state.uploaded.filter(record => ids.some(id => sameId(id, record.ID)))
+    if (!gone.length) return
+    await change('remove', { indexes: gone.map(indexOf) })
+    takeOff(gone)
+  }
+
   return {
     subject,
     getTicket,
@@ -173,12 +186,17 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       await change('remove', { index: indexOf(record) })
       takeOff([record])
     },
-    async removeMultiple(ids: Id[]) {
-      const gone = state.uploaded.filter(record => ids.some(id => sameId(id, record.ID)))
-      if (!gone.length) return
-      await change('remove', { indexes: gone.map(indexOf) })
-      takeOff(gone)
+    removeMultiple,
+    /** The text that the files belong to, as it is now. */
+    follow(written: string) {
+      text.value = written
+      for (const file of state.uploaded) if (isInText(file, written)) wasInText.add(String(file.ID))
     },
+    /** Stood in the text and were deleted there. They go with the save, since until then "undo" brings them back. */
+    get deleted() {
+      return deleted.value
+    },
+    removeDeleted: () => removeMultiple(deleted.value.map(({ ID }) => ID)),
     /** Attaches an entry or a file that exists, in place of `replaced` when that is given. */
     async addReference(
       item: unknown,

@@ -1,0 +1,10 @@
+import sharp from 'sharp'
+
+/** A picture to be uploaded, all in one colour. */
+export const photo = async (name: string, background: string) => ({
+  name,
+  mimeType: 'image/jpeg',
+  buffer: await sharp({ create: { width: 400, height: 300, channels: 3, background } })
+    .jpeg()
+    .toBuffer(),
+})
