@@ -5,6 +5,9 @@ test('a moment is shared, survives a refusal, and gets a reaction and a comment'
   await page.goto('/#!/home?type=Moments')
   await page.getByRole('button', { name: 'Share a moment' }).click()
   await page.getByRole('textbox', { name: 'What do you want to share?' }).fill('Snow on the terrace #winter')
+  await page.keyboard.press('End')
+  await page.keyboard.type(' http://127.0.0.1:9/snow now', { delay: 20 })
+  await expect(page.getByRole('button', { name: 'Remove 127.0.0.1' })).toBeVisible()
   await page.route('**/moments/save', route => route.fulfill({ status: 500, body: '{}' }), { times: 1 })
   await page.getByRole('button', { name: 'Share', exact: true }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
@@ -12,6 +15,7 @@ test('a moment is shared, survives a refusal, and gets a reaction and a comment'
 
   const moment = page.getByRole('article').filter({ hasText: 'Snow on the terrace' })
   await expect(moment.getByText('#winter')).toBeVisible()
+  await expect(moment.getByRole('button', { name: /127/ })).toHaveText(/:9\/snow$/)
   await moment.getByRole('button', { name: 'React' }).click()
   await page.getByRole('group', { name: 'React' }).getByRole('button', { name: 'Love' }).click()
   await moment.getByRole('button', { name: 'Comment', exact: true }).click()

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { displayText, linkIn, youtubeIDs } from './momentText.ts'
+import { displayText, linesOf, linksIn, youtubeIDs } from './momentText.ts'
 
 test.each([
   ['<p>#sea,#sun. Go!</p>', '<p><b>#sea</b>,<b>#sun</b>. Go!</p>'],
@@ -9,17 +9,20 @@ test.each([
 ])('writes hashtags in bold: %s', (markup, shown) => expect(displayText(markup)).toBe(shown))
 
 test.each([
-  ['see https://youtu.be/dQw4w9WgXcQ now', ['dQw4w9WgXcQ'], undefined],
-  ['https://youtu.be/dQw4w9WgXc', [], 'https://youtu.be/dQw4w9WgXc'],
-  ['https://www.youtube.com/watch?v=dQw4w9WgXcQ&t=1 https://example.org', ['dQw4w9WgXcQ'], undefined],
-  ['https://www.youtube.com/watch?v="onerror="x', [], undefined],
-  ['https://a.example https://b.example', [], 'https://b.example'],
-])('finds videos and links: %s', (text, videos, link) => {
+  ['see https://youtu.be/dQw4w9WgXcQ now', ['dQw4w9WgXcQ'], []],
+  ['https://youtu.be/dQw4w9WgXc', [], ['https://youtu.be/dQw4w9WgXc']],
+  ['https://www.youtube.com/watch?v=dQw4w9WgXcQ&t=1 https://example.org', ['dQw4w9WgXcQ'], []],
+  ['https://www.youtube.com/watch?v="onerror="x', [], []],
+  ['https://a.example https://b.example', [], ['https://a.example', 'https://b.example']],
+])('finds videos and links: %s', (text, videos, links) => {
   expect(youtubeIDs(text)).toEqual(videos)
-  expect(linkIn(text)).toBe(link)
+  expect(linksIn(text)).toEqual(links)
 })
 
-test('a link that is still being typed is none yet', () => {
-  expect(linkIn('https://exam', true)).toBeUndefined()
-  expect(linkIn('https://example.org and', true)).toBe('https://example.org')
-})
+test.each([
+  ['<p>https://exam</p>', []],
+  ['<p>https://example.org </p>', ['https://example.org']],
+  ['<p>https://example.org</p><p></p>', ['https://example.org']],
+])('a link that is still being typed is none yet: %s', (markup, links) =>
+  expect(linksIn(linesOf(markup), true)).toEqual(links),
+)

@@ -16,13 +16,14 @@ export function linesOf(markup: string): string {
 /** The videos that a text links to, in their order. */
 export const youtubeIDs = (text: string): string[] => wordsOf(text).flatMap(word => youtube.exec(word)?.[1] ?? [])
 
-/** The last web address in a text without videos. While somebody types, only one that she has ended counts. */
-export function linkIn(text: string, isTyping = false): string | undefined {
-  if (youtubeIDs(text).length) return undefined
-  const finished = isTyping ? text.replace(/\S+$/, '') : text
+/** The web addresses in a text without videos. While somebody types, the last one counts once she has ended it. */
+export function linksIn(text: string, isTyping = false): string[] {
+  if (youtubeIDs(text).length) return []
+  // The end of the last paragraph isn't typed.
+  const finished = isTyping ? text.replace(/\S+\n?$/, '') : text
   return wordsOf(finished)
     .flatMap(word => /https?:\/\/\S+/i.exec(word)?.[0] ?? [])
-    .findLast(link => !link.includes('youtube'))
+    .filter(link => !link.includes('youtube'))
 }
 
 function inBold(node: Text) {
