@@ -1,11 +1,13 @@
 import type { PostRecord } from '../../api/posts.ts'
 import type { Database } from '../core/data/database.ts'
+import type { PdfPart } from '../core/paper/pdf.ts'
 import { guestOf, mayChat, messengerInformation, sendToGuest } from './handover/chat.ts'
 import { answeredChecklist } from './handover/checklist.ts'
 import { jobResults, shownActions } from './handover/jobs.ts'
 import type { HandoverOptions } from './handover/outside.ts'
 import { newsSorts } from './news.ts'
-import type { PostDescription } from './postDescription.ts'
+import { checklistTable } from '../tasks/paper/pdfContent.ts'
+import type { PostDescription, PrintedWords } from './postDescription.ts'
 import { optionsOf, type PostRow } from './rows.ts'
 
 /** Whether it came from a guest, or from a partner's system. */
@@ -25,6 +27,13 @@ function details(db: Database, post: PostRow, readerID: number): Partial<PostRec
   }
 }
 
+/** All that is there: whoever may read the handover works through its checklist, or sees how far it is. */
+function paper(db: Database, post: PostRow, { options, texts, namesFor, readerID }: PrintedWords): PdfPart[] {
+  const checklist = answeredChecklist(db, { kind: 'handover', ID: post.ID, dayID: 0 }, readerID)
+  const names = namesFor((checklist?.responses ?? []).map(({ activeUserID }) => activeUserID))
+  return checklistTable(checklist, { texts, names }, options)
+}
+
 export const handovers: PostDescription = {
   kind: 'handover',
   sorts: newsSorts,
@@ -36,5 +45,6 @@ export const handovers: PostDescription = {
   }),
   fields: sourceOf,
   details,
+  paper,
   chat: { guest: guestOf, mayWrite: mayChat, written: sendToGuest },
 }

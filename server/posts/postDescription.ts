@@ -13,6 +13,7 @@ import type { PostRow } from './rows.ts'
 /** How a post is printed, with texts and names as its reader knows them. */
 export interface PrintedWords {
   options: PdfOptions
+  readerID: number
   texts: Texts
   namesFor(people: Id[]): Names
 }

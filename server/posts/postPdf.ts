@@ -15,7 +15,7 @@ import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
 
 /** A post on paper. */
-export const postPdf = ({ kind, paper }: PostDescription): PaperReport<{ ID: Id }> => ({
+export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ ID: Id }> => ({
   type: `${kind}PDF`,
   caption: ({ t }) =>
     ({ news: t('News', 'header'), handover: t('Handover', 'header'), idea: t('Idea', 'header') })[kind],
@@ -29,13 +29,18 @@ export const postPdf = ({ kind, paper }: PostDescription): PaperReport<{ ID: Id 
     const entry = openEntry(reader, { kind, ID: Number(ID), dayID: 0 })
     const post = postRow(db, entry.ID)!
     if (!rightsOn(db, post, userID).extract) throw new Refusal(403, 'You may not print this')
-    const comments = options.comments
-      ? commentPool(db, entry, userID).threads.flatMap(thread => Object.values(thread.comments))
-      : []
+    const threads = (options.comments ? commentPool(db, entry, userID).threads : []).map(thread => ({
+      heading: thread.type === 'BOT' ? texts.t('Chat', 'handover') : texts.t('Comments', 'comments'),
+      comments: Object.values(thread.comments),
+    }))
+    const guest = chat?.guest(db, post)
     const namesFor: PrintedWords['namesFor'] = people => namesOf(db, { people }, texts, timezone)
-    const names = namesFor([post, ...comments].map(({ createrID }) => createrID || 0))
+    const names = namesFor(
+      [post, ...threads.flatMap(({ comments }) => comments)].map(({ createrID }) => createrID || 0),
+    )
+    const nameOf = (ID: Id) => (Number(ID) === guest?.userID ? guest.name : names.person(ID))
     const said = (createrID: Id, createTime: number): PdfPart => ({
-      text: [names.person(createrID), names.time(createTime)].join(', '),
+      text: [nameOf(createrID), names.time(createTime)].join(', '),
       style: 'quiet',
     })
     const files: AttachmentRecord[] = options.attachements ? (poolsOf(db, entry).get('')?.attachements ?? []) : []
@@ -44,12 +49,14 @@ export const postPdf = ({ kind, paper }: PostDescription): PaperReport<{ ID: Id 
       { text: post.title, style: 'title' },
       said(post.createrID, post.createTime),
       { html: post.text },
-      ...(paper?.(db, post, { options, texts, namesFor }) ?? []),
+      ...(paper?.(db, post, { options, readerID: userID, texts, namesFor }) ?? []),
       ...(await printedFiles(settings.dataDir, files, options.picturesPerRow)),
-      ...(comments.length ? [{ text: texts.t('Comments', 'comments'), style: 'heading' }] : []),
-      ...comments.flatMap(({ createrID, createTime, text, contentType }): PdfPart[] => [
-        said(createrID || 0, createTime),
-        contentType === 'text/html' ? { html: text } : { text, margin: [0, 0, 0, 6] },
+      ...threads.flatMap(({ heading, comments }): PdfPart[] => [
+        ...(comments.length ? [{ text: heading, style: 'heading' }] : []),
+        ...comments.flatMap(({ createrID, createTime, text, contentType }): PdfPart[] => [
+          said(createrID || 0, createTime),
+          contentType === 'text/html' ? { html: text } : { text, margin: [0, 0, 0, 6] },
+        ]),
       ]),
     ]
     return { title: post.title, parts: inPieces(parts, 200) }

@@ -33,7 +33,7 @@ interface PdfKind {
 
 const kinds = {
   news: { module: 'news', larger: 2, parts: ['attachements', 'comments'] },
-  handover: { module: 'handover', larger: 2, parts: ['attachements', 'comments'] },
+  handover: { module: 'handover', larger: 2, parts: ['checklist', 'checklistDetails', 'attachements', 'comments'] },
   idea: { module: 'ideas', larger: 0, parts: ['attachements', 'comments'] },
   article: {
     module: 'handbook',

@@ -1,8 +1,13 @@
 import type { PostRecord } from '../../../api/posts.ts'
+import type { Id } from '../../../api/common.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
+import { namesOf } from '../../core/house/names.ts'
+import { textsOf } from '../../core/texts.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
+import { handovers } from '../handovers.ts'
+import { postRow } from '../rows.ts'
 import { hearGuest } from './chat.ts'
 import { NotDone, outside, type GuestMessage, type HandoverOptions, type PartnerJob } from './outside.ts'
 
@@ -201,4 +206,8 @@ test('recipients answer its checklist together, and nobody else does', async () 
     responses: [{ userID: 2, state: 'problem', item: { type: 'handover', value: { title: 'Taxi' } } }],
   })
   expect((await seenBy(ben))!.responses[0]!.item).toBeUndefined()
+  const texts = textsOf('en_US.utf8.stavora')
+  const namesFor = (people: Id[]) => namesOf(db, { people }, texts, 'UTC')
+  const printed = handovers.paper!(db, postRow(db, ID)!, { options: {}, readerID: 2, texts, namesFor })
+  expect(JSON.stringify(printed)).toMatch(/Cot.*Problem, No taxi\\nBen Bo/)
 })

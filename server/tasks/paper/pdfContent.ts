@@ -1,5 +1,6 @@
 import type { Checklist, Quest, QuestResponse } from '../../../api/checklists.ts'
 import type { Id } from '../../../api/common.ts'
+import type { PdfOptions } from '../../../api/pdf.ts'
 import { isHeadline } from '../../../api/quests.ts'
 import type { ActionBoxValue } from '../../../api/taskActions.ts'
 import type { TaskPdfOptions } from '../../../api/taskPdf.ts'
@@ -87,17 +88,33 @@ function responseText(quest: Quest, response: unknown, { locale }: Texts): strin
   return [text, quest.asset?.unit].filter(Boolean).join(' ')
 }
 
-function printedQuests(
-  event: TaskEvent,
-  { texts, names }: Words,
-  { checklist, checklistDetails = true }: TaskPdfOptions,
-): PrintedQuest[] {
+interface AnsweredChecklist extends Pick<Checklist, 'quests'> {
+  responses: QuestResponse[]
+  /** Each of them does all of it. */
+  recipients?: Id[]
+}
+
+type ChecklistWords = Pick<Words, 'texts'> & { names: Pick<Names, 'person' | 'time'> }
+
+function checklistIn(event: TaskEvent): AnsweredChecklist | undefined {
   const { item } = event.attachements.find(({ role }) => role === 'checklist') ?? {}
-  if (!item || checklist === false) return []
-  const { quests } = item as Checklist
-  const answers = Map.groupBy(event.clResponses ?? [], ({ questID }) => Number(questID))
+  if (!item) return undefined
   const active = event.recipients.filter(({ stateString }) => stateString !== 'inactive')
-  const recipients = event.options.finishType === 'all' ? active.map(({ recipientID }) => recipientID) : undefined
+  return {
+    quests: (item as Checklist).quests,
+    responses: event.clResponses ?? [],
+    recipients: event.options.finishType === 'all' ? active.map(({ recipientID }) => recipientID) : undefined,
+  }
+}
+
+function printedQuests(
+  answered: AnsweredChecklist | undefined,
+  { texts, names }: ChecklistWords,
+  { checklist, checklistDetails = true }: PdfOptions,
+): PrintedQuest[] {
+  if (!answered || checklist === false) return []
+  const { quests, responses, recipients } = answered
+  const answers = Map.groupBy(responses, ({ questID }) => Number(questID))
   return quests.map(quest => {
     const given = (answers.get(Number(quest.ID)) ?? []).filter(({ state }) => state !== 'unset')
     return {
@@ -117,8 +134,15 @@ function printedQuests(
   })
 }
 
-export function checklistOf(event: TaskEvent, words: Words, options: TaskPdfOptions): Content[] {
-  const rows = printedQuests(event, words, options).map(({ title, isHeadline, mark, answers }): TableCell[] =>
+export const checklistOf = (event: TaskEvent, words: Words, options: TaskPdfOptions): Content[] =>
+  checklistTable(checklistIn(event), words, options)
+
+export function checklistTable(
+  answered: AnsweredChecklist | undefined,
+  words: ChecklistWords,
+  options: PdfOptions,
+): Content[] {
+  const rows = printedQuests(answered, words, options).map(({ title, isHeadline, mark, answers }): TableCell[] =>
     isHeadline
       ? [{ text: title, bold: true, colSpan: 3 }, '', '']
       : [mark, title, { text: answers.join('\n'), style: 'quiet' }],
@@ -193,13 +217,14 @@ export const sectionRow = (name: string, { t }: Texts, options: TaskPdfOptions) 
 /** An entry of a list, and below it its checklist. */
 export function listRows(event: TaskEvent, words: Words, options: TaskPdfOptions): TableCell[][] {
   const row = shownColumns(options).map(({ cell }) => cell(event, words.names, options))
-  const text = printedQuests(event, words, options).flatMap(({ title, isHeadline, mark, answers }): object[] =>
-    isHeadline
-      ? [{ text: `${title}\n`, bold: true }]
-      : [
-          { text: `${mark} ${title}` },
-          { text: `${['', ...answers].join(' · ').replaceAll('\n', ', ')}\n`, style: 'quiet' },
-        ],
+  const text = printedQuests(checklistIn(event), words, options).flatMap(
+    ({ title, isHeadline, mark, answers }): object[] =>
+      isHeadline
+        ? [{ text: `${title}\n`, bold: true }]
+        : [
+            { text: `${mark} ${title}` },
+            { text: `${['', ...answers].join(' · ').replaceAll('\n', ', ')}\n`, style: 'quiet' },
+          ],
   )
   return text.length ? [row, wholeRow({ text, margin: [12, 0, 0, 4] }, options)] : [row]
 }
