@@ -83,7 +83,10 @@ export function usePostForm(kind: PostKind) {
       await Promise.allSettled([rights.ready(), locationID && roomLocations.ready()])
       // Posts have no place of their own, so the title begins with it.
       const title = locExtra ?? (locationID && roomLocations.find(locationID)?.name) ?? ''
-      form.fill({ public: audienceFor(-1, quorlID.value), ...(title && { title }) })
+      // What names its readers anyway is mostly for them alone.
+      const { needsPeople, usualAudience } = postRules[kind]
+      const audience = audienceFor(needsPeople ? usualAudience : -1, quorlID.value)
+      form.fill({ public: audience, ...(title && { title }) })
     },
 
     read: (ID, background) =>
