@@ -8,7 +8,7 @@ export const withQuery = (path: string, query: Record<string, string>) => {
 }
 
 /** The address of the form for a new post. What it begins with may stand in the query. */
-export const createUrl = (kind: PostKind, quorlID: Id, query: Record<string, string> = {}): string =>
+export const createUrl = (kind: PostKind | 'article', quorlID: Id, query: Record<string, string> = {}): string =>
   withQuery(`${getAreaURL(kind)}/create/${quorlID}`, query)
 
 /** The address of the form that changes a post. */

@@ -1,6 +1,5 @@
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import { templateCategories } from '@/core/house/trees.ts'
-import { manageTemplates, templateQuery } from '@/entries/templates/manageTemplates.ts'
 import { templates } from '@/entries/templates/templates.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ucfirst } from '@/core/text.ts'
@@ -24,17 +23,12 @@ import type { ListDescription, SeveralAction, ShownList } from '@/ui/list/listDe
 import type { Mark } from '@/ui/marks.ts'
 import { areas } from '@api/entryTypes.ts'
 import { wordsOfPost, type PostKind, type PostRecord } from '@api/posts.ts'
-import {
-  mdiArchiveArrowDownOutline,
-  mdiArchiveArrowUpOutline,
-  mdiEmailMarkAsUnread,
-  mdiFileDocumentEditOutline,
-} from '@mdi/js'
-import { createUrl } from './formUrls.ts'
+import { mdiArchiveArrowDownOutline, mdiArchiveArrowUpOutline, mdiEmailMarkAsUnread } from '@mdi/js'
 import { categoryChoices, ideaMenu } from './ideaList.ts'
 import { ideaMark, ideaStates } from './ideaStates.ts'
 import { markPosts } from './postActions.ts'
 import { postOffers } from './postOffers.ts'
+import { templateItems } from './templateItems.ts'
 
 /** What the list of one kind of post has of its own. */
 interface PostListing {
@@ -147,20 +141,6 @@ const several = (kind: PostKind, { filter = '' }: Texts): SeveralAction<PostReco
     run: posts => markPosts(kind, 'markUnread', posts),
   },
 ]
-
-const templateItems = (kind: PostKind): MoreItem[] =>
-  templates.templatesEnabled(kind)
-    ? [
-        {
-          text: lang.t('Manage templates', 'templates'),
-          icon: mdiFileDocumentEditOutline,
-          run: () =>
-            manageTemplates(kind, currentGlobals.value?.ID ?? '', choice =>
-              createUrl(kind, choice.quorlID ?? '', templateQuery(choice)),
-            ),
-        },
-      ]
-    : []
 
 export interface PostList extends ListDescription<PostRecord> {
   marks?: PostListing['marks']
