@@ -61,6 +61,26 @@ test('what waits for approval is declined with a reason, and its author reads it
   await expect(other.getByText('The bus stop has moved.')).toHaveCount(0)
 })
 
+test('the template of an article is changed where the handbook is', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('manager')
+  await page.goto('/#!/handbooks')
+  const open = async () => {
+    await page.getByRole('button', { name: 'More', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Manage templates' }).click()
+    await page.getByRole('dialog', { name: 'Manage templates' }).getByText('Instruction', { exact: true }).click()
+  }
+  await open()
+  await page.getByRole('textbox', { name: 'Text' }).fill('What you need, then step by step')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('treeitem', { name: 'Front office' }).click()
+  await expect(page.getByRole('link', { name: /^Lost property/ })).toBeVisible()
+  await page.reload()
+  await open()
+  await expect(page.getByRole('textbox', { name: 'Text' })).toHaveText('What you need, then step by step')
+})
+
 test('pages of the wiki become articles, and keep up with it', async ({ page, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/handbooks')

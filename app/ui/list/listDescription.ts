@@ -51,6 +51,8 @@ export interface ListDescription<Item> {
   search?: object
   /** These entries aren't in the app's own search: the list itself looks for the words. */
   searchesItself?: true
+  /** What of the loaded items stands in the list, where some of them are shown elsewhere. */
+  shown?: (items: Item[]) => Item[]
   /** The section under whose heading an item stands; '' for none. */
   section?: (item: Item, texts: Texts) => string
   /** What the heading of a section says, where that isn't its name, and whether the section is urgent. */

@@ -46,6 +46,7 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
 
   return {
     ...entries,
+    items: computed(() => list.value.shown?.(entries.items.value) ?? entries.items.value),
     /** What is sent for it. */
     query: computed((): object => request.value.query),
     section: (item: Item) => list.value.section?.(item, texts.value) ?? '',
