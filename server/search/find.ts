@@ -77,7 +77,8 @@ function readCursor(text: string | undefined) {
 
 /** Between the quotes stand a sign, letters and digits, whatever was typed: nobody can say anything else here. */
 const exactly = (word: string) => `"${word}"`
-const beginning = (word: string) => `"${word}"*`
+/** Nearly everything has a word that begins with a certain letter: a single one is looked for as it stands. */
+const beginning = (word: string) => (/^\W?\w$/.test(word) ? exactly(word) : `"${word}"*`)
 
 function scope(db: Database, { quorlIDs, list }: Wish): string[] {
   const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM quorls')!
@@ -86,21 +87,27 @@ function scope(db: Database, { quorlIDs, list }: Wish): string[] {
   return [...quorls, ...(list ? [exactly(inPlace(list))] : [])]
 }
 
-/** All typed words have to be there, each in one of its spellings. */
-const all = (typed: TypedWord[], spelling: (word: string) => string) =>
-  `(${typed.map(spellings => `(${spellings.map(spelling).join(' OR ')})`).join(' AND ')})`
+/** All typed words have to be there, each as one of these. */
+const all = (typed: TypedWord[], termsFor: (word: TypedWord) => string[]) =>
+  `(${typed.map(word => `(${termsFor(word).join(' OR ')})`).join(' AND ')})`
 
+const inAnyTitle = ({ spellings, forms }: TypedWord) => [
+  ...spellings.map(inTitle).map(beginning),
+  ...forms.map(inTitle).map(exactly),
+]
 const anywhere = (typed: TypedWord[]) =>
-  all(typed, word =>
-    [inTitle(word), word, ...(word.length < shortestEnding ? [] : [asEnding(word)])].map(beginning).join(' OR '),
-  )
+  all(typed, word => [
+    ...inAnyTitle(word),
+    ...word.spellings.flatMap(one => [one, ...(one.length < shortestEnding ? [] : [asEnding(one)])]).map(beginning),
+    ...word.forms.map(exactly),
+  ])
 
 /** From what is meant most likely to what only mentions the words; none has what stands in one before it. */
 function stepsTo({ text, typed }: Wish): string[] {
   const code = exactly(asCode(text))
-  const person = `(${exactly(inPlace('user'))} AND ${all(typed, word => beginning(inTitle(word)))})`
-  const title = all(typed, word => exactly(inTitle(word)))
-  const inTitles = all(typed, word => beginning(inTitle(word)))
+  const person = `(${exactly(inPlace('user'))} AND ${all(typed, ({ spellings }) => spellings.map(inTitle).map(beginning))})`
+  const title = all(typed, ({ spellings }) => spellings.map(inTitle).map(exactly))
+  const inTitles = all(typed, inAnyTitle)
   return [
     code,
     `${person} NOT ${code}`,

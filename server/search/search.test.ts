@@ -47,6 +47,8 @@ test('finds what people remember of a thing', async () => {
     ['heizung', ['Pool closed']],
     [`#${pool}`, ['Tap drips', 'Pool closed']],
     ['porter', ['Jürgen Müller']],
+    ['the tap is dripping', ['Tap drips']],
+    ['is the', ['Pool closed']],
     ['tap pool', []],
     ['rips', []],
     [' - ', []],
@@ -59,8 +61,11 @@ test('words are only ever words', async () => {
   const { found, write, search } = await openSearchHotel()
   await write('Pool <b>"closed"</b>', 'Towels & more')
   await write('Endless', 'x'.repeat(500_000))
-  const pool = `^pool|pool*|-pool|+pool|(pool|pool)|"pool|pool\\|!pool|pool\0|#pool|${'pool '.repeat(200)}`.split('|')
-  const nothing = `"|""|*|%|_|#|@1|😀|\u0301|pool AND|NOT pool|pool OR|NEAR(pool|words:pool|{words}:pool|"pool" OR "@2"|
+  const pool =
+    `^pool|pool*|-pool|+pool|(pool|pool)|"pool|pool\\|!pool|pool\0|#pool|pool AND|the pool|${'pool '.repeat(200)}`.split(
+      '|',
+    )
+  const nothing = `"|""|*|%|_|#|@1|😀|\u0301|NOT pool|NEAR(pool|words:pool|{words}:pool|"pool" OR "@2"|
     pool'; DROP TABLE news; --|~ool|${'zz '.repeat(333)}|${'y'.repeat(999)}`.split('|')
   for (const q of pool) expect(await found(ann, q), q).toEqual(['Pool <b>"closed"</b>'])
   for (const q of nothing) expect(await found(ann, q), q).toEqual([])
@@ -92,7 +97,7 @@ test('shows nobody what she may not read', async () => {
     ['is kept out of tasks', dora, ['Party Fox', 'Party for all'], () => lock('noTasks')],
     ['is kept out of news', dora, ['Party Fox', 'Party list'], () => lock('noNews')],
     ['is kept out of the list of members', dora, ['Party list', 'Party for all'], () => lock('noMembers')],
-    ['comes from outside', dora, ['Party for all'], () => lock('external,noMembers')],
+    ['comes from outside', dora, [], () => lock('external,noMembers')],
     ['is outside of one', ann, everything, () => db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]' WHERE ID = 2`)],
   ]
   for (const [why, who, expected, change] of cases) {

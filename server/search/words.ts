@@ -35,19 +35,53 @@ export function endingsOf(words: string[]): string[] {
   return [...endings]
 }
 
-/** One typed word, in each way in which it may be written. */
-export type TypedWord = string[]
+/** One typed word, in each way in which it may be written. What only goes on after a spelling is found as well. */
+export interface TypedWord {
+  spellings: string[]
+  /** With another ending: "beeps" for "beeping", "lampe" for "lampen". */
+  forms: string[]
+}
 
 /** More than anybody types; what follows is ignored. */
 const mostWords = 20
 
+/** Each of them is in nearly everything, and takes its time. */
+const mostLittleWords = 2
+
+/** They stand in every text, and tell nothing of what somebody looks for. */
+const littleWords = new Set(
+  `a an and are as at be by do does for from how i if in is my of on or our that the there this to was we what when where
+   which who why with you your aber am an auf aus bei das dem den der des die ein eine einem einen einer es fur hat ich im
+   ist man mit nach oder sich sie sind und vom von wann warum was wenn wer wie wir wird wo zu zum zur`.split(/\s+/),
+)
+
+const endings = ['', 'e', 's', 'es', 'n', 'en', 'er', 'ern', 'ed', 'ing', 't', 'y', 'ies']
+const lastLetters = /(?:ies|ing|ern|es|en|er|ed|e|s|n|t|y)$/
+const shortestStem = 3
+
+function otherForms(word: string): string[] {
+  const stem = word.replace(lastLetters, '')
+  if (stem.length < shortestStem || !/^[a-z]+$/.test(word)) return []
+  // "Dripping" has one letter more than "drips".
+  const single = stem.replace(/([bdglmnprt])\1$/, '$1')
+  const forms = [
+    ...endings.flatMap(end => [stem + end, single + end]),
+    ...['ed', 'ing'].map(end => stem + stem.at(-1) + end),
+  ]
+  return [...new Set(forms)].filter(form => !form.startsWith(word))
+}
+
+/** What somebody looks for, without little words beside others. */
 export function typedWords(text: string): TypedWord[] {
   const pieces = text.split(/[^\p{L}\p{N}\p{M}'’`]+/u)
-  const words = pieces.flatMap(piece => {
-    const spellings = allSpellings(piece)
-    return spellings.length ? [spellings] : []
-  })
-  return [...new Map(words.map(word => [word[0], word])).values()].slice(0, mostWords)
+  const words = new Map(pieces.map(piece => [foldWords(piece)[0], allSpellings(piece)]))
+  words.delete(undefined)
+  const all = [...words.values()]
+  const telling = all.filter(([word]) => !littleWords.has(word!) && !/^[a-z]$/.test(word!))
+  return (telling.length ? telling.slice(0, mostWords) : all.slice(0, mostLittleWords)).map(spellings => ({
+    spellings,
+    forms: spellings.flatMap(otherForms),
+  }))
 }
 
 /** Which of the typed words a word of a text stands for. */
@@ -55,5 +89,5 @@ export function typedIn(word: string, typed: TypedWord[]): TypedWord[] {
   const written = allSpellings(word)
   const fits = (one: string) =>
     written.some(whole => whole.startsWith(one) || (one.length >= shortestEnding && whole.includes(one)))
-  return typed.filter(spellings => spellings.some(fits))
+  return typed.filter(({ spellings, forms }) => spellings.some(fits) || written.some(whole => forms.includes(whole)))
 }

@@ -59,7 +59,7 @@ function wordConditions(db: Database, typed: TypedWord[], quorlIDs: string) {
     )
     .map(({ ID, name }) => ({ ID, words: ` ${foldWords(name).join(' ')}` }))
   const values: Record<string, SQLInputValue> = {}
-  const sql = typed.map((spellings, at) => {
+  const sql = typed.map(({ spellings }, at) => {
     const found = nodes.filter(({ words }) => spellings.some(one => words.includes(` ${one}`)))
     values[`nodes${at}`] = JSON.stringify(found.flatMap(({ ID }) => nodesBelow(db, ID)))
     values[`code${at}`] = spellings[0]!
