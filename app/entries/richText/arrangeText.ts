@@ -28,6 +28,15 @@ export function fittedAddress(image: Element, open = (address: string) => addres
   return `${fit}&file=${path.replace('?', '&')}`
 }
 
+/** Its place is there before the picture is, so that what stands below stays where it is. */
+function keepPlace(image: Element, address: string, files: AttachmentRecord[]) {
+  const { width, height } = files.find(({ fileName }) => fileName && address.includes(fileName))?.meta ?? {}
+  if (!width || !height || image.hasAttribute('height')) return
+  const shownWidth = Number(image.getAttribute('width')) || width
+  image.setAttribute('width', String(shownWidth))
+  image.setAttribute('height', String(Math.round((shownWidth * height) / width)))
+}
+
 function wrap(element: Element, name: string, attributes: Record<string, string>) {
   const around = element.ownerDocument.createElement(name)
   for (const [key, value] of Object.entries(attributes)) around.setAttribute(key, value)
@@ -35,7 +44,7 @@ function wrap(element: Element, name: string, attributes: Record<string, string>
   around.append(element)
 }
 
-function arrangeImage(image: Element, { words, proxiesPictures }: TextSurroundings) {
+function arrangeImage(image: Element, { files, words, proxiesPictures }: TextSurroundings) {
   const address = image.getAttribute('src') ?? ''
   const isPlaceholder = image.matches('.datatable') || address.includes('/placeholder.php')
   image.setAttribute('loading', 'lazy')
@@ -62,6 +71,7 @@ function arrangeImage(image: Element, { words, proxiesPictures }: TextSurroundin
       image.setAttribute('aria-label', image.getAttribute('alt') || words.picture)
     }
     image.setAttribute('src', fittedAddress(image))
+    keepPlace(image, address, files)
   }
 }
 

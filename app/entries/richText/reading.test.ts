@@ -1,3 +1,4 @@
+import type { AttachmentRecord } from '@api/attachments.ts'
 import { expect, test } from 'vitest'
 import { arrangeText } from './arrangeText.ts'
 import { linkTarget } from './followLink.ts'
@@ -5,9 +6,13 @@ import { decideFrame, framePlace } from './frames.ts'
 import { readMarkup } from './sanitize.ts'
 import { sortKey } from './sortTable.ts'
 
-function arranged(markup: string) {
+function arranged(markup: string, files: Partial<AttachmentRecord>[] = []) {
   const body = readMarkup(markup)
-  arrangeText(body, { files: [], proxiesPictures: false, words: { picture: 'Open picture', video: 'Play video' } })
+  arrangeText(body, {
+    files: files as AttachmentRecord[],
+    proxiesPictures: false,
+    words: { picture: 'Open picture', video: 'Play video' },
+  })
   return body
 }
 const linksIn = (markup: string) =>
@@ -33,6 +38,16 @@ test.each([
   ],
   ['<a href="/x">www.a.example 12345678</a>', [['www.a.example 12345678', '/x']]],
 ])('%s has its links', (text, links) => expect(linksIn(text)).toEqual(links))
+
+test.each([
+  ['', '300 200'],
+  [' width="150"', '150 100'],
+  [' width="150" height="50"', '150 50'],
+])('a picture%s keeps its place until it is there', (size, kept) => {
+  const file = { fileName: 'uploads/f/a.jpg', meta: { width: 300, height: 200 } }
+  const picture = arranged(`<img src="/uploads/f/a.jpg"${size}>`, [file]).querySelector('img')!
+  expect(`${picture.getAttribute('width')} ${picture.getAttribute('height')}`).toBe(kept)
+})
 
 test('pictures come in the size in which they are shown, and a video as its picture', () => {
   const page = arranged(
