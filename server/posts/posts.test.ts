@@ -135,6 +135,17 @@ test('everybody hears of a post once, also when the server is killed meanwhile',
   db.run('DELETE FROM memberships WHERE userID > 4')
 })
 
+test('who is added to a handover hears of it, and nobody twice', async () => {
+  const hotel = await openHotel()
+  const ann = hotel.enter(1)
+  const write = async (path: string, recipients: number[]) =>
+    (await hotel.post(path, { ...post, public: 1, recipients }, ann)).json().handover
+  const { ID } = await write('/handover/create', [2])
+  await write(`/handover/change/${ID}`, [2, 4])
+  const told = hotel.app.db.all('SELECT userID, action FROM notifications ORDER BY userID')
+  expect(told).toEqual([2, 4].map(userID => ({ userID, action: 'create' })))
+})
+
 test.each([
   ['news', 'news/create', 'news.json', { sort: 'unreadFirst' }],
   ['handover', 'handover/create', 'handover.json', { periodStart: '@1' }],

@@ -18,9 +18,9 @@ import { ideaCategoryNamed } from './ideaCategories.ts'
 import type { PostDescription } from './postDescription.ts'
 import { endOf, longestText, postForm, wrongFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
-import { listRecords } from './records.ts'
+import { listRecords, recipientsOf } from './records.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
-import { tellOfPost } from './tell.ts'
+import { tellAdded, tellOfPost } from './tell.ts'
 
 type Body = { Body: SavePostRequest }
 
@@ -103,6 +103,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     }
 
     return db.transaction(() => {
+      const addressed = former?.isTold && !isSilent ? recipientsOf(db, former) : undefined
       const ID = former?.ID ?? db.insert('posts', row)
       if (former) db.update('posts', ID, row)
       // What is for everybody is addressed to nobody else, unless the kind always names people.
@@ -114,6 +115,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       if (!former) readEntry(db, entry, userID)
       if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
       if (!isTemplate && !tellsLater) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
+      if (addressed) tellAdded(db, post, userID, addressed)
       // Its row in lists follows from this; whoever opens it reads the whole.
       const [saved] = listRecords(db, description, [postRow(db, ID)!], userID)
       return { success: true, [kind]: saved, attachements: filesOf(ID) }

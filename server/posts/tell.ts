@@ -6,6 +6,7 @@ import { unixNow } from '../core/time/time.ts'
 import { activity, notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import { postEntry } from './postKind.ts'
+import { recipientsOf } from './records.ts'
 import { mayReadPost, reaches } from './rights.ts'
 import type { PostRow } from './rows.ts'
 
@@ -16,6 +17,13 @@ import type { PostRow } from './rows.ts'
 export function tellOfPost(db: Database, post: PostRow, userID: number, action: 'create' | 'edit', isSilent = false) {
   activity(db, { entry: postEntry(db, post), userID, action, text: beginning(post.text) })
   if (action === 'create' && !isSilent) db.insert('postsBeingTold', { postID: post.ID, publisherID: userID })
+}
+
+/** Those who are addressed only since the last change hear of it as the others did when it was new. */
+export function tellAdded(db: Database, post: PostRow, userID: number, former: number[]) {
+  const known = new Set(former)
+  const added = recipientsOf(db, post).filter(ID => !known.has(ID))
+  notify(db, { entry: postEntry(db, post), userID, action: 'create', text: beginning(post.text) }, added)
 }
 
 /** Tells of posts whose time to be published has come. */
