@@ -66,6 +66,8 @@ test('news come out at their time, and not before', async ({ page, browser, base
   await expect(page.getByRole('textbox', { name: 'Time' })).toHaveValue('09:00')
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByRole('heading', { name: 'The new uniforms are here' })).toBeVisible()
+  await page.getByRole('status').filter({ hasText: 'Comes out' }).getByRole('link', { name: 'Unpublished' }).click()
+  await expect(page.getByRole('link', { name: /The new uniforms are here/ })).toBeVisible()
 
   const other = await (await browser.newContext({ baseURL })).newPage()
   await signIn('reception', other)

@@ -5,7 +5,7 @@ import { unixNow } from '../core/time/time.ts'
 import { commentCount } from '../entries/commentRows.ts'
 import { fileFolder, noFiles, poolsOf } from '../entries/files/attachments.ts'
 import { entryRoles, markedRoles, readerRow, type Participant } from '../entries/readers.ts'
-import { beginning } from '../entries/richText.ts'
+import { beginning, hasContent } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
 import { reaches } from './rights.ts'
 import { optionsOf, recipientRows, type PostRow } from './rows.ts'
@@ -81,8 +81,9 @@ export function postRecord(db: Database, description: PostDescription, post: Pos
 
 const longestStart = 200
 
-/** The first picture of the text: all that a row shows of the files. */
+/** The first picture of the text, or the first of all where there is no text: all that a row shows of the files. */
 const firstPicture = (text: string, files: AttachmentRecord[]) => {
+  if (!hasContent(text)) return files.filter(({ role, hidden }) => role === 'image' && !hidden).slice(0, 1)
   const [, name] = new RegExp(`${fileFolder}([\\w.]+)`).exec(text) ?? []
   return files.filter(({ fileName }) => name && fileName === fileFolder + name)
 }
