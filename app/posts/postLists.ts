@@ -87,6 +87,8 @@ const listings: Record<PostKind, () => PostListing> = { news, handover, idea }
 /** Whoever asks for the posts of a colleague sees all that she has a part in. */
 const ofOthers = '/otherUser'
 
+const inArchive = (part: string) => `${lang.t('My archive', 'news')}: ${part}`
+
 const whose = (personID: string, hasArchive?: boolean) =>
   choice({
     name: 'filter',
@@ -102,6 +104,10 @@ const whose = (personID: string, hasArchive?: boolean) =>
       ...(hasArchive
         ? [
             { value: '/myArchive', label: lang.t('My archive', 'news') },
+            { value: '/myArchive/byMe', label: inArchive(lang.t('By me', 'tasks')) },
+            { value: '/myArchive/forMe', label: inArchive(lang.t('For me', 'tasks')) },
+            { value: '/myArchive/withMe', label: inArchive(lang.t('Observed', 'tasks')) },
+            { value: '/myArchive/commented', label: inArchive(lang.t('Commented', 'news')) },
             { value: '/unpublished', label: lang.t('Unpublished', 'news') },
           ]
         : []),

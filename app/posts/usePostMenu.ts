@@ -23,6 +23,7 @@ import {
   mdiFilePdfBox,
   mdiPencilOutline,
   mdiPoll,
+  mdiShieldAccountOutline,
   mdiTrashCanOutline,
 } from '@mdi/js'
 import { computed, type ComputedRef, type Ref } from 'vue'
@@ -140,6 +141,11 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
       ...muting.items.value,
       extract && { text: lang.t('Create PDF / Print', 'news'), icon: mdiFilePdfBox, run: () => print(one) },
       ...comments(one),
+      edit && {
+        text: lang.t('Who may do what', 'news'),
+        icon: mdiShieldAccountOutline,
+        run: () => openDialog(() => import('./RightsModal.vue'), { path: `${path}.json/${one.ID}/rights` }),
+      },
       mayDelete && {
         text: lang.t('Delete', 'tasks'),
         icon: mdiTrashCanOutline,

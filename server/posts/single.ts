@@ -1,5 +1,6 @@
 import type { Answer, Id } from '../../api/common.ts'
 import { wordsOfPost, type PostAnswer } from '../../api/posts.ts'
+import type { RightsOverview } from '../../api/rights.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
@@ -18,6 +19,7 @@ import { removePost } from './postKind.ts'
 import { postRecord } from './records.ts'
 import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
+import { whoMay } from './whoMay.ts'
 
 type One = { Params: { ID: Id } }
 
@@ -56,6 +58,12 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
         entry.ID,
       ),
     }
+  })
+
+  app.get<One>(`/${path}.json/:ID/rights`, (request): RightsOverview => {
+    const entry = open(request, request.params.ID)
+    if (!rightsIn(request, entry).edit) throw new Refusal(403, 'You may not change this')
+    return whoMay(db, postRow(db, entry.ID)!)
   })
 
   app.get<One>(`/${path}/delete/:ID`, { config: { changes: true } }, (request): Answer => {

@@ -18,6 +18,7 @@ import {
   mdiFilePdfBox,
   mdiHistory,
   mdiPencilOutline,
+  mdiShieldAccountOutline,
   mdiTranslate,
   mdiTrashCanOutline,
 } from '@mdi/js'
@@ -138,6 +139,11 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
         text: lang.t('Create PDF / Print', 'news'),
         icon: mdiFilePdfBox,
         run: () => pdfModal.open({ kind: 'article', quorlID: article.quorlID, path: `handbook/pdf/${article.ID}` }),
+      },
+      may.edit && {
+        text: lang.t('Who may do what', 'news'),
+        icon: mdiShieldAccountOutline,
+        run: () => openDialog(() => import('../RightsModal.vue'), { path: `article.json/${article.ID}/rights` }),
       },
       may.delete && {
         text: lang.t('Delete', 'handbook'),

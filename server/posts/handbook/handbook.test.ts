@@ -168,7 +168,12 @@ test('people follow, mute and review articles, and are reminded of them', async 
   await call(dora, 'article/updateReview', { articleID: ID })
   expect((await get(fay, `article.json/${ID}`)).article.reviewTime).toBeGreaterThan(unixNow())
 
-  expect((await get(fay, `article.json/${ID}/rights`)).itemRights).toMatchObject({ read: true, edit: false })
+  expect((await get(fay, `article.json/${ID}/rights`)).success).toBe(false)
+  expect((await get(dora, `article.json/${ID}/rights`)).itemRights).toEqual({
+    read: { all: true },
+    edit: { user: [dora], group: [9] },
+    delete: { user: [dora], group: [] },
+  })
   expect((await call(fay, 'handbook/alwaysAllowedToRead', { quorlID: 1 })).minimumRead.user).toEqual([ann])
   expect((await call(fay, 'article/getAvailableLanguages')).languages.length).toBeGreaterThan(2)
   await call(ann, 'handbook/createCategory', { name: 'Bar', parentID: categories.kitchen })

@@ -1,7 +1,7 @@
 import type { ArticleAnswer } from '../../../api/articles.ts'
 import type { Answer, Id } from '../../../api/common.ts'
+import type { RightsOverview } from '../../../api/rights.ts'
 import type { FastifyInstance } from 'fastify'
-import { rightsTable } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
@@ -17,6 +17,7 @@ import { articleRecord, pendingVersion } from './records.ts'
 import { articleRights, mayRead, partIn } from './rights.ts'
 import { articlePlace } from './rows.ts'
 import { markVersionRead } from './versionReaders.ts'
+import { whoMay } from './whoMay.ts'
 
 /** A single article, and what people make of it. */
 export function singleArticles(app: FastifyInstance) {
@@ -42,15 +43,9 @@ export function singleArticles(app: FastifyInstance) {
     }
   })
 
-  app.get<One>('/article.json/:ID/rights', (request): Answer & { itemRights: object; globalRights: object } => {
-    const { userID } = sessionOf(request)
-    const article = openArticle(request, request.params.ID)
-    return {
-      success: true,
-      itemRights: articleRights(partIn(db, article, userID)),
-      globalRights: rightsTable(db, userID, [article.quorlID])[article.quorlID]?.handbook ?? {},
-    }
-  })
+  app.get<One>('/article.json/:ID/rights', (request): RightsOverview =>
+    whoMay(db, openWithRight(request, request.params.ID, 'edit')),
+  )
 
   for (const [word, field, value] of [
     ['observe', 'isObserver', true],
