@@ -45,7 +45,7 @@ test('a mail waits until the mail server takes it', async () => {
   const waiting = () => readdirSync(join(dataDir, 'outbox')).length
   await app.sendMail({ to: 'ann@hotel.example', subject: 'Grüße', text: 'Your name is "ann".\n.\nBye' })
   await vi.waitFor(() => expect(log.join('')).toContain('tried again'))
-  expect(waiting()).toBe(1)
+  await vi.waitFor(() => expect(waiting()).toBe(1))
 
   vi.advanceTimersByTime(60_000)
   await vi.waitFor(() => expect(log.join('')).toContain('450 Later'))
@@ -59,5 +59,5 @@ test('a mail waits until the mail server takes it', async () => {
 
   for (const to of ['nobody@hotel.example', 'ben@hotel.example']) await app.sendMail({ to, subject: 'x', text: 'y' })
   await vi.waitFor(() => expect(mails[1]).toContain('To: ben@hotel.example'))
-  expect(waiting()).toBe(1)
+  await vi.waitFor(() => expect(waiting()).toBe(1))
 })
