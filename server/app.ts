@@ -32,6 +32,7 @@ import { registerKind } from './entries/entryKinds.ts'
 import { entries } from './entries/index.ts'
 import { readLongTexts } from './entries/longTexts.ts'
 import { assetKind } from './operations/assets/assetKind.ts'
+import { shareOutWorks } from './operations/absence.ts'
 import { operations } from './operations/index.ts'
 import { workKind } from './operations/workKind.ts'
 import { postDescriptions, posts } from './posts/index.ts'
@@ -47,6 +48,7 @@ import type { Settings } from './settings.ts'
 import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind.ts'
 import { tasks } from './tasks/index.ts'
 import { taskKind } from './tasks/taskKind.ts'
+import { whenAway } from './user/absencePlan.ts'
 import { user } from './user/index.ts'
 import { greetWith } from './user/welcome.ts'
 import { tellPhones } from './user/push/sending.ts'
@@ -71,6 +73,7 @@ const kinds: Record<Area, EntryKind | null> = {
 for (const kind of Object.values(kinds)) if (kind) registerKind(kind)
 registerKind(calendarVersionKind)
 greetWith(sendWelcome)
+whenAway(shareOutWorks)
 
 const routes = [client, languageRoutes, entries, sphinxSearch, user, tasks, posts, operations, dashboard]
 

@@ -35,11 +35,16 @@ export interface Standing {
   previous?: WorkStatus
   isOccupied: boolean
   isDnd: boolean
+  /** Its day has passed: what was begun then can still be ended. */
+  isOver?: boolean
 }
+
+const ending: WorkStep[] = ['done', 'paused', 'in_progress', 'abort']
 
 /** The steps that are open to somebody, in the order of their buttons. */
 export function offeredSteps(of: Standing): WorkStep[] {
-  const { status, mayChange, maySet, hidesStart = false, previous, isOccupied, isDnd } = of
+  const { status, mayChange, maySet, hidesStart = false, previous, isOccupied, isDnd, isOver } = of
+  const isAtIt = status === 'in_progress' || status === 'paused'
   const steps: Partial<Record<WorkStep, boolean>> = {
     done: mayChange && (status === 'in_progress' || (isToDo(status) && (hidesStart || !maySet))),
     open: mayChange && isFinished(status),
@@ -50,7 +55,9 @@ export function offeredSteps(of: Standing): WorkStep[] {
     rework: mayChange && previous !== undefined && isFinished(previous),
     abort: (status === 'paused' && (maySet || mayChange)) || (status === 'in_progress' && mayChange),
   }
-  return workSteps.filter(step => steps[step]).sort((a, b) => order.indexOf(a) - order.indexOf(b))
+  return workSteps
+    .filter(step => steps[step] && (!isOver || (isAtIt && ending.includes(step))))
+    .sort((a, b) => order.indexOf(a) - order.indexOf(b))
 }
 const order: WorkStep[] = ['done', 'open', 'in_progress', 'paused', 'delay', 'remove_dnd', 'rework', 'abort']
 

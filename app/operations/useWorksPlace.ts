@@ -1,9 +1,9 @@
-import { getToday } from '@/core/time/dateTexts.ts'
 import { localDay, onDay } from '@/core/time/dates.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { router } from '@/core/pages/router.ts'
 import { sameId } from '@/core/text.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
+import { today } from '@/core/time/today.ts'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/days.ts'
 import type { Flavour } from '@api/works/rooms.ts'
@@ -19,7 +19,6 @@ const lastQuorl = ref<Id>()
 export function useWorksPlace(flavour: Flavour) {
   const route = useRoute()
   const { path } = route
-  const today = () => localDay(getToday())
 
   const quorls = computed(() => worksQuorls(flavour))
   const query = computed((last?: Record<string, unknown>) => (last && route.path !== path ? last : { ...route.query }))
@@ -47,6 +46,8 @@ export function useWorksPlace(flavour: Flavour) {
     flavour,
     day,
     isToday: computed(() => day.value === today()),
+    /** For the address of another screen: without a day, it follows over midnight. */
+    dayText: computed(() => (day.value === today() ? undefined : String(toSeconds(onDay(day.value))))),
     quorlID,
     quorls,
     query,

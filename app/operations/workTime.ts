@@ -1,5 +1,7 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { getToday, toSeconds } from '@/core/time/dateTexts.ts'
+import { toSeconds } from '@/core/time/dateTexts.ts'
+import { onDay } from '@/core/time/dates.ts'
+import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
@@ -23,7 +25,7 @@ const isRunning = (entries: WorkTimeEntry[], type: Kind, midnight: number) =>
 export function timeButtons(
   { enableWorkTimeButtons, enableBreakTimeButtons }: BasicSettings,
   entries: WorkTimeEntry[],
-  midnight = toSeconds(getToday()),
+  midnight = toSeconds(onDay(today())),
 ): WorkTimeButton[] {
   const isWorking = isRunning(entries, 'work', midnight)
   const isResting = isRunning(entries, 'pause', midnight)

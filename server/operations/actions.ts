@@ -4,19 +4,21 @@ import { workSteps, type WorkStep } from '../../api/works/steps.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, record, text, time } from '../core/requests/schemas.ts'
-import { readDay } from '../core/time/localTime.ts'
+import { id, idOrNothing, record, text, time } from '../core/requests/schemas.ts'
 import { notify } from '../entries/happenings.ts'
 import { setReader } from '../entries/readers.ts'
-import { cleanHtml } from '../entries/richText.ts'
+import { cleanHtml, excerpt } from '../entries/richText.ts'
 import { setRoomStatus, takeStep } from './changing.ts'
+import { requireDay } from './days.ts'
 import { timeRemaining } from './details.ts'
 import { giveWork } from './giveWork.ts'
 import { openWork, requireWorks } from './openWork.ts'
-import { dayIn } from './planning/planDay.ts'
+import { dayIn, isAway, noonOf } from './planning/planDay.ts'
 import { possibleRecipients } from './recipients.ts'
-import { findWork, placeOfWork, type WorkRow } from './rows.ts'
+import { findUnit, findWork, placeOfWork, readUnits, type UnitRow, type WorkRow } from './rows.ts'
 import { writeLabels } from './workLabels.ts'
+
+const oneOrMore = { anyOf: [...id.anyOf, { type: 'array', items: id, minItems: 1, maxItems: 5000 }] }
 
 /** What people do with the works of rooms and machines. */
 export function workActions(app: FastifyInstance) {
@@ -33,30 +35,39 @@ export function workActions(app: FastifyInstance) {
     },
   )
 
-  /** Somebody else has it from now on. */
-  function assign(request: FastifyRequest, work: WorkRow, userID: number | null) {
+  /** Somebody else has these from now on, and is told once. */
+  function assign(request: FastifyRequest, works: WorkRow[], userID: number | null) {
     const own = sessionOf(request).userID
+    const [first] = works
     db.transaction(() => {
-      giveWork(db, work.ID, userID)
-      if (userID && userID !== own) {
-        notify(db, { entry: { ...placeOfWork(work), quorlID: work.quorlID }, action: 'assign', userID: own }, [userID])
-      }
+      for (const { ID } of works) giveWork(db, ID, userID)
+      if (!first || !userID || userID === own) return
+      const names = works.map(({ unitID }) => findUnit(db, unitID)!.name)
+      const entry = { ...placeOfWork(first), quorlID: first.quorlID }
+      const text = works.length > 1 ? excerpt(names.join(', ')) : ''
+      notify(db, { entry, action: 'assign', userID: own, text }, [userID])
     })
   }
 
-  app.post<{ Body: { workID: Id; userID: Id } }>(
+  app.post<{ Body: { workID: Id | Id[]; userID: Id } }>(
     '/housekeeping/work/passOnWork',
-    { schema: { body: record({ workID: id, userID: id }) } },
+    { schema: { body: record({ workID: oneOrMore, userID: id }) } },
     (request): Answer => {
-      const work = openWork(request, request.body.workID, 'manage')
+      const works = [request.body.workID].flat().map(ID => openWork(request, ID, 'manage'))
       const userID = Number(request.body.userID)
-      const isHere = db.get(
-        "SELECT 1 FROM memberships WHERE quorlID = ? AND userID = ? AND isActivated != '0'",
-        work.quorlID,
+      for (const quorlID of new Set(works.map(work => work.quorlID))) {
+        const isHere = db.get(
+          "SELECT 1 FROM memberships WHERE quorlID = ? AND userID = ? AND isActivated != '0'",
+          quorlID,
+          userID,
+        )
+        if (!isHere) throw new Refusal(400, 'This person does not work here')
+      }
+      assign(
+        request,
+        works.filter(work => work.userID !== userID),
         userID,
       )
-      if (!isHere) throw new Refusal(400, 'This person does not work here')
-      if (work.userID !== userID) assign(request, work, userID)
       return { success: true }
     },
   )
@@ -66,13 +77,13 @@ export function workActions(app: FastifyInstance) {
     const { userID } = sessionOf(request)
     if (work.userID === userID) return { success: true }
     if (work.userID) throw new Refusal(409, 'Somebody else has taken this already')
-    assign(request, openWork(request, work.ID, 'set'), userID)
+    assign(request, [openWork(request, work.ID, 'set')], userID)
     return { success: true }
   })
 
   app.post<{ Params: { ID: string } }>('/housekeeping/workGroups/:ID/unassign', (request): Answer => {
     const work = openWork(request, request.params.ID)
-    if (work.userID) assign(request, openWork(request, work.ID, 'unassign'), null)
+    if (work.userID) assign(request, [openWork(request, work.ID, 'unassign')], null)
     return { success: true }
   })
 
@@ -112,14 +123,26 @@ export function workActions(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { fromWorkID: Id; unitID: Id; housekeepingStatus: HousekeepingStatus } }>(
+  /** From a work, or from the overview: there also for several rooms, and for those where nothing is to be done. */
+  app.post<{ Body: { fromWorkID?: Id | null; unitID: Id | Id[]; housekeepingStatus: HousekeepingStatus } }>(
     '/housekeeping/workUnit/setStatus',
-    { schema: { body: record({ fromWorkID: id, unitID: id, housekeepingStatus: { enum: housekeepingStatuses } }) } },
+    {
+      schema: {
+        body: record(
+          { unitID: oneOrMore, housekeepingStatus: { enum: housekeepingStatuses } },
+          { fromWorkID: idOrNothing },
+        ),
+      },
+    },
     (request): Answer & { newWorkCreated?: Id } => {
-      const { fromWorkID, unitID, housekeepingStatus } = request.body
-      const work = openWork(request, fromWorkID, 'manage')
-      if (work.unitID !== Number(unitID)) throw new Refusal(400, 'This work is done in another room')
-      const newWorkCreated = setRoomStatus(db, work, housekeepingStatus, sessionOf(request).userID)
+      const { unitID, housekeepingStatus } = request.body
+      const IDs = new Set([unitID].flat().map(Number))
+      const units = readUnits(db, IDs)
+      const quorlID = requireWorks(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
+      const isRoom = (unit: UnitRow) => unit.quorlID === quorlID && unit.type === 'location'
+      if (units.length < IDs.size || !units.every(isRoom)) throw new Refusal(400, 'There is no such room')
+      const made = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
+      const newWorkCreated = made.find(({ routineType }) => routineType === 'housekeeping')?.ID
       return { success: true, ...(newWorkCreated && { newWorkCreated }) }
     },
   )
@@ -141,17 +164,17 @@ export function workActions(app: FastifyInstance) {
       )
       const quorlID = requireWorks(request, request.body.quorlID, routine?.flavour ?? 'housekeeping', 'manage')
       if (routine?.quorlID !== quorlID) throw new Refusal(404, 'There is no such routine')
-      const date = typeof day === 'string' ? readDay(day) : dayIn(db, quorlID, day)
-      if (date === undefined) throw new Refusal(400, 'Please enter a valid date')
+      const asked = typeof day === 'number' ? dayIn(db, quorlID, day) : requireDay(day)
       const staff = db.all<{ userID: number; capacity: number; assigned: number | null }>(
         `SELECT routineStaff.userID, capacity,
            (SELECT sum(credits) FROM works
               WHERE works.userID = routineStaff.userID AND day = ?2 AND works.routineID = ?1) AS assigned
          FROM routineHelpers AS routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?3
-         WHERE routineID = ?1 AND isActivated != '0'`,
+         WHERE routineID = ?1 AND isActivated != '0' AND NOT ${isAway('routineStaff.userID', '?4')}`,
         Number(routineID),
-        date,
+        asked,
         quorlID,
+        noonOf(db, quorlID, asked),
       )
       return {
         success: true,
@@ -167,7 +190,12 @@ export function workActions(app: FastifyInstance) {
     '/ppm/workGroups/:ID/possibleRecipients',
     (request): Answer & { possibleRecipients: { ID: Id }[] } => {
       const work = openWork(request, request.params.ID, 'manage')
-      return { success: true, possibleRecipients: possibleRecipients(db, work).map(ID => ({ ID })) }
+      const away = db.all<{ userID: number }>(
+        'SELECT userID FROM absences WHERE ? BETWEEN startTime AND endTime',
+        noonOf(db, work.quorlID, work.day),
+      )
+      const here = possibleRecipients(db, work).filter(ID => !away.some(({ userID }) => userID === ID))
+      return { success: true, possibleRecipients: here.map(ID => ({ ID })) }
     },
   )
 }

@@ -1,6 +1,4 @@
 import { follow, isFinished, isToDo, offeredSteps, type WorkStatus, type WorkStep } from '../../api/works/steps.ts'
-import { isAdditional } from '../../api/works/statusTexts.ts'
-import type { WorkFlag } from '../../api/works/records.ts'
 import type { Day } from '../../api/days.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
@@ -11,48 +9,17 @@ import { beginning } from '../entries/richText.ts'
 import { changeRoom } from './changeRoom.ts'
 import { giveWork } from './giveWork.ts'
 import { rightsOn } from './openWork.ts'
-import { keepPlan } from './quorlDays.ts'
 import { checklistMetas, entriesOf } from './records.ts'
-import { findUnit, findWork, workAfter, type UnitRow, type WorkRow } from './rows.ts'
+import { findUnit, findWork, workAfter, worksInRoom, type UnitRow, type WorkRow } from './rows.ts'
 import { planDay, plansChanged, todayIn } from './planning/planDay.ts'
+import { makes, writeStatus } from './writeStatus.ts'
 
-interface Change {
-  /** The word that is kept, where it isn't the new state. */
-  newStatus?: string
-  userID?: number | null
-  /** Markup: why it was sent back. */
-  result?: string | null
-  time?: number
-}
+const isClosed = ({ housekeepingStatus: state }: { housekeepingStatus: string }) =>
+  state === 'out_of_order' || state === 'out_of_service'
 
-/** Keeps a new state, and who brought it about. Nobody did where it follows from something else. */
-export function writeStatus(
-  db: Database,
-  work: WorkRow,
-  status: WorkStatus,
-  { newStatus = status, userID = null, result = null, time = unixNow() }: Change = {},
-) {
-  db.update('works', work.ID, { status, since: time })
-  db.insert('workChanges', {
-    workID: work.ID,
-    newStatus,
-    userID,
-    result,
-    conditions: work.conditions,
-    createTime: time,
-  })
-  // Whoever cleans the lobby at night doesn't begin the day of the rooms.
-  const isRoomCleaned = makes(work) === 'clean' && work.conditions !== 'commonArea'
-  if (isRoomCleaned && (status === 'in_progress' || isFinished(status))) keepPlan(db, work.quorlID, work.day)
-}
-
-/** What finished work makes of a room. */
-function makes({ routineType, flags }: WorkRow): 'clean' | 'inspected' | undefined {
-  if (isAdditional({ flags: flags.split(',') as WorkFlag[] })) return undefined
-  return routineType === 'housekeeping' ? 'clean' : routineType === 'inspection' ? 'inspected' : undefined
-}
-
-const isClosed = ({ housekeepingStatus: state }: UnitRow) => state === 'out_of_order' || state === 'out_of_service'
+/** Rooms are another day's by now. Maintenance moves on until it is done. */
+const isOver = (db: Database, { flavour, day, quorlID }: WorkRow) =>
+  flavour === 'housekeeping' && day < todayIn(db, quorlID)
 
 /** Which steps are open to this person, whatever buttons her hotel shows her. */
 function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number): WorkStep[] {
@@ -65,6 +32,7 @@ function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number): 
     previous: previous?.status,
     isOccupied: unit.frontOfficeStatus === 'occupied',
     isDnd: Boolean(unit.isDnd),
+    isOver: isOver(db, work),
   }
   return [...offeredSteps(about), ...offeredSteps({ ...about, hidesStart: true })]
 }
@@ -87,6 +55,7 @@ export function takeStep(
   const asked = step === 'rework' ? followUp! : work
   if (!openSteps(db, asked, unit, userID).includes(step)) {
     if (wasTaken(db, work, unit, step, userID)) return
+    if (isOver(db, asked)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
     throw new Refusal(409, 'This work has changed in the meantime')
   }
   db.transaction(() => {
@@ -106,7 +75,8 @@ export function takeStep(
     if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
       writeStatus(db, followUp, outcome.followUp, { time })
     if (outcome.isDnd !== undefined) changeRoom(db, unit, { isDnd: outcome.isDnd ? 1 : 0 }, time)
-    if (outcome.room && !isClosed(unit)) changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
+    if (outcome.room && !isClosed(unit) && !isOver(db, work))
+      changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
     if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
     // Who starts what nobody had has it from now on.
     if (!work.userID && step !== 'delay' && step !== 'remove_dnd') giveWork(db, work.ID, userID, { time })
@@ -153,12 +123,26 @@ function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, us
   return isSame && last?.userID === userID
 }
 
+/** Guests often leave before the front desk hears of it, and whoever found the room empty has cleaned it for the next one. */
+const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
+  Boolean(
+    db.get(
+      `SELECT 1 FROM works JOIN routines ON routines.ID = routineID JOIN workChanges ON workID = works.ID
+       WHERE unitID = ?1 AND day = ?2 AND type = 'housekeeping' AND status IN ('inspection_pending', 'done')
+         AND newStatus = status AND workChanges.conditions LIKE '%checkout%' AND createTime > coalesce(
+           (SELECT max(createTime) FROM roomEvents WHERE unitID = ?1 AND event = 'came'), 0)`,
+      unitID,
+      day,
+    ),
+  )
+
 /** The guest of a room has left: now it can be cleaned. */
 export function roomIsFree(db: Database, unitID: number, day: Day, time = unixNow()) {
   const unit = findUnit(db, unitID)!
   db.transaction(() => {
     const vacant = { frontOfficeStatus: 'vacant', isDnd: 0, lastUse: day } as const
-    changeRoom(db, unit, { ...vacant, ...(!isClosed(unit) && { housekeepingStatus: 'dirty' }) }, time)
+    const isDirty = !isClosed(unit) && !isCleanedForNext(db, unitID, day)
+    changeRoom(db, unit, { ...vacant, ...(isDirty && { housekeepingStatus: 'dirty' }) }, time)
     const waiting = db.all<{ ID: number }>(
       `SELECT ID FROM works WHERE unitID = ? AND day = ? AND status IN ('waiting', 'delay') AND previousID IS NULL`,
       unitID,
@@ -168,42 +152,38 @@ export function roomIsFree(db: Database, unitID: number, day: Day, time = unixNo
   })
 }
 
-/** Gives a room another state, as its supervisor sees it. Gives the new work that it brings, if any. */
+/** Gives rooms of a hotel another state, as their supervisor sees them. Gives the works that are new by it. */
 export function setRoomStatus(
   db: Database,
-  work: WorkRow,
+  units: UnitRow[],
   status: UnitRow['housekeepingStatus'],
   userID: number,
-): number | undefined {
-  const unit = findUnit(db, work.unitID)!
-  const today = todayIn(db, unit.quorlID)
+): WorkRow[] {
+  const { quorlID } = units[0]!
+  const today = todayIn(db, quorlID)
+  const chainOf = ({ ID }: UnitRow) =>
+    worksInRoom(db, ID, today).filter(({ routineType: type }) => type === 'housekeeping' || type === 'inspection')
   return db.transaction(() => {
-    changeRoom(db, unit, {
-      housekeepingStatus: status,
-      // A room that is in service again is as the front desk left it.
-      ...(unit.frontOfficeStatus === 'out_of_service' && { frontOfficeStatus: 'vacant' }),
-    })
-    const chain = db
-      .all<{ ID: number }>(
-        `SELECT works.ID FROM works JOIN routines ON routines.ID = routineID
-         WHERE unitID = ? AND day = ? AND type IN ('housekeeping', 'inspection') ORDER BY previousID IS NOT NULL`,
-        unit.ID,
-        today,
-      )
-      .map(({ ID }) => findWork(db, ID)!)
-    for (const one of chain) {
-      const next = statusFor(one, status, chain.length > 1)
-      if (next && next !== one.status) writeStatus(db, one, next, { userID })
+    const idle = new Set<number>()
+    for (const unit of units) {
+      changeRoom(db, unit, {
+        housekeepingStatus: status,
+        // A room that is in service again is as the front desk left it.
+        ...(isClosed({ housekeepingStatus: unit.frontOfficeStatus }) && { frontOfficeStatus: 'vacant' }),
+      })
+      const chain = chainOf(unit)
+      for (const one of chain) {
+        const next = statusFor(one, status, chain.length > 1)
+        if (next && next !== one.status) writeStatus(db, one, next, { userID })
+      }
+      if (!chain.length && (status === 'dirty' || status === 'pickup')) idle.add(unit.ID)
     }
-    plansChanged(db, unit.quorlID)
-    if (chain.length) return undefined
-    planDay(db, unit.quorlID, 'housekeeping', today)
-    return db.get<{ ID: number }>(
-      `SELECT works.ID FROM works JOIN routines ON routines.ID = routineID
-       WHERE unitID = ? AND day = ? AND type = 'housekeeping'`,
-      unit.ID,
-      today,
-    )?.ID
+    plansChanged(db, quorlID)
+    planDay(db, quorlID, 'housekeeping', today, { askedFor: idle })
+    // What somebody has asked for stays, whatever the rules say of the day.
+    const made = units.filter(({ ID }) => idle.has(ID)).flatMap(chainOf)
+    for (const work of made) writeStatus(db, work, work.status, { userID })
+    return made
   })
 }
 

@@ -7,8 +7,10 @@ import { reachIn, workRights, type Reach, type WorkRights } from './rights.ts'
 import { findWork, type WorkRow } from './rows.ts'
 
 export function rightsOn(db: Database, work: WorkRow, userID: number): WorkRights {
-  const neighbour = db.get(
-    'SELECT 1 FROM works WHERE userID = ? AND (ID = ? OR previousID = ?)',
+  // Whoever stands in a room that has just been given to somebody else still sees what becomes of it.
+  const part = db.get(
+    `SELECT 1 FROM works WHERE userID = ?1 AND (ID = ?2 OR previousID = ?3)
+     UNION ALL SELECT 1 FROM workAssignments WHERE workID = ?3 AND userID = ?1`,
     userID,
     work.previousID,
     work.ID,
@@ -16,7 +18,7 @@ export function rightsOn(db: Database, work: WorkRow, userID: number): WorkRight
   return workRights({
     reach: reachIn(db, userID, work.quorlID, work.flavour),
     isHers: work.userID === userID,
-    hasNeighbour: Boolean(neighbour),
+    hasPart: Boolean(part),
     isFree: !work.userID,
   })
 }

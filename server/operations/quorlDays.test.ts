@@ -38,7 +38,6 @@ test('a day is known as it was, whatever became of its guests, works and people'
   const book = (unitID: number, arrival: number, departure: number): Stay => ({
     ID: db.insert('stays', { unitID, arrival, departure }),
     unitID,
-    departure,
   })
   const staying = book(rooms[2], today - 1, today + 2)
   guestCame(db, staying, at(15, today - 1))

@@ -166,7 +166,11 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
     ).map(unit => [unit.ID, unitRecord(unit)]),
   )
   if (first.flavour === 'ppm') tellPlaces(db, units)
-  const stays = Map.groupBy(staysOn(db, [...units.keys()], first.day), ({ unitID }) => unitID)
+  const days = [...new Set(rows.map(({ day }) => day))]
+  const stays = Map.groupBy(
+    days.flatMap(day => staysOn(db, [...units.keys()], day)),
+    ({ unitID }) => unitID,
+  )
   const tasks = readTasks(db, rows)
   const metas = checklistMetas(db, entries, labels)
   const comments = new Map(

@@ -33,8 +33,8 @@ export function reachIn(db: Database, userID: number, quorlID: number, flavour: 
 export interface Standing {
   reach: Reach
   isHers: boolean
-  /** Has the work before or after this one. */
-  hasNeighbour: boolean
+  /** Has the work before or after this one, or had this one before. */
+  hasPart: boolean
   isFree: boolean
 }
 
@@ -50,11 +50,11 @@ export interface WorkRights {
   unassign: boolean
 }
 
-export function workRights({ reach, isHers, hasNeighbour, isFree }: Standing): WorkRights {
+export function workRights({ reach, isHers, hasPart, isFree }: Standing): WorkRights {
   const takes = isHers || (isFree && reach.isOfHouse)
   const works = reach.manage || (reach.own && takes)
   return {
-    read: reach.all || (reach.own && (takes || hasNeighbour)),
+    read: reach.all || (reach.own && (takes || hasPart)),
     set: works,
     change: works,
     manage: reach.manage,

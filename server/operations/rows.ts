@@ -54,16 +54,25 @@ export const worksOfDay = (db: Database, quorlID: number, flavour: Flavour, day:
     day,
   )
 
-/** Those that somebody has to do on a day, and those that nobody has. */
-export const worksFor = (db: Database, userID: number, quorlIDs: number[], flavour: Flavour, day: Day) =>
+/** Those that somebody has to do on a day, those that nobody has, and what she is at from the evening before. */
+export const worksFor = (
+  db: Database,
+  userID: number,
+  quorlIDs: number[],
+  flavour: Flavour,
+  day: Day,
+  evening: number | null = null,
+) =>
   db.all<WorkRow>(
-    `${works} WHERE works.quorlID IN (SELECT value FROM json_each(?)) AND works.flavour = ? AND day = ?
-       AND (userID = ? OR userID IS NULL)
+    `${works} WHERE works.quorlID IN (SELECT value FROM json_each(?1)) AND works.flavour = ?2
+       AND (day = ?3 AND (userID = ?4 OR userID IS NULL)
+         OR day = ?3 - 1 AND userID = ?4 AND status IN ('in_progress', 'paused') AND since >= ?5)
      ORDER BY unitID`,
     JSON.stringify(quorlIDs),
     flavour,
     day,
     userID,
+    evening,
   )
 
 /** In the order in which they are done. */

@@ -10,10 +10,10 @@ import { productsOf } from '../core/house/tools.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { localTime } from '../core/time/localTime.ts'
-import { hour } from '../core/time/time.ts'
+import { hour, unixNow } from '../core/time/time.ts'
 import { requireDay } from './days.ts'
 import { flavour, requireWorks } from './openWork.ts'
-import { planDay } from './planning/planDay.ts'
+import { planDay, todayIn } from './planning/planDay.ts'
 import { workRecords } from './records.ts'
 import { takers } from './recipients.ts'
 import { reachIn } from './rights.ts'
@@ -71,6 +71,8 @@ interface MineRequest {
 }
 
 const noon = 12 * hour
+/** Longer before, somebody has forgotten to end it. */
+const longestWork = 6 * hour
 
 /** The day's works: somebody's own, and all of a quorl. */
 export function workLists(app: FastifyInstance) {
@@ -110,7 +112,8 @@ export function workLists(app: FastifyInstance) {
       const day = requireDay(body.day)
       for (const ID of quorlIDs) planDay(db, ID, flavour, day)
 
-      const works = worksFor(db, userID, quorlIDs, flavour, day).filter(work => {
+      const evening = day === todayIn(db, first) ? unixNow() - longestWork : null
+      const works = worksFor(db, userID, quorlIDs, flavour, day, evening).filter(work => {
         // What nobody has is for the house, not for those who help out.
         if (!work.userID && !reaches.get(work.quorlID)!.isOfHouse) return false
         return body.routineID

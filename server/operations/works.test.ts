@@ -5,7 +5,7 @@ import { openRooms } from './fixture.ts'
 import { giveWork } from './giveWork.ts'
 import { guestLeft } from './pms/guests.ts'
 import { setRoomStatus } from './changing.ts'
-import { findWork } from './rows.ts'
+import { readUnits } from './rows.ts'
 
 const states = (works: WorkGroup[]) =>
   works.map(({ workUnit, routineType, workStatus }) => `${workUnit.name} ${routineType} ${workStatus}`)
@@ -85,7 +85,7 @@ test('plans follow the guests, and what was begun stays', async () => {
     '103 inspection waiting',
     '103 housekeeping open',
   ])
-  setRoomStatus(db, findWork(db, Number(room!.ID))!, 'inspected', 1)
+  setRoomStatus(db, readUnits(db, [rooms[0]]), 'inspected', 1)
   expect(states(await all()).slice(0, 2)).toEqual(['101 inspection done', '101 housekeeping done'])
   expect((await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 3 })).error).toBe(
     'This person does not work here',

@@ -9,6 +9,13 @@ export interface AbsencePlan {
   absenceEnd?: string
 }
 
+/** Tells of an absence that has been entered, with its first and last second. */
+type Hear = (db: Database, userID: number, start: number, end: number) => unknown
+let hear: Hear = () => undefined
+
+/** What somebody has to do lies with the rooms and machines, which know of people, but not the other way round. */
+export const whenAway = (way: Hear) => void (hear = way)
+
 /** What is wrong with a planned absence, in the words of section "user". */
 export function absenceFaults(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): string[] {
   const [start, end] = [readDay(absenceStart), readDay(absenceEnd)]
@@ -27,12 +34,15 @@ export function saveAbsence(db: Database, userID: number, { absenceStart, absenc
     return db.run('DELETE FROM absences WHERE userID = ?', userID).changes > 0
   }
   const timezone = timezoneOf(db, userID)
+  const from = momentOf({ day: start, seconds: 0 }, timezone)
+  const until = momentOf({ day: end, seconds: day - 1 }, timezone)
   const { changes } = db.run(
     `INSERT INTO absences (userID, startTime, endTime) VALUES (?1, ?2, ?3)
      ON CONFLICT DO UPDATE SET startTime = ?2, endTime = ?3 WHERE startTime != ?2 OR endTime != ?3`,
     userID,
-    momentOf({ day: start, seconds: 0 }, timezone),
-    momentOf({ day: end, seconds: day - 1 }, timezone),
+    from,
+    until,
   )
+  if (changes) hear(db, userID, from, until)
   return changes > 0
 }

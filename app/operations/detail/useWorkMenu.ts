@@ -2,13 +2,14 @@ import { people } from '@/core/house/people.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
-import { getDateText, getToday } from '@/core/time/dateTexts.ts'
+import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
+import { readDay } from '@api/days.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
 import type { HousekeepingStatus } from '@api/works/rooms.ts'
 import type { WorkStep } from '@api/works/steps.ts'
@@ -155,7 +156,7 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
     })
   }
 
-  const isToday = computed(() => work.value?.date === getDateText(getToday(), '', true))
+  const isToday = computed(() => readDay(work.value?.date) === today())
 
   const managing = (): (MoreItem | false)[] => [
     { text: lang.t('Pass on', 'housekeeping'), icon: mdiAccountArrowRight, run: passOn },

@@ -1,6 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { getToday } from '@/core/time/dateTexts.ts'
-import { localDay } from '@/core/time/dates.ts'
+import { today } from '@/core/time/today.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { LabelList } from '@api/works/labels.ts'
@@ -13,7 +12,7 @@ import { roomTypesOf } from './roomTypes.ts'
 
 /** All that one must know to change the labels of a quorl. */
 export function useLabelContext(quorlID: Id, flavour: Flavour) {
-  const setup = qvFinishSetup.of({ quorlID, day: localDay(getToday()), flavour })
+  const setup = qvFinishSetup.of({ quorlID, day: today(), flavour })
   const labels = useReading(() =>
     ajax('housekeeping/labels.json').post<LabelList>({ quorlID, basicSettingsType: flavour }),
   )

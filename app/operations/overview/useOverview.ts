@@ -1,6 +1,8 @@
-import { getToday, toSeconds } from '@/core/time/dateTexts.ts'
+import { toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
+import { hotelTimezone } from '@/core/time/timeZones.ts'
 import { hasValue } from '@/core/text.ts'
+import { localTime } from '@api/localTime.ts'
 import type { WorkGroup } from '@api/works/records.ts'
 import { computed, onScopeDispose, ref } from 'vue'
 import type { WorksPlace } from '../useWorksPlace.ts'
@@ -32,7 +34,7 @@ export function useOverview(place: WorksPlace) {
   const clock = setInterval(() => (now.value = Date.now()), 60_000)
   onScopeDispose(() => clearInterval(clock))
   const seconds = computed(() => (isToday.value ? Math.round(now.value / 1000) : undefined))
-  const minutes = computed(() => seconds.value && Math.floor((seconds.value - toSeconds(getToday())) / 60))
+  const minutes = computed(() => seconds.value && Math.floor(localTime(seconds.value, hotelTimezone()).seconds / 60))
 
   /** The rooms stay as they are when only people's doings arrive. */
   const part = <Name extends keyof DayAnswers>(name: Name) => computed(() => answers.value?.[name])

@@ -50,7 +50,7 @@ export function fillMachines(db: Database) {
   db.insert('workModules', { quorlID, flavour: 'ppm', settings: JSON.stringify({ basicSettings: settings }) })
   const assets = addMachines(db, house)
   addRounds(db, house, assets)
-  planDay(db, quorlID, 'ppm', house.today, momentOf({ day: house.today, seconds: 0 }, found.timezone))
+  planDay(db, quorlID, 'ppm', house.today, { now: momentOf({ day: house.today, seconds: 0 }, found.timezone) })
   workToday(db, house)
 }
 

@@ -45,7 +45,7 @@ export function fillRooms(db: Database) {
     const words = language === defaultLanguage ? english : german
     const house = { quorlID, words, today: todayIn(db, quorlID) }
     addHouse(db, house)
-    planDay(db, quorlID, 'housekeeping', house.today, momentOf({ day: house.today, seconds: 0 }, timezone))
+    planDay(db, quorlID, 'housekeeping', house.today, { now: momentOf({ day: house.today, seconds: 0 }, timezone) })
     workMorning(db, house)
   }
 }

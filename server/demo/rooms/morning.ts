@@ -26,7 +26,7 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
   const elapsed = now - start
 
   const leaving = db.all<Stay>(
-    `SELECT stays.ID, unitID, departure FROM workUnits JOIN stays ON unitID = workUnits.ID
+    `SELECT stays.ID, unitID FROM workUnits JOIN stays ON unitID = workUnits.ID
      WHERE quorlID = ? AND departure = ? AND state = 'here' ORDER BY etd, stays.ID`,
     quorlID,
     today,

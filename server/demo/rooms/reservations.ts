@@ -45,7 +45,7 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
       })
       if (last === null && stay.arrival < today) {
         const time = momentOf({ day: stay.arrival, seconds: stay.eta * minute }, timezone)
-        guestCame(db, { ID, unitID, departure: stay.departure }, time)
+        guestCame(db, { ID, unitID }, time)
       }
     }
     if (last !== null) continue
@@ -62,6 +62,7 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
 interface OpenStay extends Stay {
   state: string
   arrival: Day
+  departure: Day
   eta: number
   etd: number
   isReady: 0 | 1

@@ -1,8 +1,9 @@
 import { hasValue } from '../../../api/common.ts'
 import type { Day } from '../../../api/days.ts'
 import type { LabelOptions } from '../../../api/works/labels.ts'
-import type { Flavour } from '../../../api/works/rooms.ts'
-import { isToDo, type WorkStatus } from '../../../api/works/steps.ts'
+import { closedState, type Flavour } from '../../../api/works/rooms.ts'
+import { isAdditional } from '../../../api/works/statusTexts.ts'
+import { isFinished, isToDo, type WorkStatus } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
@@ -11,7 +12,8 @@ import { giveWork } from '../giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
 import { pmsMeaning } from '../pms/meaning.ts'
 import { beginQuorlDay } from '../quorlDays.ts'
-import type { UnitRow } from '../rows.ts'
+import { findWork, type UnitRow } from '../rows.ts'
+import { writeStatus } from '../writeStatus.ts'
 import { allot, type Helper } from './allot.ts'
 import { comesRound } from './rounds.ts'
 import { takeBack } from './takeBack.ts'
@@ -31,6 +33,7 @@ const daysAhead = 14
 
 interface Routine {
   ID: number
+  type: string
   followUpID: number | null
 }
 
@@ -48,6 +51,7 @@ interface ExistingWork {
   roomTypeID: number
   userID: number | null
   status: WorkStatus
+  conditions: string
   isTouched: 0 | 1
 }
 
@@ -61,6 +65,13 @@ const timezoneOf = (db: Database, quorlID: number) =>
 export function dayIn(db: Database, quorlID: number, time: number): Day {
   return localTime(time, timezoneOf(db, quorlID)).day
 }
+/** Whoever is away then is away on that day. */
+export const noonOf = (db: Database, quorlID: number, day: Day): number =>
+  momentOf({ day, seconds: 12 * hour }, timezoneOf(db, quorlID))
+/** In SQL, with the names of two values. */
+export const isAway = (userID: string, moment: string) =>
+  `EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)`
+
 export const todayIn = (db: Database, quorlID: number): Day => dayIn(db, quorlID, unixNow())
 
 /** Whatever changes rooms, stays or rules calls this: the days to come follow when somebody looks at them. */
@@ -77,7 +88,14 @@ export function rulesChanged(db: Database, quorlID: number) {
  * Makes the works of a day, once, and again when something has changed since. What somebody has begun stays as it is.
  * What is past stays as it was. Tells whether there was anything to do.
  */
-export function planDay(db: Database, quorlID: number, flavour: Flavour, day: Day, now = unixNow()): boolean {
+export function planDay(
+  db: Database,
+  quorlID: number,
+  flavour: Flavour,
+  day: Day,
+  /** `askedFor` are rooms that somebody wants to be cleaned although it isn't their day. */
+  { now = unixNow(), askedFor = new Set<number>() } = {},
+): boolean {
   const today = dayIn(db, quorlID, now)
   if (day < today || day > today + daysAhead) return false
   const made = db.get<{ isStale: 0 | 1; hasBegun: 0 | 1 }>(
@@ -93,7 +111,7 @@ export function planDay(db: Database, quorlID: number, flavour: Flavour, day: Da
   return db.whenPossible(() =>
     db.transaction(() => {
       if (begins) beginDay(db, quorlID, flavour, day)
-      writeDay(db, place, plannedWorks(db, place))
+      writeDay(db, place, plannedWorks(db, place, askedFor))
       db.run(
         `INSERT INTO workDays (quorlID, flavour, day, hasBegun) VALUES (?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET isStale = 0, hasBegun = excluded.hasBegun`,
@@ -106,7 +124,7 @@ export function planDay(db: Database, quorlID: number, flavour: Flavour, day: Da
   )
 }
 
-/** Over night, occupied rooms were slept in. Maintenance that wasn't done is still to be done. */
+/** Over night, occupied rooms were slept in, and a new day asks anew who wants to be left alone. Maintenance that wasn't done is still to be done. */
 function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
   if (flavour === 'ppm') {
     // Where the next round is due already, one of them is enough: what somebody had to do with, else the older one.
@@ -130,24 +148,52 @@ function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
     return
   }
   beginQuorlDay(db, quorlID, day)
-  const used = db.all<UnitRow>(
-    `SELECT * FROM workUnits WHERE quorlID = ? AND frontOfficeStatus = 'occupied'
-       AND housekeepingStatus NOT IN ('out_of_order', 'out_of_service')`,
+  const rooms = db.all<UnitRow>(
+    "SELECT * FROM workUnits WHERE quorlID = ? AND (frontOfficeStatus = 'occupied' OR isDnd = 1)",
     quorlID,
   )
-  for (const room of used) changeRoom(db, room, { housekeepingStatus: 'dirty', lastUse: day - 1 })
+  for (const room of rooms) {
+    const isUsed = room.frontOfficeStatus === 'occupied' && !closedState(room)
+    changeRoom(db, room, { isDnd: 0, ...(isUsed && { housekeepingStatus: 'dirty', lastUse: day - 1 }) })
+  }
+  takeOver(db, quorlID, day)
 }
 
-interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'stays' | 'lastUse'> {
+/** Who is at an empty room at midnight goes on with it in the new day: it is cleaned once. */
+function takeOver(db: Database, quorlID: number, day: Day) {
+  const begun = db.all<{ ID: number; unitID: number }>(
+    `SELECT works.ID, unitID FROM works JOIN workUnits ON workUnits.ID = unitID
+     WHERE works.quorlID = ? AND flavour = 'housekeeping' AND day = ? AND status IN ('in_progress', 'paused')
+       AND frontOfficeStatus = 'vacant'`,
+    quorlID,
+    day - 1,
+  )
+  if (!begun.length) return
+  db.run(
+    `DELETE FROM works WHERE quorlID = ? AND flavour = 'housekeeping' AND day = ? AND isHandedOver = 0
+       AND unitID IN (SELECT value FROM json_each(?))
+       AND NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID)`,
+    quorlID,
+    day,
+    JSON.stringify(begun.map(({ unitID }) => unitID)),
+  )
+  db.run(
+    'UPDATE OR IGNORE works SET day = ?1 WHERE day = ?1 - 1 AND (ID IN (SELECT value FROM json_each(?2)) OR previousID IN (SELECT value FROM json_each(?2)))',
+    day,
+    JSON.stringify(begun.map(({ ID }) => ID)),
+  )
+}
+
+interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'isAskedFor' | 'stays' | 'lastUse'> {
   roomTypeID: number
   timing: string | null
   isDirty: 0 | 1
   lastUse: number | null
 }
 
-function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace): Planned[] {
+function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace, askedFor: Set<number>): Planned[] {
   const routines = db.all<Routine>(
-    'SELECT ID, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
+    'SELECT ID, type, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
     quorlID,
     flavour,
   )
@@ -182,6 +228,7 @@ function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace
       ...room,
       ...(flavour === 'ppm' && { roomType: 'commonArea' as const }),
       isDirty: Boolean(isDirty) && isToday,
+      isAskedFor: askedFor.has(room.ID),
       lastUse: lastUse ?? undefined,
       stays: stays.get(room.ID) ?? [],
     }
@@ -248,11 +295,11 @@ interface DayPlace {
 }
 
 function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
-  const { quorlID, flavour, day, isToday } = place
+  const { quorlID, flavour, day, isToday, now } = place
   const existing = new Map(
     db
       .all<ExistingWork>(
-        `SELECT ID, unitID, routineID, roomTypeID, userID, status,
+        `SELECT ID, unitID, routineID, roomTypeID, userID, status, conditions,
            isHandedOver OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched
          FROM works WHERE quorlID = ? AND flavour = ? AND day = ?`,
         quorlID,
@@ -268,11 +315,15 @@ function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
     if (!wanted.has(key) && !work.isTouched && flavour !== 'ppm') db.run('DELETE FROM works WHERE ID = ?', work.ID)
   }
 
-  const states = db.all<{ ID: number; isDnd: 0 | 1; isOccupied: 0 | 1 }>(
-    "SELECT ID, isDnd, frontOfficeStatus = 'occupied' AS isOccupied FROM workUnits WHERE quorlID = ?",
+  const states = db.all<RoomNow>(
+    `SELECT ID, isDnd, frontOfficeStatus = 'occupied' AS isOccupied, housekeepingStatus = 'dirty' AS isDirty
+     FROM workUnits WHERE quorlID = ?`,
     quorlID,
   )
   const stateOf = new Map(states.map(state => [state.ID, state]))
+  const isAgain = (work: (typeof places)[number]) =>
+    isToday && isToDoAgain(work, existing.get(keyOf(work)), stateOf.get(work.unitID)!)
+  const again = new Set(places.filter(isAgain).map(({ unitID }) => unitID))
   const followUps = new Map(places.map(one => [`${one.unitID} ${one.routine.followUpID}`, one]))
   const written = new Map<string, number>()
   const workIDs: number[] = []
@@ -282,20 +333,25 @@ function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
     const known = existing.get(keyOf(work))
     const columns = { conditions: conditions.join(), flags: flags.join(), eta, etd }
     const { isDnd, isOccupied } = stateOf.get(work.unitID)!
+    const isFollowUp = followUps.has(`${work.unitID} ${work.routineID}`)
     const waits =
-      followUps.has(`${work.unitID} ${work.routineID}`) ||
-      (conditions.includes('checkout') && !conditions.includes('stay') && (!isToday || isOccupied))
+      isFollowUp || (conditions.includes('checkout') && !conditions.includes('stay') && (!isToday || isOccupied))
     const status: WorkStatus = waits ? 'waiting' : isDnd && isToday ? 'delay' : 'open'
+    const redone = again.has(work.unitID) && isRoomWork(work.routine)
     let ID = known?.ID
     if (ID === undefined) {
       const { unitID, routineID, roomTypeID } = work
       ID = db.insert('works', { quorlID, flavour, day, unitID, routineID, roomTypeID, status, ...columns })
     } else {
-      db.update('works', ID, known!.isTouched ? columns : { ...columns, status })
+      const { isTouched, status: before } = known!
+      const isWaiting = before === 'open' || before === 'waiting' || before === 'delay'
+      const follows = redone || (flavour === 'housekeeping' && isWaiting && !isFollowUp)
+      db.update('works', ID, isTouched ? columns : { ...columns, status })
+      if (isTouched && follows && status !== before) writeStatus(db, findWork(db, ID)!, status, { time: now })
     }
     written.set(`${work.unitID} ${work.routineID}`, ID)
     workIDs.push(ID)
-    writeEntries(db, ID, work, known && isBegun(known.status))
+    writeEntries(db, ID, work, known && !redone && isBegun(known.status))
   }
   weigh(db, workIDs)
   for (const { unitID, routineID } of places) {
@@ -309,6 +365,22 @@ function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
   }
   takeBack(db, place)
   handOut(db, place)
+}
+
+interface RoomNow {
+  ID: number
+  isDnd: 0 | 1
+  isOccupied: 0 | 1
+  isDirty: 0 | 1
+}
+
+const isRoomWork = ({ type }: Routine) => type === 'housekeeping' || type === 'inspection'
+
+/** The room was cleaned for a guest who stays, and now she leaves; or somebody has used it since. */
+function isToDoAgain({ routine, flags, entries }: Planned, known: ExistingWork | undefined, room: RoomNow): boolean {
+  if (!known || !isFinished(known.status) || routine.type !== 'housekeeping' || isAdditional({ flags })) return false
+  const leaves = entries.some(({ condition }) => condition === 'checkout') && !known.conditions.includes('checkout')
+  return leaves || Boolean(room.isDirty && !room.isOccupied)
 }
 
 const isBegun = (status: WorkStatus) => !isToDo(status) && status !== 'inactive'
@@ -352,7 +424,6 @@ function writeEntries(db: Database, workID: number, { entries }: WantedWork, isB
 /** Gives what nobody has to those who are there on this day, unless people take it themselves. */
 function handOut(db: Database, { quorlID, flavour, day, now }: DayPlace) {
   if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
-  const noon = momentOf({ day, seconds: 12 * hour }, timezoneOf(db, quorlID))
   const free = db.all<{ ID: number; routineID: number; sectionID: number | null; credits: number }>(
     `SELECT works.ID, routineID, sectionID, credits FROM works JOIN workUnits ON workUnits.ID = unitID
      WHERE works.quorlID = ? AND flavour = ? AND day = ? AND userID IS NULL AND isHandedOver = 0
@@ -369,12 +440,11 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayPlace) {
              WHERE works.userID = routineStaff.userID AND day = ?2 AND works.routineID = ?1), 0) AS capacity
          FROM routineHelpers AS routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?4
          WHERE routineID = ?1 AND isActivated != '0'
-           AND NOT EXISTS (SELECT 1 FROM absences
-             WHERE absences.userID = routineStaff.userID AND ?3 BETWEEN startTime AND endTime)
+           AND NOT ${isAway('routineStaff.userID', '?3')}
          ORDER BY routineStaff.userID`,
         routineID,
         day,
-        noon,
+        noonOf(db, quorlID, day),
         quorlID,
       )
       .map(one => ({ ...one, sections: JSON.parse(one.sections) as number[] }))

@@ -18,6 +18,8 @@ export interface PlannedRoom {
   roomType: 'room' | 'commonArea'
   /** Nobody has cleaned it since it was used last. */
   isDirty: boolean
+  /** Somebody wants it to be cleaned, whatever the rules say of the day. */
+  isAskedFor?: boolean
   lastUse?: Day
   stays: PlannedStay[]
 }
@@ -94,14 +96,14 @@ const forLabelsAlone = ({ rule, wanted }: Case, labels: PlannedLabel[]): WantedE
 const comingTo = ({ rule, room, labels }: Case) => labels.filter(label => comesByItself(label, room, rule.condition))
 
 /** Not every stay is cleaned every day. What guests have chosen for themselves holds over the rule for all. */
-function entryOfStay(stay: Case): WantedEntry[] {
+function entryOfStay(stay: Case, isAskedFor = false): WantedEntry[] {
   const own = comingTo(stay)
   const intervals = stay.labels
     .filter(({ role }) => role === 'interval')
     .map(label => ({ label, isCleaned: isCleaningDay(label, stay.room) }))
     .filter(({ isCleaned }) => isCleaned !== undefined)
   const interval = intervals.find(({ label }) => label.options.isGreenOption) ?? intervals[0]
-  if (!interval) return [usual(stay, own)]
+  if (!interval || isAskedFor) return [usual(stay, own)]
 
   const { cleaningDayLabels, allowedLabels, activateChecklistOnSkippedDay } = interval.label.options
   const isAmong =
@@ -161,7 +163,7 @@ export function wantedWork(
   const cases = casesOf(room, guests)
   const entries = cases.flatMap(condition => {
     const one = caseOf(condition)
-    if (condition === 'stay') return entryOfStay(one)
+    if (condition === 'stay') return entryOfStay(one, room.isAskedFor)
     return one.rule.settingID === null ? forLabelsAlone(one, comingTo(one)) : [usual(one, comingTo(one))]
   })
   // Nobody was there for a long time, and nobody comes.

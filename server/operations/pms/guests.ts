@@ -1,14 +1,13 @@
-import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { roomIsFree } from '../changing.ts'
+import { dayIn, plansChanged } from '../planning/planDay.ts'
 import { findUnit } from '../rows.ts'
 
 export interface Stay {
   ID: number
   unitID: number
-  departure: Day
 }
 
 /** Somebody has moved in. */
@@ -19,8 +18,12 @@ export const guestCame = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
   })
 
 /** Somebody has given back the key: her room can be cleaned. */
-export const guestLeft = (db: Database, { ID, unitID, departure }: Stay, time = unixNow()) =>
+export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
   db.transaction(() => {
-    db.run("UPDATE stays SET state = 'left' WHERE ID = ?", ID)
-    roomIsFree(db, unitID, departure, time)
+    const { quorlID } = findUnit(db, unitID)!
+    const day = dayIn(db, quorlID, time)
+    // Whatever she had booked.
+    db.run("UPDATE stays SET state = 'left', departure = ? WHERE ID = ?", day, ID)
+    roomIsFree(db, unitID, day, time)
+    plansChanged(db, quorlID)
   })

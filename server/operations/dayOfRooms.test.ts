@@ -1,0 +1,132 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { WorkGroup } from '../../api/works/records.ts'
+import { dayOf, momentOf } from '../core/time/localTime.ts'
+import { saveAbsence } from '../user/absencePlan.ts'
+import { openRooms } from './fixture.ts'
+import { guestCame, guestLeft } from './pms/guests.ts'
+import { dayText } from './records.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
+const goTo = (hours: number, day = today) =>
+  void vi.setSystemTime(momentOf({ day, seconds: hours * 3600 }, 'Europe/London') * 1000)
+
+async function openDay() {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(7)
+  const hotel = await openRooms()
+  const { db, ann, call, rooms, step } = hotel
+  return {
+    ...hotel,
+    /** "101 dirty: open, waiting" is a room, and its cleaning and inspection on a day. */
+    async told(day = today): Promise<string[]> {
+      const asked = { quorlID: 1, day: dayText(day), basicSettingsType: 'housekeeping' }
+      const { workList } = (await call(ann, 'works.json', asked)) as { workList: WorkGroup[] }
+      return rooms.map(unitID => {
+        const works = workList.filter(work => work.unitID === unitID).sort(work => (work.previousWorkID ? 1 : -1))
+        const { name, housekeepingStatus } = db.get<{ name: string; housekeepingStatus: string }>(
+          'SELECT name, housekeepingStatus FROM workUnits WHERE ID = ?',
+          unitID,
+        )!
+        return `${name} ${housekeepingStatus}: ${works.map(({ workStatus }) => workStatus).join(', ')}`
+      })
+    },
+    async clean(who: object, work: { ID: unknown }) {
+      await step(who, work, 'in_progress')
+      await step(who, work, 'done')
+    },
+    setStatus: (who: object, unitID: unknown, housekeepingStatus: string) =>
+      call(who, 'workUnit/setStatus', { fromWorkID: '', unitID, housekeepingStatus }),
+  }
+}
+
+test('a room is cleaned again after each guest who leaves, whenever she does', async () => {
+  const { db, ben, mine, told, clean, leaving, rooms } = await openDay()
+  const [staying, changing] = await mine(ben, 2)
+  await clean(ben, staying!)
+  expect(await told()).toEqual([
+    '101 clean: inspection_pending, open',
+    '102 dirty: waiting, waiting',
+    '103 inspected: ',
+  ])
+  goTo(11)
+  const stay = db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!
+  guestLeft(db, stay)
+  expect((await told())[0]).toBe('101 dirty: open, waiting')
+  expect((await mine(ben, 2))[0]).toMatchObject({ ID: staying!.ID, conditions: ['checkout'] })
+
+  // Somebody found the next room empty before the front desk heard of it.
+  await clean(ben, changing!)
+  goTo(12)
+  guestLeft(db, leaving)
+  expect((await told())[1]).toBe('102 clean: inspection_pending, open')
+  const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
+  goTo(15)
+  guestCame(db, next)
+  goTo(17)
+  guestLeft(db, next)
+  expect((await told())[1]).toBe('102 dirty: open, waiting')
+})
+
+test('a supervisor gives rooms another state, also where nothing is to be done', async () => {
+  const { ann, ben, told, setStatus, rooms } = await openDay()
+  const [first, , empty] = rooms
+  expect((await setStatus(ben, empty, 'dirty')).success).toBe(false)
+  await setStatus(ann, empty, 'out_of_service')
+  expect((await told())[2]).toBe('103 out_of_service: ')
+  goTo(7, today + 1)
+  expect((await told(today + 1))[2]).toBe('103 out_of_service: ')
+  expect((await setStatus(ann, [first, empty], 'dirty')).success).toBe(true)
+  expect(await told(today + 1)).toEqual([
+    '101 dirty: open, waiting',
+    '102 dirty: waiting, waiting',
+    '103 dirty: open, waiting',
+  ])
+  await setStatus(ann, rooms, 'inspected')
+  expect(await told(today + 1)).toEqual(rooms.map((_, at) => `10${at + 1} inspected: done, done`))
+})
+
+test('what was begun before midnight is finished after it, and nothing else of that day', async () => {
+  const { db, ben, mine, told, step, leaving } = await openDay()
+  goTo(12)
+  guestLeft(db, leaving)
+  goTo(23)
+  const [empty, occupied] = await mine(ben, 2)
+  expect([empty!.workUnit.name, occupied!.workUnit.name]).toEqual(['102', '101'])
+  await step(ben, empty!, 'in_progress')
+  await step(ben, occupied!, 'in_progress')
+  goTo(0.5, today + 1)
+  expect(await told(today + 1)).toEqual([
+    '101 dirty: open, waiting',
+    '102 dirty: in_progress, waiting',
+    '103 inspected: ',
+  ])
+  const list = await mine(ben, 2, { day: dayText(today + 1) })
+  expect(list.map(({ ID, date }) => [ID, date])).toContainEqual([occupied!.ID, dayText(today)])
+  for (const work of [empty!, occupied!]) expect((await step(ben, work, 'done')).success).toBe(true)
+  expect((await told(today + 1)).slice(0, 2)).toEqual([
+    '101 dirty: open, waiting',
+    '102 clean: inspection_pending, open',
+  ])
+  expect(await step(ben, occupied!, 'open')).toMatchObject({ success: false })
+})
+
+test('whoever reports sick leaves what she has not begun to the others', async () => {
+  const { db, ann, ben, cleaning, mine, step, call } = await openDay()
+  const [begun, open] = await mine(ben, 2)
+  await step(ben, begun!, 'in_progress')
+  await call(ann, 'work/passOnWork', { workID: [open!.ID], userID: 2 })
+  db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })
+  const day = dayText(today)
+  const candidates = async () => {
+    const { result } = await call(ann, 'work/userCredits.json', { quorlID: 1, day, routineID: cleaning })
+    return Object.keys(result.creditsCapacity)
+  }
+  expect(await candidates()).toEqual(['2', '4'])
+  saveAbsence(db, 2, { absenceStart: day, absenceEnd: day })
+  expect(await candidates()).toEqual(['4'])
+  expect((await mine(ann, 4)).map(({ ID, userID }) => [ID, userID])).toEqual([[open!.ID, 4]])
+  expect((await mine(ben, 2)).map(({ ID }) => ID)).toEqual([begun!.ID])
+  expect((await call(ben, 'work/details', { workID: open!.ID })).work).toMatchObject({ userID: 4 })
+})

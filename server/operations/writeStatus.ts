@@ -1,0 +1,43 @@
+import type { WorkFlag } from '../../api/works/records.ts'
+import { isAdditional } from '../../api/works/statusTexts.ts'
+import { isFinished, type WorkStatus } from '../../api/works/steps.ts'
+import type { Database } from '../core/data/database.ts'
+import { unixNow } from '../core/time/time.ts'
+import { keepPlan } from './quorlDays.ts'
+import type { WorkRow } from './rows.ts'
+
+interface Change {
+  /** The word that is kept, where it isn't the new state. */
+  newStatus?: string
+  userID?: number | null
+  /** Markup: why it was sent back. */
+  result?: string | null
+  time?: number
+}
+
+/** Keeps a new state, and who brought it about. Nobody did where it follows from something else. */
+export function writeStatus(
+  db: Database,
+  work: WorkRow,
+  status: WorkStatus,
+  { newStatus = status, userID = null, result = null, time = unixNow() }: Change = {},
+) {
+  db.update('works', work.ID, { status, since: time })
+  db.insert('workChanges', {
+    workID: work.ID,
+    newStatus,
+    userID,
+    result,
+    conditions: work.conditions,
+    createTime: time,
+  })
+  // Whoever cleans the lobby at night doesn't begin the day of the rooms.
+  const isRoomCleaned = makes(work) === 'clean' && work.conditions !== 'commonArea'
+  if (isRoomCleaned && (status === 'in_progress' || isFinished(status))) keepPlan(db, work.quorlID, work.day)
+}
+
+/** What finished work makes of a room. */
+export function makes({ routineType, flags }: WorkRow): 'clean' | 'inspected' | undefined {
+  if (isAdditional({ flags: flags.split(',') as WorkFlag[] })) return undefined
+  return routineType === 'housekeeping' ? 'clean' : routineType === 'inspection' ? 'inspected' : undefined
+}
