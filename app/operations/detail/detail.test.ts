@@ -22,8 +22,7 @@ test.each<[WorkStep[], WorkStep | undefined, WorkStep | undefined, WorkStep[]]>(
   [['done', 'paused', 'delay', 'abort'], 'done', 'paused', ['delay', 'abort']],
   [['done', 'paused', 'rework', 'abort'], 'done', 'rework', ['paused', 'abort']],
   [['in_progress', 'remove_dnd'], 'in_progress', 'remove_dnd', []],
-  // Nothing that undoes it comes up where "Clean" was.
-  [['open', 'delay'], undefined, 'delay', ['open']],
+  [['open', 'delay'], undefined, 'open', ['delay']],
   [['open'], undefined, 'open', []],
 ])('of %j the main one is %s, beside it stands %s', (steps, main, beside, others) => {
   expect(footOf(steps)).toEqual({ main, beside, others })

@@ -52,11 +52,10 @@ export const stepText = (step: WorkStep, work: Pick<WorkGroup, 'flags' | 'routin
   ({ ...forAll, ...byKind[kindOfWork(work)] })[step]()
 
 /** What stands beside the main button, the most wanted first. */
-const besides: WorkStep[] = ['rework', 'paused', 'remove_dnd', 'delay', 'open']
+const besides: WorkStep[] = ['rework', 'paused', 'remove_dnd', 'open', 'delay']
 
 /**
- * The next step lies under the thumb, one other beside it, the rest in the menu. What is finished has no next step:
- * whoever taps twice on "Clean" must not hit "Dirty".
+ * The next step lies under the thumb, one other beside it, the rest in the menu. What is finished has no next step.
  */
 export function footOf(steps: WorkStep[]) {
   const main = steps.find(step => step === 'done' || step === 'in_progress')

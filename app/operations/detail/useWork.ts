@@ -1,5 +1,6 @@
 import { isOnline } from '@/core/requests/network.ts'
 import { user } from '@/core/session/user.ts'
+import { today } from '@/core/time/today.ts'
 import { inBackground } from '@/device/lifecycle.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import { hasValue, type Id } from '@api/common.ts'
@@ -41,6 +42,7 @@ export function useWork(flavour: Flavour, workID: Id) {
   const needsTag = computed(() =>
     Boolean(answer.value?.mobileTags.length && hasValue(house.value?.basicSettings.forceMobileTagIfAvailable)),
   )
+  const isOver = computed(() => flavour === 'housekeeping' && readDay(work.value?.date)! < today())
   const standing = computed(() => {
     if (!work.value || !answer.value) return undefined
     const { workStatus, workUnit, previousWork } = work.value
@@ -54,6 +56,7 @@ export function useWork(flavour: Flavour, workID: Id) {
       previous: previousWork?.workStatus,
       isOccupied: workUnit.frontOfficeStatus === 'occupied',
       isDnd: workUnit.roomStatus.split(',').includes('dnd'),
+      isOver: isOver.value,
     }
   })
 
@@ -67,8 +70,10 @@ export function useWork(flavour: Flavour, workID: Id) {
     /** Whether a scan at the door means that she begins now. */
     mayBegin: computed(() => {
       const { status, maySet } = standing.value ?? {}
-      return Boolean(maySet && status && (isToDo(status) || status === 'paused'))
+      return Boolean(maySet && status && ((isToDo(status) && !isOver.value) || status === 'paused'))
     }),
+    /** Its day has passed. */
+    isOver,
     mayManage,
     mayOverlook: computed(() => Boolean(work.value && mayOverlook(flavour, work.value.quorlID))),
     isOwn: computed(() => String(work.value?.userID) === String(user.get()?.ID)),
