@@ -54,7 +54,7 @@ export interface WorkUnit extends RoomStates {
   /** 0 without one. */
   sectionID: Id
   activationStatus: 'activated' | 'deactivated'
-  /** Where an asset stands, as lists of maintenance tell it. */
+  /** Where an asset stands, as maintenance tells it. */
   locationID?: Id
   /** Told of a machine on the screen of its work. */
   asset?: QuestAsset

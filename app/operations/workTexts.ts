@@ -1,4 +1,5 @@
 import { roomLocations } from '@/core/house/trees.ts'
+import type { IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import type { Tone } from '@/ui/marks.ts'
 import type { WorkEntry, WorkGroup } from '@api/works/records.ts'
 import type { Condition, WorkUnit } from '@api/works/rooms.ts'
@@ -7,6 +8,15 @@ import type { WorkStatus } from '@api/works/steps.ts'
 /** A room's own name, else that of its place. */
 export const unitName = ({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string =>
   name || (type === 'location' && roomLocations.find(objID)?.name) || ''
+
+/** Where what is found there is reported: a room, or the place of a machine with its name. */
+export const placeOfUnit = ({
+  name,
+  type,
+  objID,
+  locationID,
+}: WorkUnit): Pick<IntentInfos, 'locationID' | 'locExtra'> =>
+  type === 'location' ? { locationID: objID } : { locationID, locExtra: name }
 
 export const statusTones: Record<WorkStatus, Tone> = {
   open: 'open',

@@ -27,6 +27,7 @@ import {
   readTasks,
   reservationRecord,
   staysOn,
+  tellPlaces,
   unitRecord,
   type EntryRow,
   type LabelRow,
@@ -76,6 +77,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
   const place = placeOfWork(work)
   const files = poolsOf(db, place).get('') ?? noFiles
   const unit = unitRecord(findUnit(db, work.unitID)!)
+  if (unit.type === 'asset') tellPlaces(db, new Map([[work.unitID, unit]]))
   const all = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
 
   const entryRecord = (entry: EntryRow): WorkEntry => {

@@ -209,7 +209,7 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
 }
 
 /** Whoever goes to a machine has to know where it is. */
-function tellPlaces(db: Database, units: Map<number, WorkUnit>) {
+export function tellPlaces(db: Database, units: Map<number, WorkUnit>) {
   const rows = db.all<{ unitID: number; locationID: number }>(
     `SELECT workUnits.ID AS unitID, locationID FROM workUnits JOIN assets ON assets.ID = objID
      WHERE type = 'asset' AND locationID IS NOT NULL AND workUnits.ID IN (SELECT value FROM json_each(?))`,

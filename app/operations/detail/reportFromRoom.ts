@@ -7,7 +7,7 @@ import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { WorkDetails } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
-import { unitName } from '../workTexts.ts'
+import { placeOfUnit, unitName } from '../workTexts.ts'
 
 /** What can be reported from a room, the most usual first. */
 const reported = ['REPAIR', 'GUEST', 'TASK', 'WALK', 'INSPECTION']
@@ -22,8 +22,7 @@ export async function createTm(type: string, work: WorkDetails, flavour: Flavour
     quorlID,
     type,
     subject: { ...work, itemType: 'qvWorkGroup', basicSettingsType: flavour, title: unitName(workUnit) },
-    // A machine has no room location of its own.
-    ...(workUnit.type === 'location' && { locationID: workUnit.objID }),
+    ...placeOfUnit(workUnit),
     preventOpening: true,
   })
   if (!stavoraIntent.handle(intent)) return

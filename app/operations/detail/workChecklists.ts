@@ -6,6 +6,7 @@ import { metaOf } from '@api/quests.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
 import type { WorkDetails, WorkEntry, WorkLabel } from '@api/works/records.ts'
 import type { Condition, Flavour } from '@api/works/rooms.ts'
+import { placeOfUnit } from '../workTexts.ts'
 
 export interface WorkChecklist {
   api: ChecklistApi
@@ -50,7 +51,7 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
       checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(atMachine) },
       responses: source.clResponses ?? [],
       recipients: Object.fromEntries(people.map(ID => [ID, { roles: ['recipient'] }])),
-      ...(workUnit.type === 'location' && { locationID: workUnit.objID }),
+      ...placeOfUnit(workUnit),
       ...(reader.allowCheck && { allowCheck: reader.allowCheck }),
     }
     return api

@@ -21,6 +21,8 @@ export interface ChecklistApi {
   recipients: ChecklistRoleMap
   /** Where the entry is, for what is created from an answer. */
   locationID?: Id
+  /** What has no place of its own there, such as a machine. */
+  locExtra?: string
   /** The files of answers can be renamed and taken off. */
   mayEditFiles?: boolean
   /** Where one tells which tags hang at the checkpoints, for those who may. */

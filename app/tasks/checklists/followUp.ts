@@ -17,9 +17,11 @@ export function followUpKind(quest: Quest): FollowUpKind | undefined {
 
 const trees = { repair: repairType, guest: guestRequestTypes, task: taskCategories, handover: repairType }
 
-function placeFor({ checklist, locationID }: ChecklistApi, quest: Quest): Pick<IntentInfos, 'locationID' | 'locName'> {
+type Place = Pick<IntentInfos, 'locationID' | 'locExtra' | 'locName'>
+
+function placeFor({ checklist, locationID, locExtra }: ChecklistApi, quest: Quest): Place {
   const { locationOption } = metaOf(quest)
-  if (locationOption === 'task') return { locationID }
+  if (locationOption === 'task') return { locationID, ...(locExtra && { locExtra }) }
   if (locationOption === 'custom') return { locationID: locationOf(quest)[0]?.ID }
   if (locationOption !== 'checkpoint') return {}
   const above = checklist.quests.slice(0, checklist.quests.indexOf(quest)).findLast(isCheckpoint)
