@@ -14,7 +14,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, idOrNull, record, single, text, textOrNull, time } from '../core/requests/schemas.ts'
 import { labelRecord, labelsOfQuorl, labelWithChecklists, type LabelRow } from './labels.ts'
-import { flavour } from './openWork.ts'
+import { flavour, requireWorks } from './openWork.ts'
 import { rulesChanged } from './planning/planDay.ts'
 
 const ids = { type: 'array', items: id, maxItems: 10_000 }
@@ -88,7 +88,7 @@ const checklistsOf = ({ checklistID, activeRoutines }: HousekeepingLabel): numbe
     .map(Number)
     .filter(Boolean)
 
-/** How supervisors keep the labels of rooms and machines. */
+/** The labels of rooms and machines: supervisors plan by them, administrators keep them. */
 export function labelRoutes(app: FastifyInstance) {
   const { db } = app
   const labelOf = (quorlID: Id, ID: Id) =>
@@ -169,7 +169,7 @@ export function labelRoutes(app: FastifyInstance) {
     { schema: { body: record({ quorlID: id }, { basicSettingsType: flavour }) } },
     (request): LabelList => {
       const type = request.body.basicSettingsType ?? 'housekeeping'
-      const quorlID = requireRight(request, request.body.quorlID, type, 'administrate')
+      const quorlID = requireWorks(request, request.body.quorlID, type, 'manage')
       return { success: true, labels: labelsOfQuorl(db, quorlID, type).map(row => labelWithChecklists(db, row)) }
     },
   )

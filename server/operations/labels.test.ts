@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { grant } from '../core/house/usualRights.ts'
 import { openRooms } from './fixture.ts'
 import { dayText } from './records.ts'
 
@@ -74,6 +75,13 @@ test('only administrators keep labels, and neither overwrites the other', async 
     'Fruit basket',
     'Pear',
   ])
+  // Whoever plans by them reads them.
+  expect((await call(ben, 'labels.json', { quorlID: 1 })).success).toBe(false)
+  const groupID = db.insert('groups', { quorlID: 1, name: 'Supervisors' })
+  db.insert('groupMembers', { groupID, userID: 2 })
+  grant(db, 1, groupID, { housekeeping: ['manage'] })
+  expect((await call(ben, 'labels.json', { quorlID: 1 })).labels).toHaveLength(2)
+  expect((await save(every2Days, ben)).success).toBe(false)
 })
 
 test('what somebody has switched on by hand outlives every new plan', async () => {

@@ -8,7 +8,7 @@ import { mayInQuorl } from '../flavours.ts'
 
 /** For the menu of a supervisor's day. */
 export const labelsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] =>
-  mayInQuorl(flavour, quorlID, 'administrate')
+  mayInQuorl(flavour, quorlID, 'manage', 'administrate')
     ? [
         {
           text: lang.t('Labels', 'housekeeping'),
