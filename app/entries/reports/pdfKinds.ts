@@ -14,6 +14,8 @@ const partTexts = {
   showDone: () => lang.t('What is done, too', 'housekeeping'),
   newPagePerUser: () => lang.t('A page for each person', 'housekeeping'),
   creditsTotal: () => lang.t('Sum of credits', 'housekeeping'),
+  creditsDone: () => lang.t('Credits of what is done', 'housekeeping'),
+  checklists: () => lang.t('Checklists', 'checklist'),
 }
 
 export type PrintedPart = keyof typeof partTexts
@@ -64,8 +66,17 @@ const kinds = {
   works: {
     module: 'housekeeping',
     larger: 0,
-    parts: ['labels', 'showAssignedOnly', 'showDone', 'newPagePerUser', 'creditsTotal'],
-    options: { showAssignedOnly: true, newPagePerUser: true, creditsTotal: true },
+    parts: [
+      'labels',
+      'checklists',
+      'comments',
+      'showAssignedOnly',
+      'showDone',
+      'newPagePerUser',
+      'creditsTotal',
+      'creditsDone',
+    ],
+    options: { showAssignedOnly: true, newPagePerUser: true, creditsTotal: true, creditsDone: true },
   },
   minibar: { module: 'housekeeping', larger: 4, parts: [] },
   workDays: { module: 'housekeeping', larger: 0, parts: [] },

@@ -25,13 +25,13 @@ export interface PrintedDay {
 }
 
 /** The day's works as lists for those who do them: all, or those of one person or kind. */
-function workList({ day, quorlID, group, routines, userIDs }: PrintedDay): ReportOffer {
+function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDay): ReportOffer {
   const all = { value: '', label: lang.t('All', 'housekeeping') }
   return {
     headline: lang.t('PDF Options', 'pdf'),
     formats: ['pdf'],
     print: { kind: 'works', quorlID },
-    chosen: { userID: '', routineID: '' },
+    chosen: { userID: '', routineID: '', roomType: '' },
     fields: () => [
       userIDs.length > 1 && {
         name: 'userID',
@@ -45,14 +45,25 @@ function workList({ day, quorlID, group, routines, userIDs }: PrintedDay): Repor
         label: lang.t('Workflow', 'housekeeping'),
         options: [all, ...routines.map(({ ID, name }) => ({ value: String(ID), label: name }))],
       },
+      flavour === 'housekeeping' && {
+        name: 'roomType',
+        type: 'choice',
+        label: lang.t('Rooms', 'housekeeping'),
+        options: [
+          all,
+          { value: 'room', label: lang.t('Guest rooms', 'housekeeping') },
+          { value: 'commonArea', label: lang.t('Common areas', 'housekeeping') },
+        ],
+      },
     ],
-    request({ userID, routineID }) {
+    request({ userID, routineID, roomType }) {
       const query = new URLSearchParams({
         day: getDateText(onDay(day), '', true),
         routineGroup: group,
         quorlID: String(quorlID),
         ...(userID && { userID }),
         ...(routineID && { routineID }),
+        ...(roomType && { roomType }),
       })
       return { path: `housekeeping/allocatedWork/pdf?${query}` }
     },

@@ -1,6 +1,7 @@
 import type { Id } from '../../../api/common.ts'
 import { hasValue } from '../../../api/common.ts'
 import type { WorkGroup } from '../../../api/works/records.ts'
+import type { WorkUnit } from '../../../api/works/rooms.ts'
 import { isFinished } from '../../../api/works/steps.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { inPieces } from '../../core/aside/aside.ts'
@@ -14,6 +15,7 @@ import { requireWorks } from '../openWork.ts'
 import { planDay } from '../planning/planDay.ts'
 import { workRecords } from '../records.ts'
 import { worksOfDay } from '../rows.ts'
+import { checklistsBelow, commentsBelow } from './rowDetails.ts'
 import { clockText, wordsOf } from './words.ts'
 
 interface Asked {
@@ -22,6 +24,8 @@ interface Asked {
   routineGroup?: string
   userID?: Id
   routineID?: Id
+  /** Only guest rooms, or only common areas. */
+  roomType?: WorkUnit['roomType']
 }
 
 /** The day's works, one person after the other: for whoever goes round with a clipboard. */
@@ -30,14 +34,17 @@ export const dayList: PaperReport<Asked> = {
   caption: ({ t }) => t('Work list', 'housekeeping'),
   group: 'housekeeping',
   accessedType: 'housekeeping',
-  asked: record({ day: text(10), quorlID: id }, { routineGroup: text(100), userID: id, routineID: id }),
-  paper(reader, { routineGroup, userID, routineID, pdfOption, ...asked }) {
+  asked: record(
+    { day: text(10), quorlID: id },
+    { routineGroup: text(100), userID: id, routineID: id, roomType: { enum: ['room', 'commonArea'] } },
+  ),
+  paper(reader, { routineGroup, userID, routineID, roomType, pdfOption, ...wanted }) {
     const { texts, timezone } = reader
     const { db } = reader.server
     const { t } = texts
     const flavour = routineGroup === 'ppm' ? 'ppm' : 'housekeeping'
-    const quorlID = requireWorks(reader, asked.quorlID, flavour, 'all')
-    const day = requireDay(asked.day)
+    const quorlID = requireWorks(reader, wanted.quorlID, flavour, 'all')
+    const day = requireDay(wanted.day)
     planDay(db, quorlID, flavour, day)
     const words = wordsOf(db, quorlID, flavour, texts)
     const option = (name: string) => hasValue(pdfOption[name])
@@ -45,20 +52,35 @@ export const dayList: PaperReport<Asked> = {
     const inGroup = new Set(
       words.routines.flatMap(({ ID, stepGroup }) => (!routineGroup || stepGroup === routineGroup ? ID : [])),
     )
+    const rooms = new Set(
+      db
+        .all<{ ID: number }>('SELECT ID FROM workUnits WHERE quorlID = ? AND roomType = ?', quorlID, roomType ?? '')
+        .map(({ ID }) => ID),
+    )
+    const asked = worksOfDay(db, quorlID, flavour, day).filter(
+      work =>
+        inGroup.has(work.routineID) &&
+        (!routineID || work.routineID === Number(routineID)) &&
+        (!roomType || rooms.has(work.unitID)) &&
+        (!userID || work.userID === Number(userID)),
+    )
     const works = workRecords(
       db,
-      worksOfDay(db, quorlID, flavour, day).filter(
-        work =>
-          inGroup.has(work.routineID) &&
-          (!routineID || work.routineID === Number(routineID)) &&
-          (!userID || work.userID === Number(userID)) &&
-          (option('showDone') || !isFinished(work.status)) &&
-          (!option('showAssignedOnly') || work.userID),
+      asked.filter(
+        work => (option('showDone') || !isFinished(work.status)) && (!option('showAssignedOnly') || work.userID),
       ),
     )
+    const details = [
+      ...(option('checklists') ? [checklistsBelow(db, works)] : []),
+      ...(option('comments') ? [commentsBelow(db, works, texts, timezone)] : []),
+    ]
     const names = namesOf(db, { people: works.map(one => one.userID) }, texts, timezone)
     const labels = new Map(labelsOfQuorl(db, quorlID, flavour).map(({ ID, name }) => [ID, name]))
 
+    const detailsOf = (work: WorkGroup): TableCell[][] => {
+      const stack = details.flatMap(one => one.get(Number(work.ID)) ?? [])
+      return stack.length ? [[{ stack, colSpan: head.length, margin: [12, 0, 0, 4] }]] : []
+    }
     const row = (work: WorkGroup): TableCell[] => {
       const entries = Object.values(work.works)
       const notes = entries.flatMap(({ condition, fromUnitStatus }) =>
@@ -87,7 +109,7 @@ export const dayList: PaperReport<Asked> = {
       t('Notes', 'housekeeping'),
       t('Credits', 'housekeeping'),
     ].map((text): TableCell => ({ text, bold: true }))
-    const sum = (list: WorkGroup[]) => list.reduce((all, { credits }) => all + credits, 0)
+    const sum = (list: { credits: number }[]) => list.reduce((all, { credits }) => all + credits, 0)
 
     const people = [...Map.groupBy(works, work => Number(work.userID))].sort(
       ([a], [b]) => Number(!a) - Number(!b) || a - b,
@@ -98,13 +120,22 @@ export const dayList: PaperReport<Asked> = {
         style: 'heading',
         ...(at && option('newPagePerUser') && { pageBreak: 'before' as const }),
       }
-      const totals = option('creditsTotal')
-        ? [{ text: `${t('Credits', 'housekeeping')}: ${sum(own)}`, style: 'quiet' }]
-        : []
-      const table = { headerRows: 1, widths: [40, 90, '*', 55, 45, '*', 45], body: [head, ...own.map(row)] }
+      // Also of those that aren't printed.
+      const hers = asked.filter(work => Number(work.userID) === person)
+      const done = hers.filter(({ status }) => isFinished(status))
+      const credits = [
+        ...(option('creditsTotal') ? [`${t('Credits', 'housekeeping')}: ${sum(hers)}`] : []),
+        ...(option('creditsDone') ? [`${t('Done', 'housekeeping')}: ${sum(done)}`] : []),
+      ]
+      const totals = credits.length ? [{ text: credits.join(' · '), style: 'quiet' }] : []
+      const table = {
+        headerRows: 1,
+        widths: [40, 90, '*', 55, 45, '*', 45],
+        body: [head, ...own.flatMap(work => [row(work), ...detailsOf(work)])],
+      }
       return [heading, { table, layout: 'rows' }, ...totals]
     })
-    const title = `${t('Work list', 'housekeeping')} ${asked.day}`
+    const title = `${t('Work list', 'housekeeping')} ${wanted.day}`
     const none = works.length ? [] : [t('There is nothing to do for you on this day.', 'housekeeping')]
     return { title, parts: inPieces<PdfPart>([{ text: title, style: 'title' }, ...none, ...parts], 20) }
   },

@@ -1,0 +1,73 @@
+import { isHeadline } from '../../../api/quests.ts'
+import type { WorkGroup } from '../../../api/works/records.ts'
+import type { Content, ContentText } from 'pdfmake/interfaces.js'
+import { readChecklist } from '../../checklists/checklists.ts'
+import { responsesOfAll } from '../../checklists/responses.ts'
+import type { Database } from '../../core/data/database.ts'
+import type { Texts } from '../../core/texts.ts'
+import { plainText } from '../../entries/richText.ts'
+import { namesOf } from '../../core/house/names.ts'
+import { questTitle } from '../../tasks/paper/quests.ts'
+import { entriesOf, labelsOf } from '../records.ts'
+
+const idsOf = (works: WorkGroup[]) => works.map(({ ID }) => Number(ID))
+
+/** The checklists of works, to be ticked on paper where that isn't done yet. */
+export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, Content[]> {
+  const entries = entriesOf(db, idsOf(works))
+  const workOf = new Map(entries.map(({ ID, workID }) => [ID, workID]))
+  const labels = labelsOf(db, [...workOf.keys()])
+  const answers = responsesOfAll(
+    db,
+    'workGroup',
+    entries.map(({ ID, workID }) => ({ ID: workID, dayID: ID })),
+  )
+  const known = new Map<number, ReturnType<typeof readChecklist>>()
+  const read = (ID: number) => {
+    if (!known.has(ID)) known.set(ID, readChecklist(db, ID))
+    return known.get(ID)
+  }
+  const marks: Record<string, string> = { done: '☑', problem: '☒', skipped: '–' }
+  const below = new Map<number, Content[]>()
+  const lists = [
+    ...entries.map(({ ID: entryID, checklistID }) => ({ entryID, checklistID })),
+    ...labels.map(({ entryID, checklistID }) => ({ entryID, checklistID })),
+  ]
+  for (const { entryID, checklistID } of lists) {
+    const quests = (checklistID && read(checklistID)?.quests) || []
+    if (!quests.length) continue
+    const workID = workOf.get(entryID)!
+    const given = new Map(answers.get(`${workID} ${entryID}`)?.map(({ questID, state }) => [questID, state]))
+    const items = quests.map((quest): ContentText =>
+      isHeadline(quest)
+        ? { text: `${questTitle(quest)}   `, bold: true }
+        : { text: `${marks[given.get(quest.ID) ?? ''] ?? '☐'}\u00A0${questTitle(quest)}   ` },
+    )
+    below.set(workID, [...(below.get(workID) ?? []), { text: items }])
+  }
+  return below
+}
+
+/** What people wrote to works. */
+export function commentsBelow(
+  db: Database,
+  works: WorkGroup[],
+  texts: Texts,
+  timezone: string,
+): Map<number, Content[]> {
+  const rows = db.all<{ workID: number; createrID: number; text: string; contentType: string }>(
+    `SELECT entryID AS workID, createrID, text, contentType FROM commentThreads JOIN comments ON threadID = commentThreads.ID
+     WHERE kind = 'workGroup' AND entryID IN (SELECT value FROM json_each(?)) ORDER BY comments.ID`,
+    JSON.stringify(idsOf(works)),
+  )
+  const names = namesOf(db, { people: rows.map(({ createrID }) => createrID) }, texts, timezone)
+  const below = Map.groupBy(rows, ({ workID }) => workID)
+  return new Map(
+    [...below].map(([workID, own]) => [
+      workID,
+      own.map(({ createrID, text, contentType }) => ({
+        text: `${names.person(createrID)}: ${contentType === 'text/html' ? plainText(text) : text}`,
+      })),
+    ]),
+  )
+}
