@@ -13,6 +13,8 @@ export interface SessionUser {
   homequorlID: Id
   /** "home" or the key of an area. */
   startingPage?: string
+  /** What she mostly works with: it stands at the top of her menu. */
+  firstModule?: 'housekeeping'
   /** "external" for people from outside. */
   role?: string
   isAdmin?: boolean

@@ -1,10 +1,12 @@
 import { afterPaint } from '@/core/afterPaint.ts'
+import { rights } from '@/core/house/rights.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { lazyModule } from '@/core/pages/lazy.ts'
 import { addressOfAction } from '@/core/pages/openActivity.ts'
 import { router } from '@/core/pages/router.ts'
 import { autoLogin } from '@/core/session/autoLogin.ts'
 import { user } from '@/core/session/user.ts'
+import { mayInQuorl, worksQuorls } from '@/operations/flavours.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Area } from '@api/entryTypes.ts'
 import type { NavigationGuard, RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
@@ -49,6 +51,16 @@ const needsSession: NavigationGuard = async to => {
 /** The menu closes: then a whole list may take its time. An entry is drawn in steps by itself. */
 const showsTapFirst: NavigationGuard = async (_to, from) => {
   if (from.matched.length && !appHistory.isStepping()) await afterPaint()
+}
+
+/** Whoever oversees the rooms begins with all of them. Links to her own work say more than this address. */
+const overviewFirst: NavigationGuard = async ({ query }) => {
+  if (Object.keys(query).length) return true
+  await rights.ready().catch(() => undefined)
+  const oversees = worksQuorls('housekeeping').some(({ ID }) =>
+    mayInQuorl('housekeeping', ID, 'manage', 'administrate'),
+  )
+  return oversees ? { path: '/housekeeping/overview', replace: true } : true
 }
 
 const startsWithSession: NavigationGuard = async () => {
@@ -147,7 +159,10 @@ const ofAreas: Record<Area, RouteRecordRaw[]> = {
     screen('/guest/edit/:taskID/:dayID/:type/:editMode?', taskForm),
   ],
   housekeeping: [
-    screen('/housekeeping', workList, true, { flavour: 'housekeeping' }),
+    {
+      ...screen('/housekeeping', workList, true, { flavour: 'housekeeping' }),
+      beforeEnter: [needsSession, overviewFirst, showsTapFirst],
+    },
     screen('/housekeeping/detail/:id', workDetail, true, { flavour: 'housekeeping' }),
     screen('/housekeeping/overview', dayOverview, true, { flavour: 'housekeeping' }),
     screen('/minibar/config/:quorlID', () => import('@/operations/minibar/MinibarConfigListCtrl.vue')),

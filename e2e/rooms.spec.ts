@@ -54,6 +54,7 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
   const rosa = await (await browser.newContext({ baseURL, viewport: { width: 1280, height: 800 } })).newPage()
   await signIn('housekeeping', rosa)
   await rosa.goto('/#!/housekeeping')
+  await rosa.getByRole('link', { name: 'My work' }).click()
   await rosa.getByRole('link', { name: new RegExp(`^${room}`) }).click()
   await rosa.getByRole('button', { name: 'Regress' }).click()
   const dialog = rosa.getByRole('dialog', { name: 'Regress' })

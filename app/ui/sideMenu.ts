@@ -52,11 +52,13 @@ const entryOf = (key: AreaModule): SideMenuEntry => {
   return { url: list.slice(1), title: moduleName(key), iconType: icon }
 }
 
-/** What the person works with: the modules of her quorls in their fixed order, then the quorls' own tools. */
+/** What the person works with: the modules of her quorls in their fixed order, hers at the top, then the quorls' own tools. */
 export function toolEntries(): SideMenuEntry[] {
   const own = Object.values(quorls.getTmTools() ?? {}).filter(tool => user.hasProduct(tool.productName))
+  const isFirst = (key: ModuleKey) => Number(key === user.get()?.firstModule)
+  const modules = user.getModules().toSorted((a, b) => isFirst(b) - isFirst(a))
   return [
-    ...user.getModules().flatMap(key => (key === 'home' ? [] : entryOf(key))),
+    ...modules.flatMap(key => (key === 'home' ? [] : entryOf(key))),
     ...own.map(tool => ({ url: `tmTool/${tool.key}`, title: tool.name, iconType: tool.icon ?? '' })),
   ]
 }

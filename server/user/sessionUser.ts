@@ -10,13 +10,16 @@ interface Row extends SessionUser {
   homequorlID: number
   hasPin: number
   options: string
+  cleansRooms: 0 | 1
 }
 
 /** The signed-in person, as the app keeps her. */
 export function sessionUser(db: Database, userID: number): SessionUser {
-  const { hasPin, options, ...user } = db.get<Row>(
+  const { hasPin, options, cleansRooms, ...user } = db.get<Row>(
     `SELECT ID, name, givenName, surName, image, lastChange, language, homequorlID, startingPage, role, gender,
-       pin IS NOT NULL AS hasPin, options
+       pin IS NOT NULL AS hasPin, options,
+       EXISTS (SELECT 1 FROM routineStaff JOIN routines ON routines.ID = routineID
+         WHERE userID = users.ID AND flavour = 'housekeeping') AS cleansRooms
      FROM users WHERE ID = ?`,
     userID,
   )!
@@ -31,6 +34,7 @@ export function sessionUser(db: Database, userID: number): SessionUser {
     iframeEmbedAllowedUrl,
     iconCounter: push?.iconCounter ?? true,
     mobilePinNotSet: !hasPin,
+    ...(cleansRooms && { firstModule: 'housekeeping' as const }),
     isAdmin: isAdmin(db, userID, user.homequorlID),
   }
 }

@@ -7,7 +7,10 @@ import { confirmModal } from '@/ui/confirmModal.ts'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
 import type { WorkGroup } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
-import type { House } from '../qvFinishSetup.ts'
+import type { House } from './qvFinishSetup.ts'
+
+/** Works of one routine and day. */
+type Passed = Pick<WorkGroup, 'ID' | 'quorlID' | 'date' | 'routineID' | 'userID'>
 
 interface Candidate {
   userID: Id
@@ -16,19 +19,15 @@ interface Candidate {
   assigned?: number
 }
 
-interface Credits {
-  creditsCapacity: Record<string, number>
-  creditsAssigned: Record<string, number>
-}
-
-/** Who can do it, those with the most room first. */
-async function candidatesFor(work: WorkGroup, flavour: Flavour, house: House): Promise<Candidate[]> {
+/** Who is there on that day and can do it, those with the most room first. */
+async function candidatesFor({ ID, ...work }: Passed, flavour: Flavour, house: House): Promise<Candidate[]> {
   if (flavour === 'ppm' && hasValue(house.basicSettings.preAssignment)) {
     type Recipients = { possibleRecipients: { ID: Id }[] }
-    const { possibleRecipients } = await ajax(`ppm/workGroups/${work.ID}/possibleRecipients`).get<Recipients>()
-    return possibleRecipients.map(({ ID }) => ({ userID: ID }))
+    const { possibleRecipients } = await ajax(`ppm/workGroups/${ID}/possibleRecipients`).get<Recipients>()
+    return possibleRecipients.map(one => ({ userID: one.ID }))
   }
   const { quorlID, date: day, routineID } = work
+  type Credits = Record<'creditsCapacity' | 'creditsAssigned', Record<string, number>>
   const asked = { quorlID, day, routineID }
   const { result } = await ajax('housekeeping/work/userCredits.json').post<{ result: Credits }>(asked)
   return Object.entries(result.creditsCapacity)
@@ -36,12 +35,12 @@ async function candidatesFor(work: WorkGroup, flavour: Flavour, house: House): P
     .sort((a, b) => b.capacity - b.assigned - (a.capacity - a.assigned))
 }
 
-/** Hands a work to somebody. Gives whether somebody has it now. */
-export async function passOnWork(work: WorkGroup, name: string, flavour: Flavour, house: House): Promise<boolean> {
-  const candidates = (await candidatesFor(work, flavour, house)).filter(({ userID }) => !sameId(userID, work.userID))
-  const headline = lang.t('Who does %name?', 'housekeeping', { '%name': name })
+/** Hands works to somebody. Gives whether somebody else has them now. */
+export async function passOnWorks(works: Passed[], headline: string, flavour: Flavour, house: House): Promise<boolean> {
+  const hasAll = (userID: Id) => works.every(work => sameId(work.userID, userID))
+  const candidates = (await candidatesFor(works[0]!, flavour, house)).filter(({ userID }) => !hasAll(userID))
   if (!candidates.length) {
-    await confirmModal.tell({ headline, text: lang.t('Nobody is set down for this work.', 'housekeeping') })
+    await confirmModal.tell({ headline, text: lang.t('There is nobody else for this work.', 'housekeeping') })
     return false
   }
   const credits = house.getCreditsWording()
@@ -57,6 +56,7 @@ export async function passOnWork(work: WorkGroup, name: string, flavour: Flavour
     })),
   )
   if (!userID) return false
-  await ajax('housekeeping/work/passOnWork').change<Answer>({ workID: work.ID, userID })
+  const workID = works.length > 1 ? works.map(({ ID }) => ID) : works[0]!.ID
+  await ajax('housekeeping/work/passOnWork').change<Answer>({ workID, userID })
   return true
 }
