@@ -23,6 +23,10 @@ export const isToDo = (status: WorkStatus) => ['open', 'rework', 'failed', 'wait
 /** Whoever did it has said so; an inspection may still follow. */
 export const isFinished = (status: WorkStatus) => status === 'done' || status === 'inspection_pending'
 
+/** Whoever has it can do something about it today: it is neither finished nor waits for the work before it. */
+export const isToGo = (status: WorkStatus, isFollowUp: boolean) =>
+  !isFinished(status) && status !== 'inactive' && !(status === 'waiting' && isFollowUp)
+
 export interface Standing {
   status: WorkStatus
   /** May finish and reopen it. */

@@ -1,4 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { whenIdle } from '@/core/whenIdle.ts'
 import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { events } from '@/core/events.ts'
@@ -10,9 +11,9 @@ import { whenNoticed } from '@/core/notices/whenNoticed.ts'
 import { inBackground } from '@/device/lifecycle.ts'
 import type { UpdatePromise } from '@/core/requests/DeferredWithUpdate.ts'
 import type { Id } from '@api/common.ts'
-import type { MaintenanceAnswer, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
+import type { MaintenanceAnswer, WorkDetailAnswer, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
 import { isFinished, type WorkStatus } from '@api/works/steps.ts'
-import { computed, onScopeDispose } from 'vue'
+import { computed, onScopeDispose, watch } from 'vue'
 import type { WorksPlace } from './useWorksPlace.ts'
 
 export type WorkOrder = 'priority' | 'roomName' | 'eta' | 'etd'
@@ -37,6 +38,26 @@ export function staysFresh(reload: () => unknown) {
   onScopeDispose(() => clearInterval(timer))
 }
 
+/** What the list showed last. */
+let askAgain: (() => PromiseLike<unknown>) | undefined
+
+/** After a change elsewhere: without network the list shows what the device has of it. */
+export const refreshOwnWorks = () => void askAgain?.().then(undefined, () => undefined)
+
+const detailsOf = () => ajax('housekeeping/work/details')
+
+const keptAhead = 50
+
+/** Each of one's rooms can be opened where there is no network, also one that was never opened. */
+async function keepDetails(works: WorkGroup[]) {
+  for (const { ID } of works) {
+    const workID = String(ID)
+    if (detailsOf().getStored({ workID })) continue
+    const answer = await detailsOf().post<WorkDetailAnswer>({ workID, background: true }, false)
+    detailsOf().setStored({ workID }, answer)
+  }
+}
+
 /** Maintenance comes whole, for all quorls and in every state: the list is narrowed here. */
 function narrowed(works: WorkGroup[], { state, inAll }: Asked, quorlID: Id): WorkGroup[] {
   const here = inAll ? works : works.filter(work => sameId(work.quorlID, quorlID))
@@ -46,13 +67,16 @@ function narrowed(works: WorkGroup[], { state, inAll }: Asked, quorlID: Id): Wor
 }
 
 /** What this person has to do on the chosen day, and what nobody has yet. */
-export function useOwnWorks({ flavour, day, quorlID, quorls }: WorksPlace, asked: () => Asked) {
+export function useOwnWorks({ flavour, day, isToday, quorlID, quorls }: WorksPlace, asked: () => Asked) {
   function ask(): UpdatePromise<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
-      return ajax(`ppm/workGroups/mine?day=${toSeconds(onDay(day.value))}`).getc<MaintenanceAnswer>()
+      const request = ajax(`ppm/workGroups/mine?day=${toSeconds(onDay(day.value))}`)
+      askAgain = () => request.getc<MaintenanceAnswer>(false)
+      return request.getc<MaintenanceAnswer>()
     }
     const { order, state, inAll } = asked()
-    return ajax('housekeeping/allocatedWork/getByUser').postc<WorkListAnswer>({
+    const request = ajax('housekeeping/allocatedWork/getByUser')
+    const body = {
       userID: user.get()?.ID,
       day: getDateText(onDay(day.value), '', true),
       filterStatus: state?.workStatus ?? 'open',
@@ -61,7 +85,9 @@ export function useOwnWorks({ flavour, day, quorlID, quorls }: WorksPlace, asked
       basicSettingsType: flavour,
       ...(state && { routineID: state.routineID }),
       ...(inAll && { otherQuorls: quorls.value.map(({ ID }) => ID) }),
-    })
+    }
+    askAgain = () => request.postc<WorkListAnswer>(body)
+    return request.postc<WorkListAnswer>(body)
   }
   const { data, ...reading } = useReading(ask, () =>
     flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, asked()]),
@@ -70,6 +96,17 @@ export function useOwnWorks({ flavour, day, quorlID, quorls }: WorksPlace, asked
   const works = computed(() => {
     if (!data.value) return []
     return 'workGroups' in data.value ? narrowed(data.value.workGroups, asked(), quorlID.value) : data.value.workList
+  })
+  let isKeeping = false
+  watch(works, () => {
+    const next = works.value.slice(0, keptAhead)
+    if (isKeeping || !isToday.value || !next.length || !isOnline.value) return
+    isKeeping = true
+    void whenIdle(() =>
+      keepDetails(next)
+        .catch(() => undefined)
+        .finally(() => (isKeeping = false)),
+    )
   })
   return { works, ...reading }
 }

@@ -16,6 +16,9 @@ export interface WorkSection {
   rank: string
 }
 
+/** What else there is comes after cleaning and inspection, such as a service in the evening. */
+const dayOrder = ['housekeeping', 'inspection', '']
+
 export function sectionOfRoom(work: WorkGroup, house: House | undefined): WorkSection {
   const { quorlID, userID, routineType, routineID } = work
   const isOwn = Boolean(Number(userID))
@@ -29,7 +32,7 @@ export function sectionOfRoom(work: WorkGroup, house: House | undefined): WorkSe
     text: names[routineType] ?? (name ? lang.t(name, 'housekeeping') : routineType),
     whose: isOwn ? lang.t('(mine)', 'housekeeping') : lang.t('(all)', 'housekeeping'),
     isOwn,
-    rank: routineType,
+    rank: `${dayOrder.indexOf(dayOrder.includes(routineType) ? routineType : '')} ${routineType}`,
   }
 }
 

@@ -1,7 +1,7 @@
 import type { Id } from '../../api/common.ts'
 import type { MaintenanceAnswer, WorkListAnswer } from '../../api/works/records.ts'
 import type { Flavour } from '../../api/works/rooms.ts'
-import { isFinished, workStatuses, type WorkStatus } from '../../api/works/steps.ts'
+import { isFinished, isToGo, workStatuses, type WorkStatus } from '../../api/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
@@ -55,9 +55,6 @@ function sorted(db: Database, works: WorkRow[], order: Order): WorkRow[] {
     return difference ?? compare(names.get(a.unitID)!, names.get(b.unitID)!)
   })
 }
-
-/** Somebody still has to clean the room before it can be inspected. */
-const waitsForOthers = ({ status, previousID }: WorkRow) => status === 'waiting' && previousID !== null
 
 interface MineRequest {
   userID: Id
@@ -118,7 +115,7 @@ export function workLists(app: FastifyInstance) {
         if (!work.userID && !reaches.get(work.quorlID)!.isOfHouse) return false
         return body.routineID
           ? work.status === body.filterStatus && work.routineID === Number(body.routineID)
-          : !isFinished(work.status) && work.status !== 'inactive' && !waitsForOthers(work)
+          : isToGo(work.status, work.previousID !== null)
       })
       return { success: true, workList: workRecords(db, sorted(db, works, body.orderBy)) }
     },

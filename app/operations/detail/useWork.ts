@@ -8,9 +8,10 @@ import { readDay } from '@api/days.ts'
 import type { WorkDetailAnswer } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import { isToDo, offeredSteps } from '@api/works/steps.ts'
-import { computed, onScopeDispose } from 'vue'
+import { computed, onScopeDispose, watch } from 'vue'
 import { mayInQuorl, mayOverlook } from '../flavours.ts'
 import { qvFinishSetup } from '../qvFinishSetup.ts'
+import { refreshOwnWorks } from '../useOwnWorks.ts'
 import { kindOfWork } from './stepTexts.ts'
 
 /** Several people work at one room, and not all they do is told to everybody. */
@@ -27,6 +28,11 @@ export function useWork(flavour: Flavour, workID: Id) {
   const { answer, entry: work, reload } = reading
   const timer = setInterval(() => !inBackground.value && isOnline.value && reload(true), eachMinute)
   onScopeDispose(() => clearInterval(timer))
+
+  watch(
+    () => work.value?.workStatus,
+    (_now, before) => before && refreshOwnWorks(),
+  )
 
   const setup = computed(() => {
     const day = readDay(work.value?.date ?? '')

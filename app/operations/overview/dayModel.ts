@@ -2,7 +2,7 @@ import type { Id } from '@api/common.ts'
 import type { DayStatusChange, WorkGroup, WorkTask, WorkTimeEntry } from '@api/works/records.ts'
 import { closedState, type Flavour, type WorkSection, type WorkUnit } from '@api/works/rooms.ts'
 import type { BasicSettings, SettingGroup } from '@api/works/settings.ts'
-import { isFinished } from '@api/works/steps.ts'
+import { isFinished, isToGo as isWorkToGo } from '@api/works/steps.ts'
 import {
   countStates,
   isToGo,
@@ -46,6 +46,8 @@ export interface OverviewRoomRow {
   /** That speaks for the room: its cleaning, else its inspection, else another. */
   frontendWork?: WorkGroup
   state: RoomState
+  /** How many repairs wait there. */
+  openRepairs?: number
 }
 
 export interface OverviewUserEntry {
@@ -142,8 +144,10 @@ export function buildDay(
     if (name === undefined) names.set(unit.ID, (name = nameOf(unit)))
     return name
   }
+  const units = new Map(answers.workUnits.map(unit => [String(unit.ID), unit]))
   const rowOf = (workUnit: WorkUnit, key: string): OverviewRoomRow => ({
     key,
+    openRepairs: units.get(String(workUnit.ID))?.openRepairs,
     unitID: workUnit.ID,
     workName: nameOnce(workUnit),
     workUnit,
@@ -212,7 +216,8 @@ export function buildDay(
     return {
       userID,
       rooms: all,
-      left: all.filter(({ frontendWork }) => !isFinished(frontendWork!.workStatus)).length,
+      left: all.filter(({ frontendWork: work }) => isWorkToGo(work!.workStatus, Boolean(Number(work!.previousWorkID))))
+        .length,
       current: own.find(({ workStatus }) => workStatus === 'in_progress'),
     }
   }
