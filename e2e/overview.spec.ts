@@ -68,6 +68,41 @@ test('she hands out what nobody has; what could not be read is said, and the res
   await expect(main.locator(`[data-work="${work}"]`)).toHaveCount(0)
 })
 
+test('on a morning without a reservation system, whole floors are set to dirty, and handed to somebody', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  hotel.sql(`
+    DELETE FROM works; DELETE FROM stays; DELETE FROM apiCustomers; UPDATE workDays SET isStale = 1;
+    UPDATE workUnits SET housekeepingStatus = 'inspected', frontOfficeStatus = 'vacant', isDnd = 0`)
+  await signIn('manager')
+  await page.goto('/#!/housekeeping')
+  await expect(page).toHaveURL(/overview/)
+  const main = page.getByRole('main')
+  await main.getByRole('tab', { name: 'Sections' }).click()
+  await page.getByRole('button', { name: 'More' }).last().click()
+  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  for (const floor of [1, 2]) await main.getByRole('button', { name: `Floor ${floor}: Select all` }).click()
+  await main.locator('[data-room]').first().click()
+  const count = parseInt((await page.getByText(/\d+ selected/).textContent())!)
+  expect(count).toBeGreaterThan(40)
+  await page.getByRole('button', { name: 'Room status' }).click()
+  await page.getByRole('button', { name: 'Dirty', exact: true }).click()
+  await expect(main.locator('[data-work]').filter({ hasText: /^\d{3}.*(Dirty|Unassigned)/ })).toHaveCount(count)
+
+  await page.getByRole('button', { name: 'More' }).last().click()
+  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  await main.getByRole('button', { name: 'Floor 1: Select all' }).click()
+  await page.getByRole('button', { name: 'More' }).last().click()
+  await page.getByRole('menuitem', { name: 'Assign' }).click()
+  await page.getByRole('button', { name: /Jakub Nowak/ }).click()
+  await expect(page.getByRole('link', { name: 'My work' })).toBeVisible()
+  await page.reload()
+  await page.goto('/#!/housekeeping/overview?overviewType=user')
+  await expect(main.getByRole('button', { name: /Jakub Nowak/ })).toContainText(/2\d to go/)
+})
+
 test('an answer for a day that no longer shows comes too late', async ({ page, signIn }) => {
   await signIn('manager')
   let release = () => {}

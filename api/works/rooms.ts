@@ -56,6 +56,8 @@ export interface WorkUnit extends RoomStates {
   activationStatus: 'activated' | 'deactivated'
   /** Where an asset stands, as maintenance tells it. */
   locationID?: Id
+  /** How many repairs wait there, as the overview tells them. */
+  openRepairs?: number
   /** Told of a machine on the screen of its work. */
   asset?: QuestAsset
 }

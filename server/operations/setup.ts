@@ -8,10 +8,11 @@ import type {
   SetupState,
 } from '../../api/works/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { isOfHouse } from '../core/house/rights.ts'
+import { known, type Database } from '../core/data/database.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
+import { isReadable } from '../tasks/rights.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
 import { defaultColors, routineRecord, routinesOf, settingsOf } from './module.ts'
 import { flavour, requireWorks } from './openWork.ts'
@@ -31,6 +32,20 @@ function stepGroups(routines: Routine[]): DailyStepGroup[] {
     involvedRoutineTypes: own.map(({ type }) => type),
   }))
 }
+
+/** How many repairs somebody knows of in each place where one waits. */
+const openRepairs = (db: Database, quorlID: number, readerID: number) =>
+  new Map(
+    db
+      .all<{ locationID: number; count: number }>(
+        `SELECT locationID, count(*) AS count FROM taskDays
+         WHERE quorlID = ?2 AND list = 'repair' AND isDone = 0 AND locationID IS NOT NULL AND ${isReadable}
+         GROUP BY locationID`,
+        readerID,
+        quorlID,
+      )
+      .map(({ locationID, count }) => [locationID, count]),
+  )
 
 /** How rooms and machines are looked after in a quorl. */
 export function setup(app: FastifyInstance) {
@@ -99,19 +114,24 @@ export function setup(app: FastifyInstance) {
   app.post<{ Body: { quorlID: Id } }>(
     '/housekeeping/workUnits.json',
     ofQuorl,
-    (request): Answer & { workUnits: WorkUnit[] } => ({
-      success: true,
-      workUnits: db
-        .all<UnitRow>(
-          `SELECT * FROM workUnits
-           WHERE quorlID = ?2
-             AND (${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND userID = ?1))
-           ORDER BY ID`,
-          sessionOf(request).userID,
-          requireHouse(request),
-        )
-        .map(unitRecord),
-    }),
+    (request): Answer & { workUnits: WorkUnit[] } => {
+      const quorlID = requireHouse(request)
+      const { userID } = sessionOf(request)
+      const repairs = openRepairs(db, quorlID, userID)
+      const units = db.all<UnitRow>(
+        `SELECT * FROM workUnits
+         WHERE quorlID = ?2
+           AND (${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND userID = ?1))
+         ORDER BY ID`,
+        userID,
+        quorlID,
+      )
+      const repairsIn = ({ type, objID }: UnitRow) => (type === 'location' ? repairs.get(objID) : undefined)
+      return {
+        success: true,
+        workUnits: units.map(unit => ({ ...unitRecord(unit), ...known({ openRepairs: repairsIn(unit) }) })),
+      }
+    },
   )
 
   app.post<{ Body: { quorlID: Id; basicSettingsType?: Flavour } }>(

@@ -1,17 +1,13 @@
-import { people } from '@/core/house/people.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/choose.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
 import { readDay } from '@api/days.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
-import type { HousekeepingStatus } from '@api/works/rooms.ts'
 import type { WorkStep } from '@api/works/steps.ts'
 import {
   mdiAccountArrowRight,
@@ -29,7 +25,8 @@ import { computed } from 'vue'
 import { labelIDsOf } from '../workTexts.ts'
 import { getUrlBaseForBasicSettingsType } from '../flavours.ts'
 import { minibarOfRoom } from '../minibar/minibarMenu.ts'
-import { findCandidates, type ReassignCandidate } from './candidates.ts'
+import { passOnWorks } from '../passOn.ts'
+import { changeRoomStatus } from '../roomStatus.ts'
 import { createTm, reportOffers } from './reportFromRoom.ts'
 import { footOf, stepText } from './stepTexts.ts'
 import type { ShownWork } from './useWork.ts'
@@ -109,52 +106,23 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
     })
   }
 
-  async function passOn() {
-    const { ID, reassignToID, followUpWork } = work.value!
-    const target = hasValue(reassignToID) && followUpWork ? followUpWork : work.value!
-    const found: { candidates?: ReassignCandidate[] } = {}
-    await run(async () => {
-      const isPreAssigned = hasValue(house.value?.basicSettings.preAssignment)
-      found.candidates = await findCandidates(target, flavour, isPreAssigned)
+  const passOn = () =>
+    run(async () => {
+      const { reassignToID, followUpWork } = work.value!
+      const target = hasValue(reassignToID) && followUpWork ? followUpWork : work.value!
+      const headline = lang.t('Pass on to', 'housekeeping')
+      if (await passOnWorks([target], headline, flavour, house.value!)) await reload(true)
     })
-    if (!found.candidates) return
-    const headline = lang.t('Pass on to', 'housekeeping')
-    if (!found.candidates.length) {
-      return confirmModal.tell({ headline, text: lang.t('There is nobody else for this work.', 'housekeeping') })
-    }
-    const userID = await choose(
-      headline,
-      found.candidates.map(({ userID: value, capacity, assigned }) => {
-        const credits = capacity === undefined ? '' : ` · ${assigned} / ${capacity} ${house.value!.getCreditsWording()}`
-        return { value, text: `${people.fromName(value)}${credits}` }
-      }),
-    )
-    if (userID === undefined) return
-    await change('housekeeping/work/passOnWork', { workID: hasValue(reassignToID) ? reassignToID : ID, userID })
-  }
 
-  async function changeRoomStatus() {
-    const status = await choose<HousekeepingStatus>(
-      lang.t('Room status', 'housekeeping'),
-      house.value!.getAvailableHousekeepingStati().map(value => ({
-        value,
-        text: house.value!.translateWorkUnitStatus(value),
-      })),
-    )
-    if (!status) return
-    await run(async () => {
-      const { newWorkCreated } = await ajax('housekeeping/workUnit/setStatus').change<Answer & { newWorkCreated?: Id }>(
-        {
-          fromWorkID: work.value!.ID,
-          unitID: work.value!.workUnit.ID,
-          housekeepingStatus: status,
-        },
-      )
-      if (hasValue(newWorkCreated)) {
-        await router.push(`${getUrlBaseForBasicSettingsType(flavour)}/detail/${newWorkCreated}`)
+  const changeStatus = () =>
+    run(async () => {
+      const { ID, workUnit } = work.value!
+      const answer = await changeRoomStatus([workUnit.ID], house.value!, ID)
+      if (!answer) return
+      if (hasValue(answer.newWorkCreated)) {
+        await router.push(`${getUrlBaseForBasicSettingsType(flavour)}/detail/${answer.newWorkCreated}`)
       } else await reload(true)
     })
-  }
 
   const isToday = computed(() => readDay(work.value?.date) === today())
 
@@ -169,7 +137,7 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
       isToday.value && {
         text: lang.t('Change room status', 'housekeeping'),
         icon: mdiBedOutline,
-        run: changeRoomStatus,
+        run: changeStatus,
       },
   ]
 

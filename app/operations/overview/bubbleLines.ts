@@ -25,6 +25,8 @@ export function labelsOf({ works }: Pick<WorkGroup, 'works'>, house: Pick<House,
 export function bubbleLines(work: WorkGroup, house: House): string[] {
   const { conditions, workUnit, task, credits, commentCount, checklistMeta } = { task: undefined, ...work }
   const { questCount, done, problem, skipped } = checklistMeta
+  // A meter has none.
+  const state = house.translateWorkUnitStatusToText(workUnit)
   const line = (label: string, text: string | number) => `${label}: ${text}`
   // Who leaves comes first.
   const reservations = conditions
@@ -38,7 +40,7 @@ export function bubbleLines(work: WorkGroup, house: House): string[] {
     ...(tasks.length ? [line(lang.t('Task', 'housekeeping'), tasks.join(', '))] : []),
     line(lang.t('Type', 'housekeeping'), house.getRoutineByID(work.routineID)?.name ?? work.routineType),
     ...(Number(work.userID) ? [people.fromName(work.userID)] : []),
-    line(lang.t('Room status', 'housekeeping'), house.translateWorkUnitStatusToText(workUnit)),
+    ...(state ? [line(lang.t('Room status', 'housekeeping'), state)] : []),
     line(lang.t('Work status', 'housekeeping'), house.translateWorkStatusToText(work)),
     line(house.getCreditsWording(true), Number(credits)),
     ...(commentCount

@@ -20,6 +20,7 @@ export interface RoomFace {
   isLate?: boolean
   /** Who has it. */
   who: string
+  hasRepair: boolean
   /** The hotel's own colours. */
   style?: { background: string; color: string }
 }
@@ -66,6 +67,7 @@ export function faceOf(row: OverviewRoomRow, house: House, minutes?: number): Ro
   const eta = hasCome ? undefined : work?.eta
   return {
     name: workName,
+    hasRepair: Boolean(row.openRepairs),
     word: wordOf(row, house),
     ground,
     ...(eta !== undefined && {

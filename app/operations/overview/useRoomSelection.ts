@@ -1,0 +1,74 @@
+import { lang } from '@/i18n/lang.ts'
+import { choose } from '@/ui/choose.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { SeveralAction } from '@/ui/list/listDescription.ts'
+import { useSelection } from '@/ui/list/useSelection.ts'
+import type { WorkGroup } from '@api/works/records.ts'
+import { isFinished } from '@api/works/steps.ts'
+import { mdiAccountArrowRight, mdiBedOutline } from '@mdi/js'
+import { computed, type Ref } from 'vue'
+import { passOnWorks } from '../passOn.ts'
+import { changeRoomStatus } from '../roomStatus.ts'
+import type { WorksPlace } from '../useWorksPlace.ts'
+import type { OverviewRoomRow } from './dayModel.ts'
+
+/** What is still to be done in a room: first it is cleaned, then inspected. */
+const nextWork = ({ housekeepingWork, inspectionWork, frontendWork }: OverviewRoomRow) =>
+  [housekeepingWork, inspectionWork, frontendWork].find(
+    work => work && !isFinished(work.workStatus) && work.workStatus !== 'inactive',
+  ) ?? []
+
+/** The rooms that a supervisor has ticked on her day, and what she can do with all of them. */
+export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
+  const selection = useSelection(rooms, row => (flavour === 'ppm' ? row.key : String(row.unitID)))
+
+  async function assign(rows: OverviewRoomRow[]) {
+    const works = Map.groupBy(rows.flatMap(nextWork), ({ routineID }) => routineID)
+    const headline = lang.t('Assign', 'housekeeping')
+    if (!works.size) {
+      await confirmModal.tell({ headline, text: lang.t('There is nothing to do here on this day.', 'housekeeping') })
+      return false
+    }
+    const nameOf = ([routineID, own]: [unknown, WorkGroup[]]) =>
+      `${house.value!.getRoutineByID(routineID as number)?.name} (${own.length})`
+    const chosen =
+      works.size > 1
+        ? await choose(
+            headline,
+            [...works].map(one => ({ value: one[1], text: nameOf(one) })),
+          )
+        : [...works.values()][0]
+    return chosen ? passOnWorks(chosen, headline, flavour, house.value!) : false
+  }
+
+  const actions = computed((): SeveralAction<OverviewRoomRow>[] => [
+    ...(flavour === 'housekeeping' && isToday.value
+      ? [
+          {
+            text: lang.t('Room status', 'housekeeping'),
+            icon: mdiBedOutline,
+            run: async (rows: OverviewRoomRow[]) =>
+              Boolean(
+                await changeRoomStatus(
+                  rows.map(({ unitID }) => unitID),
+                  house.value!,
+                ),
+              ),
+          },
+        ]
+      : []),
+    { text: lang.t('Assign', 'housekeeping'), icon: mdiAccountArrowRight, run: assign },
+  ])
+
+  return {
+    selection,
+    actions,
+    /** Whether a room is ticked; nothing while none can be. */
+    isTicked: computed(() => (selection.isOn.value ? selection.has : undefined)),
+    /** All of them, or none where all are ticked. */
+    toggleAll(rows: OverviewRoomRow[]) {
+      const missing = rows.filter(row => !selection.has(row))
+      for (const row of missing.length ? missing : rows) selection.toggle(row)
+    },
+  }
+}

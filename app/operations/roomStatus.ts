@@ -1,0 +1,22 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choose } from '@/ui/choose.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type { House } from './qvFinishSetup.ts'
+
+type StatusAnswer = Answer & { newWorkCreated?: Id }
+
+/** Lets a supervisor say how rooms are. Nothing when she left. */
+export async function changeRoomStatus(
+  unitIDs: Id[],
+  house: House,
+  fromWorkID: Id = '',
+): Promise<StatusAnswer | undefined> {
+  const housekeepingStatus = await choose(
+    lang.t('Room status', 'housekeeping'),
+    house.getAvailableHousekeepingStati().map(value => ({ value, text: house.translateWorkUnitStatus(value) })),
+  )
+  if (!housekeepingStatus) return undefined
+  const unitID = unitIDs.length > 1 ? unitIDs : unitIDs[0]
+  return ajax('housekeeping/workUnit/setStatus').change<StatusAnswer>({ fromWorkID, unitID, housekeepingStatus })
+}
