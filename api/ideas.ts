@@ -6,7 +6,7 @@ export const ideaColors = ['yellow', 'blue', 'orange', 'red', 'green'] as const
 export type IdeaColor = (typeof ideaColors)[number]
 
 const stateTexts: Record<IdeaColor, (lang: LookUp) => string> = {
-  yellow: ({ t }) => t('In progress', 'ideas'),
+  yellow: ({ t }) => t('Under discussion', 'ideas'),
   blue: ({ t }) => t('Implementation', 'ideas'),
   orange: ({ t }) => t('For later', 'ideas'),
   red: ({ t }) => t('Discarded', 'ideas'),

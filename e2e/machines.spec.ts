@@ -4,11 +4,11 @@ import { expect, test } from './test.ts'
 test('a technician takes a round that nobody has, and reads a meter', async ({ page, signIn }) => {
   await signIn('technician')
   await page.goto('/#!/ppm')
-  await page.getByRole('button', { name: 'Accept' }).click()
+  await page.getByRole('button', { name: 'Take it on' }).click()
   await expect(page.getByText('Are you sure you want to accept Fire door 6: Fire doors?')).toBeVisible()
-  await page.getByRole('dialog').getByRole('button', { name: 'Accept' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Take it on' }).click()
   await expect(page.getByRole('button', { name: 'Fire doors (Mine)' })).toBeVisible()
-  await expect(page.getByRole('button', { name: 'Accept' })).toHaveCount(0)
+  await expect(page.getByRole('button', { name: 'Take it on' })).toHaveCount(0)
   await expectAccessible(page)
 
   await page.goto('/#!/assets')

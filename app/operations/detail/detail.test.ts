@@ -12,7 +12,7 @@ test.each<[string, WorkFlag[], string]>([
   ['inspection', [], 'Start inspecting, Inspected, Not inspected, Abort inspection'],
   ['inspection', ['miniWork'], 'Start task, Task completed, Reopen task, Abort cleaning'],
   ['housekeeping', ['isRefresh'], 'Start task, Task completed, Reopen task, Abort cleaning'],
-  ['maintenance', [], 'Start, Done, Open, Abort'],
+  ['maintenance', [], 'Start task, Done, Open, Abort'],
 ])('the buttons of the kind "%s" %j say: %s', (routineType, flags, texts) => {
   expect(named.map(step => stepText(step, { routineType, flags })).join(', ')).toBe(texts)
 })

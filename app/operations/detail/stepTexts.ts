@@ -33,7 +33,7 @@ const byKind: Record<Kind, Record<NamedStep, () => string>> = {
     abort: () => lang.t('Abort cleaning', 'housekeeping'),
   },
   other: {
-    in_progress: () => lang.t('Start', 'housekeeping'),
+    in_progress: () => lang.t('Start task', 'housekeeping'),
     done: () => lang.t('Done', 'housekeeping'),
     open: () => lang.t('Open', 'housekeeping'),
     abort: () => lang.t('Abort', 'housekeeping'),
