@@ -9,6 +9,7 @@ import type {
 } from '../../api/works/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { known, type Database } from '../core/data/database.ts'
+import { isOfHouse } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
