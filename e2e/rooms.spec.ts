@@ -73,3 +73,17 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
   await expect(clean).toBeHidden()
   await expect(page.getByText('Hair in the shower')).toBeHidden()
 })
+
+test('what was taken from a minibar waits for a connection, and is charged once', async ({ page, context, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/minibar/1')
+  const more = page.getByRole('button', { name: /^One more/ }).first()
+  await more.click()
+  await more.click()
+  await context.setOffline(true)
+  await page.getByRole('button', { name: /^Charge 2/ }).click()
+  await expect(page.getByText('Is sent as soon as there is a connection')).toBeVisible()
+  await context.setOffline(false)
+  await expect(page.getByText('Is sent as soon as there is a connection')).toBeHidden()
+  await expect(page.getByText(/just now|\d+:\d+ · /)).toHaveCount(1)
+})

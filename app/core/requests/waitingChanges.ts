@@ -12,8 +12,10 @@ export interface WaitingChange {
   key: string
   path: string
   body: object
-  /** What it is about, for her who did it. */
+  /** In words, for her who did it. */
   title: string
+  /** The room or machine on whose page it shows until then, such as "asset 7". */
+  about: string
   /** Why the server didn't take it. */
   refusal?: string
 }

@@ -1,14 +1,22 @@
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { Id } from '@api/common.ts'
-import type { Charging, ChargeRequest, DebitRequest, RoomMinibar } from '@api/minibar.ts'
+import type { ChargeRequest, DebitRequest, RoomMinibar } from '@api/minibar.ts'
 import { chargesOf, type Taken } from './takenArticles.ts'
 
 type Without<Request> = Request extends unknown ? Omit<Request, 'createTime'> : never
 
+/** What its page shows of it until it is booked. */
+export const minibarIn = (unitID: Id) => `minibar ${unitID}`
+
 /** It counts from now on, also where there is no connection. */
 function add(path: string, body: Without<DebitRequest | ChargeRequest>, title: string) {
-  waitingChanges.add({ path: `minibar/${path}`, body: { ...body, createTime: toSeconds(new Date()) }, title })
+  waitingChanges.add({
+    path: `minibar/${path}`,
+    body: { ...body, createTime: toSeconds(new Date()) },
+    title,
+    about: minibarIn(body.unitID),
+  })
 }
 
 /** `room` is what it is called. */
@@ -23,9 +31,3 @@ export function chargeTaken(bar: RoomMinibar, room: string, taken: Taken) {
   const what = charges.map(({ articleID, count }) => `${count} ${nameOf(articleID)}`).join(', ')
   add(`bar/${minibarID}/debitMinibarStock`, { minibarID, unitID, charges }, `${room}: ${what}`)
 }
-
-/** What was taken from this room and isn't booked yet. */
-export const waitingIn = (unitID: Id) =>
-  waitingChanges.waiting.filter(
-    ({ path, body }) => path.startsWith('minibar/') && String((body as Charging).unitID) === String(unitID),
-  )

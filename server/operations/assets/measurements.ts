@@ -160,15 +160,6 @@ export function assetMeasurements(app: FastifyInstance) {
       if (measurementTime > unixNow() + tolerance) throw new Refusal(400, t('This time is still to come', 'asset'))
       const createrID = sessionOf(request).userID
       const ID = db.transaction(() => {
-        // One that is sent again, since its answer was lost, is there once.
-        const former = db.get<{ ID: number }>(
-          'SELECT ID FROM assetMeasurements WHERE assetID = ? AND measurementTime = ? AND value = ? AND createrID = ?',
-          asset.ID,
-          measurementTime,
-          value,
-          createrID,
-        )
-        if (former) return former.ID
         db.update('assets', asset.ID, { lastChange: unixNow() })
         return db.insert('assetMeasurements', { assetID: asset.ID, value, measurementTime, createrID })
       })
