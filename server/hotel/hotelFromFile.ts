@@ -14,23 +14,25 @@ const limits = { rows: 10_000, signs: 1_000_000 }
 /** The hotel that has no demo is the first and only one. */
 const quorlID = 1
 
-/** Makes the hotel what its file says. Gives the mistakes in the file: with any, all stays as it was. */
+/**
+ * Makes the hotel what its file says. Gives the mistakes in the file: with any, all stays as it was. Whatever fails here
+ * doesn't keep people from their work.
+ */
 export async function arrangeHotel(app: FastifyInstance, file: string): Promise<string[]> {
   if (app.db.get('SELECT 1 FROM users WHERE isDemo = 1'))
     return ['This data folder holds the demo. Set DATA_DIR to an empty one']
-  let sheet
   try {
-    sheet = await readSheet(file, limits)
+    const sheet = await readSheet(file, limits)
+    if (sheet === 'unreadable') return ['It can’t be read. Please save it as XLSX or CSV']
+    if (sheet === 'tooLong') return [`It has more than ${limits.rows} rows`]
+    const hotel = readHotel(sheet.rows)
+    if (Array.isArray(hotel)) return hotel
+    app.db.transaction(() => arrange(app, hotel))
+    return []
   } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException
-    return [code === 'ENOENT' ? 'There is no such file' : message]
+    const { code, stack } = error as NodeJS.ErrnoException
+    return [code === 'ENOENT' ? 'There is no such file' : (stack ?? String(error))]
   }
-  if (sheet === 'unreadable') return ['It can’t be read. Please save it as XLSX or CSV']
-  if (sheet === 'tooLong') return [`It has more than ${limits.rows} rows`]
-  const hotel = readHotel(sheet.rows)
-  if (Array.isArray(hotel)) return hotel
-  app.db.transaction(() => arrange(app, hotel))
-  return []
 }
 
 /** How rooms are looked after: with all that the file may hold to be seen. */
