@@ -49,8 +49,13 @@ export function plantTrees(
   plant('assetTypes', '')
 
   const goTo = (duty?: Duty) => (duty ? { defaultRecipients: { user: [], group: [groups[duty]] } } : {})
-  plant('repairTypes', words.repair, { ofRoot: goTo('technics') })
-  plant('guestTypes', words.guest, { ofRoot: goTo('frontOffice'), of: name => goTo(words.guestDuties[name]) })
+  // Whoever reports these in a hurry isn't asked who may see them.
+  const toldToAll = { isPublic: '1' }
+  plant('repairTypes', words.repair, { ofRoot: { ...goTo('technics'), ...toldToAll } })
+  plant('guestTypes', words.guest, {
+    ofRoot: { ...goTo('frontOffice'), ...toldToAll },
+    of: name => goTo(words.guestDuties[name]),
+  })
   for (const { categoryTreeKey } of house.tmTools) {
     if (categoryTreeKey) plant(`tmToolType_${categoryTreeKey}`, words.lostAndFound, { ofRoot: goTo('frontOffice') })
   }
