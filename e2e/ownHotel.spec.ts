@@ -68,7 +68,14 @@ test('in a new hotel somebody registers a housekeeper, who cleans the first room
     await nina.getByLabel('New password', { exact: true }).fill('linen cupboard 3')
     await nina.getByLabel('Repeat the new password').fill('linen cupboard 3')
     await step('A password of your own')
+    // Her rooms come before all else.
     await press(nina, 'Menu')
+    await expect(
+      nina
+        .getByRole('navigation')
+        .getByRole('link', { name: /Handovers|Housekeeping/ })
+        .first(),
+    ).toHaveText('Housekeeping')
     await nina.getByRole('link', { name: 'Housekeeping' }).click()
     await expect(nina.getByRole('button', { name: /^Housekeeping \(mine\)/ })).toBeVisible()
     await nina.getByRole('link', { name: /^101/ }).click()

@@ -166,11 +166,11 @@ export function workActions(app: FastifyInstance) {
       if (routine?.quorlID !== quorlID) throw new Refusal(404, 'There is no such routine')
       const asked = typeof day === 'number' ? dayIn(db, quorlID, day) : requireDay(day)
       const staff = db.all<{ userID: number; capacity: number; assigned: number | null }>(
-        `SELECT routineStaff.userID, capacity,
+        `SELECT helpers.userID, capacity,
            (SELECT sum(credits) FROM works
-              WHERE works.userID = routineStaff.userID AND day = ?2 AND works.routineID = ?1) AS assigned
-         FROM routineHelpers AS routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?3
-         WHERE routineID = ?1 AND isActivated != '0' AND NOT ${isAway('routineStaff.userID', '?4')}`,
+              WHERE works.userID = helpers.userID AND day = ?2 AND works.routineID = ?1) AS assigned
+         FROM routineHelpers AS helpers JOIN memberships ON memberships.userID = helpers.userID AND quorlID = ?3
+         WHERE routineID = ?1 AND isActivated != '0' AND NOT ${isAway('helpers.userID', '?4')}`,
         Number(routineID),
         asked,
         quorlID,

@@ -18,7 +18,7 @@ export function sessionUser(db: Database, userID: number): SessionUser {
   const { hasPin, options, cleansRooms, ...user } = db.get<Row>(
     `SELECT ID, name, givenName, surName, image, lastChange, language, homequorlID, startingPage, role, gender,
        pin IS NOT NULL AS hasPin, options,
-       EXISTS (SELECT 1 FROM routineStaff JOIN routines ON routines.ID = routineID
+       EXISTS (SELECT 1 FROM routineHelpers JOIN routines ON routines.ID = routineID
          WHERE userID = users.ID AND flavour = 'housekeeping') AS cleansRooms
      FROM users WHERE ID = ?`,
     userID,

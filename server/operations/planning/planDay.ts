@@ -435,13 +435,13 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayPlace) {
   for (const [routineID, works] of Map.groupBy(free, work => work.routineID)) {
     const staff = db
       .all<Omit<Helper, 'sections'> & { sections: string }>(
-        `SELECT routineStaff.userID, sections,
+        `SELECT helpers.userID, sections,
            capacity - coalesce((SELECT sum(credits) FROM works
-             WHERE works.userID = routineStaff.userID AND day = ?2 AND works.routineID = ?1), 0) AS capacity
-         FROM routineHelpers AS routineStaff JOIN memberships ON memberships.userID = routineStaff.userID AND quorlID = ?4
+             WHERE works.userID = helpers.userID AND day = ?2 AND works.routineID = ?1), 0) AS capacity
+         FROM routineHelpers AS helpers JOIN memberships ON memberships.userID = helpers.userID AND quorlID = ?4
          WHERE routineID = ?1 AND isActivated != '0'
-           AND NOT ${isAway('routineStaff.userID', '?3')}
-         ORDER BY routineStaff.userID`,
+           AND NOT ${isAway('helpers.userID', '?3')}
+         ORDER BY helpers.userID`,
         routineID,
         day,
         noonOf(db, quorlID, day),
