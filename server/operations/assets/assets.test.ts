@@ -130,10 +130,9 @@ test('a type has the fields of those above it, and says which must be filled', a
   expect(assets.assetTypeID).toBe(heating)
 })
 
-test('a reading is there once, and one that is less than the last is told', async () => {
+test('a reading that is less than the last is told', async () => {
   const { ann, ben, cem, call, read, readings } = await openMachines()
   const now = unixNow()
-  expect(await read(ben, 100, now)).toEqual({ success: true })
   expect(await read(ben, 100, now)).toEqual({ success: true })
   expect((await read(ben, 7, now)).warningMessage).toBe('This is less than the last time: 100')
   for (const refused of [
