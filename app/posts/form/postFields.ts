@@ -142,7 +142,7 @@ function readers(values: PostForm, at: FieldContext): (FormField<PostForm> | fal
       ...people,
       name: 'additionalReaders',
       users: false,
-      label: lang.t('Which groups may read it, too?', 'news'),
+      label: lang.t('Groups that may read, too', 'news'),
     },
   ]
 }
