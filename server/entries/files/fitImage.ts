@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { join } from 'node:path'
+import { createQueue } from '../../core/aside/queue.ts'
 import { isPicture, openPicture, pictureAge } from '../../core/paper/pictures.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { record, text } from '../../core/requests/schemas.ts'
@@ -7,6 +8,9 @@ import { day } from '../../core/time/time.ts'
 import { fileFolder } from './attachments.ts'
 import { fileProof, provenFile, type FileProof } from './fileAccess.ts'
 import { filesDir } from './storedFile.ts'
+
+/** Large ones take half a second each. The other threads are for reading files, and for whoever signs in. */
+const drawing = createQueue({ atOnce: 2, waiting: Infinity })
 
 /** Larger pictures than this are asked for by nobody's screen. */
 const longestSide = 2000
@@ -42,7 +46,7 @@ export function fitImage(app: FastifyInstance) {
       const { format } = await picture.metadata().catch(() => {
         throw new Refusal(404, 'There is no such picture')
       })
-      const fitted = await picture
+      const fitted = picture
         .autoOrient()
         .resize({
           // A side that is not given still has an end, for very long pictures.
@@ -52,11 +56,10 @@ export function fitImage(app: FastifyInstance) {
           withoutEnlargement: !query.zoom || !(width || height),
         })
         .toFormat(format === 'jpeg' ? 'jpeg' : 'png')
-        .toBuffer()
       return reply
         .type(format === 'jpeg' ? 'image/jpeg' : 'image/png')
         .header('cache-control', age)
-        .send(fitted)
+        .send(await drawing.run(false, () => fitted.toBuffer()))
     },
   )
 }
