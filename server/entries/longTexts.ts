@@ -20,12 +20,13 @@ export const read = (texts: string[]): (Reading | null)[] =>
     }
   })
 
-function* markupIn(value: unknown): Generator<string> {
+function markupIn(value: unknown, found: string[] = []): string[] {
   if (typeof value === 'string') {
-    if (value.includes('<')) yield value
+    if (value.includes('<')) found.push(value)
   } else if (typeof value === 'object' && value) {
-    for (const inner of Object.values(value)) yield* markupIn(inner)
+    for (const inner of Object.values(value)) markupIn(inner, found)
   }
+  return found
 }
 
 /** What is cleaned and read of these texts afterwards is ready at once. */
@@ -42,7 +43,7 @@ export function readLongTexts(app: FastifyInstance) {
   app.addHook('preHandler', async ({ body, session }) => {
     // Strangers write nothing that is kept as markup, and must not keep the others' texts waiting.
     if (!session) return
-    const texts = [...markupIn(body)]
+    const texts = markupIn(body)
     const letters = texts.reduce((sum, text) => sum + text.length, 0)
     if (letters < many || letters > most) return
     await readAhead(texts)

@@ -1,6 +1,7 @@
 import type { AttachmentMeta } from '../../../api/attachments.ts'
 import { Parser } from 'htmlparser2'
 import { fetchOutside } from '../../core/sending/outside.ts'
+import { isTooDeep } from '../richText.ts'
 
 export interface LinkPreview {
   title: string
@@ -9,7 +10,7 @@ export interface LinkPreview {
 
 /** What a page tells of itself. One that does not answer is known by its address. */
 export async function linkPreview(link: string): Promise<LinkPreview> {
-  const page = await fetchOutside(link, 500_000).catch(() => Buffer.from(''))
+  const page = String(await fetchOutside(link, 500_000).catch(() => ''))
   const told: Record<string, string> = {}
   let inTitle = false
   const parser = new Parser({
@@ -22,7 +23,8 @@ export async function linkPreview(link: string): Promise<LinkPreview> {
     },
     onclosetag: () => (inTitle = false),
   })
-  parser.end(page.toString())
+  // Such a page would take seconds, in which nobody else gets an answer.
+  if (!isTooDeep(page)) parser.end(page)
 
   const picture = told['og:image']
   const image = picture && URL.canParse(picture, link) ? new URL(picture, link) : undefined
