@@ -3,7 +3,11 @@ import { setImmediate } from 'node:timers/promises'
 import type { Crafts } from '../paper/paperwork.ts'
 import { inThread } from './inThread.ts'
 
-const paperwork = inThread<typeof import('../paper/paperwork.ts')>(new URL('../paper/paperwork.ts', import.meta.url))
+/** Two, so that a single enormous paper keeps nobody else from theirs. */
+const desks = [1, 2].map(() => ({
+  paperwork: inThread<typeof import('../paper/paperwork.ts')>(new URL('../paper/paperwork.ts', import.meta.url)),
+  jobs: 0,
+}))
 let lastJob = 0
 
 /** Many things a few at a time; in between others have their answers. */
@@ -24,8 +28,14 @@ export async function makeAside<Name extends keyof Crafts>(
   pieces: Iterable<Crafts[Name][1][]> | AsyncIterable<Crafts[Name][1][]>,
 ): Promise<Buffer> {
   const job = ++lastJob
-  for await (const piece of pieces) await paperwork.addParts(job, piece)
-  return Buffer.from(await paperwork.make(job, name, settings))
+  const desk = desks.reduce((free, one) => (one.jobs < free.jobs ? one : free))
+  desk.jobs++
+  try {
+    for await (const piece of pieces) await desk.paperwork.addParts(job, piece)
+    return Buffer.from(await desk.paperwork.make(job, name, settings))
+  } finally {
+    desk.jobs--
+  }
 }
 
 const sliceSize = 65_536
