@@ -8,7 +8,7 @@ import type { Texts } from '../core/texts.ts'
 import type { CommentRow } from '../entries/commentRows.ts'
 import type { Guest } from '../entries/entry.ts'
 import type { Participant } from '../entries/readers.ts'
-import type { PostRow } from './rows.ts'
+import type { PostHead, PostRow } from './rows.ts'
 
 /** How a post is printed, with texts and names as its reader knows them. */
 export interface PrintedWords {
@@ -35,8 +35,8 @@ export interface PostDescription {
   paper?(db: Database, post: PostRow, words: PrintedWords): PdfPart[]
   /** With somebody outside, besides the comments. */
   chat?: {
-    guest(db: Database, post: PostRow): Guest | undefined
-    mayWrite(db: Database, post: PostRow): boolean
+    guest(db: Database, post: PostHead): Guest | undefined
+    mayWrite(db: Database, post: PostHead): boolean
     /** Told of each new comment, in the transaction that writes it. */
     written(db: Database, post: PostRow, comment: CommentRow): void
   }

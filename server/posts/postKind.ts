@@ -8,12 +8,12 @@ import { plainText } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
 import { listRecords, recipientsOf } from './records.ts'
 import { mayReadPost, rightsOn } from './rights.ts'
-import { optionsOf, postRow, type PostRow } from './rows.ts'
+import { optionsOf, postHead, postRow, type PostHead, type PostRow } from './rows.ts'
 
 export const mayRead = (db: Database, ID: number, reader: number): boolean =>
   db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${mayReadPost}`, { ID, reader }).length > 0
 
-export const postEntry = (db: Database, post: PostRow, chat?: PostDescription['chat']): Entry => {
+export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['chat']): Entry => {
   const { kind, ID, quorlID, title, createrID, createTime } = post
   return {
     kind,
@@ -95,7 +95,7 @@ export function postKind(description: PostDescription): EntryKind {
     },
 
     find(db, ID) {
-      const post = postRow(db, ID)
+      const post = postHead(db, ID)
       return post?.kind === kind ? postEntry(db, post, description.chat) : undefined
     },
     commented(db, { ID }, comment) {

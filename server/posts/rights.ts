@@ -3,7 +3,7 @@ import { postWords, type PostKind, type PostRight } from '../../api/posts.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse } from '../core/house/rights.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
-import type { PostRow } from './rows.ts'
+import type { PostHead } from './rows.ts'
 
 /** Two questions, each of which an index answers: together they would read all members of a group for each of them. */
 const isNamed = (person: string, as = 'true') => `(
@@ -49,7 +49,7 @@ export interface PostPart {
   editsTemplate: boolean
 }
 
-export function partIn(db: Database, post: PostRow, userID: number): PostPart {
+export function partIn(db: Database, post: PostHead, userID: number): PostPart {
   const { ID, kind, quorlID, createrID } = post
   const module = areaInfo(kind).rights[0]!
   return {
@@ -68,7 +68,7 @@ export function partIn(db: Database, post: PostRow, userID: number): PostPart {
 
 /** What a reader may do beyond reading. */
 export function postRights(
-  { recipientEdit }: Pick<PostRow, 'recipientEdit'>,
+  { recipientEdit }: Pick<PostHead, 'recipientEdit'>,
   part: PostPart,
 ): Record<PostRight, boolean> {
   const answersForIt = part.isCreater || part.isAdmin
@@ -85,4 +85,4 @@ export function postRights(
   }
 }
 
-export const rightsOn = (db: Database, post: PostRow, userID: number) => postRights(post, partIn(db, post, userID))
+export const rightsOn = (db: Database, post: PostHead, userID: number) => postRights(post, partIn(db, post, userID))

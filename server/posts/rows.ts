@@ -32,6 +32,31 @@ export interface PostOptions {
   [ownField: string]: unknown
 }
 
+/** What is known of a post without its text, which can be as long as a book. */
+export type PostHead = Omit<PostRow, 'text'>
+
+const headColumns: (keyof PostHead)[] = [
+  'ID',
+  'kind',
+  'quorlID',
+  'title',
+  'readPublic',
+  'recipientEdit',
+  'tags',
+  'isTemplate',
+  'isDraft',
+  'templateID',
+  'createrID',
+  'createTime',
+  'lastAction',
+  'isTold',
+  'endTime',
+  'options',
+]
+
+export const postHead = (db: Database, ID: number) =>
+  db.get<PostHead>(`SELECT ${headColumns.join(', ')} FROM posts WHERE ID = ?`, ID)
+
 export const postRow = (db: Database, ID: number) => db.get<PostRow>('SELECT * FROM posts WHERE ID = ?', ID)
 
 export const optionsOf = ({ options }: Pick<PostRow, 'options'>): PostOptions => JSON.parse(options)

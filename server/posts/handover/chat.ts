@@ -13,19 +13,19 @@ import { notify } from '../../entries/happenings.ts'
 import { followersOf } from '../../entries/readers.ts'
 import { excerpt, plainText } from '../../entries/richText.ts'
 import { recipientsOf } from '../records.ts'
-import { optionsOf, postRow, type PostRow } from '../rows.ts'
+import { optionsOf, postRow, type PostHead, type PostRow } from '../rows.ts'
 import { outside, type HandoverOptions } from './outside.ts'
 
-const guestOptions = (post: PostRow) => (optionsOf(post) as HandoverOptions).guest
+const guestOptions = (post: PostHead) => (optionsOf(post) as HandoverOptions).guest
 
 /** All guests of a quorl write under the number of one person, who is no member. */
-export function guestOf(db: Database, post: PostRow): Guest | undefined {
+export function guestOf(db: Database, post: PostHead): Guest | undefined {
   const { name, picture } = guestOptions(post) ?? {}
   const { facebookUser } = quorlOptions(db, post.quorlID)
   return name && facebookUser ? { userID: Number(facebookUser), name, image: picture } : undefined
 }
 
-export const mayChat = (db: Database, post: PostRow): boolean =>
+export const mayChat = (db: Database, post: PostHead): boolean =>
   Boolean(outside.messenger && guestOptions(post)) && productsOf(db, post.quorlID).includes('facebookBot')
 
 const threadID = (db: Database, postID: number) =>
