@@ -3,7 +3,7 @@ import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
 import { taskSeries } from './changing/series.ts'
 import { taskEvents } from './reading/record.ts'
-import { findAnyDay, readDays } from './reading/rows.ts'
+import { findDayHead, readDays } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
 import { peopleToTell } from './changing/tell.ts'
 import { mayOpenPart, mayRead, rightsOn } from './rights.ts'
@@ -37,7 +37,7 @@ export const taskKind: EntryKind = {
   },
 
   find(db, ID, wantedDay) {
-    const day = findAnyDay(db, ID, wantedDay)
+    const day = findDayHead(db, ID, wantedDay)
     if (!day) return undefined
     const { taskID, dayID, eventID, quorlID, title, createrID, createTime } = day
     return {

@@ -83,8 +83,8 @@ export interface HistoryRow {
 /** The part of the entry's files that came with a step. */
 export const filesOfResult = ({ ID }: Pick<HistoryRow, 'ID'>) => `result/${ID}` as const
 
-const selectDays = `
-  SELECT taskDays.*, title, text, catExtra, locExtra, checklistID, dataTypeID, customFieldPoolID, options,
+const selectDays = (text = 'text') => `
+  SELECT taskDays.*, title, ${text}, catExtra, locExtra, checklistID, dataTypeID, customFieldPoolID, options,
     ticket, isTemplate, isDraft, includeInAnalytics, repeatType, rate, dayOfWeek, firstDay, lastDay,
     dayInMonth
   FROM taskDays JOIN taskVersions ON taskVersions.ID = taskDays.versionID JOIN tasks ON tasks.ID = taskID`
@@ -92,7 +92,7 @@ const selectDays = `
 /** In the order of the ids. */
 export function readDays(db: Database, eventIDs: number[]): DayRow[] {
   const rows = db.all<DayRow>(
-    `${selectDays} WHERE eventID IN (SELECT value FROM json_each(?))`,
+    `${selectDays()} WHERE eventID IN (SELECT value FROM json_each(?))`,
     JSON.stringify(eventIDs),
   )
   const byID = new Map(rows.map(row => [row.eventID, row]))
@@ -100,22 +100,31 @@ export function readDays(db: Database, eventIDs: number[]): DayRow[] {
 }
 
 /** The day that is meant, and no other: what people do must not reach the next one. */
-export const findDay = (db: Database, taskID: number, dayID: number): DayRow | undefined =>
+export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
   db.get<DayRow>(
-    `${selectDays} WHERE taskID = ?1 AND (dayID = ?2 OR repeatType = 'noRepeat') ORDER BY dayID = ?2 DESC LIMIT 1`,
+    `${select} WHERE taskID = ?1 AND (dayID = ?2 OR repeatType = 'noRepeat') ORDER BY dayID = ?2 DESC LIMIT 1`,
     taskID,
     dayID,
   )
 
 /** For readers: a link without a day leads to the one that is up, else to the last. */
-export const findAnyDay = (db: Database, taskID: number, dayID: number): DayRow | undefined =>
-  findDay(db, taskID, dayID) ??
+export const findAnyDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
+  findDay(db, taskID, dayID, select) ??
   (dayID
     ? undefined
     : db.get<DayRow>(
-        `${selectDays} WHERE taskID = ? ORDER BY isDone, CASE WHEN isDone THEN -deadline ELSE deadline END LIMIT 1`,
+        `${select} WHERE taskID = ? ORDER BY isDone, CASE WHEN isDone THEN -deadline ELSE deadline END LIMIT 1`,
         taskID,
       ))
+
+const withoutText = selectDays("'' AS text")
+
+/** For those who open many entries. A text can be as long as a book, and is read when somebody wants it. */
+export function findDayHead(db: Database, taskID: number, dayID: number): DayRow | undefined {
+  const day = findAnyDay(db, taskID, dayID, withoutText)
+  const readText = () => readDays(db, [day!.eventID])[0]?.text ?? ''
+  return day && Object.defineProperty(day, 'text', { get: readText })
+}
 
 export const placeOfDay = ({ taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>): EntryPlace => ({
   kind: 'task',
