@@ -143,8 +143,8 @@ export function isTooDeep(html: string): boolean {
   return false
 }
 
-/** What a person reads of it, in one line. */
-export const plainText = (html: string): string => readings.get(html)?.plain ?? readWords(html)
+/** What a person reads of it, in one line: all, or at least so many letters of it. */
+export const plainText = (html: string, enough?: number): string => readings.get(html)?.plain ?? readWords(html, enough)
 
 function readWords(html: string, enough = Infinity): string {
   const words: string[] = []

@@ -22,8 +22,11 @@ export interface Findable {
 
 /** How the search finds the entries of a kind. Its tables are watched by `followedBySearch`. */
 export interface Searchable {
-  /** What these entries say now. Those that nobody should find are left out. Comments come by themselves. */
-  findables(db: Database, IDs: number[]): Findable[]
+  /**
+   * What these entries say now. Those that nobody should find are left out. Comments come by themselves. Whoever needs
+   * only the beginning of each text says how many letters are enough.
+   */
+  findables(db: Database, IDs: number[], enough?: number): Findable[]
   /** Of the days that one of them stands for, the one to open now. */
   dayToOpen?(db: Database, place: EntryPlace): number
   /** The records that the kind's own list has of them. */

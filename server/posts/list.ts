@@ -7,7 +7,7 @@ import { findPosts, listRequest, type ListRequest } from './findPosts.ts'
 import type { PostDescription } from './postDescription.ts'
 import { listRecords } from './records.ts'
 import { mayReadPost } from './rights.ts'
-import { postRow } from './rows.ts'
+import { postInList } from './rows.ts'
 
 const pageSize = 20
 
@@ -23,7 +23,7 @@ export function postList(app: FastifyInstance, description: PostDescription) {
     (request): PostList => {
       const session = sessionOf(request)
       const found = findPosts(db, description, session, request.body, pageSize + 1)
-      const posts = found.slice(0, pageSize).map(ID => postRow(db, ID)!)
+      const posts = found.slice(0, pageSize).map(ID => postInList(db, ID)!)
       return {
         success: true,
         [list]: listRecords(db, description, posts, session.userID),

@@ -49,7 +49,7 @@ export function postKind(description: PostDescription): EntryKind {
     attachmentBase: `${path}/attachement`,
     reactionBase: `${path}/reactions`,
     search: {
-      findables: (db, IDs) =>
+      findables: (db, IDs, enough) =>
         db
           .all<PostRow>(
             `SELECT * FROM posts WHERE kind = ? AND isTemplate = 0 AND ID IN (SELECT value FROM json_each(?))`,
@@ -65,7 +65,7 @@ export function postKind(description: PostDescription): EntryKind {
             title,
             codes: [`#${ID}`],
             names: tags.split(','),
-            texts: [plainText(text)],
+            texts: [plainText(text, enough)],
           })),
       listRecords: (db, userID, entries) =>
         listRecords(

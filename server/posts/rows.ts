@@ -57,6 +57,10 @@ const headColumns: (keyof PostHead)[] = [
 export const postHead = (db: Database, ID: number) =>
   db.get<PostHead>(`SELECT ${headColumns.join(', ')} FROM posts WHERE ID = ?`, ID)
 
+/** For lists, which show how a text begins. */
+export const postInList = (db: Database, ID: number) =>
+  db.get<PostRow>(`SELECT ${headColumns.join(', ')}, substr(text, 1, 50000) AS text FROM posts WHERE ID = ?`, ID)
+
 export const postRow = (db: Database, ID: number) => db.get<PostRow>('SELECT * FROM posts WHERE ID = ?', ID)
 
 export const optionsOf = ({ options }: Pick<PostRow, 'options'>): PostOptions => JSON.parse(options)

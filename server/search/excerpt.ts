@@ -4,7 +4,7 @@ import { typedIn, type TypedWord } from './words.ts'
 const longest = 160
 const before = 40
 /** Nobody waits until a whole book has been looked through for the best sentence. */
-const mostRead = 10_000
+export const mostRead = 10_000
 
 /** A word with the apostrophes and accents that belong to it. */
 const word = /[\p{L}\p{N}\p{M}]+(?:['’`][\p{L}\p{N}\p{M}]+)*/gu

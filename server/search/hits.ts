@@ -1,10 +1,11 @@
 import type { SearchHit } from '../../api/search.ts'
+import { inPieces } from '../core/aside/aside.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { itemOf, type Entry, type EntryPlace } from '../entries/entry.ts'
 import { findKind } from '../entries/entryKinds.ts'
 import { entryReader } from '../entries/openEntry.ts'
-import { excerptOf } from './excerpt.ts'
+import { excerptOf, mostRead } from './excerpt.ts'
 import { peopleReader, type FoundPerson } from './people.ts'
 import { findables } from './searchIndex.ts'
 import type { TypedWord } from './words.ts'
@@ -38,11 +39,18 @@ const entriesOf = (found: Found[]) => found.flatMap(({ entry }) => entry ?? [])
 export const listRecordsOf = (db: Database, userID: number, found: Found[]): object[] =>
   findKind(found[0]?.place.kind ?? '')?.search?.listRecords?.(db, userID, entriesOf(found)) ?? []
 
-export function hitsOf(db: Database, found: Found[], typed: TypedWord[]): SearchHit[] {
+/** A text can be as long as a book: others have their answers in between. */
+export async function hitsOf(db: Database, found: Found[], typed: TypedWord[]): Promise<SearchHit[]> {
+  const hits: SearchHit[] = []
+  for await (const few of inPieces(found, 3)) hits.push(...describe(db, few, typed))
+  return hits
+}
+
+function describe(db: Database, found: Found[], typed: TypedWord[]): SearchHit[] {
   const hits = new Map<Found, SearchHit>()
   for (const [kind, group] of Map.groupBy(found, ({ place }) => place.kind)) {
     const IDs = group.map(({ place }) => place.ID)
-    const texts = new Map(findables(db, kind, IDs).map(one => [`${one.ID} ${one.dayID}`, textsOf(one)]))
+    const texts = new Map(findables(db, kind, IDs, mostRead).map(one => [`${one.ID} ${one.dayID}`, textsOf(one)]))
     const fields = findKind(kind)?.search?.hitFields?.(db, entriesOf(group))
     group.forEach((one, at) => {
       const excerpt = excerptOf(texts.get(`${one.place.ID} ${one.place.dayID}`) ?? [], typed)

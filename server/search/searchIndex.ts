@@ -13,9 +13,9 @@ const perSecond = 2 ** 20
 export const firstID = (time: number) => Math.floor(time) * perSecond
 
 /** What is there to find of these entries, whatever their kind. */
-export function findables(db: Database, kind: string, IDs: number[]): Findable[] {
+export function findables(db: Database, kind: string, IDs: number[], enough?: number): Findable[] {
   if (kind === 'user') return findPeople(db, IDs)
-  const found = findKind(kind)?.search?.findables(db, IDs) ?? []
+  const found = findKind(kind)?.search?.findables(db, IDs, enough) ?? []
   const comments = commentsOf(db, kind, IDs)
   if (!comments.size) return found
   return found.map(one => ({ ...one, texts: [...one.texts, ...(comments.get(`${one.ID} ${one.dayID}`) ?? [])] }))

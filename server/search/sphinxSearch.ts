@@ -18,7 +18,7 @@ export function sphinxSearch(app: FastifyInstance) {
       if (request.body.listingObj && request.body.type) {
         return { success: true, results: listRecordsOf(db, session.userID, found), ...page }
       }
-      return { success: true, texts: [], results: hitsOf(db, found, typed), ...page }
+      return { success: true, texts: [], results: await hitsOf(db, found, typed), ...page }
     },
   )
 }

@@ -46,7 +46,7 @@ export const articleKind: EntryKind = {
   name: 'article',
   attachmentBase: 'article/attachement',
   search: {
-    findables: (db, IDs) =>
+    findables: (db, IDs, enough) =>
       db
         .all<ArticleRow & { text: string; tags: string }>(
           `SELECT articles.*, text, tags FROM articles JOIN articleVersions ON articleVersions.ID = currentID
@@ -62,7 +62,7 @@ export const articleKind: EntryKind = {
           title,
           codes: [`#${ID}`],
           names: tags.split(','),
-          texts: [plainText(text)],
+          texts: [plainText(text, enough)],
         })),
     listRecords: (db, userID, entries) =>
       listRecords(

@@ -25,7 +25,7 @@ const idsOf = (entries: { itemID?: number }[]) => entries.map(({ itemID }) => it
 
 /** A series is found once for each thing that its days say; days on which people wrote comments speak for themselves. */
 export const calendarSearch: Searchable = {
-  findables(db, IDs) {
+  findables(db, IDs, enough) {
     const rows = db.all<Row>(
       `WITH found AS (
          SELECT taskID, versionID, min(dayID) AS dayID FROM appointmentDays
@@ -51,7 +51,7 @@ export const calendarSearch: Searchable = {
         title: row.title,
         codes: [`#${row.ID}`, place.at(-1) ?? ''],
         names: [...place, row.locExtra, ...JSON.parse(row.tags)].filter(Boolean),
-        texts: [plainText(row.text)],
+        texts: [plainText(row.text, enough)],
       }
     })
   },

@@ -20,7 +20,7 @@ const hasComments = (day: string) => `EXISTS (
 
 /** A series is found once for each thing that its days say; days on which people wrote comments speak for themselves. */
 export const taskSearch: Searchable = {
-  findables(db, IDs) {
+  findables(db, IDs, enough) {
     const rows = db.all<Row>(
       `WITH found AS (
          SELECT taskID, versionID, min(dayID) AS dayID FROM taskDays
@@ -49,7 +49,7 @@ export const taskSearch: Searchable = {
         title,
         codes: [`#${ID}`, ticket ? `#${ticket}` : '', place.at(-1) ?? ''],
         names: [...place, locExtra, ...pathOf(row.categoryID), catExtra, ...JSON.parse(tags)].filter(Boolean),
-        texts: [plainText(text)],
+        texts: [plainText(text, enough)],
       }
     })
   },
