@@ -19,7 +19,9 @@ export function useQuests(checklist: Ref<Checklist>, usualType: () => QuestType)
     return empty.quests
   })
   const isNew = computed(() => !checklist.value.quests.length && toRaw(checklist.value) !== given.value)
-  const quests = computed(() => (isNew.value ? beginning.value : checklist.value.quests))
+  /** Items that ask for nothing yet are no part of the checklist: whoever leaves them has nothing to lose. */
+  const blank = shallowRef<Quest[]>()
+  const quests = computed(() => (isNew.value ? (blank.value ?? beginning.value) : checklist.value.quests))
 
   const openKey = ref(isNew.value ? keyOf(beginning.value[0]!) : 0)
   let isTyped = false
@@ -30,6 +32,7 @@ export function useQuests(checklist: Ref<Checklist>, usualType: () => QuestType)
 
   const copy = (): Checklist => ({ ...toRaw(checklist.value), quests: quests.value.map(quest => toRaw(quest)) })
   function give(next: Checklist) {
+    if (isNew.value && !next.quests.some(isFilled)) return void (blank.value = next.quests)
     given.value = next
     checklist.value = next
   }
