@@ -52,6 +52,11 @@ export const announcements = {
 
   /** For the person's home page. */
   shown: () => ajax('home/getAnnouncements').postc<AnnouncementsAnswer>({ userID: user.get()?.ID }),
+  /** Whether there were some when she last looked. */
+  wereShown: () =>
+    Boolean(
+      ajax('home/getAnnouncements').getStored<AnnouncementsAnswer>({ userID: user.get()?.ID })?.announcements.length,
+    ),
   backgrounds: async (): Promise<AnnouncementBackground[]> =>
     (await ajax('home/getAnnouncementBackgrounds').get<BackgroundsAnswer>()).imgs,
 }
