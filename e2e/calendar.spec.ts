@@ -44,6 +44,7 @@ test(
 test('somebody who is invited finds it by a word, answers and changes her mind', async ({ page, signIn }) => {
   await signIn('reception')
   await page.goto('/#!/calendar')
+  await page.getByRole('grid').waitFor()
   await page.getByRole('banner').getByRole('button', { name: 'Search' }).click()
   await page.getByRole('searchbox').fill('linen')
   await page.keyboard.press('Enter')

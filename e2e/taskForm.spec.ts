@@ -318,6 +318,7 @@ test(
     const chooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Add file' }).click()
     await (await chooser).setFiles({ name: 'chair.png', mimeType: 'image/png', buffer: picture })
+    await page.getByRole('radio', { name: 'Everybody here' }).check()
     await page.getByRole('button', { name: 'Send' }).click()
     await page.getByRole('dialog', { name: 'Kept on this device' }).getByRole('button', { name: 'OK' }).click()
     await page.goto('/#!/drafts')
