@@ -6,7 +6,7 @@ import { localStorageCache, readJson } from '../store/localStorageCache.ts'
 import { answeredFile } from './answeredFile.ts'
 import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
 import { setOnline } from './network.ts'
-import { patient, watched } from './patience.ts'
+import { patient } from './patience.ts'
 import { sendForm } from './sendForm.ts'
 import { untilAnswered } from './untilAnswered.ts'
 
@@ -106,7 +106,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
   const isCutOff = !navigator.onLine
   let isUnwanted = false
   const givenUp = config.timeout?.then(() => (isUnwanted = true))
-  const { signal, moved, end } = patient(givenUp, config.patience)
+  const { signal, moved, answers, end } = patient(givenUp, config.patience)
   const sent = request.key ? { ...headers(), 'X-Request-Key': request.key } : headers()
   request.SI = session.SI
   const json = body === undefined ? undefined : JSON.stringify(body)
@@ -114,16 +114,14 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
     const response =
       body instanceof FormData
         ? await sendForm(address, { headers: sent, body, signal, moved, progress: config.progress })
-        : watched(
-            await fetch(address, {
-              method: request.method,
-              headers: json === undefined ? sent : { ...sent, 'Content-Type': 'application/json' },
-              body: json,
-              signal,
-              keepalive: config.keepalive,
-            }),
-            moved,
-          )
+        : await fetch(address, {
+            method: request.method,
+            headers: json === undefined ? sent : { ...sent, 'Content-Type': 'application/json' },
+            body: json,
+            signal,
+            keepalive: config.keepalive,
+          })
+    answers(response.headers.has('Content-Disposition'))
     if (response.ok && !isOurs(response)) throw new TypeError('Not our server')
     const file = await answeredFile(response)
     const text = file ? '' : await response.text()

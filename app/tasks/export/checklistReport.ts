@@ -1,4 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { forFiles } from '@/core/requests/patience.ts'
 import { saveExportFile } from '@/core/requests/saveExportFile.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
@@ -59,7 +60,7 @@ export async function exportChecklist(entry: TaskEvent) {
   const { taskID, dayID, title } = entry
   const request: ChecklistExportRequest = { subject: { taskID, dayID }, duration: 'all' }
   try {
-    await saveExportFile(await ajax(path).post<unknown>(request), title)
+    await saveExportFile(await ajax(path, { patience: forFiles }).post<unknown>(request), title)
   } catch (failure) {
     void errorHandler.errorMessage(failure)
   }
