@@ -179,6 +179,7 @@ export function setRoomStatus(
       if (!chain.length && (status === 'dirty' || status === 'pickup')) idle.add(unit.ID)
     }
     plansChanged(db, quorlID)
+    if (!idle.size) return []
     planDay(db, quorlID, 'housekeeping', today, { askedFor: idle })
     // What somebody has asked for stays, whatever the rules say of the day.
     const made = units.filter(({ ID }) => idle.has(ID)).flatMap(chainOf)

@@ -70,12 +70,16 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
 })
 
 test('a supervisor gives rooms another state, also where nothing is to be done', async () => {
-  const { ann, ben, told, setStatus, rooms } = await openDay()
+  const { ann, ben, told, mine, step, setStatus, rooms } = await openDay()
   const [first, , empty] = rooms
   expect((await setStatus(ben, empty, 'dirty')).success).toBe(false)
   await setStatus(ann, empty, 'out_of_service')
   expect((await told())[2]).toBe('103 out_of_service: ')
+  await step(ben, (await mine(ben, 2))[0]!, 'delay')
+  expect((await told())[0]).toBe('101 dirty: delay, waiting')
   goTo(7, today + 1)
+  // Who wanted to be left alone is asked again.
+  expect((await told(today + 1))[0]).toBe('101 dirty: open, waiting')
   expect((await told(today + 1))[2]).toBe('103 out_of_service: ')
   expect((await setStatus(ann, [first, empty], 'dirty')).success).toBe(true)
   expect(await told(today + 1)).toEqual([

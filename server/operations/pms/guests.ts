@@ -1,9 +1,10 @@
+import { isToDo } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { roomIsFree } from '../changing.ts'
 import { dayIn, plansChanged } from '../planning/planDay.ts'
-import { findUnit } from '../rows.ts'
+import { findUnit, worksInRoom } from '../rows.ts'
 
 export interface Stay {
   ID: number
@@ -25,5 +26,10 @@ export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
     // Whatever she had booked.
     db.run("UPDATE stays SET state = 'left', departure = ? WHERE ID = ?", day, ID)
     roomIsFree(db, unitID, day, time)
-    plansChanged(db, quorlID)
+    // Mostly her departure was awaited, and its cleaning is planned.
+    const isPlanned = worksInRoom(db, unitID, day).some(
+      ({ routineType, status, conditions }) =>
+        routineType === 'housekeeping' && isToDo(status) && conditions.includes('checkout'),
+    )
+    if (!isPlanned) plansChanged(db, quorlID)
   })
