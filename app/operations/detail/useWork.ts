@@ -8,7 +8,7 @@ import { readDay } from '@api/days.ts'
 import type { WorkDetailAnswer } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import { isToDo, offeredSteps } from '@api/works/steps.ts'
-import { computed, onScopeDispose, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import { mayInQuorl, mayOverlook } from '../flavours.ts'
 import { qvFinishSetup } from '../qvFinishSetup.ts'
 import { refreshOwnWorks } from '../useOwnWorks.ts'
@@ -33,6 +33,10 @@ export function useWork(flavour: Flavour, workID: Id) {
     () => work.value?.workStatus,
     (_now, before) => before && refreshOwnWorks(),
   )
+
+  const isOwn = computed(() => String(work.value?.userID) === String(user.get()?.ID))
+  const hadIt = ref(false)
+  watch(isOwn, (_now, before) => (hadIt.value ||= Boolean(before)))
 
   const setup = computed(() => {
     const day = readDay(work.value?.date ?? '')
@@ -82,7 +86,9 @@ export function useWork(flavour: Flavour, workID: Id) {
     isOver,
     mayManage,
     mayOverlook: computed(() => Boolean(work.value && mayOverlook(flavour, work.value.quorlID))),
-    isOwn: computed(() => String(work.value?.userID) === String(user.get()?.ID)),
+    isOwn,
+    /** Somebody else got it while she looked at it. */
+    wasOwn: computed(() => hadIt.value && !isOwn.value),
     isObserver: computed(() => Boolean(answer.value?.ownRole.includes('observer'))),
   }
 }
