@@ -2,6 +2,7 @@ import { quasar, transformAssetUrls } from '@quasar/vite-plugin'
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
+import { growingSizes } from './scripts/build/growingSizes.ts'
 import { offline } from './scripts/build/offline.ts'
 
 const folder = (name: string) => fileURLToPath(new URL(name, import.meta.url))
@@ -50,6 +51,7 @@ const shared = [
 
 export default defineConfig({
   plugins: [vue({ template: { transformAssetUrls } }), quasar(), offline()],
+  css: { postcss: { plugins: [growingSizes] } },
   resolve: { alias: aliases },
   publicDir: 'app/public',
   build: {
