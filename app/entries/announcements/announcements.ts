@@ -52,11 +52,10 @@ export const announcements = {
 
   /** For the person's home page. */
   shown: () => ajax('home/getAnnouncements').postc<AnnouncementsAnswer>({ userID: user.get()?.ID }),
-  /** Whether there were some when she last looked. */
-  wereShown: () =>
-    Boolean(
-      ajax('home/getAnnouncements').getStored<AnnouncementsAnswer>({ userID: user.get()?.ID })?.announcements.length,
-    ),
+  /** Whether there may be some: there were when she last looked, or she never has. */
+  mayBeShown: () =>
+    ajax('home/getAnnouncements').getStored<AnnouncementsAnswer>({ userID: user.get()?.ID })?.announcements.length !==
+    0,
   backgrounds: async (): Promise<AnnouncementBackground[]> =>
     (await ajax('home/getAnnouncementBackgrounds').get<BackgroundsAnswer>()).imgs,
 }
