@@ -5,6 +5,7 @@ import './ui/theme.css'
 import { ajax } from '@/core/requests/ajax.ts'
 import { followLinks } from '@/core/pages/appLinks.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
+import { followArrivals } from '@/core/pages/arrival.ts'
 import { editionLogo } from '@/core/environment.ts'
 import { draftCount } from '@/core/store/drafts.ts'
 import { events } from '@/core/events.ts'
@@ -166,6 +167,7 @@ formListeners.forEach(listener => stavoraIntent.addListener(listener))
 // The screens. The first route restores the session.
 installRoutes()
 appHistory.install()
+followArrivals()
 const app = createApp(App)
   .use(Quasar, { config: { lang: { noHtmlAttrs: true } } })
   .use(router)

@@ -86,6 +86,36 @@ test('"back" closes what is open, topmost first, and only then leaves', async ({
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
+test('by keyboard alone one sees where one is, and comes back to where one was', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/repair')
+  const row = page.getByRole('main').getByRole('link', { name: /Pool lamp/ })
+  await row.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Repair order' })).toBeFocused()
+  await expect(page).toHaveTitle('Pool lamp is out · Repair order · Stavora')
+
+  const more = page.getByRole('main').getByRole('button', { name: 'More', exact: true })
+  await more.press('Enter')
+  const item = (name: string) => page.getByRole('menuitem', { name, exact: true })
+  await expect(item('Edit')).toBeFocused()
+  await page.keyboard.press('ArrowUp')
+  await expect(item('Delete')).toBeFocused()
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('dialog', { name: 'PDF' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(more).toBeFocused()
+  await expect(more).toHaveCSS('outline-style', 'solid')
+
+  await page.goBack()
+  await expect(row).toBeFocused()
+  // Whoever taps sees nothing of this.
+  await row.click()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(row).toBeFocused()
+  await expect(row).toHaveCSS('outline-style', 'none')
+})
+
 test('notifications are put away for good, as quickly as one taps', async ({ page, signIn }) => {
   await signIn('manager')
   const bell = page.locator('header').getByRole('button', { name: /^Notifications: / })

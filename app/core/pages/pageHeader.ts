@@ -9,6 +9,8 @@ export interface PageHeaderState {
   actionButtonTitle: string
   customAction: () => void
   backButton: boolean
+  /** The entry that the page is about, for those who see only the page's title. */
+  subject: string
   /** Where the screen has a search of its own: what is searched, and how another word is. */
   search?: { word: string; run(word: string): unknown }
 }
@@ -19,6 +21,7 @@ const empty = (): PageHeaderState => ({
   actionButtonTitle: '',
   customAction: () => undefined,
   backButton: false,
+  subject: '',
 })
 
 const state = reactive(empty())
@@ -51,12 +54,16 @@ export const pageHeader = {
   setBackButton(show: boolean, force = false) {
     state.backButton = show && (force || !/android/i.test(navigator.userAgent))
   },
-  /** After `setHeader`, which ends that of the former screen. */
+  /** This and the next one come after `setHeader`, which ends those of the former screen. */
+  setSubject(name = '') {
+    state.subject = name
+  },
   setSearch(search: PageHeaderState['search']) {
     state.search = search
   },
   setHeader(title: string, subTitle = '', back = false) {
     pageHeader.setTitles(title, subTitle)
+    pageHeader.setSubject()
     pageHeader.setSearch(undefined)
     pageHeader.setActionButton(false)
     pageHeader.setBackButton(back)
