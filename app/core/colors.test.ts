@@ -17,6 +17,7 @@ it.each([
   ['#a8c45c', '#17202b'],
   ['#ff5e5e', '#17202b'],
   ['#ffffff', '#17202b'],
+  ['#7b8794', '#000000'],
 ])('text on %s is %s', (background, text) => {
   expect(readableTextColor(background)).toBe(text)
 })

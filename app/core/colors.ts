@@ -31,9 +31,10 @@ export function contrast(one: string, other: string): number {
   return (lighter + 0.05) / (darker + 0.05)
 }
 
-/** White or near-black, whichever reads better on the background. */
-export function readableTextColor(background: string): '#ffffff' | '#17202b' {
-  return contrast(background, '#ffffff') > contrast(background, '#17202b') ? '#ffffff' : '#17202b'
+/** White or near-black, whichever reads better on the background; black on the few greys where neither is enough. */
+export function readableTextColor(background: string): string {
+  const better = contrast(background, '#ffffff') > contrast(background, '#17202b') ? '#ffffff' : '#17202b'
+  return contrast(background, better) < 4.5 ? '#000000' : better
 }
 
 /** "#rrggbb" for six or three hexadecimal digits, so that a text from outside can't bring more than a colour into a style. */
