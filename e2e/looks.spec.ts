@@ -1,0 +1,35 @@
+import { expect, test } from './test.ts'
+
+declare global {
+  interface Window {
+    moved: number
+  }
+}
+
+const screens = ['/home', '/tasks', '/news', '/housekeeping/overview', '/news/detail/1', '/tasks/create/1']
+
+test.use({ viewport: { width: 360, height: 700 } })
+
+test('screens keep still while they come, and have room for larger text', async ({ page, signIn }) => {
+  await signIn('manager')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  await page.addInitScript(() => {
+    window.moved = 0
+    new PerformanceObserver(list => {
+      for (const shift of list.getEntries() as (PerformanceEntry & { value: number })[]) window.moved += shift.value
+    }).observe({ type: 'layout-shift', buffered: true })
+  })
+  for (const screen of screens) {
+    await page.goto('about:blank')
+    await page.goto(`/#!${screen}`)
+    await page.waitForLoadState('networkidle')
+    expect(await page.evaluate(() => window.moved), `${screen} moves while it comes`).toBeLessThan(0.05)
+
+    const title = page.getByRole('heading', { level: 1 })
+    const { height } = (await page.locator('header').first().boundingBox())!
+    await page.addStyleTag({ content: 'html { font-size: 130% }' })
+    expect((await page.locator('header').first().boundingBox())!.height).toBeCloseTo(1.3 * height, 0)
+    await expect(title).toBeInViewport({ ratio: 1 })
+    expect(await page.evaluate(() => document.documentElement.scrollWidth), `${screen} is too wide`).toBe(360)
+  }
+})
