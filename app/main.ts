@@ -104,10 +104,6 @@ followLinks()
 ownTags.codeOf = smartTagCode
 followMemorized()
 events.once('loginComplete', () => void whenIdle(() => draftCount.ready().catch(() => undefined)))
-// Files that somebody shared with the app from another one.
-void loginProcess.then(() =>
-  whenIdle(async () => (await import('@/entries/uploads/intentHandler.ts')).intentHandler.init()),
-)
 // What was done without a connection goes out, whatever screen is open.
 void loginProcess.then(() =>
   whenIdle(async () => {
@@ -119,6 +115,9 @@ void loginProcess.then(() =>
     const { formCopies } = await import('@/entries/form/formCopies.ts')
     formCopies.start()
     askBeforeLogout()
+    // Files that somebody shared with the app from another one. They may belong to a form that she had begun.
+    const { intentHandler } = await import('@/entries/uploads/intentHandler.ts')
+    void intentHandler.init()
   }),
 )
 

@@ -169,10 +169,12 @@ test('the camera reads the address on a tag, and so does a phone without the app
   await page.close()
 })
 
-test('a file that another app shares lands in the form that one chooses', async ({ page, signIn }) => {
+test('a file that another app shares lands in the form that one was writing', async ({ page, signIn }) => {
   await signIn('technician')
   await keepAppNow(page)
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null)
+  await page.goto('/#!/tasks/create/1')
+  await page.getByLabel('Title').fill('Oil below the boiler')
   // The phone sends such a form when somebody chooses this app in its menu.
   await page.evaluate(() => {
     document.body.innerHTML = `<form action="/share" method="post" enctype="multipart/form-data">
@@ -180,8 +182,8 @@ test('a file that another app shares lands in the form that one chooses', async 
   })
   await page.locator('input').setInputFiles({ name: 'Öltank.txt', mimeType: 'text/plain', buffer: Buffer.from('full') })
   await page.getByRole('button', { name: 'Share' }).click()
-  await page.getByRole('button', { name: 'New entry' }).last().click()
-  await page.getByRole('button', { name: 'Repair order' }).click()
+  await page.getByRole('button', { name: 'Go on with “Oil below the boiler”' }).click()
+  await expect(page.getByLabel('Title')).toHaveValue('Oil below the boiler')
   await expect(page.getByText('Öltank.txt')).toBeVisible()
   await expect(page.getByRole('list', { name: 'Attachments' })).toBeVisible()
 })

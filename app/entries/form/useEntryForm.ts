@@ -87,7 +87,8 @@ export function useEntryForm<
     content: () => ({ values: form.values, uploads: files.toKeep(), subject: opened.subject }),
     files: () => files.uploadApi.value.files(),
   })
-  const resume = () => copy.wanted && goOn(copy.wanted)
+  const { wanted } = copy
+  const resume = wanted && (() => goOn(wanted))
   const content = useFormContent(kind, state, requests, { draft, leave, resume })
 
   /** With what she had left in the middle. */

@@ -37,12 +37,12 @@ export function useFormContent<
   kind: EntryFormKind<Values, Entry, Whole, Name>,
   state: FormState<Values, Entry>,
   { read }: ReturnType<typeof formRequests<Values, Entry, Whole, Name>>,
-  { draft, leave, resume }: { draft: Draft; leave: () => unknown; resume: () => unknown },
+  { draft, leave, resume }: { draft: Draft; leave: () => unknown; resume?: () => unknown },
 ) {
   const { opened, quorlID, entry, template, form, files } = state
   const { changed, copied } = kind
   const lock = useEditLock(leave)
-  const isReady = ref(!changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID)
+  const isReady = ref(!changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID && !resume)
   const failure = ref<unknown>()
   /** The entry was changed after the draft was kept, so the draft becomes an entry of its own. */
   const hasConflict = ref(false)
@@ -139,7 +139,7 @@ export function useFormContent<
       else if (opened.editTemplateID) await openTemplate(opened.editTemplateID)
       else if (copied) await fill(await read(copied, false), 'copy')
       else await openNew()
-      await resume()
+      await resume?.()
       isReady.value = true
     } catch (reason) {
       // A new entry can be written without its template.

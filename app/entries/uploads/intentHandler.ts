@@ -5,6 +5,8 @@ import { choose } from '@/ui/choose.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { chooseForm, createOffers } from '@/ui/create/createOffers.ts'
 import { onScopeDispose, shallowRef, watchEffect } from 'vue'
+import { formCopies } from '../form/formCopies.ts'
+import { addressOf } from '../form/useFormCopy.ts'
 import type { UploadApi } from './uploads.ts'
 
 /** Files that somebody shared from another app. They wait until a form takes them. */
@@ -21,9 +23,21 @@ let isChoosing = false
 
 async function chooseUse() {
   isChoosing = true
+  // To hand over a file, phones begin the app anew: whoever was writing goes on with it.
+  const begun = formCopies.waiting.findLast(({ sent }) => !sent)
   const use = await choose(
     lang.t('Use shared file in:', 'checklist'),
     [
+      ...(begun
+        ? [
+            {
+              value: 'begun',
+              text: lang.t('Go on with “%title”', 'templates', {
+                '%title': begun.title || lang.t('Without a title', 'templates'),
+              }),
+            },
+          ]
+        : []),
       { value: 'new', text: lang.t('New entry', 'mobileApp') },
       { value: 'comment', text: lang.t('Comment', 'mobileApp') },
       { value: 'existing', text: lang.t('Existing entry', 'mobileApp') },
@@ -32,6 +46,7 @@ async function chooseUse() {
   )
   isChoosing = false
   if (!use) return intentHandler.clearIntent()
+  if (use === 'begun') return void router.push(addressOf(begun!))
   if (use === 'new') {
     const form = await chooseForm(createOffers.flatMap(offer => offer()))
     if (form) await router.push(form)
