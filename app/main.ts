@@ -6,7 +6,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { followLinks } from '@/core/pages/appLinks.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { followArrivals } from '@/core/pages/arrival.ts'
-import { editionLogo } from '@/core/environment.ts'
+import { appOS, editionLogo } from '@/core/environment.ts'
 import { draftCount } from '@/core/store/drafts.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/session/language.ts'
@@ -16,6 +16,7 @@ import { followMemorized } from '@/core/notices/memorized.ts'
 import { followNotifications } from '@/core/notices/notifications.ts'
 import { followPush, interceptReregisterPush } from '@/core/notices/pushService.ts'
 import { currentGlobals, quorlGlobals } from '@/core/house/quorlGlobals.ts'
+import { newVersion } from '@/core/pages/newVersion.ts'
 import { router } from '@/core/pages/router.ts'
 import { smartTagCode } from '@/core/house/smartTags.ts'
 import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
@@ -167,6 +168,7 @@ formListeners.forEach(listener => stavoraIntent.addListener(listener))
 installRoutes()
 appHistory.install()
 followArrivals()
+if (import.meta.env.PROD && appOS === 'browserapp') newVersion.follow()
 const app = createApp(App)
   .use(Quasar, { config: { lang: { noHtmlAttrs: true } } })
   .use(router)

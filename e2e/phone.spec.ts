@@ -188,6 +188,26 @@ test('a file that another app shares lands in the form that one was writing', as
   await expect(page.getByRole('list', { name: 'Attachments' })).toBeVisible()
 })
 
+test('an update reaches whoever has the app open, with her next page', async ({ page, hotel, signIn }) => {
+  const html = await (await fetch(hotel.address)).text()
+  const fresh = /index\.html\?/
+  await page.route(fresh, route =>
+    route.fulfill({ contentType: 'text/html', body: html.replaceAll('/static/', '/static/new-') }),
+  )
+  await signIn('manager')
+  await expect(page.getByText('There is a new version of this app.')).toBeVisible()
+  await page.unroute(fresh)
+  // While something is under way, the page stays.
+  await page.waitForLoadState('networkidle')
+  await page.evaluate(() => Object.assign(window, { isOld: true }))
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('link', { name: 'Repairs' }).click()
+  await expect.poll(() => page.evaluate(() => 'isOld' in window).catch(() => true)).toBe(false)
+  await expect(page.getByRole('heading', { name: 'Repairs' })).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+})
+
 test('where an NFC tag is required, a phone that reads none says so', async ({ page, hotel, signIn }) => {
   hotel.sql(`
     UPDATE checklists SET fixedOrder = 1 WHERE ID IN (SELECT checklistID FROM quests WHERE questType = 'checkpoint');

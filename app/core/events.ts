@@ -30,6 +30,8 @@ export interface AppEvents {
   cacheUpdated: { names: string[] }
   /** The app is in front again, or someone asked for fresh data by a tap on the title (`forced`). */
   resumeApp: { forced: boolean }
+  /** The page is about to begin anew, with a newer app. Whoever holds what would be lost prevents it. */
+  renewing: void
   /** An entry is about to be opened; a screen that shows it already takes it over. */
   openingActivity: { ref: ItemRef }
   /** Someone has seen an entry: its notifications are done with. */

@@ -7,6 +7,20 @@ export const startServiceWorker = (): Promise<ServiceWorkerRegistration> | undef
     ? navigator.serviceWorker.register('/sw.js').then(() => navigator.serviceWorker.ready)
     : undefined
 
+/** Settles when the newest files are what opens next. */
+export async function renewServiceWorker() {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  await registration?.update()
+  const next = registration?.installing ?? registration?.waiting
+  if (!next) return
+  await new Promise<void>((done, fail) =>
+    next.addEventListener('statechange', () => {
+      if (next.state === 'activated') done()
+      if (next.state === 'redundant') fail(new Error('The new version could not be kept'))
+    }),
+  )
+}
+
 /** Hears what it has to tell the page, by the name of the message. */
 export function hearServiceWorker<Message>(name: string, listener: (message: Message) => void) {
   navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<Record<string, Message>>) => {

@@ -1,4 +1,5 @@
 import { lazyComponent, type Load } from '@/core/pages/lazy.ts'
+import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
 import { nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
 
@@ -96,5 +97,7 @@ router.afterEach((to, from, failure) => {
   if (failure || isFirst || to.path === from.path) return
   for (const dialog of [...openDialogs]) if (!dialog.lasts && !ahead.has(dialog.id)) dialog.dismiss('page left')
 })
+
+events.on('renewing', event => openDialogs.length && event.preventDefault())
 
 export const dismissAllDialogs = () => [...openDialogs].forEach(dialog => dialog.dismiss())

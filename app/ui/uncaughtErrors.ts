@@ -1,4 +1,5 @@
 import { report } from '@/core/errorReport.ts'
+import { newVersion } from '@/core/pages/newVersion.ts'
 import { router } from '@/core/pages/router.ts'
 import { FailedReply } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -30,7 +31,8 @@ export function showUncaughtErrors() {
     if (!(reason instanceof Error) || reason instanceof FailedReply || notLoaded.test(reason.message)) return
     showUncaughtError(reason)
   })
-  router.onError(error => {
-    if (notLoaded.test(String(error))) void errorHandler.errorMessage(notLoadedText())
+  router.onError(async (error, to) => {
+    if (!notLoaded.test(String(error)) || (await newVersion.opensInstead(to.fullPath))) return
+    void errorHandler.errorMessage(notLoadedText())
   })
 }

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, join, resolve } from 'node:path'
 import { brotliCompressSync, constants } from 'node:zlib'
 import type { Plugin } from 'vite'
 
@@ -16,11 +16,20 @@ function filesBelow(folder: string): string[] {
 /** Writes the service worker with the list of all built files, and a compressed copy beside each file. */
 export function offline(): Plugin {
   let folder = ''
+  /** A page that is still open may load more of its screens: the version before this one stays on the server, too. */
+  let former: [file: string, content: Buffer][] = []
   return {
     name: 'offline',
     apply: 'build',
     configResolved(config) {
       folder = resolve(config.root, config.build.outDir)
+    },
+    buildStart() {
+      if (!existsSync(join(folder, 'sw.js'))) return
+      const worker = readFileSync(join(folder, 'sw.js'), 'utf8')
+      former = filesBelow(join(folder, 'static'))
+        .filter(file => worker.includes(basename(file, '.br')))
+        .map(file => [file, readFileSync(file)])
     },
     closeBundle() {
       const files = filesBelow(folder)
@@ -36,6 +45,7 @@ export function offline(): Plugin {
       for (const file of filesBelow(folder).filter(name => worthCompressing.test(name))) {
         writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file), smallest))
       }
+      for (const [file, content] of former) if (!existsSync(file)) writeFileSync(file, content)
     },
   }
 }

@@ -1,6 +1,7 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { lazyModule } from '@/core/pages/lazy.ts'
+import { newVersion } from '@/core/pages/newVersion.ts'
 import { lastActive } from '@/core/session/lastActive.ts'
 import { user } from '@/core/session/user.ts'
 import { openDialog } from '@/ui/dialogs.ts'
@@ -78,6 +79,8 @@ export const pinCheck = {
   },
   /** When a session goes on that the device has kept: at once, or as soon as the quorl's settings ask for it. */
   runRestored() {
+    // Its person is still at work.
+    if (newVersion.hasBegun()) return
     const check = () => {
       if (limit() === undefined) return
       stop()

@@ -1,4 +1,5 @@
 import type { Id } from '@api/common.ts'
+import { events } from '../events.ts'
 
 /** What is known of the entry that is asked for. */
 export interface IntentInfos {
@@ -40,6 +41,8 @@ const open = new Map<string, IntentRecord>()
 const listeners = new Map<number, IntentListener>()
 let intentCount = 0
 let listenerCount = 0
+
+events.on('renewing', event => open.size && event.preventDefault())
 
 export const stavoraIntent = {
   create<Answer = unknown>(type: string, infos: IntentInfos): IntentRecord<Answer> {

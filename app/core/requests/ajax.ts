@@ -1,6 +1,7 @@
 import type { Answer, Id } from '@api/common.ts'
 import { readonly, ref } from 'vue'
 import { apiBase, appVersion } from '../environment.ts'
+import { events } from '../events.ts'
 import { makeid } from '../random.ts'
 import { localStorageCache, readJson } from '../store/localStorageCache.ts'
 import { answeredFile } from './answeredFile.ts'
@@ -74,6 +75,10 @@ export interface Interceptor {
 }
 
 const busy = ref(0)
+/** Requests under way that may change something. */
+let changing = 0
+events.on('renewing', event => changing && event.preventDefault())
+
 const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | undefined, UID: null as Id | null }
 let replies = localStorageCache()
 const interceptors: Interceptor[] = []
@@ -192,6 +197,7 @@ export class AjaxRequest {
   async change<T>(body?: unknown, { key = makeid(), showSync = true } = {}): Promise<T> {
     const request: SentRequest = { method: 'POST', path: this.path, body, config: this.config, key }
     const { UID } = session
+    changing++
     if (showSync) busy.value++
     try {
       return accepted<T>(
@@ -201,6 +207,7 @@ export class AjaxRequest {
         ),
       )
     } finally {
+      changing--
       if (showSync) busy.value--
     }
   }
@@ -267,9 +274,12 @@ export class AjaxRequest {
     read: (reply: Reply) => T,
     finding?: Promise<void>,
   ) {
+    const changes = Number(request.method !== 'GET')
+    changing += changes
     if (showSync) busy.value++
     void send(request)
       .finally(() => {
+        changing -= changes
         if (showSync) busy.value--
       })
       .then(read)

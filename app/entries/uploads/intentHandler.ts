@@ -1,3 +1,4 @@
+import { events } from '@/core/events.ts'
 import { filesShared } from '@/device/sharedFiles.ts'
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -11,6 +12,8 @@ import type { UploadApi } from './uploads.ts'
 
 /** Files that somebody shared from another app. They wait until a form takes them. */
 const waiting = shallowRef<File[]>([])
+
+events.on('renewing', event => waiting.value.length && event.preventDefault())
 
 /** The open forms, the latest last. */
 const forms: (() => UploadApi | undefined)[] = []

@@ -1,0 +1,73 @@
+import { ref, watch } from 'vue'
+import { resumes } from '@/device/lifecycle.ts'
+import { renewServiceWorker } from '@/device/serviceWorker.ts'
+import { events } from '../events.ts'
+import { isOnline } from '../requests/network.ts'
+import { user } from '../session/user.ts'
+import { router } from './router.ts'
+
+const pause = 10 * 60_000
+const justNow = 60_000
+const storageKey = 'renewed'
+
+/** The app's own files in a page; none in one that somebody in between has sent, such as a wireless network. */
+const filesOf = (page: Document) =>
+  [...page.querySelectorAll('script[src^="/static/"], link[rel="stylesheet"][href^="/static/"]')]
+    .map(one => one.getAttribute('src') ?? one.getAttribute('href'))
+    .join(' ')
+const own = filesOf(document)
+
+/** The server has a newer app than this page, and it is what opens next. */
+const isThere = ref(false)
+
+async function look() {
+  if (isThere.value) return
+  // With a query, the page comes from the server, and not from what the device keeps.
+  const answer = await fetch(`/index.html?${Date.now()}`, { cache: 'no-store' })
+  const files = filesOf(new DOMParser().parseFromString(await answer.text(), 'text/html'))
+  if (!files || files === own) return
+  await renewServiceWorker()
+  isThere.value = true
+}
+
+/** Whether the page has just begun anew by itself. */
+const hasBegun = () => Date.now() - Number(sessionStorage.getItem(storageKey)) < justNow
+
+/** Not once more when that didn't help. */
+const mayBegin = () => isThere.value && !hasBegun() && !events.emit('renewing').defaultPrevented
+
+function begin() {
+  sessionStorage.setItem(storageKey, String(Date.now()))
+  window.location.reload()
+}
+
+/** Whoever isn't remembered on this device would have to sign in again. */
+const staysSignedIn = () => Boolean(user.getSettings().stay_logged_in)
+
+/** A new version opens with the next screen, unless something would be lost by that. */
+export const newVersion = {
+  isThere,
+  hasBegun,
+  staysSignedIn,
+
+  follow() {
+    const lookAgain = () => void look().catch(() => undefined)
+    setInterval(lookAgain, pause)
+    resumes(lookAgain)
+    watch(isOnline, online => online && lookAgain())
+    events.once('loginComplete', lookAgain)
+    router.afterEach((to, from, failure) => {
+      const isLeft = !failure && from.matched.length > 0 && to.path !== from.path
+      if (isLeft && staysSignedIn() && mayBegin()) begin()
+    })
+  },
+
+  /** For a screen whose file can't be had, as those of an old version may be gone. Tells whether it opens. */
+  async opensInstead(address: string): Promise<boolean> {
+    await look().catch(() => undefined)
+    if (!mayBegin()) return false
+    window.location.hash = `#!${address}`
+    begin()
+    return true
+  },
+}
