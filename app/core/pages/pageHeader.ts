@@ -7,7 +7,8 @@ export interface PageHeaderState {
   actionButton: boolean
   /** Already translated; "Send" when empty. */
   actionButtonTitle: string
-  customAction: () => void
+  /** The button waits until it has ended. */
+  customAction: () => unknown
   backButton: boolean
   /** The entry that the page is about, for those who see only the page's title. */
   subject: string
@@ -45,7 +46,7 @@ export const pageHeader = {
   setTitles(title: string, subTitle = '') {
     state.keys = { title, subTitle }
   },
-  setActionButton(show = false, action?: () => void, title = '') {
+  setActionButton(show = false, action?: () => unknown, title = '') {
     state.actionButton = show
     state.actionButtonTitle = title
     if (show && action) state.customAction = action
