@@ -30,6 +30,8 @@ export interface SentRequest {
   config: AjaxConfig
   /** Under one key the server does a thing once, however often it is asked to. */
   key?: string
+  /** The body as it was first sent: another one would be another wish. */
+  json?: string
   /** The session that carried it last. */
   SI?: string | null
 }
@@ -114,7 +116,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
   const { signal, moved, answers, end } = patient(givenUp, config.patience)
   const sent = request.key ? { ...headers(), 'X-Request-Key': request.key } : headers()
   request.SI = session.SI
-  const json = body === undefined ? undefined : JSON.stringify(body)
+  const json = body instanceof FormData ? undefined : (request.json ??= JSON.stringify(body))
   try {
     const response =
       body instanceof FormData

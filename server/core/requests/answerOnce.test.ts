@@ -36,3 +36,12 @@ test('a refusal is judged anew, and nobody gets the answer of somebody else', as
   expect(await send(enter(3), 'Taps')).toMatchObject({ success: false })
   expect(app.db.all('SELECT 1 FROM posts')).toHaveLength(1)
 })
+
+test('two windows with one form make two things, and what only reads leaves no trace', async () => {
+  const { app, enter, post } = await openHotel()
+  const who = { ...enter(1), 'x-request-key': 'one' }
+  for (const title of ['Taps', 'Taps', 'Lamps']) await post('/news/create', { ...tap, title }, who)
+  expect(app.db.all('SELECT title FROM posts ORDER BY ID')).toEqual([{ title: 'Taps' }, { title: 'Lamps' }])
+  expect((await post('/pushService/getEmailSettings', {}, who)).json()).toMatchObject({ success: true })
+  expect(app.db.all('SELECT 1 FROM answeredRequests')).toHaveLength(2)
+})

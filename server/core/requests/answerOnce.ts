@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { createHash } from 'node:crypto'
 import { types } from 'node:util'
 import type { Answer } from '../../../api/common.ts'
 import { day, unixNow } from '../time/time.ts'
@@ -29,9 +30,15 @@ export function requestKeyOf({ headers }: FastifyRequest): string | undefined {
   return key
 }
 
+/** Whoever has one form open in two windows sends two things under one key, and neither may get lost. */
+const nameOf = (key: string, body: unknown) =>
+  createHash('sha256')
+    .update(`${key} ${JSON.stringify(body)}`)
+    .digest('base64url')
+
 /**
  * Carries a request out once, however often it comes: what `make` writes is kept together with the answer, or not at
- * all. A refusal isn't kept, so the next attempt has its own chance.
+ * all. A refusal isn't kept, so the next attempt has its own chance; nor is the answer of one that has changed nothing.
  */
 export function answerOnce<A extends Answer>(request: FastifyRequest, make: () => A): A {
   const key = requestKeyOf(request)
@@ -39,15 +46,18 @@ export function answerOnce<A extends Answer>(request: FastifyRequest, make: () =
   const { db } = request.server
   const { userID } = request.session
   const [path = ''] = request.url.split('?')
+  const name = nameOf(key, request.body)
+  const changes = () => db.get<{ count: number }>('SELECT total_changes() AS count')!.count
   return db.transaction(() => {
     const sql = 'SELECT answer FROM answeredRequests WHERE userID = ? AND path = ? AND requestKey = ?'
-    const former = db.get<{ answer: string }>(sql, userID, path, key)
+    const former = db.get<{ answer: string }>(sql, userID, path, name)
     if (former) return JSON.parse(former.answer) as A
+    const before = changes()
     const answer = make()
-    if (answer.success === false) return answer
+    if (answer.success === false || changes() === before) return answer
     const time = unixNow()
     db.run('DELETE FROM answeredRequests WHERE time < ?', time - keptFor)
-    db.run('INSERT INTO answeredRequests VALUES (?, ?, ?, ?, ?)', userID, path, key, JSON.stringify(answer), time)
+    db.run('INSERT INTO answeredRequests VALUES (?, ?, ?, ?, ?)', userID, path, name, JSON.stringify(answer), time)
     return answer
   })
 }
@@ -56,7 +66,7 @@ export function answerOnce<A extends Answer>(request: FastifyRequest, make: () =
 export function answerRepetitions(app: FastifyInstance) {
   app.addHook('onRoute', route => {
     const { handler } = route
-    if (route.method !== 'POST' || types.isAsyncFunction(handler)) return
+    if (route.method !== 'POST' || route.config?.isPublic || types.isAsyncFunction(handler)) return
     route.handler = function (request, reply) {
       return answerOnce(request, () => handler.call(this, request, reply) as Answer)
     }
