@@ -53,9 +53,14 @@ test('an entry that is changed keeps what nobody touched, and a refused save kee
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await expect(title).toHaveValue('Both pool lamps are out')
+  // What was refused is given up: after a reload the newer words count.
+  await title.fill('Both lamps of the pool are out')
+  await page.reload()
+  await page.getByRole('button', { name: 'Go on', exact: true }).click()
+  await expect(title).toHaveValue('Both lamps of the pool are out')
   await page.getByRole('button', { name: 'Save' }).click()
 
-  await expect(page.getByRole('heading', { name: 'Both pool lamps are out' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Both lamps of the pool are out' })).toBeVisible()
   expect(await page.getByRole('region', { name: /Recipients|People/ }).allTextContents()).toEqual(people)
 })
 
@@ -188,16 +193,17 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   await other.getByRole('radio', { name: 'Everybody here' }).check()
   await other.getByRole('checkbox', { name: 'Everybody in the hotel' }).check()
   await other.getByRole('radio', { name: 'One of them' }).check()
-  await other.route(
-    '**/tasks2/edit',
-    async route => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  // It has arrived, but the app ends before anybody tells it so.
+  await other.route('**/tasks2/edit', async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  const unanswered = other.waitForEvent('requestfailed', request => request.url().includes('tasks2/edit'))
   await other.getByRole('button', { name: 'Send' }).click()
-  await expect(other.getByRole('heading', { name: 'Close the bar' })).toBeVisible()
+  await unanswered
+  await other.unrouteAll()
+  await other.reload()
+  await expect(other.getByRole('status').filter({ hasText: 'Has been sent' })).toContainText('Close the bar')
   await other.goto('/#!/drafts')
   await expect(other.getByRole('main')).toContainText('Summer party')
   await expect(other.getByRole('main')).not.toContainText('Close the bar')

@@ -6,7 +6,8 @@ import { user } from '@/core/session/user.ts'
 import { fileStore, type KeptFile } from '@/core/store/fileStore.ts'
 import { personalLog } from '@/core/store/personalLog.ts'
 import type { Id } from '@api/common.ts'
-import { shallowReactive, watch } from 'vue'
+import { shallowReactive, shallowRef, watch } from 'vue'
+import { templates } from '../templates/templates.ts'
 import type { KeptUploads } from './formFiles.ts'
 
 /** What stands in a form, as far as its draft on the server lacks it. */
@@ -56,14 +57,19 @@ const log = personalLog(
 const without = (copies: FormCopy[], key: string) => copies.filter(one => one.key !== key)
 /** Open in this page, or being finished by it. */
 const held = shallowReactive(new Set<string>())
+const arrived = shallowRef<FormCopy>()
 
 /** The app ended before the answer came: the same request tells whether it had arrived. */
-async function finish({ key, sent }: FormCopy) {
+async function finish(copy: FormCopy) {
+  const { key, sent, draftID } = copy
   if (!sent || held.has(key)) return
   held.add(key)
   try {
     await ajax(sent.path).change(sent.body, { key, showSync: false })
     formCopies.forget(key)
+    arrived.value = copy
+    // What is left of it can be deleted in the list of drafts.
+    if (draftID) await templates.deleteDraft({ ID: draftID }).catch(() => undefined)
   } catch (failure) {
     // Its author sees in the form what was wrong with it.
     if (!isOffline(failure) && !isPassing(failure)) formCopies.change(key, { sent: undefined, isToSend: true })
@@ -82,6 +88,8 @@ export const formCopies = {
     return log.value.copies.filter(({ key }) => !held.has(key))
   },
   isKept: log.isKept,
+  /** The latest that was still on its way when the app ended: nobody has told its author that it is there. */
+  arrived,
   start() {
     const open = () => {
       log.open()

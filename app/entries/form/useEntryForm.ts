@@ -64,6 +64,9 @@ export function useEntryForm<
     void copy.store({ sent: { path, body } })
     try {
       return await ajax(path).change<Whole>(body, { key: copy.key })
+    } catch (failure) {
+      copy.cameBack(isLeft)
+      throw failure
     } finally {
       isSending.value = false
     }
@@ -218,9 +221,7 @@ export function useEntryForm<
         if (await keepHere(true)) return { isKept: true }
       }
       const saved = await save()
-      if (saved) return { saved }
-      formCopies.change(copy.key, { sent: undefined, isToSend: isLeft })
-      return undefined
+      return saved && { saved }
     },
     done({ saved, isKept }) {
       if (!isKept) {

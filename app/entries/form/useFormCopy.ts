@@ -123,6 +123,11 @@ export function useFormCopy(source: CopySource) {
       return key
     },
     store,
+    /** What was on its way came back: from now on what stands in the form counts again. */
+    cameBack(isToSend: boolean) {
+      fate = { isToSend }
+      formCopies.change(key, { sent: undefined, isToSend })
+    },
     /** It is sent, discarded, or safe as a draft. */
     end() {
       isOver = true

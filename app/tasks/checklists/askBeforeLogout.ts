@@ -1,5 +1,6 @@
 import { router } from '@/core/pages/router.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { formCopies } from '@/entries/form/formCopies.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { answerQueue } from './answerQueue.ts'
@@ -13,8 +14,9 @@ async function mayLogOut(): Promise<boolean> {
     Promise.all([answerQueue.retrySending(), waitingChanges.send()]),
     new Promise(done => setTimeout(done, patience)),
   ])
-  if (!deviceLog.value.waiting.length && !waitingChanges.waiting.length) return true
-  const isKept = deviceLog.isKept.value && waitingChanges.isKept.value
+  const isUnsent = formCopies.all.some(({ isToSend, sent }) => isToSend || sent)
+  if (!deviceLog.value.waiting.length && !waitingChanges.waiting.length && !isUnsent) return true
+  const isKept = [deviceLog, waitingChanges, formCopies].every(one => one.isKept.value)
   return confirmModal.ask({
     headline: lang.t('Something is not sent yet', 'checklist'),
     text: isKept
