@@ -35,6 +35,7 @@ test('a repair takes its kind, a picture and one more tap', async ({ page, signI
 
 test('an entry that is changed keeps what nobody touched, and a refused save keeps what was typed', async ({
   page,
+  hotel,
   signIn,
 }) => {
   await signIn('manager')
@@ -53,14 +54,16 @@ test('an entry that is changed keeps what nobody touched, and a refused save kee
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await expect(title).toHaveValue('Both pool lamps are out')
-  // What was refused is given up: after a reload the newer words count.
+  // What was refused is given up: after a reload the newer words count, and so do those of others.
   await title.fill('Both lamps of the pool are out')
+  hotel.sql("UPDATE taskVersions SET text = '<p>Mind the glass</p>' WHERE title = 'Pool lamp is out'")
   await page.reload()
   await page.getByRole('button', { name: 'Go on', exact: true }).click()
   await expect(title).toHaveValue('Both lamps of the pool are out')
   await page.getByRole('button', { name: 'Save' }).click()
 
   await expect(page.getByRole('heading', { name: 'Both lamps of the pool are out' })).toBeVisible()
+  await expect(page.getByText('Mind the glass')).toBeVisible()
   expect(await page.getByRole('region', { name: /Recipients|People/ }).allTextContents()).toEqual(people)
 })
 

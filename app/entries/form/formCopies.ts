@@ -13,6 +13,8 @@ import type { KeptUploads } from './formFiles.ts'
 /** What stands in a form, as far as its draft on the server lacks it. */
 export interface FormContent {
   values: object
+  /** What its author has changed herself: in an entry that was there before, the rest belongs to others, too. */
+  touched: string[]
   uploads: KeptUploads
   /** Those that are not on the server yet. */
   files: KeptFile[]

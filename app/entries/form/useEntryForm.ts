@@ -3,7 +3,7 @@ import { getAreaURL, getItemURL } from '@/core/house/entryTypes.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
-import { ajax } from '@/core/requests/ajax.ts'
+import { ajax, type FailedReply } from '@/core/requests/ajax.ts'
 import { isOffline } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
@@ -30,7 +30,7 @@ import { useFormLife } from './useFormLife.ts'
 const templateTitles = () => [lang.t('New template', 'templates'), lang.t('Edit template', 'templates')] as const
 
 const titleOf = (values: object) => {
-  const { title, headline = title } = values as AnyValues
+  const { name, title = name, headline = title } = values as AnyValues
   return String(headline ?? '').trim()
 }
 
@@ -65,7 +65,9 @@ export function useEntryForm<
     try {
       return await ajax(path).change<Whole>(body, { key: copy.key })
     } catch (failure) {
-      copy.cameBack(isLeft)
+      // Whoever is signed out by then learns at her next login what has become of it.
+      if (ajax.getUID()) copy.cameBack(isLeft)
+      if (kind.changed && (failure as FailedReply).status === 404) content.isGone.value = true
       throw failure
     } finally {
       isSending.value = false
@@ -87,7 +89,7 @@ export function useEntryForm<
     draft,
     isWorthIt: () => !isOfTemplate && content.isReady.value && isChanged(),
     about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value }),
-    content: () => ({ values: form.values, uploads: files.toKeep(), subject: opened.subject }),
+    content: () => ({ values: form.values, touched: form.touched(), uploads: files.toKeep(), subject: opened.subject }),
     files: () => files.uploadApi.value.files(),
   })
   const { wanted } = copy
@@ -109,7 +111,9 @@ export function useEntryForm<
     quorlID.value = former.quorlID
     opened.subject = kept.subject
     files.goOn(kept.uploads)
-    Object.assign(form.values, kept.values)
+    const values = Object.entries(kept.values)
+    const own = state.entry.value && kind.changed ? values.filter(([name]) => kept.touched.includes(name)) : values
+    Object.assign(form.values, Object.fromEntries(own))
     void files.uploadApi.value.uploadAll(waiting)
   }
 
@@ -154,9 +158,9 @@ export function useEntryForm<
     }
   }
 
-  /** An entry that somebody else has changed since the draft was kept stays, and this becomes one of its own. */
+  /** What somebody else has changed since the draft was kept stays, and what she has deleted, too: this becomes an entry of its own. */
   function save(): Promise<Whole | undefined> {
-    const send = () => requests.send(content.hasConflict.value ? undefined : kind.changed)
+    const send = () => requests.send(content.hasConflict.value || content.isGone.value ? undefined : kind.changed)
     return files.whenThere(() => (kind.submit ? kind.submit(state, send) : form.submit(send)))
   }
 

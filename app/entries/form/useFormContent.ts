@@ -1,5 +1,5 @@
 import { quorls } from '@/core/house/quorls.ts'
-import { ajax } from '@/core/requests/ajax.ts'
+import { ajax, type FailedReply } from '@/core/requests/ajax.ts'
 import { ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -46,6 +46,8 @@ export function useFormContent<
   const failure = ref<unknown>()
   /** The entry was changed after the draft was kept, so the draft becomes an entry of its own. */
   const hasConflict = ref(false)
+  /** Somebody has deleted the entry meanwhile. */
+  const isGone = ref(false)
   /** When the draft was kept that she goes on with. */
   const reopened = ref<number>()
   /** Counts the templates that were asked for: the latest wish holds. */
@@ -71,10 +73,20 @@ export function useFormContent<
     void lock.take({ itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID }, isLocked)
   }
 
+  /** The entry to which belongs what she has written. It may be gone: her words are not. */
+  async function openBelow(name: Name) {
+    try {
+      await openEntry(name)
+    } catch (reason) {
+      isGone.value = [403, 404].includes((reason as FailedReply).status)
+      if (!isGone.value) throw reason
+    }
+  }
+
   async function openDraft(ID: Id) {
     const record = await findDraft(ID)
     const found = await read(record.itemID)
-    if (changed) await openEntry(changed)
+    if (changed) await openBelow(changed)
     const { originalTemplateID } = record.options
     if (originalTemplateID) template.value = await readTemplate(originalTemplateID).catch(() => undefined)
     // What she wrote goes over what the entry says.
@@ -135,7 +147,7 @@ export function useFormContent<
     try {
       await kind.needs?.()
       if (opened.draftID) await openDraft(opened.draftID)
-      else if (changed) await openEntry(changed)
+      else if (changed) await (resume ? openBelow(changed) : openEntry(changed))
       else if (opened.editTemplateID) await openTemplate(opened.editTemplateID)
       else if (copied) await fill(await read(copied, false), 'copy')
       else await openNew()
@@ -149,5 +161,5 @@ export function useFormContent<
   }
   // What follows from the values in this kind of form is watched by then.
   onBeforeMount(open)
-  return { isReady, failure, hasConflict, reopened, open, openDraft, applyTemplate, leaveTemplate }
+  return { isReady, failure, hasConflict, isGone, reopened, open, openDraft, applyTemplate, leaveTemplate }
 }

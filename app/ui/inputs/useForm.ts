@@ -121,6 +121,8 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     get changed() {
       return Object.keys(record).some(isTouched)
     },
+    /** The names of what somebody has changed in it. */
+    touched: () => Object.keys(record).filter(isTouched),
 
     /** Takes over what arrived, but never what somebody has typed meanwhile. */
     fill(next: Partial<Values>) {
