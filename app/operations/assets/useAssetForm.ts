@@ -71,7 +71,7 @@ export function useAssetForm() {
     const answer = typeID ? await ajax(`assetTypes/${typeID}/customFields/`).get<AssetFieldsAnswer>() : undefined
     if (own !== latest) return
     const fields = loadCustomFields(answer?.customFields ?? [], entry.value?.customFieldValuesList)
-    form.replace(firstValues(fields) as Partial<AssetForm>)
+    form.fill(firstValues(fields) as Partial<AssetForm>)
     customFields.value = fields
   }
   watch(
