@@ -207,6 +207,7 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   await other.unrouteAll()
   await other.reload()
   await expect(other.getByRole('status').filter({ hasText: 'Has been sent' })).toContainText('Close the bar')
+  await expect(other.getByLabel('Title')).toBeHidden()
   await other.goto('/#!/drafts')
   await expect(other.getByRole('main')).toContainText('Summer party')
   await expect(other.getByRole('main')).not.toContainText('Close the bar')

@@ -5,6 +5,7 @@ import { isOffline, isPassing } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { fileStore, type KeptFile } from '@/core/store/fileStore.ts'
 import { personalLog } from '@/core/store/personalLog.ts'
+import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import { shallowReactive, shallowRef, watch } from 'vue'
 import { templates } from '../templates/templates.ts'
@@ -68,10 +69,10 @@ async function finish(copy: FormCopy) {
   held.add(key)
   try {
     await ajax(sent.path).change(sent.body, { key, showSync: false })
-    formCopies.forget(key)
-    arrived.value = copy
     // What is left of it can be deleted in the list of drafts.
     if (draftID) await templates.deleteDraft({ ID: draftID }).catch(() => undefined)
+    formCopies.forget(key)
+    arrived.value = copy
   } catch (failure) {
     // Its author sees in the form what was wrong with it.
     if (!isOffline(failure) && !isPassing(failure)) formCopies.change(key, { sent: undefined, isToSend: true })
@@ -92,6 +93,7 @@ export const formCopies = {
   isKept: log.isKept,
   /** The latest that was still on its way when the app ended: nobody has told its author that it is there. */
   arrived,
+  open: log.open,
   start() {
     const open = () => {
       log.open()
@@ -103,6 +105,8 @@ export const formCopies = {
   },
   hold: (key: string) => void held.add(key),
   release: (key: string) => void held.delete(key),
+  /** Nobody goes on with a draft that she has just sent. */
+  isSent: (draftID: Id) => log.value.copies.some(one => one.sent && sameId(one.draftID, draftID)),
   find: (key: string | undefined) => log.value.copies.find(one => one.key === key),
   put: (copy: FormCopy) =>
     log.change(({ copies }) => ({

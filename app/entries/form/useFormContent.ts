@@ -8,6 +8,7 @@ import { onBeforeMount, ref } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { queuedFile } from '../uploads/queuedFile.ts'
 import type { EntryFormKind, EntryName, EntryRecord, Filling, FormState, FoundEntry } from './entryFormKind.ts'
+import { formCopies } from './formCopies.ts'
 import { idOf, type formRequests } from './formRequests.ts'
 import type { Draft } from './useDraft.ts'
 import { useEditLock } from './useEditLock.ts'
@@ -144,6 +145,7 @@ export function useFormContent<
 
   async function open() {
     failure.value = undefined
+    if (opened.draftID && formCopies.isSent(opened.draftID)) return void leave()
     try {
       await kind.needs?.()
       if (opened.draftID) await openDraft(opened.draftID)

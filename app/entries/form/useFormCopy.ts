@@ -38,7 +38,10 @@ export function addressOf({ address, key, draftID }: FormCopy): string {
  */
 export function useFormCopy(source: CopySource) {
   const { fullPath, query } = router.currentRoute.value
-  const wanted = formCopies.find(query.copy as string | undefined)
+  // A form may be the first that anybody sees of the app.
+  formCopies.open()
+  const named = formCopies.find(query.copy as string | undefined)
+  const wanted = named?.sent ? undefined : named
   let key = wanted?.key ?? makeid()
   let isOver = false
   /** It is to be filled from its copy, which nothing may touch until then. */
@@ -52,7 +55,8 @@ export function useFormCopy(source: CopySource) {
     storeSoon.cancel()
     fate = { ...fate, ...more }
     if (isOver || isFilling) return
-    if (!source.isWorthIt()) return formCopies.forget(key)
+    // A draft can be sent as it is.
+    if (!fate.sent && !fate.isToSend && !source.isWorthIt()) return formCopies.forget(key)
     const { draft } = source
     const chosen = source.files()
     function write() {
