@@ -49,12 +49,19 @@ async function sendThem() {
 }
 
 let running: Promise<void> | undefined
+/** Until the server is asked again that had no time or no room for them. */
+const pause = 60_000
+let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Two tabs share them, and only one may send them. */
 function send(): Promise<void> {
+  clearTimeout(timer)
   running ??= Promise.resolve(
     navigator.locks ? navigator.locks.request('waitingChanges', sendThem) : sendThem(),
-  ).finally(() => (running = undefined))
+  ).finally(() => {
+    running = undefined
+    if (waitingChanges.waiting.length && log.isOurs()) timer = setTimeout(send, pause)
+  })
   return running
 }
 
