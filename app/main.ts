@@ -35,7 +35,7 @@ import { startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
-import { momentPlaces } from '@/posts/moments/momentPlaces.ts'
+import { canReadMoments } from '@/posts/moments/momentPlaces.ts'
 import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/articleIntents.ts'
 import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
 import { postOffers } from '@/posts/postOffers.ts'
@@ -142,7 +142,7 @@ assetChoice.value = async quorlID => {
 
 momentsStream.value = {
   component: lazyComponent(() => import('@/posts/moments/MomentsStream.vue')),
-  canRead: () => momentPlaces('read').length > 0,
+  canRead: canReadMoments,
 }
 
 settingsEntries.push(pmsSettings)

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { router } from '../pages/router.ts'
 import { ajax, FailedReply, type Interceptor } from './ajax.ts'
 import { isOnline } from './network.ts'
 
@@ -15,6 +16,7 @@ const answers = (body: unknown, status = 200) => new Response(JSON.stringify(bod
 
 beforeEach(() => {
   localStorage.clear()
+  large.clear()
   vi.stubGlobal('fetch', server.mockReset())
   ajax.interceptors.length = 0
   ajax.setUID(7)
@@ -63,6 +65,17 @@ it('keeps a large answer where no start has to wait for it, and has it without a
   server.mockRejectedValue(new TypeError('no network'))
   expect(await ajax('user.json').getc()).toEqual({ success: true, users })
   await expect(ajax('group.json').getc()).rejects.toMatchObject({ status: 0 })
+})
+
+it('asks for what can wait once the first screen is there, unless the device knows nothing', async () => {
+  server.mockImplementation(async () => answers({ success: true, users: 1 }))
+  const read = () => ajax('quorl.json', { canWait: true }).getc()
+  await read()
+  server.mockClear()
+  expect(await read()).toEqual({ success: true, users: 1 })
+  expect(server).not.toHaveBeenCalled()
+  await router.replace('/')
+  await vi.waitFor(() => expect(server).toHaveBeenCalledOnce())
 })
 
 it('keeps the answers of each person apart, also of one who left before it came', async () => {

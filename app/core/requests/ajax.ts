@@ -4,6 +4,7 @@ import { apiBase, appVersion } from '../environment.ts'
 import { events } from '../events.ts'
 import { makeid } from '../random.ts'
 import { localStorageCache, readJson } from '../store/localStorageCache.ts'
+import { whenIdle } from '../whenIdle.ts'
 import { answeredFile } from './answeredFile.ts'
 import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
 import { setOnline } from './network.ts'
@@ -21,6 +22,8 @@ export interface AjaxConfig {
   keepalive?: boolean
   /** For how many milliseconds nothing may move on it. */
   patience?: number
+  /** What the device has will do for the first screen: the server is asked once that is drawn. */
+  canWait?: boolean
 }
 
 export interface SentRequest {
@@ -239,36 +242,46 @@ export class AjaxRequest {
     const store = replies
     let text = store.getText(key)
     let stored = readJson<T>(text)
-    let isAnswered = false
     if (stored) {
       answer.promise.stored = stored
       answer.resolve(stored)
     }
     async function findLarge() {
       const found = await store.getLargeText(key)
-      if (!found || isAnswered) return
+      if (!found) return
       text = found
       stored = readJson<T>(found)
       if (stored) answer.resolve(stored)
     }
     const found = stored ? undefined : findLarge()
-    this.deliver(
-      answer,
-      { method, path: this.path, body, config: this.config },
-      showSync,
-      reply => {
-        // The same object again tells the receiver that nothing changed.
-        const fresh = stored && reply.text === text ? stored : accepted<T>(reply)
-        isAnswered = true
-        if (fresh !== stored) store.setTextLater(key, reply.text)
-        return fresh
-      },
-      found,
-    )
+    const ask = () =>
+      this.deliver(
+        answer,
+        { method, path: this.path, body, config: this.config },
+        showSync,
+        reply => {
+          // The same object again tells the receiver that nothing changed.
+          const fresh = stored && reply.text === text ? stored : accepted<T>(reply)
+          if (fresh !== stored) store.setTextLater(key, reply.text)
+          return fresh
+        },
+        found,
+      )
+    const { UID } = session
+    async function askInTurn() {
+      await found
+      if (stored) await whenIdle(() => session.UID === UID && ask())
+      else ask()
+    }
+    if (this.config.canWait) void askInTurn()
+    else ask()
     return answer.promise
   }
 
-  /** A failure waits for what the device may still find. */
+  /**
+   * The server's word waits for what the device may still find: where both say the same, nothing is read, built or written
+   * twice, and where the server says nothing, the device does.
+   */
   private deliver<T>(
     answer: Deferred<T>,
     request: SentRequest,
@@ -284,13 +297,11 @@ export class AjaxRequest {
         changing -= changes
         if (showSync) busy.value--
       })
+      .finally(() => finding)
       .then(read)
       .then(
         fresh => answer.resolve(fresh),
-        async failure => {
-          if (finding) await finding
-          answer.reject(failure)
-        },
+        failure => answer.reject(failure),
       )
   }
 }

@@ -73,7 +73,7 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
   }
 
   for (const path of paths) {
-    ajax(path)
+    ajax(path, { canWait: true })
       .getc<Answer>()
       .update(answer => take(path, answer, true), false)
       .mistake(() => undefined, false)

@@ -4,7 +4,25 @@ const use = largeStore('largeTexts', 'texts')
 
 /** Some browsers never answer after their first start. Whoever waits is told what the server said, or why it didn't. */
 const patience = 1000
-const nothing = () => new Promise<undefined>(done => setTimeout(done, patience))
+/** Nobody waits a second time for one that doesn't answer. */
+let isSilent = false
+
+function unlessSilent<T>(asked: Promise<T>): Promise<T | undefined> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const nothing = new Promise<undefined>(done => {
+    timer = setTimeout(() => {
+      isSilent = true
+      done(undefined)
+    }, patience)
+  })
+  const answer = asked
+    .catch(() => undefined)
+    .finally(() => {
+      clearTimeout(timer)
+      isSilent = false
+    })
+  return isSilent ? Promise.resolve(undefined) : Promise.race([answer, nothing])
+}
 
 /**
  * Answers of the server that a start needn't wait for. The browser reads its small store as a whole before it gives the
@@ -12,12 +30,11 @@ const nothing = () => new Promise<undefined>(done => setTimeout(done, patience))
  */
 export const largeTexts = {
   /** Nothing when there is none, or none that can be read. */
-  get: (key: string) =>
-    Promise.race([use<string | undefined>('readonly', stored => stored.get(key)), nothing()]).catch(() => undefined),
+  get: (key: string) => unlessSilent(use<string | undefined>('readonly', stored => stored.get(key))),
   /** Whether there was room nobody needs to know: the server can give it again. */
   put: (key: string, text: string) => void use('readwrite', stored => stored.put(text, key)).catch(() => undefined),
   async remove(isMeant: (key: string) => boolean) {
-    const keys = await Promise.race([use('readonly', stored => stored.getAllKeys()), nothing()]).catch(() => undefined)
+    const keys = await unlessSilent(use('readonly', stored => stored.getAllKeys()))
     const meant = (keys ?? []).filter(key => isMeant(String(key)))
     await Promise.allSettled(meant.map(key => use('readwrite', stored => stored.delete(key))))
   },

@@ -12,7 +12,7 @@ export interface Store {
   setText(key: string, text: string, protect?: boolean): void
   /** For what the server can give again. A large text waits until nobody does anything: to write it delays every tap. */
   setTextLater(key: string, text: string): void
-  /** What `setTextLater` found too large for this store. */
+  /** What was too large for this store. */
   getLargeText(key: string): Promise<string | undefined>
 }
 
@@ -110,7 +110,10 @@ const left = new Set<string>()
 function writeNow(key: string) {
   const text = unwritten.get(key)
   unwritten.delete(key)
-  if (text !== undefined) keep(key, text)
+  if (text === undefined) return
+  if (text.length <= largest) return keep(key, text)
+  device?.removeItem(key)
+  largeTexts.put(key, text)
 }
 // Not every phone tells when it is idle.
 const whenFree = (work: () => void) =>
@@ -141,10 +144,6 @@ export function localStorageCache(prefix = ''): Store {
     setTextLater(key, text) {
       const full = prefix + key
       if (text.length < large || left.has(prefix)) return store.setText(key, text)
-      if (text.length > largest) {
-        store.removeItem(key)
-        return largeTexts.put(full, text)
-      }
       if (!unwritten.has(full)) whenFree(() => writeNow(full))
       unwritten.set(full, text)
     },
