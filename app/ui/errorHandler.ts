@@ -1,4 +1,5 @@
-import { FailedReply, serverAddress } from '@/core/requests/ajax.ts'
+import { serverAddress } from '@/core/requests/ajax.ts'
+import { FailedReply } from '@/core/requests/reply.ts'
 import { failureText } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from './confirmModal.ts'

@@ -1,7 +1,7 @@
 import { report } from '@/core/errorReport.ts'
 import { newVersion } from '@/core/pages/newVersion.ts'
 import { router } from '@/core/pages/router.ts'
-import { FailedReply } from '@/core/requests/ajax.ts'
+import { FailedReply } from '@/core/requests/reply.ts'
 import { lang } from '@/i18n/lang.ts'
 import { errorHandler } from './errorHandler.ts'
 

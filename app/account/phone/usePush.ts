@@ -1,5 +1,5 @@
 import { pushService } from '@/core/notices/pushService.ts'
-import { FailedReply } from '@/core/requests/ajax.ts'
+import { FailedReply } from '@/core/requests/reply.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { push } from '@/device/push.ts'
 import { lang } from '@/i18n/lang.ts'

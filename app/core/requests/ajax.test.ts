@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { router } from '../pages/router.ts'
-import { ajax, FailedReply, type Interceptor } from './ajax.ts'
+import { ajax, type Interceptor } from './ajax.ts'
+import { FailedReply } from './reply.ts'
 import { isOnline } from './network.ts'
 
 const large = vi.hoisted(() => new Map<string, string>())

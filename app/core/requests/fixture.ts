@@ -1,4 +1,4 @@
-import { FailedReply } from './ajax.ts'
+import { FailedReply } from './reply.ts'
 
 /** What a request is rejected with. */
 export const failed = (status: number, data?: unknown) =>

@@ -1,6 +1,6 @@
 import type { Answer } from '@api/common.ts'
 import { lang } from '@/i18n/lang.ts'
-import { FailedReply } from './ajax.ts'
+import { FailedReply } from './reply.ts'
 
 export interface Reason {
   key: string

@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import type { FailedReply } from './ajax.ts'
+import type { FailedReply } from './reply.ts'
 import { isOnline } from './network.ts'
 
 /** Nobody needs to be told of an answer that takes a moment. */

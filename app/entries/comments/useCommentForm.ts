@@ -1,4 +1,4 @@
-import { FailedReply } from '@/core/requests/ajax.ts'
+import { FailedReply } from '@/core/requests/reply.ts'
 import { failureText, isOffline } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText, sameId } from '@/core/text.ts'

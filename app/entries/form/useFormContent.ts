@@ -1,5 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
-import { ajax, type FailedReply } from '@/core/requests/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import type { FailedReply } from '@/core/requests/reply.ts'
 import { ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'

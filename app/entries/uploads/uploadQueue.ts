@@ -1,4 +1,4 @@
-import { FailedReply } from '@/core/requests/ajax.ts'
+import { FailedReply } from '@/core/requests/reply.ts'
 import { answerOf, failureText, isOffline } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord, TicketAnswer } from '@api/attachments.ts'

@@ -1,4 +1,5 @@
-import { ajax, FailedReply } from '@/core/requests/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { FailedReply } from '@/core/requests/reply.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -1,4 +1,5 @@
-import { ajax, FailedReply } from '@/core/requests/ajax.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { FailedReply } from '@/core/requests/reply.ts'
 import { answerOf, failureText, isPassing, reasonsOf } from '@/core/requests/refusal.ts'
 import { upright } from '@/entries/uploads/upright.ts'
 import type { TicketAnswer, UploadTicket } from '@api/attachments.ts'
