@@ -130,7 +130,6 @@ test('a repair keeps what its fields hold, also when they can’t be read', asyn
   await page.goto('/#!/repair/create/1/REPAIR')
   await page.getByRole('button', { name: 'Furniture' }).click()
   await page.getByLabel('Device number').fill('AC-17')
-  await page.getByRole('radio', { name: 'Everybody here' }).check()
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByText('AC-17')).toBeVisible()
   const [, taskID] = /detail\/(\d+)/.exec(page.url())!
