@@ -45,12 +45,15 @@ async function answers(address: string): Promise<Row[]> {
   ]
 }
 
-/** Keeps when something last changed on the page, drawn and ready for a tap. */
+/** Keeps when the screen last changed, drawn and ready for a tap. The bar above it also tells of what others load. */
 function watchDrawing() {
   const state = { drawn: 0 }
-  const observer = new MutationObserver(() =>
-    requestAnimationFrame(() => setTimeout(() => (state.drawn = performance.now()))),
-  )
+  const observer = new MutationObserver(changes => {
+    const isOfScreen = ({ target }: MutationRecord) =>
+      (target instanceof Element ? target : target.parentElement)?.closest('main')
+    if (!changes.some(isOfScreen)) return
+    requestAnimationFrame(() => setTimeout(() => (state.drawn = performance.now())))
+  })
   observer.observe(document, { subtree: true, childList: true, characterData: true })
   Object.assign(window, { state })
 }
