@@ -74,7 +74,8 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
 
   for (const path of paths) {
     ajax(path, { canWait: true })
-      .getc<Answer>()
+      // The login has a bar of its own, and later nobody waits for them.
+      .getc<Answer>(false)
       .update(answer => take(path, answer, true), false)
       .mistake(() => undefined, false)
       .then(answer => take(path, answer, false), fail)
