@@ -21,6 +21,9 @@ export function leaveForSignOn(authType: string, address: string, name: string) 
  * could log anybody in as someone else.
  */
 export function takeSignOn(appToken: string): string | undefined {
+  // Nor does it wait in the address for whoever comes back to this page.
+  if (appToken)
+    window.history.replaceState(window.history.state, '', window.location.href.replace(/appToken=[^&]*/, ''))
   if (!appToken || !loginStore.getItem<string>('authRequestToken')) return undefined
   loginStore.setItem('authRequestToken', null)
   return appToken
