@@ -40,7 +40,7 @@ test('in a new hotel somebody registers a housekeeper, who cleans the first room
     await enter(admin, address, 'admin', password)
     await press(admin, 'Menu')
     await admin.getByRole('link', { name: 'Members' }).click()
-    await admin.getByRole('link', { name: 'New' }).click()
+    await admin.getByRole('link', { name: 'New', exact: true }).click()
     await admin.getByLabel('First name').fill('Nina')
     await admin.getByLabel('Last name').fill('Berg')
     await admin.getByRole('radio', { name: 'Female' }).check()

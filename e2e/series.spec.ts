@@ -3,10 +3,10 @@ import { readFileSync } from 'node:fs'
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-/** The latest day of a series that is done. */
+/** The first day of a series that is done: long lists are drawn from the top. */
 async function openDoneDay(page: Page, title: string) {
   await page.goto('/#!/tasks?filter=all&state=done')
-  await page.getByRole('link', { name: title }).last().click()
+  await page.getByRole('link', { name: title }).first().click()
   return page.getByRole('region', { name: title })
 }
 
@@ -19,10 +19,7 @@ test('chosen days of a series are deleted, first others, then the one that is sh
   await signIn('manager')
   const title = 'Cold store: temperatures'
   const entry = await openDoneDay(page, title)
-  const other = page.getByText('Other days')
-  const days = page.getByRole('main').getByRole('link', { name: /\d\d\.\d\d\.\d{4}/ })
-  await other.click()
-  const last = await days.first().textContent()
+  await page.getByText('Other days').click()
 
   const dialog = page.getByRole('dialog', { name: 'Delete single days' })
   const open = async () => {
@@ -34,11 +31,15 @@ test('chosen days of a series are deleted, first others, then the one that is sh
   await expectAccessible(page, '.q-dialog')
   const offered = dialog.getByRole('checkbox', { name: /\d{4}/ })
   const count = await offered.count()
-  await offered.first().check()
+  const chosen = dialog.locator('label', { hasText: /\d{4}/ }).nth(1)
+  const date = /\d\d\.\d\d\.\d{4}/.exec((await chosen.textContent())!)![0]
+  const day = page.getByRole('main').getByRole('link', { name: date, includeHidden: true })
+  await expect(day).toHaveCount(1)
+  await chosen.getByRole('checkbox').check()
   await dialog.getByRole('button', { name: 'Delete one day' }).click()
   await expect(dialog).toBeHidden()
   await expect(entry).toBeVisible()
-  await expect(days.first()).not.toHaveText(last!)
+  await expect(day).toHaveCount(0)
 
   await open()
   await expect(offered).toHaveCount(count - 1)
