@@ -26,6 +26,7 @@ import { writeSessions } from './core/accounts/unwrittenSessions.ts'
 import { validateLater } from './core/requests/validation.ts'
 import { createWebPush, type WebPush } from './core/sending/webPush.ts'
 import { hour, minute } from './core/time/time.ts'
+import { analytics } from './analytics/index.ts'
 import { dashboard } from './dashboard/index.ts'
 import type { EntryKind } from './entries/entryKind.ts'
 import { registerKind } from './entries/entryKinds.ts'
@@ -75,7 +76,7 @@ registerKind(calendarVersionKind)
 greetWith(sendWelcome)
 whenAway(shareOutWorks)
 
-const routes = [client, languageRoutes, entries, sphinxSearch, user, tasks, posts, operations, dashboard]
+const routes = [client, languageRoutes, entries, sphinxSearch, user, tasks, posts, operations, analytics, dashboard]
 
 declare module 'fastify' {
   interface FastifyInstance {

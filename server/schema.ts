@@ -1,4 +1,5 @@
 import { checklistsSchema } from './checklists/schema.ts'
+import { analyticsAreasTables } from './analytics/schema.ts'
 import { accountTables } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
@@ -81,4 +82,5 @@ export const steps = [
   beginningsInSearch,
   formerEmailsTable,
   mailsTable,
+  analyticsAreasTables,
 ]

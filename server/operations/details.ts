@@ -6,6 +6,7 @@ import type { FastifyInstance } from 'fastify'
 import { readChecklist } from '../checklists/checklists.ts'
 import { responsesOf, sentResponses } from '../checklists/responses.ts'
 import { known, type Database } from '../core/data/database.ts'
+import { timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { id, record } from '../core/requests/schemas.ts'
 import { momentOf } from '../core/time/localTime.ts'
@@ -73,7 +74,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
   )
   const stays = staysOn(db, [work.unitID], work.day)
   const notesOf = notesReader(db, work.quorlID)
-  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', work.quorlID)!
+  const timezone = timezoneOfQuorl(db, work.quorlID)
   const place = placeOfWork(work)
   const files = poolsOf(db, place).get('') ?? noFiles
   const unit = unitRecord(findUnit(db, work.unitID)!)

@@ -1,5 +1,6 @@
 import type { Day } from '../../api/days.ts'
 import type { Database } from '../core/data/database.ts'
+import { timezoneOfQuorl } from '../core/house/people.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
 
@@ -34,7 +35,7 @@ export const keepPlan = (db: Database, quorlID: number, day: Day) =>
 
 /** Something has happened in a room. Where one hears of it late, the days since then are counted again. */
 export function countAnew(db: Database, quorlID: number, time: number) {
-  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+  const timezone = timezoneOfQuorl(db, quorlID)
   const { day } = localTime(time, timezone)
   db.run('UPDATE quorlDays SET checkins = NULL WHERE quorlID = ? AND day >= ? AND checkins IS NOT NULL', quorlID, day)
 }

@@ -79,3 +79,6 @@ export const timezoneOf = (db: Database, userID: number): string =>
     'SELECT timezone FROM quorls WHERE ID = (SELECT homequorlID FROM users WHERE ID = ?)',
     userID,
   )!.timezone
+
+export const timezoneOfQuorl = (db: Database, quorlID: number): string =>
+  db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!.timezone

@@ -5,6 +5,7 @@ import { daysIn, type Series } from '../../../api/repeats.ts'
 import type { WorkStatus } from '../../../api/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { known, type Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { id, record, textOrNull } from '../../core/requests/schemas.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { todayIn } from '../planning/planDay.ts'
@@ -73,7 +74,7 @@ export function assetWorks(app: FastifyInstance) {
     (request): AssetWorkAnswer => {
       const asset = openAsset(request, request.body.objID)
       const { quorlID } = asset
-      const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+      const timezone = timezoneOfQuorl(db, quorlID)
       const from = readDay(request.body.minDate) ?? 0
       const to = readDay(request.body.maxDate)
       const made = madeWorks(db, asset, from, to ?? 1e7)

@@ -27,6 +27,7 @@ import {
   type WantedWork,
 } from './wantedWorks.ts'
 import { nameStale } from '../../core/house/directory.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
 
 /** So far ahead one can look. */
 const daysAhead = 14
@@ -58,16 +59,13 @@ interface ExistingWork {
 const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) =>
   `${work.unitID} ${work.routineID} ${work.roomTypeID}`
 
-const timezoneOf = (db: Database, quorlID: number) =>
-  db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!.timezone
-
 /** The day in a quorl at some moment. */
 export function dayIn(db: Database, quorlID: number, time: number): Day {
-  return localTime(time, timezoneOf(db, quorlID)).day
+  return localTime(time, timezoneOfQuorl(db, quorlID)).day
 }
 /** Whoever is away then is away on that day. */
 export const noonOf = (db: Database, quorlID: number, day: Day): number =>
-  momentOf({ day, seconds: 12 * hour }, timezoneOf(db, quorlID))
+  momentOf({ day, seconds: 12 * hour }, timezoneOfQuorl(db, quorlID))
 /** In SQL, with the names of two values. */
 export const isAway = (userID: string, moment: string) =>
   `EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)`
@@ -246,7 +244,7 @@ function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace
 }
 
 function readLabels(db: Database, quorlID: number, flavour: Flavour): PlannedLabel[] {
-  const timezone = timezoneOf(db, quorlID)
+  const timezone = timezoneOfQuorl(db, quorlID)
   return db
     .all<Record<'activeRoutines' | 'options', string> & { roomTypes: string | null } & PlannedLabel>(
       `SELECT ID, role, createrType, defaultCredits, checklistID, activeRoutines, roomTypes, options

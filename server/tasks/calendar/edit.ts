@@ -1,6 +1,7 @@
 import type { AppointmentEditAnswer, AppointmentEditRequest } from '../../../api/calendar.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { hasRight } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
@@ -61,7 +62,7 @@ export function editAppointments(app: FastifyInstance) {
       const { editOptions, basicData } = request.body
       const { userID } = sessionOf(request)
       const quorlID = requireQuorl(request, basicData.quorlID)
-      const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+      const timezone = timezoneOfQuorl(db, quorlID)
       const former = Number(editOptions.taskID) ? openAppointment(request, editOptions) : undefined
       const wish = readWish(db, request.body, timezone)
       const day = db.transaction(() => (former ? change(request, former, wish) : create(request, quorlID, wish)))

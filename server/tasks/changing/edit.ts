@@ -1,6 +1,7 @@
 import type { TaskEditAnswer, TaskEditRequest } from '../../../api/taskEditing.ts'
 import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
@@ -68,7 +69,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       const { userID } = sessionOf(request)
       const author = { userID, ticket: basicData.ticket }
       const quorlID = requireQuorl(request, basicData.quorlID)
-      const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+      const timezone = timezoneOfQuorl(db, quorlID)
       const isNew = !Number(editOptions.taskID)
       const former = isNew ? undefined : openTask(request, editOptions)
       const list = listOfType(db, (editOptions.type ?? former?.type ?? 'TASK').replace('_TEMPLATE', ''), quorlID)

@@ -1,6 +1,7 @@
 import type { ChecklistDays } from '../../../api/checklistStatistic.ts'
 import { inPieces } from '../../core/aside/aside.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { sessionOf, type Asker } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { idOrNothing, record, text } from '../../core/requests/schemas.ts'
@@ -46,7 +47,7 @@ export function findChecklistDays(asker: Asker, asked: AskedDays, reach: Reach) 
   const session = sessionOf(asker)
   const { taskID, taskGroupID, dayID } = asked.subject
   const day = openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyDay)
-  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', day.quorlID)!
+  const timezone = timezoneOfQuorl(db, day.quorlID)
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, {
     periodStart: asked.minDate,
     periodEnd: asked.maxDate,

@@ -3,7 +3,7 @@ import { exportColumns, type TaskExportColumn, type TaskExportRequest } from '..
 import type { TaskEvent } from '../../../api/tasks.ts'
 import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
-import { quorlOptions } from '../../core/house/people.ts'
+import { quorlOptions, timezoneOfQuorl } from '../../core/house/people.ts'
 import type { Cell } from '../../core/paper/spreadsheet.ts'
 import { requireQuorl } from '../../core/requests/access.ts'
 import { publicAddress } from '../../core/requests/address.ts'
@@ -95,7 +95,7 @@ const atOnce = 50
 function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Asked, quorlID: number, type: string) {
   const list = type ? listOfType(db, type, quorlID) : tasksList
   const { quorls } = readerOf(db, session, list)
-  const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
+  const timezone = timezoneOfQuorl(db, quorlID)
   const [start, end] = [readDay(minDate), readDay(maxDate)]
   const rows = db.find<{ eventID: number }>(
     `SELECT eventID FROM taskDays

@@ -1,0 +1,47 @@
+import type { Answer, Id } from '../common.ts'
+
+/** What can be analysed: a hotel's modules, "member" for its people, or the key of one of its own tools. */
+export type AnalyticsTool = 'tasks2' | 'repairTool' | 'guestRequest' | 'housekeeping' | 'member' | (string & {})
+
+/** POST qvStatistic/getStatistics */
+export interface StatisticsQuery {
+  /** One hotel that is named twice is told by its people. */
+  quorls: Id[]
+  /** The keys of the figures. */
+  types: string[]
+  period: 'day'
+  sumTypes: true
+  /** One sum over all of them without it. */
+  groupQuorls: boolean
+  /** Unix seconds: midnight of the first day and the end of the last one, where the running hotel is. */
+  minDate: number
+  maxDate: number
+}
+
+/** Numbers travel as texts, so that a nought counts as known. What has no value is missing. */
+export type Figures = Record<string, string>
+
+export interface StatisticsAnswer extends Answer {
+  /** By hotel; for the people of one, her number and then theirs; without `groupQuorls` the figures themselves. */
+  result: Figures | Record<string, Figures> | Record<string, Record<string, Figures>>
+}
+
+/** GET admin/connectedQuorls/getMembers: the hotels of which somebody may see any figures. */
+export interface AnalysableQuorl {
+  ID: Id
+  name: string
+  isMember: boolean
+  createTime: number
+  /** What she may see there. */
+  tools: AnalyticsTool[]
+}
+
+/** Hotels that are analysed together, and who may see what of them. */
+export interface AnalyticsArea {
+  ID: Id
+  name: string
+  quorls: { ID: Id; name: string }[]
+  /** The tools that each may analyse; an empty list where nobody is named. */
+  users: Record<string, AnalyticsTool[]> | []
+  groups: Record<string, AnalyticsTool[]> | []
+}

@@ -1,0 +1,44 @@
+import type { Database } from '../core/data/database.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import type { Figure, FigureSource, Span, Sums } from './figure.ts'
+import { entryFigures } from './entries/entryFigures.ts'
+import { roomFigures } from './rooms/roomFigures.ts'
+
+const sources: FigureSource[] = [roomFigures, entryFigures]
+
+function sourceOf(key: string): { source: FigureSource; figure: Figure } {
+  for (const source of sources) {
+    const figure = source.figureOf(key)
+    if (figure) return { source, figure }
+  }
+  throw new Refusal(400, `There is no figure "${key}"`)
+}
+
+export const figureOf = (key: string): Figure => sourceOf(key).figure
+
+async function collect(keys: string[], ask: (source: FigureSource, keys: string[]) => Sums | Promise<Sums>) {
+  const all: Sums = new Map()
+  for (const [source, own] of Map.groupBy(keys, key => sourceOf(key).source)) {
+    for (const [ID, sums] of await ask(source, own)) all.set(ID, { ...all.get(ID), ...sums })
+  }
+  return all
+}
+
+/** What each hotel came to in these days. A hotel without any figure is missing. */
+export const figuresOfQuorls = (db: Database, keys: string[], quorlIDs: number[], span: Span): Promise<Sums> =>
+  collect(keys, (source, own) => source.ofQuorls(db, own, quorlIDs, span))
+
+/** The same for each person of a hotel, as far as it can be told. */
+export const figuresOfPeople = (db: Database, keys: string[], quorlID: number, span: Span): Promise<Sums> =>
+  collect(
+    keys.filter(key => figureOf(key).byPerson),
+    (source, own) => source.ofPeople(db, own, quorlID, span),
+  )
+
+export function addUp(sums: Sums): Record<string, number> {
+  const all: Record<string, number> = {}
+  for (const figures of sums.values()) {
+    for (const [key, value] of Object.entries(figures)) all[key] = (all[key] ?? 0) + value
+  }
+  return all
+}
