@@ -36,12 +36,35 @@ export interface AnalysableQuorl {
   tools: AnalyticsTool[]
 }
 
+export interface AnalysableQuorls extends Answer {
+  members: AnalysableQuorl[]
+}
+
 /** Hotels that are analysed together, and who may see what of them. */
 export interface AnalyticsArea {
   ID: Id
   name: string
   quorls: { ID: Id; name: string }[]
-  /** The tools that each may analyse; an empty list where nobody is named. */
+  /** The tools that each may analyse; an empty list where nobody is named. Who is only named herself sees none. */
   users: Record<string, AnalyticsTool[]> | []
   groups: Record<string, AnalyticsTool[]> | []
+  /** The same people and groups with their names, for those who may change it: they need not work with all of them. */
+  named?: { type: 'user' | 'group'; ID: Id; name: string }[]
+  /** "hotels" where only some of the hotels are theirs: they take these out or others in, and all else stays. */
+  mayChange?: 'all' | 'hotels'
+}
+
+/** GET analytics/areas.json */
+export interface AnalyticsAreas extends Answer {
+  areas: AnalyticsArea[]
+}
+
+/** POST analytics/areaSave. Hotels that are not hers stay in it, whether they are named or not. */
+export interface SaveAnalyticsArea {
+  name: string
+  quorls: Id[]
+  users: AnalyticsArea['users']
+  groups: AnalyticsArea['groups']
+  /** Only of one that there is already. */
+  areaID?: Id
 }

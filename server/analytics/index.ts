@@ -1,7 +1,9 @@
 import type { FastifyInstance } from 'fastify'
+import { areas } from './areas.ts'
+import { members } from './members.ts'
 import { statistics } from './statistics.ts'
 
 /** What hotels are measured by. */
 export function analytics(app: FastifyInstance) {
-  statistics(app)
+  for (const routes of [areas, members, statistics]) routes(app)
 }

@@ -1,65 +1,88 @@
+import { toolsByRight, toolsIn } from '../../api/figures/openTools.ts'
 import type { AnalyticsTool } from '../../api/figures/statistics.ts'
-import type { RightsTable } from '../../api/rights.ts'
-import { visibleQuorls } from '../core/house/directory.ts'
+import type { Database } from '../core/data/database.ts'
+import { openDoors, visibleQuorls } from '../core/house/directory.ts'
 import { rightsTable } from '../core/house/rights.ts'
-import { productsOf, toolsOf } from '../core/house/tools.ts'
 import { sessionOf, type Asker } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 
-type Granted = RightsTable[string]
-
-const areas: Partial<Record<AnalyticsTool, (granted: Granted) => unknown>> = {
-  repairTool: ({ repair }) => repair?.statistic,
-  guestRequest: ({ guest }) => guest?.statistic,
-  housekeeping: ({ housekeeping: rooms }) => rooms?.readOther ?? rooms?.manage ?? rooms?.administrate,
+interface Place {
+  ID: number
+  products: string
+  tmTools: string
+  /** Null where she doesn't work. */
+  states: string | null
 }
 
-/** What can be analysed in a hotel at all. */
-const toolsIn = (asker: Asker, quorlID: number, products: string[]): AnalyticsTool[] => [
-  ...['tasks2', 'repairTool', 'guestRequest', 'housekeeping'].filter(one => products.includes(one)),
-  ...toolsOf(asker.server.db, quorlID).flatMap(({ key, productName }) => (products.includes(productName) ? key : [])),
-  'member',
-]
+/**
+ * SQL for a row of "analyticsAreaPeople": whether it names person ?1. The groups of a hotel count only for those who
+ * still work there.
+ */
+export const namesPerson = `(userID = ?1 OR groupID IN (
+  SELECT groupID FROM groupMembers JOIN groups ON groups.ID = groupID JOIN memberships USING (quorlID, userID)
+  WHERE userID = ?1 AND isActivated != '0'))`
 
-/** The tools whose figures somebody may see, for each hotel in which there are any: by her own rights, or by a cluster. */
-export function openFigures(asker: Asker): Map<number, Set<AnalyticsTool>> {
+/** What clusters name her for, by hotel. */
+function toolsByCluster(db: Database, userID: number): Map<number, Set<AnalyticsTool>> {
+  const rows = db.all<{ quorlID: number; tools: string }>(
+    `SELECT quorlID, tools FROM analyticsAreaPeople JOIN analyticsAreaQuorls USING (areaID)
+     WHERE ${namesPerson}`,
+    userID,
+  )
+  const named = new Map<number, Set<AnalyticsTool>>()
+  for (const { quorlID, tools } of rows) {
+    named.set(quorlID, new Set([...(named.get(quorlID) ?? []), ...(JSON.parse(tools) as AnalyticsTool[])]))
+  }
+  return named
+}
+
+/**
+ * The tools whose figures somebody may see, for each hotel in which there are any: by her own rights there, or by a
+ * cluster. With `among`, only these hotels are looked at.
+ */
+export function openFigures(asker: Asker, among?: number[]): Map<number, Set<AnalyticsTool>> {
   const { db } = asker.server
   const session = sessionOf(asker)
   const { userID } = session
-  const own = visibleQuorls(db, session).open
-  const rights = rightsTable(db, userID, own)
-  const all = new Map<number, Set<AnalyticsTool>>()
-  const open = (quorlID: number, isOpen: (tool: AnalyticsTool) => unknown) => {
-    const products = productsOf(db, quorlID)
-    if (!products.includes('analytics')) return
-    const tools = toolsIn(asker, quorlID, products).filter(isOpen)
-    if (tools.length) all.set(quorlID, new Set([...(all.get(quorlID) ?? []), ...tools]))
-  }
-
-  for (const quorlID of own) {
-    const granted = rights[quorlID] ?? {}
-    const byKey = new Map(toolsOf(db, quorlID).map(({ key, accessedType }) => [key, accessedType ?? '']))
-    open(
-      quorlID,
-      tool => granted.analytics?.read ?? areas[tool]?.(granted) ?? granted[byKey.get(tool) ?? '']?.statistic,
-    )
-  }
-  const clusters = db.all<{ quorlID: number; tools: string }>(
-    `SELECT quorlID, tools FROM analyticsAreaQuorls JOIN analyticsAreaPeople USING (areaID)
-     WHERE userID = ?1 OR groupID IN (SELECT groupID FROM groupMembers WHERE userID = ?1)`,
+  const named = toolsByCluster(db, userID)
+  const places = db.all<Place>(
+    `SELECT ID, products, tmTools, states
+     FROM quorls LEFT JOIN memberships ON quorlID = ID AND userID = ?1 AND isActivated != '0'
+     WHERE (states IS NOT NULL OR ID IN (SELECT value FROM json_each(?2)))
+       AND (?3 IS NULL OR ID IN (SELECT value FROM json_each(?3)))`,
     userID,
+    JSON.stringify([...named.keys()]),
+    among ? JSON.stringify(among) : null,
   )
-  for (const { quorlID, tools } of clusters) {
-    const named = new Set(JSON.parse(tools) as AnalyticsTool[])
-    open(quorlID, tool => named.has(tool))
+  const IDs = places.map(({ ID }) => ID)
+  const isOpen = new Set(openDoors(db, session, IDs))
+  const rights = rightsTable(db, userID, IDs)
+
+  const all = new Map<number, Set<AnalyticsTool>>()
+  for (const { ID, states, ...place } of places) {
+    if (!isOpen.has(ID)) continue
+    const hotel = { products: JSON.parse(place.products), tmTools: JSON.parse(place.tmTools) }
+    const locks = states?.split(',') ?? []
+    const own = toolsByRight(hotel, locks, rights[ID])
+    const tools = toolsIn(hotel, locks).filter(tool => own.includes(tool) || named.get(ID)?.has(tool))
+    if (tools.length) all.set(ID, new Set(tools))
   }
   return all
 }
 
 /** Refuses whoever may not see what a tool came to in each of these hotels. */
 export function requireFigures(asker: Asker, tool: AnalyticsTool, quorlIDs: number[]) {
-  const open = openFigures(asker)
+  const open = openFigures(asker, quorlIDs)
   if (!quorlIDs.every(quorlID => open.get(quorlID)?.has(tool))) {
     throw new Refusal(403, 'You do not have the right to do this')
   }
+}
+
+/** The hotels whose figures she may give to others: those in which all of them are open to her by a right of her own. */
+export function managedQuorls(asker: Asker): Set<number> {
+  const { db } = asker.server
+  const session = sessionOf(asker)
+  const { open } = visibleQuorls(db, session)
+  const rights = rightsTable(db, session.userID, open)
+  return new Set(open.filter(quorlID => rights[quorlID]?.analytics?.read))
 }

@@ -14,31 +14,46 @@ export interface VisibleQuorls {
   locked: Record<string, QuorlLock>
 }
 
-export function visibleQuorls(
-  db: Database,
-  session: Pick<Session, 'userID' | 'deviceID' | 'address' | 'isOwn'>,
-): VisibleQuorls {
-  const quorls = db.all<{ ID: number; approvedDevicesOnly: number; networks: string; state: QuorlLock | null }>(
-    `SELECT quorls.ID, approvedDevicesOnly, networks, state
-     FROM memberships
-       JOIN quorls ON quorls.ID = memberships.quorlID
-       LEFT JOIN devices ON devices.quorlID = quorls.ID AND devices.deviceID = ?
-     WHERE memberships.userID = ? AND isActivated != '0'
-     ORDER BY quorls.ID`,
-    session.deviceID,
-    session.userID,
+type Visitor = Pick<Session, 'deviceID' | 'address' | 'isOwn'>
+
+interface Door {
+  ID: number
+  approvedDevicesOnly: number
+  networks: string
+  /** How far this device has come. */
+  state: QuorlLock | null
+}
+
+const doorsOf = (db: Database, { deviceID }: Visitor, quorlIDs: string, value: number | string) =>
+  db.all<Door>(
+    `SELECT ID, approvedDevicesOnly, networks, state FROM quorls
+       LEFT JOIN devices ON devices.quorlID = quorls.ID AND devices.deviceID = ?1
+     WHERE ID IN (${quorlIDs}) ORDER BY ID`,
+    deviceID,
+    value,
   )
-  const isLocked = (quorl: (typeof quorls)[number]) =>
-    !session.isOwn && quorl.approvedDevicesOnly && quorl.state !== 'approved'
-  const admitted = quorls.filter(quorl => !isLocked(quorl))
-  const isHere = (quorl: (typeof quorls)[number]) =>
-    session.isOwn || isInside(JSON.parse(quorl.networks), session.address)
+
+const isLocked = (door: Door, { isOwn }: Visitor) => !isOwn && !!door.approvedDevicesOnly && door.state !== 'approved'
+const isHere = (door: Door, { isOwn, address }: Visitor) => isOwn || isInside(JSON.parse(door.networks), address)
+
+export function visibleQuorls(db: Database, session: Visitor & Pick<Session, 'userID'>): VisibleQuorls {
+  const workplaces = "SELECT quorlID FROM memberships WHERE userID = ?2 AND isActivated != '0'"
+  const quorls = doorsOf(db, session, workplaces, session.userID)
+  const admitted = quorls.filter(quorl => !isLocked(quorl, session))
   return {
-    open: admitted.filter(isHere).map(quorl => quorl.ID),
-    elsewhere: admitted.filter(quorl => !isHere(quorl)).map(quorl => quorl.ID),
-    locked: Object.fromEntries(quorls.filter(isLocked).map(quorl => [quorl.ID, quorl.state ?? 'no_request'])),
+    open: admitted.filter(quorl => isHere(quorl, session)).map(quorl => quorl.ID),
+    elsewhere: admitted.filter(quorl => !isHere(quorl, session)).map(quorl => quorl.ID),
+    locked: Object.fromEntries(
+      quorls.filter(quorl => isLocked(quorl, session)).map(quorl => [quorl.ID, quorl.state ?? 'no_request']),
+    ),
   }
 }
+
+/** Those of the quorls that let this device look into them from where it is, whoever works there. */
+export const openDoors = (db: Database, visitor: Visitor, quorlIDs: number[]): number[] =>
+  doorsOf(db, visitor, 'SELECT value FROM json_each(?2)', JSON.stringify(quorlIDs))
+    .filter(door => !isLocked(door, visitor) && isHere(door, visitor))
+    .map(({ ID }) => ID)
 
 /** The same for the directory, which is also read from elsewhere. */
 export function directoryQuorls(db: Database, session: Session): VisibleQuorls {
@@ -60,7 +75,7 @@ export function personChanged(app: FastifyInstance, userID: number) {
     app,
     places.map(({ quorlID }) => quorlID),
   )
-  nameStaleFor(app.db, ['rights', 'calendar'], userID)
+  nameStaleFor(app.db, ['rights', 'calendar', 'figures'], userID)
 }
 
 /** Everybody in these quorls hears with the next answer that what the app keeps under these names is out of date. */

@@ -1,0 +1,57 @@
+import type { TmToolRecord } from '../directory.ts'
+import { areas, type Lock } from '../entryTypes.ts'
+import type { AnalyticsTool } from './statistics.ts'
+
+/** A hotel, as far as it decides what can be analysed there. */
+interface Place {
+  products: string[]
+  tmTools?: Pick<TmToolRecord, 'key' | 'productName' | 'accessedType'>[]
+}
+
+interface Subject {
+  tool: AnalyticsTool
+  /** The product that switches it on. */
+  product: string
+  /** Who is kept out of an area is kept out of its figures. */
+  lock: Lock
+  /** The module of rights whose "statistic" opens it. */
+  module?: string
+}
+
+const modules = [areas.task, areas.repair, areas.guest, areas.housekeeping].map(
+  ({ module, lock, rights: [rights] }): Subject => ({ tool: module, product: module, lock, module: rights }),
+)
+const people: Subject = { tool: 'member', product: 'analytics', lock: areas.user.lock }
+
+/** What can be analysed in a hotel by somebody who has these states there. */
+function subjectsIn({ products, tmTools = [] }: Place, states: string[]): Subject[] {
+  if (!products.includes('analytics')) return []
+  const own = tmTools.map(({ key, productName, accessedType }): Subject => ({
+    tool: key,
+    product: productName,
+    lock: areas.tool.lock,
+    module: accessedType,
+  }))
+  return [...modules, ...own, people].filter(
+    ({ product, lock }) => products.includes(product) && !states.includes(lock),
+  )
+}
+
+export const toolsIn = (place: Place, states: string[]): AnalyticsTool[] =>
+  subjectsIn(place, states).map(({ tool }) => tool)
+
+/** Those whose figures are open to somebody by what is granted to her in this hotel. */
+export function toolsByRight(
+  place: Place,
+  states: string[],
+  granted: Record<string, Record<string, unknown> | undefined> = {},
+): AnalyticsTool[] {
+  const rooms = granted.housekeeping
+  const oversees = rooms?.readOther || rooms?.manage || rooms?.administrate
+  return subjectsIn(place, states)
+    .filter(
+      ({ tool, module = '' }) =>
+        granted.analytics?.read || granted[module]?.statistic || (tool === 'housekeeping' && oversees),
+    )
+    .map(({ tool }) => tool)
+}

@@ -1,0 +1,57 @@
+import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import { rights } from '@/core/house/rights.ts'
+import { cachedResource } from '@/core/requests/cachedResource.ts'
+import { language } from '@/core/session/language.ts'
+import { user } from '@/core/session/user.ts'
+import { sameId } from '@/core/text.ts'
+import { toolsByRight } from '@api/figures/openTools.ts'
+import type {
+  AnalysableQuorl,
+  AnalysableQuorls,
+  AnalyticsArea,
+  AnalyticsAreas,
+  AnalyticsTool,
+} from '@api/figures/statistics.ts'
+
+const members = cachedResource(
+  'admin/connectedQuorls/getMembers',
+  'figures',
+  (answer: AnalysableQuorls) => answer.members,
+)
+const clusters = cachedResource('analytics/areas.json', 'figures', (answer: AnalyticsAreas) => answer.areas)
+
+const isRunning = ({ ID }: AnalysableQuorl) => Number(sameId(ID, currentGlobals.value?.ID))
+
+/** Whether she needs nobody's cluster to see any figures; that is known without asking. */
+const hasOwn = () =>
+  quorls
+    .getArray()
+    .some(quorl => toolsByRight(quorl, quorl.users[user.get()?.ID ?? '']?.states ?? [], rights.of(quorl.ID)).length)
+
+/** What the person may analyse. Whoever asks while drawing is drawn again when it is known. */
+export const figures = {
+  /** Settles when hotels and clusters are known, or fails. */
+  ready: () => Promise.all([members.ready(), clusters.ready()]),
+  /** Reads them again. */
+  refresh: () => Promise.all([members.refresh(), clusters.refresh()]),
+
+  /** The hotels whose figures of this tool are open to her, or of any: the running one first, the others by name. */
+  hotels(tool?: AnalyticsTool): AnalysableQuorl[] {
+    const { compare } = new Intl.Collator(language.getLocale() || undefined)
+    return (members.value ?? [])
+      .filter(({ tools }) => !tool || tools.includes(tool))
+      .toSorted((a, b) => isRunning(b) - isRunning(a) || compare(a.name, b.name))
+  },
+  /** Those of which she may see the figures of some hotel. */
+  tools: (): AnalyticsTool[] => [...new Set(figures.hotels().flatMap(({ tools }) => tools))],
+  /** The clusters, each with those of its hotels whose figures of this tool, or of any, are open to her. */
+  areas(tool?: AnalyticsTool): AnalyticsArea[] {
+    const open = new Set(figures.hotels(tool).map(({ ID }) => String(ID)))
+    return (clusters.value ?? [])
+      .map(area => ({ ...area, quorls: area.quorls.filter(({ ID }) => open.has(String(ID))) }))
+      .filter(area => area.quorls.length)
+  },
+  /** Whether there are any. The server is asked only where a cluster would have to tell. */
+  hasSome: () => hasOwn() || Boolean(members.value?.length),
+}

@@ -1,0 +1,62 @@
+import type { AnalyticsTool } from '../../api/figures/statistics.ts'
+import type { Database } from '../core/data/database.ts'
+
+export interface NamedRow {
+  type: 'user' | 'group'
+  ID: number
+  name: string
+  tools: AnalyticsTool[]
+}
+
+export interface AreaRow {
+  ID: number
+  name: string
+  quorls: { ID: number; name: string }[]
+  /** Who may see what of these hotels. */
+  named: NamedRow[]
+}
+
+export function areaRow(db: Database, areaID: number): AreaRow | undefined {
+  const area = db.get<{ ID: number; name: string }>('SELECT ID, name FROM analyticsAreas WHERE ID = ?', areaID)
+  if (!area) return undefined
+  const quorls = db.all<AreaRow['quorls'][number]>(
+    'SELECT ID, name FROM analyticsAreaQuorls JOIN quorls ON ID = quorlID WHERE areaID = ? ORDER BY name',
+    areaID,
+  )
+  const named = db.all<Omit<NamedRow, 'tools'> & { tools: string }>(
+    `SELECT 'group' AS type, ID, name, tools FROM analyticsAreaPeople JOIN groups ON ID = groupID WHERE areaID = ?1
+     UNION ALL
+     SELECT 'user', ID, name, tools FROM analyticsAreaPeople JOIN users ON ID = userID WHERE areaID = ?1
+     ORDER BY type, name`,
+    areaID,
+  )
+  return { ...area, quorls, named: named.map(row => ({ ...row, tools: JSON.parse(row.tools) })) }
+}
+
+/** Writes all of it anew. Gives its id. */
+export function writeArea(
+  db: Database,
+  { name, quorlIDs, named }: { name: string; quorlIDs: number[]; named: Pick<NamedRow, 'type' | 'ID' | 'tools'>[] },
+  place: { areaID?: number; createrID: number },
+): number {
+  const areaID = place.areaID ?? db.insert('analyticsAreas', { name, createrID: place.createrID })
+  db.run('UPDATE analyticsAreas SET name = ? WHERE ID = ?', name, areaID)
+  db.run('DELETE FROM analyticsAreaQuorls WHERE areaID = ?', areaID)
+  db.run('DELETE FROM analyticsAreaPeople WHERE areaID = ?', areaID)
+  for (const quorlID of quorlIDs) db.insert('analyticsAreaQuorls', { areaID, quorlID })
+  for (const { type, ID, tools } of named) {
+    db.insert('analyticsAreaPeople', { areaID, [`${type}ID`]: ID, tools: JSON.stringify(tools) })
+  }
+  return areaID
+}
+
+/** Everybody whom it names, by herself or by a group. */
+export const peopleOfArea = (db: Database, areaID: number): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT userID FROM analyticsAreaPeople WHERE areaID = ?1 AND userID IS NOT NULL
+       UNION
+       SELECT groupMembers.userID FROM analyticsAreaPeople JOIN groupMembers USING (groupID) WHERE areaID = ?1`,
+      areaID,
+    )
+    .map(({ userID }) => userID)

@@ -1,0 +1,136 @@
+import type { Answer, Id } from '../../api/common.ts'
+import type { AnalyticsArea, AnalyticsAreas, SaveAnalyticsArea } from '../../api/figures/statistics.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { directoryQuorls, nameStale, nameStaleFor } from '../core/house/directory.ts'
+import { letInto } from '../core/house/rights.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { id, record, text } from '../core/requests/schemas.ts'
+import { areaRow, peopleOfArea, writeArea, type AreaRow, type NamedRow } from './areaRows.ts'
+import { managedQuorls, namesPerson } from './rights.ts'
+
+const people = {
+  anyOf: [
+    {
+      type: 'object',
+      maxProperties: 1000,
+      propertyNames: { pattern: '^[1-9][0-9]{0,14}$' },
+      additionalProperties: { type: 'array', items: text(100, 1), maxItems: 100, uniqueItems: true },
+    },
+    { type: 'array', maxItems: 0 },
+  ],
+}
+const saved = record(
+  { name: text(200, 1), quorls: { type: 'array', items: id, maxItems: 1000 }, users: people, groups: people },
+  { areaID: id },
+)
+
+function toolsByID(named: NamedRow[], type: NamedRow['type']): AnalyticsArea['users'] {
+  const ofType = named.filter(one => one.type === type)
+  return ofType.length ? Object.fromEntries(ofType.map(({ ID, tools }) => [ID, tools])) : []
+}
+
+const namedIn = (type: NamedRow['type'], chosen: AnalyticsArea['users']) =>
+  Object.entries(chosen).map(([ID, tools]) => ({ type, ID: Number(ID), tools }))
+
+/** Clusters: hotels that are analysed together, and who may do so. */
+export function areas(app: FastifyInstance) {
+  const { db } = app
+
+  /** Who is only named in it learns which hotels it holds, and not who else is named. */
+  function shown({ ID, name, quorls, named }: AreaRow, own: Set<number>): AnalyticsArea {
+    const count = quorls.filter(quorl => own.has(quorl.ID)).length
+    if (!count) return { ID, name, quorls, users: [], groups: [] }
+    return {
+      ID,
+      name,
+      quorls,
+      users: toolsByID(named, 'user'),
+      groups: toolsByID(named, 'group'),
+      named: named.map(({ tools: _, ...one }) => one),
+      mayChange: count === quorls.length ? 'all' : 'hotels',
+    }
+  }
+
+  app.get('/analytics/areas.json', (request): AnalyticsAreas => {
+    const own = managedQuorls(request)
+    const rows = db.all<{ ID: number }>(
+      `SELECT ID FROM analyticsAreas
+       WHERE ID IN (SELECT areaID FROM analyticsAreaPeople WHERE ${namesPerson})
+         OR ID IN (SELECT areaID FROM analyticsAreaQuorls WHERE quorlID IN (SELECT value FROM json_each(?2)))
+       ORDER BY name, ID`,
+      sessionOf(request).userID,
+      JSON.stringify([...own]),
+    )
+    return { success: true, areas: rows.map(({ ID }) => shown(areaRow(db, ID)!, own)) }
+  })
+
+  /** One with a hotel of hers, and which of its hotels are not. */
+  function openArea(areaID: Id, own: Set<number>) {
+    const area = areaRow(db, Number(areaID))
+    if (!area?.quorls.some(({ ID }) => own.has(ID))) throw new Refusal(403, 'You may not change this cluster')
+    return { ...area, foreign: area.quorls.map(({ ID }) => ID).filter(ID => !own.has(ID)) }
+  }
+
+  /** The people and groups with whom she works, and those who were named before. */
+  function choosable(request: FastifyRequest, former: NamedRow[] = []) {
+    const session = sessionOf(request)
+    const quorlIDs = letInto(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
+    const rows = db.all<Pick<NamedRow, 'type' | 'ID'>>(
+      `SELECT 'group' AS type, ID FROM groups WHERE quorlID IN (SELECT value FROM json_each(?1))
+       UNION SELECT 'user', userID FROM memberships
+       WHERE quorlID IN (SELECT value FROM json_each(?1)) AND isActivated != '0'`,
+      JSON.stringify(quorlIDs),
+    )
+    const keys = new Set([...rows, ...former].map(({ type, ID }) => `${type} ${ID}`))
+    return ({ type, ID }: Pick<NamedRow, 'type' | 'ID'>) => keys.has(`${type} ${ID}`)
+  }
+
+  /** Makes a change, and lets everybody know for whom other figures are open now. */
+  function changing(quorlIDs: number[], areaID: number | undefined, change: () => number | undefined) {
+    db.transaction(() => {
+      const before = areaID ? peopleOfArea(db, areaID) : []
+      const changed = change()
+      const after = changed ? peopleOfArea(db, changed) : []
+      for (const userID of new Set([...before, ...after])) nameStaleFor(db, ['figures'], userID)
+      nameStale(db, ['figures'], quorlIDs)
+    })
+  }
+
+  app.post<{ Body: SaveAnalyticsArea }>('/analytics/areaSave', { schema: { body: saved } }, (request): Answer => {
+    const { users, groups, areaID } = request.body
+    const own = managedQuorls(request)
+    const former = areaID === undefined ? undefined : openArea(areaID, own)
+    const foreign = former?.foreign ?? []
+    const wanted = new Set(request.body.quorls.map(Number))
+    if ([...wanted].some(ID => !own.has(ID) && !foreign.includes(ID))) {
+      throw new Refusal(403, 'You may only choose hotels whose figures are all open to you')
+    }
+    const quorlIDs = [...new Set([...wanted, ...foreign])]
+    if (!quorlIDs.length) throw new Refusal(400, 'Please choose a hotel')
+    const name = request.body.name.trim()
+    if (!name) throw new Refusal(400, 'Please enter a name')
+
+    const isKnown = choosable(request, former?.named)
+    const wish = { name, named: [...namedIn('user', users), ...namedIn('group', groups)].filter(isKnown) }
+    // Whoever is named sees all of its hotels, so only who has the right in all of them decides who that is.
+    const { name: title, named } = former && foreign.length ? former : wish
+    const all = [...quorlIDs, ...(former?.quorls ?? []).map(({ ID }) => ID)]
+    changing(all, former?.ID, () =>
+      writeArea(db, { name: title, quorlIDs, named }, { areaID: former?.ID, createrID: sessionOf(request).userID }),
+    )
+    return { success: true }
+  })
+
+  app.post<{ Body: { areaID: Id } }>(
+    '/analytics/areaDelete',
+    { schema: { body: record({ areaID: id }) } },
+    (request): Answer => {
+      const { ID, quorls, foreign } = openArea(request.body.areaID, managedQuorls(request))
+      if (foreign.length) throw new Refusal(403, 'Hotels of others belong to this cluster: take out yours')
+      const quorlIDs = quorls.map(quorl => quorl.ID)
+      changing(quorlIDs, ID, () => void db.run('DELETE FROM analyticsAreas WHERE ID = ?', ID))
+      return { success: true }
+    },
+  )
+}
