@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import type { AnalyticsArea, SaveAnalyticsArea } from '../../api/figures/statistics.ts'
+import { grant } from '../core/house/usualRights.ts'
+import { openHotel } from '../testing/fixture.ts'
+
+const [ann, ben, cem, dora] = [1, 2, 3, 4]
+const [seaview, park] = [1, 2]
+const kitchen = 3
+
+/** Ann manages both hotels, Ben only Seaview and Cem only Park; neither of the two knows who works in the other one. */
+async function openGroup() {
+  const { app, enter, get, post } = await openHotel()
+  app.db.run(`UPDATE quorls SET products = '["analytics", "tasks2", "repairTool"]'`)
+  app.db.run(`INSERT INTO groups (ID, quorlID, name) VALUES (10, ${seaview}, 'Managers'), (11, ${park}, 'Managers')`)
+  app.db.run(`INSERT INTO groupMembers (groupID, userID) VALUES (10, ${ben}), (11, ${ann}), (11, ${cem})`)
+  for (const [quorlID, groupID] of [
+    [seaview, 10],
+    [park, 11],
+  ] as const)
+    grant(app.db, quorlID, groupID, { analytics: ['read'] })
+  const sessions = [ann, ben, cem, dora].map(userID => enter(userID))
+  const as = (userID: number) => sessions[userID - 1]
+  const areas = async (userID: number): Promise<AnalyticsArea[]> =>
+    (await get('/analytics/areas.json', as(userID))).json().areas
+  return {
+    areas,
+    get: (userID: number, path: string) => get(path, as(userID)),
+    save: async (userID: number, wish: Partial<SaveAnalyticsArea>) =>
+      (await post('/analytics/areaSave', { name: 'Coast', quorls: [], users: [], groups: [], ...wish }, as(userID)))
+        .statusCode,
+    remove: async (userID: number, { ID }: AnalyticsArea) =>
+      (await post('/analytics/areaDelete', { areaID: ID }, as(userID))).statusCode,
+  }
+}
+
+const hotelsOf = (area?: AnalyticsArea) => area?.quorls.map(({ ID }) => ID)
+
+test('a cluster names who may analyse what, and tells them nothing of each other', async () => {
+  const { areas, get, save, remove } = await openGroup()
+  const wish = { quorls: [seaview, park], users: { [dora]: ['tasks2'] }, groups: { [kitchen]: ['repairTool'] } }
+  expect(await save(ann, wish)).toBe(200)
+  const quorls = [
+    { ID: park, name: 'Park' },
+    { ID: seaview, name: 'Seaview' },
+  ]
+  const [whole] = await areas(ann)
+  expect(whole).toMatchObject({ name: 'Coast', quorls, users: wish.users, groups: wish.groups, mayChange: 'all' })
+  expect(whole!.named).toEqual([
+    { type: 'group', ID: kitchen, name: 'Kitchen' },
+    { type: 'user', ID: dora, name: 'Dora Fox' },
+  ])
+
+  const told = await get(dora, '/admin/connectedQuorls/getMembers')
+  expect(told.headers['x-stavora-cache-update']).toContain('figures')
+  expect(told.json().members).toMatchObject([
+    { ID: seaview, name: 'Seaview', isMember: true, tools: ['tasks2'] },
+    { ID: park, name: 'Park', isMember: true, tools: ['tasks2'] },
+  ])
+  expect(await areas(dora)).toEqual([{ ID: whole!.ID, name: 'Coast', quorls, users: [], groups: [] }])
+  expect(await save(dora, { areaID: whole!.ID, ...wish })).toBe(403)
+  expect(await remove(dora, whole!)).toBe(403)
+
+  expect(await remove(ann, whole!)).toBe(200)
+  expect(await areas(dora)).toEqual([])
+})
+
+test('only hotels whose figures are all open to somebody are hers to give away', async () => {
+  const { save } = await openGroup()
+  const cases: [number, number[], number][] = [
+    [dora, [seaview], 403],
+    [ben, [seaview, park], 403],
+    [ben, [], 400],
+    [ben, [seaview], 200],
+    [ann, [seaview, park], 200],
+  ]
+  for (const [userID, quorls, status] of cases)
+    expect([userID, quorls, await save(userID, { quorls })]).toEqual([userID, quorls, status])
+})
+
+test('who manages some hotels of a cluster takes hers out, and changes nothing of the others', async () => {
+  const { areas, save, remove } = await openGroup()
+  await save(ann, { quorls: [seaview, park], users: { [dora]: ['tasks2'] } })
+  const [area] = await areas(ben)
+  expect(area!.mayChange).toBe('hotels')
+  expect(await remove(ben, area!)).toBe(403)
+
+  const takenOver = { areaID: area!.ID, name: 'Mine', users: { [ben]: ['tasks2', 'repairTool'] } }
+  expect(await save(ben, { ...takenOver, quorls: [seaview] })).toBe(200)
+  expect(await areas(ann)).toMatchObject([{ name: 'Coast', users: { [dora]: ['tasks2'] } }])
+  expect(hotelsOf((await areas(ann))[0])).toEqual([park, seaview])
+
+  expect(await save(ben, { ...takenOver, quorls: [] })).toBe(200)
+  expect(hotelsOf((await areas(ann))[0])).toEqual([park])
+  expect(await save(ben, { ...takenOver, quorls: [seaview] })).toBe(403)
+})
+
+test('people whom an editor does not know stay, and she names no others of that sort', async () => {
+  const { areas, save } = await openGroup()
+  await save(ann, { quorls: [park], users: { [dora]: ['tasks2'] }, groups: { [kitchen]: ['tasks2'] } })
+  const [area] = await areas(cem)
+  expect(area!.named).toHaveLength(2)
+  const users = { [dora]: ['repairTool'], [ben]: ['tasks2'], [ann]: ['tasks2'] }
+  expect(await save(cem, { areaID: area!.ID, quorls: [park], users, groups: area!.groups })).toBe(200)
+  expect(await areas(cem)).toMatchObject([
+    { users: { [dora]: ['repairTool'], [ann]: ['tasks2'] }, groups: { [kitchen]: ['tasks2'] } },
+  ])
+  expect((await areas(cem))[0]!.users).not.toHaveProperty(String(ben))
+})
