@@ -1,9 +1,10 @@
 import type { FastifyInstance } from 'fastify'
+import { activity } from './activity.ts'
 import { areas } from './areas.ts'
 import { members } from './members.ts'
 import { statistics } from './statistics.ts'
 
 /** What hotels are measured by. */
 export function analytics(app: FastifyInstance) {
-  for (const routes of [areas, members, statistics]) routes(app)
+  for (const routes of [activity, areas, members, statistics]) routes(app)
 }

@@ -26,6 +26,10 @@ export function rememberDevice(db: Database, userID: number, deviceID: string) {
   )
 }
 
+/** Sessions end, and what was last heard of a device should outlive them. */
+export const noteUse = (db: Database, userID: number, deviceID: string) =>
+  db.run('UPDATE knownDevices SET lastUse = ? WHERE userID = ? AND deviceID = ?', unixNow(), userID, deviceID)
+
 /** Whether this device has signed in the person of this name before. */
 export const isKnownDevice = (db: Database, login: string, deviceID: string): boolean =>
   !!db.get(

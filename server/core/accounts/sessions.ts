@@ -1,5 +1,6 @@
 import type { Database } from '../data/database.ts'
 import { day, hour, unixNow } from '../time/time.ts'
+import { noteUse } from './knownDevices.ts'
 import { hashOf, randomSecret } from './secrets.ts'
 import { unwrittenSessions } from './unwrittenSessions.ts'
 
@@ -52,7 +53,10 @@ export function sessionOfHash(db: Database, hash: string, address: string): Sess
   if (!session) return null
   // Once an hour is exact enough, and spares the disk a write at every request.
   if (session.lastUse < unixNow() - hour) {
-    db.whenPossible(() => db.run('UPDATE sessions SET lastUse = ? WHERE hash = ?', unixNow(), session.hash))
+    db.whenPossible(() => {
+      db.run('UPDATE sessions SET lastUse = ? WHERE hash = ?', unixNow(), session.hash)
+      noteUse(db, session.userID, session.deviceID)
+    })
   }
   return { ...session, address }
 }

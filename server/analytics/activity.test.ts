@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { grant } from '../core/house/usualRights.ts'
+import { day, unixNow } from '../core/time/time.ts'
+import { openHotel } from '../testing/fixture.ts'
+
+const [ann, ben, , dora] = [1, 2, 3, 4]
+
+test('people and devices count by their last use, and a session that has ended still tells of it', async () => {
+  const { app, enter, get, post } = await openHotel()
+  const { db } = app
+  const ago = (days: number) => unixNow() - days * day
+  db.run(`UPDATE quorls SET products = '["analytics"]'`)
+  grant(db, 1, null, { analytics: ['read'] })
+
+  // Ann signed in long ago, and has been at it since. Ben has stopped, and Dora never began.
+  db.run('UPDATE users SET lastLogin = ? WHERE ID IN (?, ?)', ago(50), ann, ben)
+  for (const [userID, deviceID] of [
+    [ann, 'phone'],
+    [ann, 'desk'],
+    [ben, 'desk'],
+    [ben, 'old phone'],
+  ] as const) {
+    db.insert('knownDevices', { userID, deviceID, lastUse: ago(50) })
+  }
+  const phone = enter(ann, 'phone')
+  db.run('UPDATE sessions SET lastUse = ?', ago(10))
+  const ask = async (what: string, ...minTime: number[]) =>
+    (await post(`/analytics/getActive${what}`, { quorls: [1], minTime }, enter(dora))).json().result
+  const moments = [ago(30), ago(7)]
+  db.run('UPDATE users SET lastLogin = NULL WHERE ID = ?', dora)
+  expect(await ask('Devices', ...moments)).toEqual([{ quorlID: 1, overall: 3, active: 1, last30: 1, last7: 0 }])
+
+  await get('/user/rightInfo.json', phone)
+  await get('/user/logout', phone)
+  expect(await ask('Devices', ...moments)).toEqual([{ quorlID: 1, overall: 3, active: 1, last30: 1, last7: 1 }])
+  expect(await ask('Users', 0, ...moments)).toEqual([{ quorlID: 1, overall: 3, active: 3, last30: 2, last7: 2 }])
+  expect((await post('/analytics/getActiveUsers', { quorls: [2], minTime: [0, 1, 1] }, enter(ben))).statusCode).toBe(
+    403,
+  )
+})

@@ -1,0 +1,57 @@
+import type { ActivityAnswer, ActivityQuery, ActivityRow } from '../../api/figures/activity.ts'
+import type { FastifyInstance } from 'fastify'
+import { id, record, time } from '../core/requests/schemas.ts'
+import { requireFigures } from './rights.ts'
+
+const membersOf = `memberships
+  WHERE quorlID IN (SELECT value FROM json_each(?1)) AND isActivated != '0'`
+
+/** Whoever stays signed in for months is no less active than who signs in every morning. */
+const people = `
+  SELECT quorlID, 0 AS isSignedIn, max(
+    coalesce((SELECT lastLogin FROM users WHERE ID = userID), 0),
+    coalesce((SELECT max(lastUse) FROM sessions WHERE sessions.userID = memberships.userID), 0),
+    coalesce((SELECT max(lastUse) FROM knownDevices WHERE knownDevices.userID = memberships.userID), 0)) AS lastUse
+  FROM ${membersOf}`
+
+/** One that several people share counts once. */
+const devices = `
+  SELECT quorlID, max(isSignedIn) AS isSignedIn, max(lastUse) AS lastUse
+  FROM (SELECT quorlID, userID FROM ${membersOf}) JOIN (
+    SELECT userID, deviceID, lastUse, 0 AS isSignedIn FROM knownDevices
+    UNION ALL SELECT userID, deviceID, lastUse, 1 FROM sessions WHERE deviceID != '') USING (userID)
+  GROUP BY quorlID, deviceID`
+
+/** How many people a hotel reaches with the app, and on how many devices. */
+export function activity(app: FastifyInstance) {
+  for (const [path, rows, moments] of [
+    ['getActiveUsers', people, 3],
+    ['getActiveDevices', devices, 2],
+  ] as const) {
+    const minTime = { type: 'array', items: time, minItems: moments, maxItems: moments }
+    const quorls = { type: 'array', items: id, minItems: 1, maxItems: 1000 }
+    app.post<{ Body: ActivityQuery }>(
+      `/analytics/${path}`,
+      { schema: { body: record({ quorls, minTime }) } },
+      (request): ActivityAnswer => {
+        const quorlIDs = [...new Set(request.body.quorls.map(Number))]
+        requireFigures(request, 'member', quorlIDs)
+        const [last30 = 0, last7 = 0] = request.body.minTime.slice(-2)
+        const result = app.db.all<ActivityRow>(
+          `SELECT ID AS quorlID, count(lastUse) AS overall,
+             count(*) FILTER (WHERE isSignedIn OR lastUse >= ?2) AS active,
+             count(*) FILTER (WHERE lastUse >= ?3) AS last30,
+             count(*) FILTER (WHERE lastUse >= ?4) AS last7
+           FROM quorls LEFT JOIN (${rows}) ON quorlID = ID
+           WHERE ID IN (SELECT value FROM json_each(?1)) GROUP BY ID`,
+          JSON.stringify(quorlIDs),
+          // People were active when they have ever signed in, and devices while they are in use.
+          moments === 3 ? 1 : last30,
+          last30,
+          last7,
+        )
+        return { success: true, result }
+      },
+    )
+  }
+}
