@@ -30,6 +30,7 @@ import { askAboutOtherUser } from '@/account/otherUser.ts'
 import { showLockedQuorls } from '@/account/lockedQuorls.ts'
 import { settingsEntries } from '@/account/settingsEntries.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
+import { analyticsEntry } from '@/analytics/menuEntry.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
@@ -48,6 +49,7 @@ import { openDialog } from '@/ui/dialogs.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
 import { momentsStream } from '@/ui/momentsStream.ts'
+import { addedTools } from '@/ui/sideMenu.ts'
 import { setQuorlColorCss, setQuorlCss } from '@/ui/quorlStyle.ts'
 import { questAsset } from '@api/assets.ts'
 import { Quasar } from 'quasar'
@@ -146,6 +148,7 @@ momentsStream.value = {
 }
 
 settingsEntries.push(pmsSettings)
+addedTools.push(analyticsEntry)
 
 // Who wants an entry written, from a "+" or from another screen, is led to its form.
 createOffers.push(

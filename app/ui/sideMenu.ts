@@ -9,7 +9,7 @@ import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Wording } from '@api/directory.ts'
 import { areas, moduleAreas, type AreaModule, type EntryWord, type ModuleArea } from '@api/entryTypes.ts'
-import { shallowRef } from 'vue'
+import { shallowReactive, shallowRef } from 'vue'
 
 export interface SideMenuEntry {
   /** The route without its slash in front. */
@@ -19,6 +19,9 @@ export interface SideMenuEntry {
   /** How many entries wait there. */
   count?: number
 }
+
+/** Tools whose screens stand further up in the house: main.ts hands them over, for those who may open them. */
+export const addedTools = shallowReactive<(() => SideMenuEntry[])[]>([])
 
 /** Whether the side menu is open. */
 export const sidenavOpen = shallowRef(false)
@@ -52,7 +55,7 @@ const entryOf = (key: AreaModule): SideMenuEntry => {
   return { url: list.slice(1), title: moduleName(key), iconType: icon }
 }
 
-/** What the person works with: the modules of her quorls in their fixed order, hers at the top, then the quorls' own tools. */
+/** What the person works with: the modules of her quorls in their fixed order, hers at the top, the quorls' own tools, and what is made of it all. */
 export function toolEntries(): SideMenuEntry[] {
   const own = Object.values(quorls.getTmTools() ?? {}).filter(tool => user.hasProduct(tool.productName))
   const isFirst = (key: ModuleKey) => Number(key === user.get()?.firstModule)
@@ -60,6 +63,7 @@ export function toolEntries(): SideMenuEntry[] {
   return [
     ...modules.flatMap(key => (key === 'home' ? [] : entryOf(key))),
     ...own.map(tool => ({ url: `tmTool/${tool.key}`, title: tool.name, iconType: tool.icon ?? '' })),
+    ...addedTools.flatMap(entries => entries()),
   ]
 }
 
