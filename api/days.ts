@@ -21,6 +21,13 @@ export function dateOf(day: Day): CalendarDate {
 /** Monday is 1, Sunday 7. */
 export const weekdayOf = (day: Day): number => ((((day + 3) % 7) + 7) % 7) + 1
 
+/** The week that holds a day. It belongs to the year that has most of its days, and so its Thursday. */
+export function weekOf(day: Day): { week: number; year: number; monday: Day } {
+  const monday = day - weekdayOf(day) + 1
+  const { year } = dateOf(monday + 3)
+  return { week: Math.floor((monday + 3 - dayOf({ year, month: 1, dayOfMonth: 1 })) / 7) + 1, year, monday }
+}
+
 /** Reads a day as it travels: "24.12.2026", in some places "2026-12-24". */
 export function readDay(text: string | null | undefined): Day | undefined {
   const yearFirst = (text ?? '').split('.').reverse().join('-')

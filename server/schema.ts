@@ -24,6 +24,7 @@ import {
 import { beginningsInSearch, postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema } from './tasks/calendar/schema.ts'
 import {
+  countedDays,
   customFieldsSchema,
   meantDays,
   mendedTasks,
@@ -83,4 +84,5 @@ export const steps = [
   formerEmailsTable,
   mailsTable,
   analyticsAreasTables,
+  countedDays,
 ]

@@ -22,7 +22,8 @@ export type Sums = Map<number, Record<string, number>>
 
 /** Figures that are found in the same way. */
 export interface FigureSource {
-  figureOf(key: string): Figure | undefined
+  /** Which figures there are depends on the tools that hotels have. */
+  figureOf(key: string, db: Database): Figure | undefined
   ofQuorls(db: Database, keys: string[], quorlIDs: number[], span: Span): Sums | Promise<Sums>
   ofPeople(db: Database, keys: string[], quorlID: number, span: Span): Sums | Promise<Sums>
 }

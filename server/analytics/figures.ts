@@ -6,19 +6,23 @@ import { roomFigures } from './rooms/roomFigures.ts'
 
 const sources: FigureSource[] = [roomFigures, entryFigures]
 
-function sourceOf(key: string): { source: FigureSource; figure: Figure } {
+function sourceOf(db: Database, key: string): { source: FigureSource; figure: Figure } {
   for (const source of sources) {
-    const figure = source.figureOf(key)
+    const figure = source.figureOf(key, db)
     if (figure) return { source, figure }
   }
   throw new Refusal(400, `There is no figure "${key}"`)
 }
 
-export const figureOf = (key: string): Figure => sourceOf(key).figure
+export const figureOf = (db: Database, key: string): Figure => sourceOf(db, key).figure
 
-async function collect(keys: string[], ask: (source: FigureSource, keys: string[]) => Sums | Promise<Sums>) {
+async function collect(
+  db: Database,
+  keys: string[],
+  ask: (source: FigureSource, keys: string[]) => Sums | Promise<Sums>,
+) {
   const all: Sums = new Map()
-  for (const [source, own] of Map.groupBy(keys, key => sourceOf(key).source)) {
+  for (const [source, own] of Map.groupBy(keys, key => sourceOf(db, key).source)) {
     for (const [ID, sums] of await ask(source, own)) all.set(ID, { ...all.get(ID), ...sums })
   }
   return all
@@ -26,12 +30,13 @@ async function collect(keys: string[], ask: (source: FigureSource, keys: string[
 
 /** What each hotel came to in these days. A hotel without any figure is missing. */
 export const figuresOfQuorls = (db: Database, keys: string[], quorlIDs: number[], span: Span): Promise<Sums> =>
-  collect(keys, (source, own) => source.ofQuorls(db, own, quorlIDs, span))
+  collect(db, keys, (source, own) => source.ofQuorls(db, own, quorlIDs, span))
 
 /** The same for each person of a hotel, as far as it can be told. */
 export const figuresOfPeople = (db: Database, keys: string[], quorlID: number, span: Span): Promise<Sums> =>
   collect(
-    keys.filter(key => figureOf(key).byPerson),
+    db,
+    keys.filter(key => figureOf(db, key).byPerson),
     (source, own) => source.ofPeople(db, own, quorlID, span),
   )
 

@@ -2,9 +2,12 @@ import type { FastifyInstance } from 'fastify'
 import { activity } from './activity.ts'
 import { areas } from './areas.ts'
 import { members } from './members.ts'
+import { entryCharts } from './entries/index.ts'
 import { statistics } from './statistics.ts'
 
 /** What hotels are measured by. */
 export function analytics(app: FastifyInstance) {
   for (const routes of [activity, areas, members, statistics]) routes(app)
+  statistics(app)
+  entryCharts(app)
 }

@@ -258,3 +258,10 @@ export const plannedDays = `
   UPDATE attachmentPools SET dayID = -1 WHERE kind = 'task' AND part = 'series'; -- 0 is a day of some repairs
   ALTER TABLE appointmentDays DROP COLUMN date; -- "begins" tells it
 `
+
+/** What figures count stands in them: no row has to be looked up. */
+export const countedDays = `
+  CREATE INDEX daysThatCameUp ON taskDays (quorlID, list, createTime, taskID, isDone, stateTime);
+  CREATE INDEX daysThatWereDone ON taskDays (quorlID, list, stateTime, taskID, createTime, planned) WHERE isDone = 1;
+  CREATE INDEX seriesOfQuorl ON tasks (quorlID, list, includeInAnalytics) WHERE repeatType != 'noRepeat';
+`

@@ -1,6 +1,6 @@
 import type { CompletionStatisticRow, Grouping } from '../../../api/checklistStatistic.ts'
 import type { RepeatRule } from '../../../api/repeats.ts'
-import { dateOf, dayOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
+import { dateOf, dayOf, weekOf, type Day } from '../../core/time/localTime.ts'
 
 /** How the checklist of one entry was answered. */
 export interface AnsweredDay extends Pick<CompletionStatisticRow, 'questCount' | 'states'> {
@@ -33,10 +33,7 @@ const months = (name: string, year: number, month: number, count: number): Group
 const groupOf: Record<Grouping, (day: Day) => Group> = {
   daily: day => ({ name: dateText(day), first: day, last: day }),
   weekly(day) {
-    const monday = day - weekdayOf(day) + 1
-    // A week belongs to the year that has most of its days, and so its Thursday.
-    const { year } = dateOf(monday + 3)
-    const week = Math.floor((monday + 3 - dayOf({ year, month: 1, dayOfMonth: 1 })) / 7) + 1
+    const { week, year, monday } = weekOf(day)
     return { name: `${week}-${year}`, first: monday, last: monday + 6 }
   },
   monthly(day) {

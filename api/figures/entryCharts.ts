@@ -1,0 +1,99 @@
+import type { Answer, Id } from '../common.ts'
+import type { TaskPriority } from '../tasks.ts'
+import type { TaskState } from '../taskStates.ts'
+
+// What the charts of tasks, repairs, guest requests and tools ask for, below tmStatistic/. Some names are German.
+
+/** Which entries are meant. */
+export interface EntryChartRequest {
+  /** "REPAIR", "GUEST", "TASKS" or the `v2_tasks_type` of a tool; all that the person may see without it. */
+  type?: string | null
+  /** The running hotel without it. */
+  quorlID?: Id | null
+}
+
+/** "DD.MM.YYYY"; from the beginning, and up to now, without them. */
+export interface DaysInTexts {
+  minDate?: string | null
+  maxDate?: string | null
+}
+
+interface DoneRequest {
+  /** What was done in these days, whenever it was created; else what became of those that were created in them. */
+  includeDoneInTimespan?: boolean
+}
+
+/** POST repairsByPriority, createDoneHoursOfDay, createHoursExport, doneByTime, doneTimePercent */
+export interface EntryDaysRequest extends EntryChartRequest, DaysInTexts, DoneRequest {}
+
+/** POST getCompareCountForDoneTasks */
+export interface CompareCountRequest extends EntryChartRequest, DoneRequest {
+  /** Unix seconds. */
+  start?: number
+  end?: number
+  /** "day", "week", "month" or "year", in any letter case. */
+  groupBy: string
+}
+
+/** By the names of days, weeks ... (`stretchOf`), or by hours from "00" to "23". Where there was nothing, it is missing. */
+export type Counts = Record<string, number>
+
+/** Of getCompareCountForDoneTasks and createDoneHoursOfDay. */
+export interface CompareCountAnswer extends Answer {
+  statsCreated: Counts
+  statsDone: Counts
+}
+
+/** Of createHoursExport and doneByTime. */
+export interface HoursAnswer extends Answer {
+  stats: Counts
+}
+
+export interface DoneTimeAnswer extends Answer {
+  doneAfterTime: { timeInHours: number; donePercent: number }[]
+}
+
+export interface PriorityAnswer extends Answer {
+  res: {
+    Priorität: TaskPriority
+    Anzahl: number
+    'Anzahl erledigt': number
+    'Stunden bis erledigt': number | ''
+  }[]
+}
+
+/** POST getTmStates */
+export interface StatesRequest extends EntryChartRequest {
+  start?: number
+  end?: number
+  hideDone?: boolean
+  hideInDispatch?: boolean
+}
+
+export interface StatesAnswer extends Answer {
+  data: { state: TaskState; label: string; value: number; color: string }[]
+  /** For the middle of the ring. */
+  center: string
+}
+
+/** POST locationCountExport, typeCountExport, treeCountExport, and manualLocationsExport ... for what was typed by hand. */
+export interface NodeCountRequest extends EntryChartRequest, DaysInTexts {
+  /** Of a tool; the one that names its types without it. */
+  treeKey?: string | null
+}
+
+/** The most frequent first. What was typed by hand counts for the root of the tree, and has no ID where it is listed. */
+export interface NodeCountAnswer extends Answer {
+  res: { ID: Id; Anzahl: number; Ort?: string; Typ?: string }[]
+}
+
+/** POST tmExport/manualTypesExport, tmExport/manualTreesExport: the same as a file. */
+export interface ManualExportRequest extends DaysInTexts {
+  quorlID: Id
+  /** "location", "type" or the key of a tree. */
+  type: string
+  treeKey?: string
+  /** As `type` of the charts. */
+  itemType: string
+  format?: 'xlsx' | 'csv'
+}

@@ -1,0 +1,88 @@
+import type {
+  CompareCountAnswer,
+  CompareCountRequest,
+  Counts,
+  EntryDaysRequest,
+  HoursAnswer,
+} from '../../../api/figures/entryCharts.ts'
+import { stretches, stretchOf, type Stretch } from '../../../api/figures/stretches.ts'
+import type { FastifyInstance } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
+import { record, time } from '../../core/requests/schemas.ts'
+import { askedEntries, daysInTexts, ofChart, spanOfSeconds, spanOfTexts } from './asked.ts'
+import { cameUp, countEntries, wereDone, type Asked } from './countedEntries.ts'
+import { clockAt } from './hotelDays.ts'
+
+const countBy = (what: string, from: string) => `SELECT ${what} AS at, count(*) AS count FROM ${from} GROUP BY at`
+const dayOf = (time: string) => `${clockAt(time)} / 86400`
+const hourOf = (time: string) => `${clockAt(time)} % 86400 / 3600`
+/** What is done by now of what came up in the days. */
+const doneSince = `${cameUp} WHERE isDone = 1`
+
+const days = {
+  created: countBy(dayOf('begins'), cameUp),
+  done: countBy(dayOf('begins'), doneSince),
+  doneInTimespan: countBy(dayOf('stateTime'), wereDone),
+}
+const hours = {
+  created: countBy(hourOf('begins'), cameUp),
+  done: countBy(hourOf('stateTime'), doneSince),
+  doneInTimespan: countBy(hourOf('stateTime'), wereDone),
+}
+
+function counts(db: Database, asked: Asked, select: string, nameOf: (at: number) => string): Counts {
+  const all: Counts = {}
+  for (const { at, count } of countEntries<{ at: number; count: number }>(db, asked, select)) {
+    const name = nameOf(at)
+    all[name] = (all[name] ?? 0) + count
+  }
+  return all
+}
+
+const hourName = (hour: number) => String(hour).padStart(2, '0')
+
+export const includeDoneInTimespan = { type: 'boolean' }
+const anyCase = stretches.join('|').replace(/[a-z]/g, letter => `[${letter}${letter.toUpperCase()}]`)
+
+/** What was created and what was done, along the calendar and along the day. */
+export function overTime(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: CompareCountRequest }>(
+    '/tmStatistic/getCompareCountForDoneTasks',
+    {
+      schema: {
+        body: record(
+          { groupBy: { type: 'string', pattern: `^(${anyCase})$` } },
+          { ...ofChart, start: time, end: time, includeDoneInTimespan },
+        ),
+      },
+    },
+    async (request): Promise<CompareCountAnswer> => {
+      const { start, end, groupBy, includeDoneInTimespan } = request.body
+      const asked = askedEntries(request, request.body, spanOfSeconds(request, start, end))
+      const nameOf = (day: number) => stretchOf(groupBy.toLowerCase() as Stretch, day)
+      return {
+        success: true,
+        statsCreated: counts(db, asked, days.created, nameOf),
+        statsDone: counts(db, asked, includeDoneInTimespan ? days.doneInTimespan : days.done, nameOf),
+      }
+    },
+  )
+
+  const schema = { body: record({}, { ...ofChart, ...daysInTexts, includeDoneInTimespan }) }
+  type Hours = (what: 'created' | 'done') => Counts
+  const hoursRoute = (path: string, answer: (hoursOf: Hours) => CompareCountAnswer | HoursAnswer) =>
+    app.post<{ Body: EntryDaysRequest }>(`/tmStatistic/${path}`, { schema }, async request => {
+      const asked = askedEntries(request, request.body, spanOfTexts(request.body))
+      const done = request.body.includeDoneInTimespan ? hours.doneInTimespan : hours.done
+      return answer(what => counts(db, asked, what === 'done' ? done : hours.created, hourName))
+    })
+  hoursRoute('createDoneHoursOfDay', hoursOf => ({
+    success: true,
+    statsCreated: hoursOf('created'),
+    statsDone: hoursOf('done'),
+  }))
+  hoursRoute('createHoursExport', hoursOf => ({ success: true, stats: hoursOf('created') }))
+  hoursRoute('doneByTime', hoursOf => ({ success: true, stats: hoursOf('done') }))
+}
