@@ -1,4 +1,5 @@
 import { checklistsSchema } from './checklists/schema.ts'
+import { sumsOfRooms } from './analytics/rooms/schema.ts'
 import { analyticsAreasTables } from './analytics/schema.ts'
 import { accountTables } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
@@ -85,4 +86,5 @@ export const steps = [
   mailsTable,
   analyticsAreasTables,
   countedDays,
+  sumsOfRooms,
 ]

@@ -3,6 +3,10 @@ import { activity } from './activity.ts'
 import { areas } from './areas.ts'
 import { members } from './members.ts'
 import { entryCharts } from './entries/index.ts'
+import { inSteps } from '../core/aside/inSteps.ts'
+import { everyMinute } from '../core/time/everyMinute.ts'
+import { planToday } from '../operations/planning/planDay.ts'
+import { sumNextDay } from './rooms/sumNextDay.ts'
 import { statistics } from './statistics.ts'
 
 /** What hotels are measured by. */
@@ -10,4 +14,7 @@ export function analytics(app: FastifyInstance) {
   for (const routes of [activity, areas, members, statistics]) routes(app)
   statistics(app)
   entryCharts(app)
+  // A day that nobody has begun can't be summed, either.
+  const goOn = inSteps(app, 'Summing the days', () => planToday(app.db) || sumNextDay(app.db))
+  everyMinute(app, 'Summing the days', () => void goOn())
 }

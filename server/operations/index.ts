@@ -13,7 +13,6 @@ import { workPapers } from './paper/index.ts'
 import { planToday } from './planning/planDay.ts'
 import { pmsFieldRoutes } from './pms/fieldRoutes.ts'
 import { outside } from './pms/outside.ts'
-import { countNextDay } from './quorlDays.ts'
 import { setup } from './setup.ts'
 import { statusChanges } from './statusChanges.ts'
 import { tags } from './tags/index.ts'
@@ -36,7 +35,7 @@ export function operations(app: FastifyInstance) {
   assets(app)
   tags(app)
   checklistRoutes(app, workChecklists)
-  const goOn = inSteps(app, 'Planning the day', () => planToday(app.db) || countNextDay(app.db))
+  const goOn = inSteps(app, 'Planning the day', () => planToday(app.db))
   everyMinute(app, 'Looking after the rooms', () => {
     for (const system of outside.systems) system.bringNews(app.db)
     void goOn()

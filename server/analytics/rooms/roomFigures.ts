@@ -1,22 +1,48 @@
-import type { Figure, FigureSource, Sums } from '../figure.ts'
+import type { Database } from '../../core/data/database.ts'
+import type { Figure, FigureSource, Span, Sums } from '../figure.ts'
+import { columnOfLabel, readSums } from './readSums.ts'
+import { labelKey, table } from './table.ts'
 
-const columns: Record<string, { column: string } & Figure> = {
-  numTotalRooms: { column: 'rooms', means: 'Rooms that the hotel had on a day', tool: 'housekeeping' },
+/** The columns of the labels with a name: each hotel has its own. */
+const labelColumns = (db: Database, quorlIDs: number[], name: string) =>
+  db
+    .all<{ ID: number }>(
+      `SELECT ID FROM workLabels WHERE name = ? AND flavour = 'housekeeping'
+         AND quorlID IN (SELECT value FROM json_each(?))`,
+      name,
+      JSON.stringify(quorlIDs),
+    )
+    .map(({ ID }) => columnOfLabel(ID))
+
+const ofLabel: Figure = {
+  means: 'By how many credits a label made the works longer that somebody had',
+  tool: 'housekeeping',
+  byPerson: true,
+}
+
+async function find(db: Database, by: 'quorlID' | 'userID', keys: string[], quorlIDs: number[], span: Span) {
+  const figures = keys.map((key): { key: string; of: string[]; without?: string[] } => {
+    const name = labelKey.exec(key)?.[1]
+    return name ? { key, of: labelColumns(db, quorlIDs, name) } : { key, ...table[key]! }
+  })
+  const columns = new Set(figures.flatMap(({ of, without = [] }) => [...of, ...without]))
+  const found: Sums = new Map()
+  for (const [ID, sums] of await readSums(db, by, columns, quorlIDs, span)) {
+    const total = (names: string[]) => names.reduce((sum, name) => sum + (sums[name] ?? 0), 0)
+    const known = figures.filter(({ of }) => of.some(name => sums[name] !== undefined))
+    const values = known.map(({ key, of, without = [] }) => [
+      key,
+      // Credits have fractions, which don't add up exactly.
+      Math.round((total(of) - total(without)) * 1000) / 1000,
+    ])
+    found.set(ID, Object.fromEntries(values))
+  }
+  return found
 }
 
 /** What became of the rooms. */
 export const roomFigures: FigureSource = {
-  figureOf: key => columns[key],
-  ofQuorls(db, keys, quorlIDs, { first, last }): Sums {
-    const sums = keys.map(key => `sum(${columns[key]!.column}) AS ${key}`)
-    const rows = db.all<{ quorlID: number } & Record<string, number>>(
-      `SELECT quorlID, ${sums.join()} FROM quorlDays
-       WHERE quorlID IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ? GROUP BY quorlID`,
-      JSON.stringify(quorlIDs),
-      first,
-      last,
-    )
-    return new Map(rows.map(({ quorlID, ...figures }) => [quorlID, figures]))
-  },
-  ofPeople: (): Sums => new Map(),
+  figureOf: key => (labelKey.test(key) ? ofLabel : Object.hasOwn(table, key) ? table[key] : undefined),
+  ofQuorls: (db, keys, quorlIDs, span) => find(db, 'quorlID', keys, quorlIDs, span),
+  ofPeople: (db, keys, quorlID, span) => find(db, 'userID', keys, [quorlID], span),
 }

@@ -1,0 +1,45 @@
+import type { Day } from '../../../api/days.ts'
+import type { Database } from '../../core/data/database.ts'
+import { localTime } from '../../core/time/localTime.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { keepPlan } from '../../operations/quorlDays.ts'
+import { countDay } from './countDay.ts'
+
+/** Keeps what one day came to that is over, and that hasn't been counted since it changed last. Tells whether there was any. */
+export function sumNextDay(db: Database): boolean {
+  const now = unixNow()
+  const next = db
+    .all<{ quorlID: number; timezone: string; day: Day }>(
+      `SELECT quorlID, timezone, min(day) AS day FROM quorlDays JOIN quorls ON quorls.ID = quorlID
+       WHERE checkins IS NULL GROUP BY quorlID`,
+    )
+    .find(({ timezone, day }) => day < localTime(now, timezone).day)
+  if (!next) return false
+  const { quorlID, day } = next
+  return db.whenPossible(() => db.transaction(() => sumDay(db, quorlID, day)))
+}
+
+function sumDay(db: Database, quorlID: number, day: Day) {
+  // Where nobody has cleaned anything.
+  keepPlan(db, quorlID, day)
+  const { rooms, people, labels } = countDay(db, quorlID, day)
+  db.run(
+    `UPDATE quorlDays SET rooms = ?, checkins = ?, stayovers = ?, checkouts = ?, cleanRooms = ?, inspectedRooms = ?
+     WHERE quorlID = ? AND day = ?`,
+    rooms.rooms!,
+    rooms.checkins!,
+    rooms.stayovers!,
+    rooms.checkouts!,
+    rooms.cleanRooms!,
+    rooms.inspectedRooms!,
+    quorlID,
+    day,
+  )
+  for (const table of ['workSums', 'labelSums']) {
+    db.run(`DELETE FROM ${table} WHERE quorlID = ? AND day = ?`, quorlID, day)
+  }
+  for (const [userID, sums] of people) db.insert('workSums', { quorlID, userID, day, ...sums })
+  for (const [userID, own] of labels) {
+    for (const [labelID, credits] of own) db.insert('labelSums', { quorlID, userID, day, labelID, credits })
+  }
+}
