@@ -20,6 +20,7 @@ import { largeChain, smallGroup } from './houses.ts'
 import { roles } from './roles.ts'
 import { fillMachines } from './rooms/fillMachines.ts'
 import { fillRooms } from './rooms/fillRooms.ts'
+import { fillPastDays } from './rooms/pastDays.ts'
 import { connectReservations } from './rooms/reservations.ts'
 import { createStage } from './stage.ts'
 
@@ -51,6 +52,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
         fillRooms(db)
         fillMachines(db)
       })
+      fillPastDays(db, demo === 'large' ? 365 : 90)
       if (demo === 'large') {
         fillManyTasks(db)
         fillManyAppointments(db)
