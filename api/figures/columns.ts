@@ -1,3 +1,5 @@
+import type { FormulaName } from './formulas.ts'
+
 /** Lists of columns, by the names under which reports know them. */
 export const statTables = [
   'createDoneTableModule',
@@ -13,26 +15,33 @@ export const statTables = [
   'housekeepingTable_new_5',
   'activity_table_1',
   'credits_table_1',
+  'housekeepingOverviewTableModule',
+  'housekeepingWorkTableModule',
+  'activeUsersTableModule',
+  'activeDevicesTableModule',
+  'taskCompletionTableModule',
 ] as const
 export type StatTableName = (typeof statTables)[number]
 
-/** A column of figures: what it reads, and how that becomes a text. */
+/** A column of figures: what it reads, and how that becomes a number. */
 export interface StatColumn {
   /** Never changes its meaning within a table: schedules keep it. A label's is 1000 more than its ID. */
   uniqueId: number
   keys: string[]
-  /** The name of a formula; the first value as it is without one. */
-  formula?: string
+  /** The first value as it is without one. */
+  formula?: FormulaName
+  /** What it is called in English, or the name that a hotel gave it. */
   headerText: string
-  subText?: string
-  unitSuffix?: string
+  /** What several columns of the same name belong to. */
+  group?: string
   /** Whether the range before stands beside it, or is part of its formula. */
   isComparable: 'separate' | 'combined' | false
-  showTotal?: boolean
   /** Significant digits; whole numbers without them. */
   precision?: number
   /** The whole range's total in place of a day's average. */
   forceTotal?: boolean
+  /** What each hotel of a cluster comes to on average; false for what is never told so. */
+  perQuorl?: boolean
   /** Left out where no row has a value. */
   hideIfNoData?: boolean
 }

@@ -5,6 +5,7 @@ import type { TaskPriority, TaskTypeFilter } from '@api/tasks.ts'
 import type { TaskState } from '@api/taskStates.ts'
 // A script reads this file too, without a build.
 import { unclearLocations, unclearTypes } from '../../api/assetImport.ts'
+import { columnWords } from '../../api/figures/catalogue.ts'
 import { deadlineSections, prioritySections } from '../../api/taskSections.ts'
 import { roomPhrases } from '../../api/works/roomTexts.ts'
 import { workPhrases } from '../../api/works/statusTexts.ts'
@@ -68,6 +69,7 @@ export const builtWords: Partial<Record<Section, string[]>> = {
   ],
   // The kinds that quorls begin with.
   reactions: ['Like', 'Love', 'Laugh', 'Wow', 'Thanks'],
+  statistic: columnWords,
   tasks: [
     ...taskStates,
     ...priorities,

@@ -3,6 +3,18 @@ import { liveCatalog } from './catalog.ts'
 
 const locale = () => liveCatalog.value.id.slice(0, 5).replace('_', '-') || 'en'
 
+/** Making one takes longer than writing a hundred numbers with it. */
+const formats = new Map<string, Intl.NumberFormat>()
+function formatOf(decimals: number): Intl.NumberFormat {
+  const key = `${locale()} ${decimals}`
+  let format = formats.get(key)
+  if (!format) {
+    const digits = { minimumFractionDigits: decimals, maximumFractionDigits: Math.max(decimals, 2) }
+    formats.set(key, (format = new Intl.NumberFormat(locale(), digits)))
+  }
+  return format
+}
+
 /** Every visible text: looked up by its English source text in the catalog in force. */
 export const lang = {
   ...lookUpIn(() => liveCatalog.value),
@@ -13,8 +25,7 @@ export const lang = {
   /** Stands between groups of three digits. */
   groupingSign: () => (12_345).toLocaleString(locale()).charAt(2),
   /** The same for reading only: large ones in groups of three digits. */
-  amount: (value: number, decimals = 0): string =>
-    value.toLocaleString(locale(), { minimumFractionDigits: decimals, maximumFractionDigits: Math.max(decimals, 2) }),
+  amount: (value: number, decimals = 0): string => formatOf(decimals).format(value),
   monthList: () => liveCatalog.value.DATETIME_FORMATS.MONTH,
   monthListShort: () => liveCatalog.value.DATETIME_FORMATS.SHORTMONTH,
   month: (index: number) => liveCatalog.value.DATETIME_FORMATS.MONTH[index],

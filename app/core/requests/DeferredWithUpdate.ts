@@ -88,4 +88,11 @@ function defer<T>(): Deferred<T> {
   }
 }
 
-export const DeferredWithUpdate = { defer }
+/** For whoever expects updates of something that answers just once. */
+function once<T>(answer: Promise<T>): UpdatePromise<T> {
+  const { promise, resolve, reject } = defer<T>()
+  answer.then(resolve, reject)
+  return promise
+}
+
+export const DeferredWithUpdate = { defer, once }

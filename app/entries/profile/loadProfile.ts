@@ -49,8 +49,4 @@ async function load(userID?: string): Promise<LoadedProfile> {
 }
 
 /** All that the form of a profile needs before it can be drawn. */
-export function loadProfile(userID?: string) {
-  const loaded = DeferredWithUpdate.defer<LoadedProfile>()
-  load(userID).then(loaded.resolve, loaded.reject)
-  return loaded.promise
-}
+export const loadProfile = (userID?: string) => DeferredWithUpdate.once(load(userID))

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { columnsOf } from './catalogue.ts'
+import { changeOf, figureTable } from './figureTable.ts'
+
+const columns = columnsOf('createDoneTableModule', { type: 'REPAIR' })
+const repairs = (created: number, done: number, minutes: number) => ({
+  REPAIR_created_total: String(created),
+  REPAIR_done_total: String(done),
+  REPAIR_resolutionTime_total: String(minutes * 60),
+})
+const valuesOf = (row?: { cells: { value?: number }[] }) => row?.cells.map(({ value }) => value)
+
+test('what all hotels come to is calculated from their sums, not from their averages', () => {
+  const figures = { 1: repairs(14, 10, 1000), 2: repairs(7, 0, 0), 3: repairs(0, 90, 900) }
+  const { rows, total, columns: shown } = figureTable(columns, { days: 7, figures })
+  expect(shown.map(({ uniqueId }) => uniqueId)).toEqual([36, 37, 38, 39, 40])
+  expect(rows.map(valuesOf)).toEqual([
+    [2, 14, 1.4, 10, 100],
+    [1, 7, 0, 0, undefined],
+    [0, 0, 13, 90, 10],
+  ])
+  expect(valuesOf(total)).toEqual([3, 21, 14, 100, 19])
+})
+
+test('compared are only hotels that both ranges know, each by its own days', () => {
+  const now = { days: 7, figures: { 1: repairs(14, 5, 60), 2: repairs(99, 9, 9) } }
+  const before = { days: 14, figures: { 1: repairs(14, 5, 50) } }
+  const { rows, total } = figureTable(columns, now, before)
+  expect(rows.map(({ key }) => key)).toEqual(['1'])
+  expect(rows[0]!.cells[0]).toEqual({ value: 2, before: 1 })
+  expect(rows[0]!.cells[5]).toEqual({ value: 20 })
+  expect(total.cells).toEqual(rows[0]!.cells)
+})
+
+test('a figure that is missing, or comes as a bare nought, is not known', () => {
+  const [all, done] = columnsOf('housekeepingOverviewTableModule')
+  const figures = { 1: { numCleanRooms: '0' }, 2: { numCleanRooms: 0 as unknown as string } }
+  const { rows } = figureTable([all!, done!], { days: 1, figures })
+  expect(rows.map(valuesOf)).toEqual([
+    [0, undefined],
+    [undefined, undefined],
+  ])
+})
+
+test('a cluster is told by the average of its hotels, but for its people', () => {
+  const figures = { North: { qv_countDone: '600', numCleaners: '60' } }
+  const { rows } = figureTable(
+    columnsOf('housekeepingTable_new_3', { perQuorl: true, showAverage: true }),
+    { days: 30, figures },
+    undefined,
+    { North: 4 },
+  )
+  expect(valuesOf(rows[0])?.slice(0, 2)).toEqual([5, 2])
+})
+
+test('each label has a column for its credits, where there are any', () => {
+  const labels = [
+    { ID: '7', name: 'VIP' },
+    { ID: 3, name: 'Dog' },
+  ]
+  const ofLabels = columnsOf('credits_table_1', { labels }).slice(5)
+  expect(ofLabels.map(({ uniqueId, keys: [key] }) => [uniqueId, key])).toEqual([
+    [1003, 'label_Dog_credits_sum'],
+    [1007, 'label_VIP_credits_sum'],
+  ])
+  const { columns: shown } = figureTable(ofLabels, { days: 1, figures: { 1: { label_VIP_credits_sum: '4' } } })
+  expect(shown.map(({ headerText }) => headerText)).toEqual(['VIP'])
+})
+
+test.each([
+  [11, 10, undefined],
+  [12, 10, 'up'],
+  [8, 10, 'down'],
+  [1, 0, 'up'],
+  [0, 0, undefined],
+  [5, undefined, undefined],
+])('%s after %s: %s', (value, before, change) => expect(changeOf({ value, before })).toBe(change))

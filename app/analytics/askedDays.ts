@@ -1,0 +1,16 @@
+import { hotelTimezone } from '@/core/time/timeZones.ts'
+import { readDay } from '@api/days.ts'
+import { momentOf } from '@api/localTime.ts'
+
+const lastSecond = 86_399
+
+/** Days as the server is asked for them: from the first one's midnight to the end of the last, by the hotel's clocks. */
+export function askedDays(startDate: string, endDate: string) {
+  const [first = 0, last = 0] = [readDay(startDate), readDay(endDate)]
+  const zone = hotelTimezone()
+  return {
+    days: last - first + 1,
+    minDate: momentOf({ day: first, seconds: 0 }, zone),
+    maxDate: momentOf({ day: last, seconds: lastSecond }, zone),
+  }
+}

@@ -1,0 +1,61 @@
+import { minutesToString } from '@/core/time/dateTexts.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Cell, FigureTable } from '@api/figures/figureTable.ts'
+import { headingOf } from '@api/figures/headings.ts'
+
+/** A column as people read it. */
+export interface ShownColumn {
+  id: number
+  name: string
+  /** What its numbers are. */
+  about: string
+  cellOf(row: { cells: Cell[] }): Cell
+  /** Under the heading. */
+  write(value?: number): string
+  /** Beside it, where the range before is known. */
+  writeBefore(value?: number): string
+  /** Where no heading says what it is. */
+  tell(value?: number): string
+}
+
+/** From here on nobody thinks in minutes. */
+const manyMinutes = 120
+
+export const signed = (value: number, text: string) => (value ? `${value > 0 ? '+' : '−'}${text}` : text)
+const change = (value: number) => signed(value, lang.amount(Math.abs(value)))
+
+export function shownColumns({ columns, rows, total }: FigureTable): ShownColumn[] {
+  let former = ''
+  return columns.map((column, at) => {
+    const { formula, uniqueId } = column
+    const { name, about } = headingOf(column, lang)
+    // What has no name belongs to the column before it.
+    former = name || former
+    const cellOf = (row: { cells: Cell[] }) => row.cells[at]!
+    const isTime = formula === 'averageTimeInMinutes' || formula === 'totalTimeInMinutes'
+    const isLong = isTime && [...rows, total].some(row => (cellOf(row).value ?? 0) > manyMinutes)
+    const number = formula === 'avgTimeChangePercent' ? change : lang.amount
+    const unit = formula === 'percent' || formula === 'avgTimeChangePercent' ? ' %' : ''
+    const written = (write: (value: number) => string) => (value?: number) => (value === undefined ? '-' : write(value))
+    const write = written(isLong ? minutesToString : value => number(value))
+    return {
+      id: uniqueId,
+      name: former,
+      about,
+      cellOf,
+      write,
+      writeBefore: value => (value === undefined ? '' : write(value)),
+      tell: written(isTime ? minutesToString : value => number(value) + unit),
+    }
+  })
+}
+
+/** The largest first, and last what can't be told. */
+export const fromLargest = <Row extends { cells: Cell[] }>(rows: Row[], { cellOf }: ShownColumn): Row[] =>
+  rows.toSorted((a, b) => (cellOf(b).value ?? -Infinity) - (cellOf(a).value ?? -Infinity) || 0)
+
+/** How much of its former size a value has won or lost. */
+export function growthOf({ value, before }: Cell): number {
+  if (value === undefined || before === undefined || value === before) return 0
+  return Math.abs(value - before) / Math.abs(before)
+}
