@@ -11,7 +11,7 @@ export const aliases = { '@': folder('./app'), '@api': folder('./api') }
 
 /** Where the server of `npm run dev` listens; everything that isn't a file of the app goes there. */
 const server = process.env.API ?? 'http://127.0.0.1:8081'
-const serverPaths = '^/(?!$|\\?|@|index\\.html|app/|api/[^/]+\\.ts|node_modules/|img/|manifest)'
+const serverPaths = '^/(?!$|\\?|@|index\\.html|app/|api/.+\\.ts|node_modules/|img/|manifest)'
 
 /**
  * What these screens import comes as one file for each line, less what the lines above have. The screens themselves stay
