@@ -36,12 +36,3 @@ export function ticksOf(start: number, end: number, unit: TimeUnit, most: number
   }
   return ticks
 }
-
-/** Round values from the lowest on, about four of them. */
-export function scaleOf(low: number, high: number): number[] {
-  const rough = (high - low || 1) / 4
-  const power = 10 ** Math.floor(Math.log10(rough))
-  const step = [1, 2, 5, 10].map(one => one * power).find(one => one >= rough)!
-  const first = Math.floor(low / step)
-  return Array.from({ length: Math.ceil(high / step) - first + 1 }, (_, at) => (first + at) * step)
-}
