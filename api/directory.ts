@@ -45,6 +45,8 @@ type ToolField = GenericField & { label: string }
 /** A tree by which a tool files its entries. */
 interface ToolTree {
   key: string
+  /** What its types are, "Causes" for example. */
+  labelPlural?: string
   /** The title of the dialog in which its types are managed. */
   manageLabel?: string
   /** What that dialog calls the wish to acknowledge an entry. */

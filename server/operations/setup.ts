@@ -1,4 +1,5 @@
 import type { Answer, Id } from '../../api/common.ts'
+import { defaultColors } from '../../api/works/colors.ts'
 import type { Flavour, WorkSection, WorkUnit } from '../../api/works/rooms.ts'
 import type {
   DailyStepGroup,
@@ -15,7 +16,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { isReadable } from '../tasks/rights.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
-import { defaultColors, routineRecord, routinesOf, settingsOf } from './module.ts'
+import { routineRecord, routinesOf, settingsOf } from './module.ts'
 import { flavour, requireWorks } from './openWork.ts'
 import { unitRecord } from './records.ts'
 import { reachIn } from './rights.ts'

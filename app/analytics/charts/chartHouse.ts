@@ -1,0 +1,30 @@
+import { today } from '@/core/time/today.ts'
+import { houseOf, qvFinishSetup, type House } from '@/operations/qvFinishSetup.ts'
+import type { Id } from '@api/common.ts'
+import { defaultColors } from '@api/works/colors.ts'
+import { watch } from 'vue'
+
+/** Whoever sees a hotel's figures need not work there: then they are told in the usual words and colours. */
+const usualHouse = () =>
+  houseOf({
+    success: true,
+    oneTimeSetupSteps: [],
+    dailySetupSteps: [],
+    settings: { basicSettings: {}, wording: {}, colorSettings: {}, creditsWording: '' },
+    defaultColors,
+    routines: [{ ID: 0, type: 'inspection', name: '', enabled: '1', group: '', followUpID: 0 }],
+    labels: [],
+  })
+
+/** How a hotel speaks of its rooms. */
+export default (quorlID: Id) =>
+  new Promise<House>(resolve => {
+    const { house, failed } = qvFinishSetup.of({ quorlID, day: today(), flavour: 'housekeeping' })
+    watch(
+      [house, failed],
+      () => {
+        if (house.value || failed.value) resolve(house.value ?? usualHouse())
+      },
+      { immediate: true },
+    )
+  })

@@ -1,0 +1,200 @@
+import type { HousekeepingStatusCounts, RoomState } from '@/operations/overview/statusCounts.ts'
+import type { House } from '@/operations/qvFinishSetup.ts'
+import { lang } from '@/i18n/lang.ts'
+import { onDay } from '@/core/time/dates.ts'
+import { today } from '@/core/time/today.ts'
+import { ColorLuminance } from '@/core/colors.ts'
+import { edged } from '@/ui/charts/chart.ts'
+import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/figures/statistics.ts'
+import type { ChartDescription } from './chartDescription.ts'
+import { endOf, type ChartPlace } from './chartPlace.ts'
+import { namesOf } from './createDone.ts'
+import { sizeFor, timeBuckets, valueIn } from './timeBuckets.ts'
+
+type Count = number | string | undefined
+
+interface WorkCounts {
+  workStatus: string
+  vacant?: Count
+  occupied?: Count
+  unassigned_vacant?: Count
+  unassigned_occupied?: Count
+}
+type UnitCounts = Record<string, Count>
+
+const stateOf: Record<string, RoomState> = {
+  open: 'dirty',
+  in_progress: 'dirty',
+  paused: 'dirty',
+  delay: 'dirty',
+  rework: 'pickup',
+  inspection_pending: 'clean',
+  done: 'cleanInspected',
+  waiting: 'waiting',
+  unassigned: 'unassigned',
+  failed: 'failed',
+}
+
+/** Works by their state, as the day's overview counts rooms. */
+export function countWorks(rows: WorkCounts[]): HousekeepingStatusCounts {
+  const counts: Record<string, number> = { overallCount: 0 }
+  function add(state: string | undefined, vacant: Count = 0, occupied: Count = 0) {
+    if (!state) return
+    const parts = { '': Number(vacant) + Number(occupied), vacant_: Number(vacant), occupied_: Number(occupied) }
+    for (const [guest, count] of Object.entries(parts)) {
+      counts[`${guest}statusCount_${state}`] = (counts[`${guest}statusCount_${state}`] ?? 0) + count
+    }
+  }
+  for (const { workStatus, vacant = 0, occupied = 0, unassigned_vacant, unassigned_occupied } of rows) {
+    counts.overallCount! += Number(vacant) + Number(occupied)
+    add(stateOf[workStatus], vacant, occupied)
+    add('unassigned', unassigned_vacant, unassigned_occupied)
+  }
+  return counts
+}
+
+/** The rooms of a hotel by their state. */
+export function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
+  const counts: Record<string, number> = {}
+  for (const name of ['overallCount', 'outOfService', 'outOfOrder']) counts[name] = Number(row[name] ?? 0)
+  for (const [name, state] of [['dirty'], ['pickup'], ['clean'], ['inspected', 'cleanInspected']]) {
+    const guests = ['vacant', 'occupied'].map(guest => {
+      const count = Number(row[`${guest}_statusCount_${name}`] ?? 0)
+      return (counts[`${guest}_statusCount_${state ?? name}`] = count)
+    })
+    counts[`statusCount_${state ?? name}`] = guests[0]! + guests[1]!
+  }
+  return counts
+}
+
+const isOfUnits = ({ type }: ChartPlace) => type === 'workUnit'
+
+export const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, House]> = {
+  label: () => lang.t('Housekeeping work progress', 'statistic'),
+  isOfRooms: true,
+  ask: place => [
+    isOfUnits(place)
+      ? { path: 'housekeeping/workUnit/statistics', body: { quorlID: place.quorlID } }
+      : {
+          path: 'housekeeping/work/statistics',
+          body: {
+            routineType: place.routineType ?? 'housekeeping',
+            day: onDay(today()).getTime() / 1000,
+            userID: null,
+            quorlID: place.quorlID,
+          },
+        },
+  ],
+  draw([{ result }, house], place) {
+    const counts = isOfUnits(place) ? countUnits(result[0] as UnitCounts) : countWorks(result as WorkCounts[])
+    const { routineType, splitOccupiedVacant, splitDirtyPickup } = place
+    const ready =
+      (counts.statusCount_cleanInspected ?? 0) + (routineType === 'inspection' ? 0 : (counts.statusCount_clean ?? 0))
+    const closed = (counts.outOfOrder ?? 0) + (counts.outOfService ?? 0)
+    return counts.overallCount
+      ? {
+          shape: 'rooms',
+          predefinedStats: counts,
+          house,
+          options: { routineType, splitOccupiedVacant, splitDirtyPickup },
+          diagramType: place.diagramType === 'pie' ? 'pie' : undefined,
+          center: { value: counts.overallCount - ready - closed, text: lang.t('to go', 'housekeeping') },
+        }
+      : undefined
+  },
+}
+
+export const workTime: ChartDescription<[{ statusStatistics: { statusDate: string; diff: number | string }[] }]> = {
+  label: () => lang.t('Duration in minutes', 'statistic'),
+  ask: ({ routineType = 'housekeeping', start, end, quorlID, groupBy, span }) => [
+    {
+      path: 'housekeeping/workTimeStatistics',
+      body: { routineType, startDate: start, endDate: end, quorlID, groupBy: sizeFor(groupBy, span) },
+    },
+  ],
+  draw([{ statusStatistics }], { groupBy, span }) {
+    const seconds = Object.fromEntries(statusStatistics.map(({ statusDate, diff }) => [statusDate, Number(diff)]))
+    const size = sizeFor(groupBy, span)
+    const buckets = timeBuckets(size, span)
+    const rows = buckets.map(bucket => ({
+      ...namesOf(size, bucket, buckets.length),
+      values: [Math.round((valueIn(seconds, bucket) ?? 0) / 60) || undefined],
+    }))
+    return statusStatistics.length
+      ? {
+          shape: 'lines',
+          chart: { series: [{ name: lang.t('Duration in minutes', 'statistic'), color: '#a8c45c' }], rows },
+        }
+      : undefined
+  },
+}
+
+/** Since the beginning: a nought would count as missing. */
+const fromTheBeginning = 0.002
+
+const statistics =
+  (types: string[]) =>
+  ({ quorlIds, quorlID, start, span }: ChartPlace) => [
+    {
+      path: 'qvStatistic/getStatistics',
+      body: {
+        quorls: quorlIds?.length ? quorlIds : [quorlID],
+        types,
+        period: 'day',
+        sumTypes: true,
+        groupQuorls: false,
+        minDate: start ?? fromTheBeginning,
+        maxDate: endOf(span.last),
+      } satisfies StatisticsQuery,
+    },
+  ]
+
+const steps = Array.from({ length: 11 }, (_, step) => 10 * step)
+
+/** From red over yellow to green. */
+export function rampColor(value: number, low: number, high: number): string {
+  const percent = ((value - low) / (high - low)) * 100
+  const channels = percent < 50 ? [255, 5.1 * percent] : [510 - 5.1 * percent, 255]
+  return `#${channels.map(channel => Math.round(channel).toString(16).padStart(2, '0')).join('')}00`
+}
+
+export const accuracyRate: ChartDescription<[StatisticsAnswer, House]> = {
+  label: () => lang.t('Inspection accuracy', 'statistic'),
+  isOfRooms: true,
+  ask: statistics(steps.map(step => `insp_AccuracyRate_${step}`)),
+  draw([{ result }, house]) {
+    const figures = result as Figures
+    const rows = steps.flatMap(step => {
+      const count = Number(figures[`insp_AccuracyRate_${step}`] ?? 0)
+      const paint = { color: ColorLuminance(rampColor(step, -20, 140), 0.3), edge: rampColor(step, -50, 170) }
+      return count ? [{ name: `${step} % ${house.translateWorkUnitStatus('clean')}`, values: [count], paint }] : []
+    })
+    return rows.length ? { shape: 'ring', isPale: true, chart: { series: [], rows } } : undefined
+  },
+}
+
+export const cleanedInspected: ChartDescription<[StatisticsAnswer, House]> = {
+  label: () => lang.t('Rooms cleaned and inspected', 'statistic'),
+  isOfRooms: true,
+  ask: statistics(['numCleanRooms', 'numInspectedRooms']),
+  draw([{ result }, { colors }]) {
+    const figures = result as Figures
+    const rowOf = (name: string, key: string, color = '#7f8b99') => ({
+      name,
+      values: [Number(figures[key] ?? 0)],
+      paint: edged(color),
+    })
+    return Object.keys(figures).length
+      ? {
+          shape: 'bars',
+          chart: {
+            series: [{ name: '', color: '' }],
+            rows: [
+              rowOf(lang.t('Total rooms cleaned', 'statistic'), 'numCleanRooms', colors.inspection_pending),
+              rowOf(lang.t('Total rooms inspected', 'statistic'), 'numInspectedRooms', colors.done),
+            ],
+          },
+        }
+      : undefined
+  },
+}
