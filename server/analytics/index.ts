@@ -12,7 +12,6 @@ import { statistics } from './statistics.ts'
 /** What hotels are measured by. */
 export function analytics(app: FastifyInstance) {
   for (const routes of [activity, areas, entryCharts, members, statistics]) routes(app)
-  statistics(app)
   // A day that nobody has begun can't be summed, either.
   const goOn = inSteps(app, 'Summing the days', () => planToday(app.db) || sumNextDay(app.db))
   everyMinute(app, 'Summing the days', () => void goOn())
