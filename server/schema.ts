@@ -1,6 +1,6 @@
 import { checklistsSchema } from './checklists/schema.ts'
 import { sumsOfRooms } from './analytics/rooms/schema.ts'
-import { analyticsAreasTables } from './analytics/schema.ts'
+import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
 import { accountTables } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
@@ -87,4 +87,5 @@ export const steps = [
   analyticsAreasTables,
   countedDays,
   sumsOfRooms,
+  figuresForAll,
 ]

@@ -20,3 +20,11 @@ export const analyticsAreasTables = `
   CREATE INDEX areasOfPerson ON analyticsAreaPeople (userID) WHERE userID IS NOT NULL;
   CREATE INDEX areasOfGroup ON analyticsAreaPeople (groupID) WHERE groupID IS NOT NULL;
 `
+
+/** Houses that are older than their figures have them, too. */
+export const figuresForAll = ['analytics', 'tmStatDiags', 'reports']
+  .map(
+    product => `UPDATE quorls SET products = json_insert(products, '$[#]', '${product}')
+    WHERE products NOT LIKE '%"${product}"%';`,
+  )
+  .join('\n')

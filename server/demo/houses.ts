@@ -1,6 +1,6 @@
 import type { PasswordPolicyEntry } from '../../api/account.ts'
 import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
-import { hotelModules } from '../hotel/firstQuorl.ts'
+import { hotelModules, houseModules } from '../hotel/firstQuorl.ts'
 import { defaultLanguage } from '../core/languages.ts'
 import type { Duty } from '../core/house/duties.ts'
 import { staff, type Colleague } from './people.ts'
@@ -74,7 +74,6 @@ const seaview: House = {
     'facebookBot',
     'confluenceArticlesImport',
     'glitchExport',
-    'analytics',
   ],
   tmTools: [
     {
@@ -197,7 +196,18 @@ const headOffice: House = {
   mainColor: '24476b',
   language: defaultLanguage,
   timezone: 'Europe/London',
-  products: ['home', 'activityStream', 'news', 'ideas', 'handbook', 'tasks2', 'calendar2', 'memberlist', 'tmTemplates'],
+  products: [
+    ...houseModules,
+    'home',
+    'activityStream',
+    'news',
+    'ideas',
+    'handbook',
+    'tasks2',
+    'calendar2',
+    'memberlist',
+    'tmTemplates',
+  ],
   tmTools: [],
   wording: {},
   departments: [

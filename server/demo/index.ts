@@ -7,6 +7,7 @@ import { inOrderOfTime } from './bulk.ts'
 import { drawFiles, drawPortraits } from './files.ts'
 import { fillDemo } from './fill.ts'
 import { fillCalendar } from './fillCalendar.ts'
+import { fillClusters } from './fillClusters.ts'
 import { fillHistory, fillPosts } from './fillPosts.ts'
 import { fillHandbook } from './handbook/fillHandbook.ts'
 import { fillManyArticles } from './handbook/fillManyArticles.ts'
@@ -40,6 +41,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
     ])
     db.transaction(() => {
       fillDemo(db, dataDir, houses, portraits, hash)
+      fillClusters(db)
       if (demo === 'large') fillHistory(db)
       inOrderOfTime(db, () => {
         const stage = createStage(db, files)

@@ -9,8 +9,12 @@ import { defaultLanguage } from '../core/languages.ts'
 import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
 
+/** What every house has, also one without guests. */
+export const houseModules = ['analytics', 'tmStatDiags', 'reports']
+
 /** What every hotel works with. */
 export const hotelModules = [
+  ...houseModules,
   'home',
   'activityStream',
   'handovers',

@@ -1,0 +1,23 @@
+import type { AnalyticsTool } from '../../api/figures/statistics.ts'
+import { writeArea } from '../analytics/areaRows.ts'
+import type { Database } from '../core/data/database.ts'
+
+const tools: AnalyticsTool[] = ['tasks2', 'repairTool', 'guestRequest', 'housekeeping', 'lostAndFound', 'member']
+const balticTowns = ['Gdansk', 'Helsinki', 'Kiel', 'Rostock', 'Stockholm', 'Tallinn']
+
+/** The head office works in none of the hotels, and sees the figures of all. */
+export function fillClusters(db: Database) {
+  const hotels = db.all<{ ID: number; name: string }>(
+    `SELECT ID, name FROM quorls WHERE products LIKE '%"housekeeping"%' ORDER BY ID`,
+  )
+  const idOf = (login: string) => db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', login)!.ID
+  const named = [{ type: 'user' as const, ID: idOf('headoffice'), tools }]
+  const baltic = hotels.filter(({ name }) => balticTowns.some(town => name.endsWith(town)))
+  for (const [name, quorls] of [
+    ['Brightquay hotels', hotels],
+    ['Baltic coast', baltic],
+  ] as const) {
+    const quorlIDs = quorls.map(({ ID }) => ID)
+    if (quorlIDs.length) writeArea(db, { name, quorlIDs, named }, { createrID: idOf('admin') })
+  }
+}
