@@ -45,7 +45,7 @@ test('a technician takes a round that nobody has, and reads a meter', async ({ p
 
   // Each is there once, and what was a slip of the finger is taken back.
   await page.getByRole('link', { name: '12 m³' }).click()
-  const readings = page.getByText(/^(12|87,000) m³$/)
+  const readings = page.locator('strong', { hasText: /^(12|87,000) m³$/ })
   await expect(readings).toHaveCount(2)
   await expectAccessible(page)
   await page.getByRole('button', { name: 'More' }).first().click()
