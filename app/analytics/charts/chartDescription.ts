@@ -27,8 +27,6 @@ export type Drawing =
 
 /** One chart: what it asks the server, and what is drawn of the answers. Nothing when there is nothing to draw. */
 export interface ChartDescription<Answers extends unknown[] = never> {
-  /** For those who don't see the chart. */
-  label(): string
   ask(place: ChartPlace): ChartRequest[]
   /** It speaks as the hotel's housekeeping does: the house comes after the answers. */
   isOfRooms?: true

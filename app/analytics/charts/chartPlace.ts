@@ -1,11 +1,15 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls, type TmTool } from '@/core/house/quorls.ts'
+import { sameId } from '@/core/text.ts'
 import { hotelTimezone } from '@/core/time/timeZones.ts'
 import { today } from '@/core/time/today.ts'
 import type { Id } from '@api/common.ts'
-import { dayOf, readDay, type Day } from '@api/days.ts'
-import { localTime, momentOf } from '@api/localTime.ts'
+import { readDay, type Day } from '@api/days.ts'
+import { localTime } from '@api/localTime.ts'
+import { stretchOf } from '@api/figures/stretches.ts'
 import type { Period } from '@api/periods.ts'
+import { askedDays } from '../askedDays.ts'
+import { figures } from '../openFigures.ts'
 import type { StatModuleAttributes } from './chartSettings.ts'
 import { entryList } from './entryList.ts'
 
@@ -20,11 +24,16 @@ export interface ChartPlace extends StatModuleAttributes {
   /** Unix seconds, where the settings name the days. */
   start?: number
   end?: number
+  /** The last of these days ends. */
+  upTo: number
   /** The address of the entries that were counted, in all days or in these. */
   listOf(query?: Record<string, unknown>, days?: Period): string | undefined
 }
 
-export const endOf = (day: Day) => momentOf({ day, seconds: 86_399 }, hotelTimezone())
+function firstDayOf(quorlID: Id): Day {
+  const { createTime } = quorls.get()?.[quorlID] ?? figures.hotels().find(({ ID }) => sameId(ID, quorlID)) ?? {}
+  return createTime ? localTime(createTime, hotelTimezone()).day : today()
+}
 
 /** Nothing when there are no such entries here. */
 export function chartPlace(settings: StatModuleAttributes): ChartPlace | undefined {
@@ -34,18 +43,17 @@ export function chartPlace(settings: StatModuleAttributes): ChartPlace | undefin
   const tool = isOfHouse ? undefined : quorls.getTmToolByKey(tmType, quorlId) || undefined
   if (!quorlID || (!isOfHouse && !tool)) return undefined
 
-  const timezone = hotelTimezone()
-  const { createTime } = quorls.get()?.[quorlID] ?? {}
+  const days = askedDays(startDate || '', endDate || stretchOf('day', today()))
   const [first, last] = [readDay(startDate), readDay(endDate)]
-  const begin = createTime ? localTime(createTime, timezone).day : dayOf({ year: 2020, month: 1, dayOfMonth: 1 })
   return {
     ...settings,
     quorlID,
     tool,
     entryType: tool ? tool.v2_tasks_type : tmType.toUpperCase() || undefined,
-    span: { first: first ?? begin, last: last ?? today() },
-    start: first && momentOf({ day: first, seconds: 0 }, timezone),
-    end: last && endOf(last),
+    span: { first: first ?? firstDayOf(quorlID), last: last ?? today() },
+    start: startDate ? days.minDate : undefined,
+    end: endDate ? days.maxDate : undefined,
+    upTo: days.maxDate,
     listOf: (query, days) => (tmType ? entryList({ tmType, quorlID, first, last, ...days }, query) : undefined),
   }
 }

@@ -1,19 +1,19 @@
 import { formatDate, onDay } from '@/core/time/dates.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import { edged, type ChartRow } from '@/ui/charts/chart.ts'
+import { edged, plain, type ChartRow } from '@/ui/charts/chart.ts'
+import type { CompareCountAnswer, Counts } from '@api/figures/entryCharts.ts'
+import type { Stretch } from '@api/figures/stretches.ts'
 import type { ChartDescription } from './chartDescription.ts'
 import type { ChartPlace } from './chartPlace.ts'
-import { sizeFor, timeBuckets, valueIn, type Bucket, type BucketSize } from './timeBuckets.ts'
-
-type Counts = Record<string, number | string>
+import { sizeFor, timeBuckets, valueIn, type Bucket } from './timeBuckets.ts'
 
 const sumOf = (counts: Counts) => Object.values(counts).reduce<number>((sum, count) => sum + Number(count), 0)
 const isRing = ({ groupBy, sumDiagType, includeDone }: ChartPlace) => !groupBy && !sumDiagType && !includeDone
 const countsDone = (place: ChartPlace) => place.includeDone ?? (isRing(place) ? undefined : true)
 
 /** The names of some days: in full, and for the axis. */
-export function namesOf(size: BucketSize, { key, first }: Bucket, count: number): Pick<ChartRow, 'name' | 'short'> {
+export function namesOf(size: Stretch, { key, first }: Bucket, count: number): Pick<ChartRow, 'name' | 'short'> {
   const [number, year] = key.split('.')
   if (size === 'week') {
     const week = `${lang.t('CW', 'statistic')}${number}`
@@ -29,8 +29,7 @@ export function namesOf(size: BucketSize, { key, first }: Bucket, count: number)
 }
 
 /** How many entries came up and how many were done: over time, or in all. */
-export const createDone: ChartDescription<[{ statsCreated: Counts; statsDone: Counts }]> = {
-  label: () => lang.t('Created and done', 'statistic'),
+export const createDone: ChartDescription<[CompareCountAnswer]> = {
   ask: place => [
     {
       path: 'tmStatistic/getCompareCountForDoneTasks',
@@ -71,7 +70,7 @@ export const createDone: ChartDescription<[{ statsCreated: Counts; statsDone: Co
             { name: names.created, values: [created], paint: { ...first, isFrame: true }, opens: [openCreated] },
             doneRow,
           ]
-      return { shape: isRing(place) ? 'ring' : 'bars', chart: { series: [{ name: '', ...last }], rows } }
+      return { shape: isRing(place) ? 'ring' : 'bars', chart: plain(rows) }
     }
 
     const size = sizeFor(place.groupBy, place.span)

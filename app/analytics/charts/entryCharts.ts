@@ -1,14 +1,26 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
-import { edged, totalOf, type ChartSeries } from '@/ui/charts/chart.ts'
-import type { TaskPriority } from '@api/tasks.ts'
+import { edged, plain, totalOf, type ChartSeries } from '@/ui/charts/chart.ts'
+import type {
+  CompareCountAnswer,
+  Counts,
+  DoneTimeAnswer,
+  EntryDaysRequest,
+  HoursAnswer,
+  PriorityAnswer,
+  StatesAnswer,
+} from '@api/figures/entryCharts.ts'
 import type { ChartDescription } from './chartDescription.ts'
 import type { ChartPlace } from './chartPlace.ts'
 
-type Counts = Record<string, number>
-
 /** What most charts of entries ask for. */
-export const entriesAsked = ({ entryType, startDate, endDate, quorlID, includeDone }: ChartPlace) => ({
+export const entriesAsked = ({
+  entryType,
+  startDate,
+  endDate,
+  quorlID,
+  includeDone,
+}: ChartPlace): EntryDaysRequest => ({
   type: entryType,
   minDate: startDate,
   maxDate: endDate,
@@ -34,17 +46,7 @@ function doneIn(hours: number): string {
   })
 }
 
-interface PriorityAnswer {
-  res: {
-    Priorität: TaskPriority
-    Anzahl: number
-    'Anzahl erledigt': number
-    'Stunden bis erledigt': number | ''
-  }[]
-}
-
 export const priorityCount: ChartDescription<[PriorityAnswer]> = {
-  label: () => lang.t('By priority', 'statistic'),
   ask: place => [{ path: 'tmStatistic/repairsByPriority', body: entriesAsked(place) }],
   draw: ([{ res }], { includeDone, hideTimeTable, listOf }) =>
     res.length
@@ -81,8 +83,6 @@ export const priorityCount: ChartDescription<[PriorityAnswer]> = {
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour).padStart(2, '0'))
 const hourPaths = { created: 'createHoursExport', done: 'doneByTime', both: 'createDoneHoursOfDay' }
 
-type HoursAnswer = { stats: Counts } | { statsCreated: Counts; statsDone: Counts }
-
 interface Line {
   series: ChartSeries
   counts: Counts
@@ -105,8 +105,7 @@ function whichOf({ quorlID, startDate, endDate }: ChartPlace, other?: ChartPlace
   return `: ${parts.filter(Boolean).join(' ')}`
 }
 
-export const createHours: ChartDescription<[HoursAnswer, HoursAnswer?]> = {
-  label: () => lang.t('By hour of the day', 'statistic'),
+export const createHours: ChartDescription<[HoursAnswer | CompareCountAnswer, (HoursAnswer | CompareCountAnswer)?]> = {
   ask: place =>
     [place, compared(place)].flatMap(asked =>
       asked ? [{ path: `tmStatistic/${hourPaths[place.mode ?? 'both']}`, body: entriesAsked(asked) }] : [],
@@ -115,7 +114,12 @@ export const createHours: ChartDescription<[HoursAnswer, HoursAnswer?]> = {
     const other = compared(place)
     const created = { name: lang.t('Created', 'statistic'), isFrame: true }
     const done = { name: lang.t('Done', 'statistic') }
-    const pairOf = (answer: HoursAnswer, which: string, colors: [string, string], isBefore = false): Line[] =>
+    const pairOf = (
+      answer: HoursAnswer | CompareCountAnswer,
+      which: string,
+      colors: [string, string],
+      isBefore = false,
+    ): Line[] =>
       'stats' in answer
         ? [
             {
@@ -139,19 +143,20 @@ export const createHours: ChartDescription<[HoursAnswer, HoursAnswer?]> = {
   },
 }
 
-export const doneTime: ChartDescription<[{ doneAfterTime: { timeInHours: number; donePercent: number }[] }]> = {
-  label: () => lang.t('% done after hours', 'statistic'),
+export const doneTime: ChartDescription<[DoneTimeAnswer]> = {
   ask: place => [{ path: 'tmStatistic/doneTimePercent', body: entriesAsked(place) }],
   draw: ([{ doneAfterTime }]) =>
     doneAfterTime.length
       ? {
           shape: 'bars',
           chart: {
-            series: [{ name: '', ...edged('#109618') }],
-            rows: doneAfterTime.map(({ timeInHours, donePercent }) => ({
-              name: formatDuration(Number(timeInHours)),
-              values: [Number(donePercent)],
-            })),
+            ...plain(
+              doneAfterTime.map(({ timeInHours, donePercent }) => ({
+                name: formatDuration(timeInHours),
+                values: [donePercent],
+                paint: edged('#109618'),
+              })),
+            ),
             most: 100,
             textOf: value => `${lang.amount(Math.round(value))} %`,
           },
@@ -159,13 +164,7 @@ export const doneTime: ChartDescription<[{ doneAfterTime: { timeInHours: number;
       : undefined,
 }
 
-interface StatesAnswer {
-  data: { state: string; label: string; value: number; color: string }[]
-  center: string
-}
-
 export const tmStates: ChartDescription<[StatesAnswer]> = {
-  label: () => lang.t('By state', 'statistic'),
   ask: ({ entryType, start, end, quorlID, hideDone, hideInDispatch }) => [
     {
       path: 'tmStatistic/getTmStates',
@@ -189,8 +188,6 @@ export const tmStates: ChartDescription<[StatesAnswer]> = {
         paint: edged(color),
         opens: [opens(state)],
       }))
-    return data.length
-      ? { shape: 'ring', chart: { series: [], rows }, center: { value: center, opens: opens() } }
-      : undefined
+    return data.length ? { shape: 'ring', chart: plain(rows), center: { value: center, opens: opens() } } : undefined
   },
 }

@@ -1,12 +1,6 @@
 import type { Id } from '@api/common.ts'
-import { dateOf, type Day } from '@api/days.ts'
+import { stretchOf } from '@api/figures/stretches.ts'
 import type { Period } from '@api/periods.ts'
-
-/** "24.12.2026", as days travel. */
-export function dayText(day: Day): string {
-  const { year, month, dayOfMonth } = dateOf(day)
-  return [dayOfMonth, month, year].map(part => String(part).padStart(2, '0')).join('.')
-}
 
 interface Counted extends Partial<Period> {
   /** "repair", "guest" or the key of a hotel's own tool, in any letter case for the first two. */
@@ -20,8 +14,8 @@ export function entryList({ tmType, quorlID, first, last }: Counted, query: Reco
   const isRepair = kind === 'repair'
   const params: Record<string, unknown> = {
     ...query,
-    periodStart: first && dayText(first),
-    periodEnd: last && dayText(last),
+    periodStart: first && stretchOf('day', first),
+    periodEnd: last && stretchOf('day', last),
     quorlID,
     // What waits for parts was counted, too.
     parkingState: isRepair && 'normal',

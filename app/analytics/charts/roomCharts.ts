@@ -4,10 +4,10 @@ import { lang } from '@/i18n/lang.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { today } from '@/core/time/today.ts'
 import { ColorLuminance } from '@/core/colors.ts'
-import { edged } from '@/ui/charts/chart.ts'
+import { edged, plain } from '@/ui/charts/chart.ts'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/figures/statistics.ts'
 import type { ChartDescription } from './chartDescription.ts'
-import { endOf, type ChartPlace } from './chartPlace.ts'
+import type { ChartPlace } from './chartPlace.ts'
 import { namesOf } from './createDone.ts'
 import { sizeFor, timeBuckets, valueIn } from './timeBuckets.ts'
 
@@ -70,7 +70,6 @@ export function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
 const isOfUnits = ({ type }: ChartPlace) => type === 'workUnit'
 
 export const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, House]> = {
-  label: () => lang.t('Housekeeping work progress', 'statistic'),
   isOfRooms: true,
   ask: place => [
     isOfUnits(place)
@@ -105,7 +104,6 @@ export const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[]
 }
 
 export const workTime: ChartDescription<[{ statusStatistics: { statusDate: string; diff: number | string }[] }]> = {
-  label: () => lang.t('Duration in minutes', 'statistic'),
   ask: ({ routineType = 'housekeeping', start, end, quorlID, groupBy, span }) => [
     {
       path: 'housekeeping/workTimeStatistics',
@@ -134,7 +132,7 @@ const fromTheBeginning = 0.002
 
 const statistics =
   (types: string[]) =>
-  ({ quorlIds, quorlID, start, span }: ChartPlace) => [
+  ({ quorlIds, quorlID, start, upTo }: ChartPlace) => [
     {
       path: 'qvStatistic/getStatistics',
       body: {
@@ -144,7 +142,7 @@ const statistics =
         sumTypes: true,
         groupQuorls: false,
         minDate: start ?? fromTheBeginning,
-        maxDate: endOf(span.last),
+        maxDate: upTo,
       } satisfies StatisticsQuery,
     },
   ]
@@ -159,7 +157,6 @@ export function rampColor(value: number, low: number, high: number): string {
 }
 
 export const accuracyRate: ChartDescription<[StatisticsAnswer, House]> = {
-  label: () => lang.t('Inspection accuracy', 'statistic'),
   isOfRooms: true,
   ask: statistics(steps.map(step => `insp_AccuracyRate_${step}`)),
   draw([{ result }, house]) {
@@ -169,12 +166,11 @@ export const accuracyRate: ChartDescription<[StatisticsAnswer, House]> = {
       const paint = { color: ColorLuminance(rampColor(step, -20, 140), 0.3), edge: rampColor(step, -50, 170) }
       return count ? [{ name: `${step} % ${house.translateWorkUnitStatus('clean')}`, values: [count], paint }] : []
     })
-    return rows.length ? { shape: 'ring', isPale: true, chart: { series: [], rows } } : undefined
+    return rows.length ? { shape: 'ring', isPale: true, chart: plain(rows) } : undefined
   },
 }
 
 export const cleanedInspected: ChartDescription<[StatisticsAnswer, House]> = {
-  label: () => lang.t('Rooms cleaned and inspected', 'statistic'),
   isOfRooms: true,
   ask: statistics(['numCleanRooms', 'numInspectedRooms']),
   draw([{ result }, { colors }]) {
@@ -187,13 +183,10 @@ export const cleanedInspected: ChartDescription<[StatisticsAnswer, House]> = {
     return Object.keys(figures).length
       ? {
           shape: 'bars',
-          chart: {
-            series: [{ name: '', color: '' }],
-            rows: [
-              rowOf(lang.t('Total rooms cleaned', 'statistic'), 'numCleanRooms', colors.inspection_pending),
-              rowOf(lang.t('Total rooms inspected', 'statistic'), 'numInspectedRooms', colors.done),
-            ],
-          },
+          chart: plain([
+            rowOf(lang.t('Total rooms cleaned', 'statistic'), 'numCleanRooms', colors.inspection_pending),
+            rowOf(lang.t('Total rooms inspected', 'statistic'), 'numInspectedRooms', colors.done),
+          ]),
         }
       : undefined
   },

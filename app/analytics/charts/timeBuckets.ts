@@ -1,43 +1,34 @@
-import { onDay, weekOf } from '@/core/time/dates.ts'
-import { dateOf, dayOf, weekdayOf, type Day } from '@api/days.ts'
+import { dateOf, dayOf, weekOf, type Day } from '@api/days.ts'
+import { stretchOf, type Stretch } from '@api/figures/stretches.ts'
 import type { Period } from '@api/periods.ts'
 
-export type BucketSize = 'day' | 'week' | 'month' | 'year'
-
-/** Some days that are told together, as far as they lie in the period. */
+/** A day, week, month or year, as far as it lies in the period. */
 export interface Bucket extends Period {
-  /** Its name in answers: "24.12.2026", "52.2026", "12.2026" or "2026". */
+  /** Its name in answers. */
   key: string
 }
 
-/** The largest number of days that is still told by day, and so on. */
-const longest = { day: 30, week: 210, month: 915, year: Infinity }
+/** The most days that are told one by one, and so on. */
+const longest: Record<Stretch, number> = { day: 30, week: 210, month: 915, year: Infinity }
 
-export function sizeFor(groupBy = 'auto', { first, last }: Period): BucketSize {
-  if (groupBy !== 'auto') return groupBy as BucketSize
-  const sizes = Object.keys(longest) as BucketSize[]
+export function sizeFor(groupBy: Stretch | 'auto' = 'auto', { first, last }: Period): Stretch {
+  if (groupBy !== 'auto') return groupBy
+  const sizes = Object.keys(longest) as Stretch[]
   return sizes.find(size => last - first < longest[size])!
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-
-function bucketOf(size: BucketSize, day: Day): { key: string; last: Day } {
-  const { year, month, dayOfMonth } = dateOf(day)
-  if (size === 'day') return { key: `${twoDigits(dayOfMonth)}.${twoDigits(month)}.${year}`, last: day }
-  if (size === 'month') {
-    return { key: `${twoDigits(month)}.${year}`, last: dayOf({ year, month: month + 1, dayOfMonth: 1 }) - 1 }
-  }
-  if (size === 'year') return { key: String(year), last: dayOf({ year, month: 12, dayOfMonth: 31 }) }
-  const { week, year: itsYear } = weekOf(onDay(day))
-  return { key: `${week}.${itsYear}`, last: day + 7 - weekdayOf(day) }
+const lastDays: Record<Stretch, (day: Day) => Day> = {
+  day: day => day,
+  week: day => weekOf(day).monday + 6,
+  month: day => dayOf({ ...dateOf(day), month: dateOf(day).month + 1, dayOfMonth: 1 }) - 1,
+  year: day => dayOf({ ...dateOf(day), month: 12, dayOfMonth: 31 }),
 }
 
 /** Every day, week, month or year that a period touches. */
-export function timeBuckets(size: BucketSize, { first, last }: Period): Bucket[] {
+export function timeBuckets(size: Stretch, { first, last }: Period): Bucket[] {
   const buckets: Bucket[] = []
   for (let day = first; day <= last; day = buckets.at(-1)!.last + 1) {
-    const bucket = bucketOf(size, day)
-    buckets.push({ key: bucket.key, first: day, last: Math.min(bucket.last, last) })
+    buckets.push({ key: stretchOf(size, day), first: day, last: Math.min(lastDays[size](day), last) })
   }
   return buckets
 }

@@ -97,7 +97,6 @@ export const barOf = ({ ID, Anzahl, Ort, Typ }: NodeCount, at: number, place: Ch
 export const typedPaint = edged('#cccccc')
 
 export const typeCount: ChartDescription<[{ res?: NodeCount[] }, { res?: NodeCount[] }]> = {
-  label: () => lang.t('By type or place', 'statistic'),
   ask(place) {
     if (!place.entryType || !place.type) return []
     const way = wayOf(place)

@@ -1,4 +1,4 @@
-import { dateOf, dayOf, weekdayOf, type Day } from '@api/days.ts'
+import { dateOf, dayOf, weekdayOf, weekOf as weekOfDay, type Day } from '@api/days.ts'
 
 // English on purpose: patterns read and write these names whatever the language of the app.
 const shortMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
@@ -214,10 +214,8 @@ export const dateDiffInDays = (from: Date, to: Date): number => localDay(to) - l
 
 /** The calendar week that holds this day, and the year to which that belongs. It is the year of its Thursday. */
 export function weekOf(date: Date): { week: number; year: number } {
-  const day = localDay(date)
-  const thursday = day - weekdayOf(day) + 4
-  const { year } = dateOf(thursday)
-  return { week: 1 + Math.floor((thursday - dayOf({ year, month: 1, dayOfMonth: 1 })) / 7), year }
+  const { week, year } = weekOfDay(localDay(date))
+  return { week, year }
 }
 
 /** The six weeks in which a month lies, so that every month takes the same room. January is 0. */

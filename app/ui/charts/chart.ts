@@ -85,6 +85,9 @@ export function scaleOf(low: number, high: number, smallest = 0): number[] {
   return Array.from({ length: Math.ceil(high / step) - first + 1 }, (_, at) => (first + at) * step)
 }
 
+/** Rows with one number each. */
+export const plain = (rows: ChartRow[]): Chart => ({ series: [{ name: '', color: '' }], rows })
+
 /** All rows together. */
 export const totalOf = (rows: ChartRow[]): ChartRow => ({
   name: lang.t('Total', 'statistic'),

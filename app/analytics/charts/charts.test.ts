@@ -1,0 +1,144 @@
+import { readDay } from '@api/days.ts'
+import type { Stretch } from '@api/figures/stretches.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
+import { expect, test } from 'vitest'
+import type { ChartPlace } from './chartPlace.ts'
+import { createDone } from './createDone.ts'
+import { entryList } from './entryList.ts'
+import { countWorks, rampColor } from './roomCharts.ts'
+import { sizeFor, timeBuckets, valueIn } from './timeBuckets.ts'
+import { branchesOf, topRows, type NodeCount } from './typeCount.ts'
+
+const period = (first: string, last: string) => ({ first: readDay(first)!, last: readDay(last)! })
+
+test.each<[Stretch, first: string, last: string, count: number, keys: string[]]>([
+  ['day', '01.01.2024', '30.01.2024', 30, ['01.01.2024', '30.01.2024']],
+  // The last day lies in a week that has only just begun.
+  ['week', '06.01.2024', '12.02.2024', 7, ['1.2024', '7.2024']],
+  ['week', '29.12.2024', '01.01.2025', 2, ['52.2024', '1.2025']],
+  ['month', '31.01.2023', '01.03.2023', 3, ['01.2023', '03.2023']],
+  ['month', '31.12.2023', '01.01.2024', 2, ['12.2023', '01.2024']],
+  ['year', '31.12.2023', '01.01.2025', 3, ['2023', '2025']],
+])('every %s from %s to %s', (size, first, last, count, keys) => {
+  const span = period(first, last)
+  const buckets = timeBuckets(size, span)
+  expect(buckets).toHaveLength(count)
+  expect([buckets[0]!.key, buckets.at(-1)!.key]).toEqual(keys)
+  // Together they are the period, no day more.
+  expect(buckets[0]!.first).toBe(span.first)
+  expect(buckets.at(-1)!.last).toBe(span.last)
+  expect(buckets.slice(1).every((one, at) => one.first === buckets[at]!.last + 1)).toBe(true)
+})
+
+test.each([
+  [30, 'day'],
+  [31, 'week'],
+  [210, 'week'],
+  [211, 'month'],
+  [915, 'month'],
+  [916, 'year'],
+])('%d days are told by %s', (days, size) => {
+  expect(sizeFor('auto', { first: 0, last: days - 1 })).toBe(size)
+})
+
+test('a week is found however its number is written', () => {
+  const [week] = timeBuckets('week', period('29.01.2024', '04.02.2024'))
+  expect(valueIn({ '05.2024': 3 }, week!)).toBe(3)
+  expect(valueIn({ '5.2024': 4 }, week!)).toBe(4)
+})
+
+test.each([
+  [
+    { tmType: 'REPAIR', quorlID: 2, ...period('01.02.2024', '29.02.2024') },
+    { showDone: 1, priorityMin: undefined },
+    '/repair?showDone=1&periodStart=01.02.2024&periodEnd=29.02.2024&quorlID=2&parkingState=normal',
+  ],
+  [{ tmType: 'lostFound', quorlID: 1 }, { state: 'done' }, '/tmTool/lostFound?state=done&quorlID=1'],
+])('what was counted is listed at %s', (counted, query, address) => {
+  expect(entryList(counted, query)).toBe(address)
+})
+
+const place = (settings: Partial<ChartPlace>) =>
+  ({
+    quorlID: 1,
+    span: period('01.02.2024', '12.02.2024'),
+    listOf: (query, days) => JSON.stringify([query, days && days.last - days.first + 1]),
+    ...settings,
+  }) as ChartPlace
+
+test.each<[Partial<ChartPlace>, shape: string, values: number[][], includesDone?: boolean]>([
+  // More was done than came up.
+  [{}, 'ring', [[0], [5]]],
+  [{ includeDone: true }, 'bars', [[3], [5]], true],
+  [{ sumDiagType: 'bar' }, 'bars', [[3], [5]], true],
+  [
+    { groupBy: 'week' },
+    'bars',
+    [
+      [5, 1],
+      [0, 0],
+      [0, 2],
+    ],
+    true,
+  ],
+  [{ groupBy: 'day' }, 'lines', [...Array.from({ length: 12 }, () => [0, 0])], true],
+])('created and done with %o', (settings, shape, values, includesDone) => {
+  const chosen = place(settings)
+  expect(createDone.ask(chosen)[0]!.body).toMatchObject({ includeDoneInTimespan: includesDone })
+  const answer = { success: true, statsCreated: { '5.2024': 1, '7.2024': 2 }, statsDone: { '05.2024': 5 } }
+  const drawn = createDone.draw([answer], chosen)!
+  expect(drawn.shape).toBe(shape)
+  expect('chart' in drawn && drawn.chart.rows.map(row => row.values)).toEqual(values)
+})
+
+test('works are counted by state, with and without a guest', () => {
+  const rows = [
+    { workStatus: 'rework', vacant: 2, occupied: '1' },
+    { workStatus: 'open', vacant: 1, unassigned_vacant: 1 },
+  ]
+  expect(countWorks(rows)).toMatchObject({
+    overallCount: 4,
+    statusCount_pickup: 3,
+    occupied_statusCount_pickup: 1,
+    statusCount_dirty: 1,
+    statusCount_unassigned: 1,
+  })
+})
+
+test.each([
+  [0, -20, 140, '#ff4000'],
+  [60, -20, 140, '#ffff00'],
+  [100, -50, 170, '#a2ff00'],
+])('%d % accuracy has its colour', (step, low, high, color) => {
+  expect(rampColor(step, low, high)).toBe(color)
+})
+
+const node = (ID: number, name: string, children: CategoryTreeNode[] = []): CategoryTreeNode => ({ ID, name, children })
+const root = node(1, 'Hotel', [node(2, 'Floor', [node(3, '101'), node(4, '102')]), node(5, 'Cellar'), node(6, 'Roof')])
+const getPath = (id: unknown, from = root): CategoryTreeNode[] | undefined => {
+  if (from.ID === id) return [from]
+  const below = from.children!.map(child => getPath(id, child)).find(Boolean)
+  return below && [from, ...below]
+}
+
+test('a floor has what its rooms have, and nobody lists an empty cellar', () => {
+  const counted = [
+    { ID: 3, Anzahl: '4' },
+    { ID: 6, Anzahl: 2 },
+    { ID: 1, Anzahl: 9 },
+    { ID: 2, Anzahl: 1 },
+  ]
+  expect(branchesOf(root, counted, { getPath }).map(({ node, count }) => [node.name, count])).toEqual([
+    ['Floor', 5],
+    ['Roof', 2],
+  ])
+})
+
+test.each([
+  [5, 8, [8, 7, 6, 5, 10]],
+  [10, 3, [3, 2, 1]],
+  [50, 25, [...Array.from({ length: 19 }, (_, at) => 25 - at), 21]],
+])('of the largest, %d bars are shown', (most, count, shown) => {
+  const rows: NodeCount[] = Array.from({ length: count }, (_, at) => ({ ID: at + 1, Anzahl: count - at }))
+  expect(topRows(rows, most).map(({ Anzahl }) => Anzahl)).toEqual(shown)
+})
