@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest'
 import { readDay } from './days.ts'
-import { namedPeriod } from './periods.ts'
+import { figurePeriod, namedPeriod, periodBefore, type Period } from './periods.ts'
 
 const wednesday = '14.02.2024'
 const sunday = '31.03.2024'
 const monday = '01.01.2024'
+
+const read = (days: string): Period => {
+  const [first, last] = days.split('-').map(readDay)
+  return { first: first!, last: last! }
+}
 
 test.each<[name: string, today: string, days: string | undefined]>([
   ['today', wednesday, '14.02.2024-14.02.2024'],
@@ -23,6 +28,35 @@ test.each<[name: string, today: string, days: string | undefined]>([
   ['next30Days', wednesday, '14.02.2024-15.03.2024'],
   ['overall', wednesday, undefined],
 ])('%s, seen from %s', (name, today, days) => {
-  const [first, last] = days?.split('-').map(readDay) ?? []
-  expect(namedPeriod(name, readDay(today)!)).toEqual(days && { first, last })
+  expect(namedPeriod(name, readDay(today)!)).toEqual(days && read(days))
+})
+
+test.each<[name: string, today: string, days: string | undefined]>([
+  ['today', wednesday, '14.02.2024-14.02.2024'],
+  ['yesterday', monday, '31.12.2023-31.12.2023'],
+  ['last7Days', '13.03.2024', '06.03.2024-13.03.2024'],
+  ['last30Days', wednesday, '15.01.2024-14.02.2024'],
+  ['lastDays_90', sunday, '01.01.2024-31.03.2024'],
+  ['lastWeek', '13.03.2024', '04.03.2024-10.03.2024'],
+  ['lastWeek', sunday, '25.03.2024-31.03.2024'],
+  ['lastWeek', monday, '25.12.2023-31.12.2023'],
+  ['lastMonth', '13.03.2024', '01.02.2024-29.02.2024'],
+  ['overall', wednesday, '05.02.2022-14.02.2024'],
+  ['overall', '01.02.2022', '01.02.2022-01.02.2022'],
+  ['custom', wednesday, undefined],
+  ['next30Days', wednesday, undefined],
+  ['lastDays_99999999999', wednesday, undefined],
+  ['constructor', wednesday, undefined],
+])('figures of %s, seen from %s', (name, today, days) => {
+  expect(figurePeriod(name, readDay(today)!, readDay('05.02.2022')!)).toEqual(days && read(days))
+})
+
+test.each<[name: string, days: string, before: string]>([
+  ['weekBefore', '20.12.2026-20.12.2026', '13.12.2026-13.12.2026'],
+  ['weekBefore', '13.12.2026-20.12.2026', '06.12.2026-13.12.2026'],
+  ['weekBefore', '21.11.2026-21.12.2026', '21.10.2026-20.11.2026'],
+  ['yearBefore', '20.12.2026-20.12.2026', '21.12.2025-21.12.2025'],
+  ['yearBefore', '01.02.2024-29.02.2024', '01.02.2023-28.02.2023'],
+])('%s of %s', (name, days, before) => {
+  expect(periodBefore(name, read(days))).toEqual(read(before))
 })

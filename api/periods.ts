@@ -55,3 +55,36 @@ export function namedPeriod(name: string, today: Day): Period | undefined {
   const [, count] = /^lastDays_(\d+)$/.exec(name) ?? []
   return (count ? days(-Number(count), 0) : periods.get(name))?.(today)
 }
+
+const figurePeriods = /^(today|yesterday|last7Days|last30Days|lastWeek|lastMonth|lastDays_\d{1,4})$/
+
+/**
+ * The days that figures are told of, by the names that addresses have for them. Last week ends today when that is a
+ * Sunday, and "overall" begins with the hotel. Nothing for "custom", whose days are chosen, and for unknown names.
+ */
+export function figurePeriod(name: string, today: Day, begin: Day): Period | undefined {
+  if (name === 'overall') return { first: Math.min(begin, today), last: today }
+  if (name === 'lastWeek' && weekdayOf(today) === 7) return week(0)(today)
+  return figurePeriods.test(name) ? namedPeriod(name, today) : undefined
+}
+
+/** Up to about a week is compared on the same weekdays: a Sunday is no Monday. */
+const isShort = ({ first, last }: Period) => last - first <= 7
+
+const movedBack = ({ first, last }: Period, by: number): Period => ({ first: first - by, last: last - by })
+
+/** What some days are compared with, by the names that addresses have for it. */
+const daysBefore = new Map<string, (period: Period) => Period>([
+  ['weekBefore', period => movedBack(period, isShort(period) ? 7 : period.last - period.first + 1)],
+  [
+    'yearBefore',
+    period => {
+      if (isShort(period)) return movedBack(period, 364)
+      const before = (day: Day) => dayOf({ ...dateOf(day), year: dateOf(day).year - 1 })
+      // By the day after it, a whole month stays one.
+      return { first: before(period.first), last: before(period.last + 1) - 1 }
+    },
+  ],
+])
+
+export const periodBefore = (name: string, period: Period): Period | undefined => daysBefore.get(name)?.(period)

@@ -7,6 +7,9 @@ export function ucfirst(value: string | number): string {
   return text.charAt(0).toUpperCase() + text.slice(1)
 }
 
+/** As it stands within a sentence. */
+export const lcfirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1)
+
 /** What markup says, without the markup. */
 export function plainText(markup: string): string {
   return new DOMParser().parseFromString(markup, 'text/html').body.textContent ?? ''

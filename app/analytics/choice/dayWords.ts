@@ -1,0 +1,64 @@
+import { onDay } from '@/core/time/dates.ts'
+import { lang } from '@/i18n/lang.ts'
+import { periodText } from '@/ui/inputs/periodText.ts'
+import { dateOf, type Day } from '@api/days.ts'
+import type { Period } from '@api/periods.ts'
+import type { Choice, Comparison } from './choice.ts'
+import { hotelWords } from './hotelGroups.ts'
+
+const wordsOf = (day: Day, withYear: boolean) => {
+  const { year, month, dayOfMonth } = dateOf(day)
+  const words = { '%day': dayOfMonth, '%month': lang.month(month - 1) ?? '', '%year': year }
+  return withYear ? lang.t('%day %month %year', 'statistic', words) : lang.t('%day %month', 'statistic', words)
+}
+
+/** "Sunday, 20 December", "21 November to 21 December": with the year only where it isn't the present one. */
+export function periodWords({ first, last }: Period, today: Day): string {
+  const isOther = [first, last].some(day => dateOf(day).year !== dateOf(today).year)
+  if (first === last) return `${lang.day(onDay(first).getDay())}, ${wordsOf(first, isOther)}`
+  return lang.t('%from to %to', 'statistic', { '%from': wordsOf(first, isOther), '%to': wordsOf(last, isOther) })
+}
+
+export const periodName = (name: string) => (name === 'custom' ? lang.t('Custom', 'statistic') : periodText(name))
+
+/** What some days can be compared with. */
+export function comparisonName(comparison: Comparison, { first, last }: Period): string {
+  const count = last - first + 1
+  switch (comparison) {
+    case '':
+      return lang.t('Nothing', 'statistic')
+    case 'weekBefore':
+      if (count <= 8) return lang.t('The week before', 'statistic')
+      return lang.t('The %number days before', 'statistic', { '%number': count })
+    case 'yearBefore':
+      return lang.t('The year before', 'statistic')
+    case 'custom':
+      return lang.t('Other days', 'statistic')
+    case 'hotels':
+      return lang.t('Other hotels', 'statistic')
+  }
+}
+
+/** The same within a sentence. */
+export function comparisonWords({ comparison, period, compared }: Choice, today: Day): string | undefined {
+  if (!compared) return undefined
+  const count = period.last - period.first + 1
+  if (comparison === 'yearBefore') return lang.t('compared with the year before', 'statistic')
+  if (comparison === 'weekBefore') {
+    if (count <= 8) return lang.t('compared with the week before', 'statistic')
+    return lang.t('compared with the %number days before', 'statistic', { '%number': count })
+  }
+  const other = comparison === 'hotels' ? hotelWords(compared.hotels) : periodWords(compared.period, today)
+  return lang.t('compared with %other', 'statistic', { '%other': other })
+}
+
+/** Which days come of it all. */
+export function choiceWords({ hotels, period, comparison, compared }: Choice, today: Day): string {
+  const days = periodWords(period, today)
+  if (!compared) return days
+  const [one, other] =
+    comparison === 'hotels'
+      ? [`${days}: ${hotelWords(hotels)}`, hotelWords(compared.hotels)]
+      : [days, periodWords(compared.period, today)]
+  return `${one}, ${lang.t('compared with %other', 'statistic', { '%other': other })}`
+}

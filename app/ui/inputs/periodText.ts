@@ -1,0 +1,25 @@
+import { lang } from '@/i18n/lang.ts'
+
+/** The names that people know periods by, in the order in which they are offered. */
+export const periodTexts: Record<string, () => string> = {
+  today: () => lang.t('Today', 'dashboard'),
+  thisWeek: () => lang.t('This week', 'dashboard'),
+  thisMonth: () => lang.t('This month', 'dashboard'),
+  thisQuarter: () => lang.t('This quarter', 'dashboard'),
+  thisYear: () => lang.t('This year', 'dashboard'),
+  yesterday: () => lang.t('Yesterday', 'dashboard'),
+  lastWeek: () => lang.t('Last week', 'dashboard'),
+  lastMonth: () => lang.t('Last month', 'dashboard'),
+  lastQuarter: () => lang.t('Last quarter', 'dashboard'),
+  lastYear: () => lang.t('Last year', 'dashboard'),
+  last7Days: () => lang.t('Last 7 days', 'dashboard'),
+  last30Days: () => lang.t('Last 30 days', 'dashboard'),
+  overall: () => lang.t('Overall', 'dashboard'),
+  custom: () => lang.t('Define custom range', 'dashboard'),
+}
+
+export function periodText(name: string): string {
+  const days = Number(/^lastDays_(\d+)$/.exec(name)?.[1])
+  if (!days) return periodTexts[name]?.() ?? name
+  return lang.tn('Last day', 'Last %number days', days, 'tasks', { '%number': days })
+}
