@@ -86,6 +86,8 @@ declare module 'fastify' {
     signIn: SignIn
     checkPin: PinCheck
     sendMail: SendMail
+    /** Why a mail is still here, by its key. */
+    mailTroubles: Map<string, string>
     webPush: WebPush
   }
 }
@@ -116,7 +118,11 @@ export async function createApp(
   app.decorate('reports', new Map())
   app.decorate('signIn', createSignIn(app, wait))
   app.decorate('checkPin', createPinCheck(db, wait))
-  app.decorate('sendMail', settings.smtpUrl ? createOutbox(app, settings.smtpUrl) : mail => fileMail(app, mail))
+  app.decorate('mailTroubles', new Map())
+  app.decorate(
+    'sendMail',
+    settings.smtpUrl ? createOutbox(app, settings.smtpUrl) : (mail, key) => fileMail(app, mail, key),
+  )
   app.decorate('webPush', createWebPush(settings))
   app.addHook(
     'preClose',

@@ -1,6 +1,7 @@
 import { checklistsSchema } from './checklists/schema.ts'
 import { sumsOfRooms } from './analytics/rooms/schema.ts'
 import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
+import { reportsTables } from './analytics/reports/schema.ts'
 import { accountTables } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
@@ -88,4 +89,5 @@ export const steps = [
   countedDays,
   sumsOfRooms,
   figuresForAll,
+  reportsTables,
 ]

@@ -74,6 +74,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
       },
     },
   },
+  onDays: (asked, { fromDate, toDate }) => ({ ...asked, periodStart: fromDate, periodEnd: toDate }),
   table({ server: { db }, session, texts, timezone }, { reportFields, ...filters }) {
     const { userID } = session
     const open = visibleQuorls(db, session).open.filter(ID => hasRight(db, userID, ID, 'idea', 'export'))

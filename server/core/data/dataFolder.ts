@@ -9,7 +9,7 @@ export const databaseFile = (dataDir: string) => join(dataDir, 'hotel.sqlite')
  */
 export function openDataFolder(dataDir: string): string {
   mkdirSync(dataDir, { recursive: true })
-  for (const folder of ['files', 'mail', 'outbox']) {
+  for (const folder of ['files', 'mail', 'outbox', 'reports']) {
     mkdirSync(join(dataDir, folder), { recursive: true })
     keepPrivate(join(dataDir, folder), 0o700)
   }

@@ -13,17 +13,21 @@ export interface Mail {
   attachments?: { filename: string; contentType: string; content: string; encoding: 'base64' }[]
 }
 
-/** Comes back when the mail is safe: it may still be on its way. */
-export type SendMail = (mail: Mail) => Promise<unknown>
+/**
+ * Comes back when the mail is safe: it may still be on its way. Whoever doesn't know whether she has handed one over
+ * already gives it the same key again, and it leaves once.
+ */
+export type SendMail = (mail: Mail, key?: string) => Promise<unknown>
 
 const encoded = (text: string) => Buffer.from(text).toString('base64')
 
 /** Lays a mail down as a file that any mail program opens. Gives its path. */
-export async function fileMail({ settings }: FastifyInstance, mail: Mail): Promise<string> {
-  const id = randomUUID()
+export async function fileMail({ settings }: FastifyInstance, mail: Mail, key?: string): Promise<string> {
+  const id = key ?? randomUUID()
   const isPlain = !mail.html && !mail.attachments?.length
   const content = isPlain ? plainMail(settings.mailFrom, id, mail) : await composedMail(settings.mailFrom, mail)
-  const path = join(settings.dataDir, 'mail', `${new Date().toISOString().replaceAll(':', '-')} ${id}.eml`)
+  const name = key ?? `${new Date().toISOString().replaceAll(':', '-')} ${id}`
+  const path = join(settings.dataDir, 'mail', `${name}.eml`)
   await writeFile(path, content, { flush: true })
   return path
 }

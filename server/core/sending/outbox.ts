@@ -31,12 +31,14 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
     const { createTime, ...mail }: WaitingMail = JSON.parse(await readFile(join(folder, name), 'utf8'))
     try {
       await transport.sendMail({ from, ...mail })
+      app.mailTroubles.delete(name.replace(/\.json$/, ''))
     } catch (err) {
       // A server that still answers has broken off at this mail. One that is away fails here, and every mail waits.
       if (!isRefused(err as NodemailerError)) await transport.verify()
       const age = unixNow() - createTime
       // Each pause is as long as the mail is old.
       nextTurns.set(name, unixNow() + Math.max(minute, age))
+      app.mailTroubles.set(name.replace(/\.json$/, ''), (err as Error).message)
       app.log.error({ err }, 'The mail server doesn’t take a mail')
       if (age < patience) return
       app.log.error(`It is given up, and lies in ${await fileMail(app, mail)}`)
@@ -60,11 +62,11 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
   const startRound = () => void (round = round.then(sendDue))
   everyMinute(app, 'Sending mails', startRound)
 
-  return async mail => {
-    const name = `${Date.now()} ${randomUUID()}.json`
+  return async (mail, key) => {
+    const name = `${key ?? `${Date.now()} ${randomUUID()}`}.json`
     const waiting: WaitingMail = {
       ...mail,
-      messageId: `<${randomUUID()}@${from.split('@')[1]}>`,
+      messageId: `<${key ?? randomUUID()}@${from.split('@')[1]}>`,
       createTime: unixNow(),
     }
     const part = join(folder, `${name}.part`)

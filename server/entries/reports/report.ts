@@ -64,7 +64,13 @@ export type Paper = {
   page?: Partial<PdfPage>
 } & ({ parts: Pieces<PdfPart> } | { head: string[]; widths: string[]; rows: Pieces<TableCell[]> })
 
-interface ReportType {
+/** As they travel; empty from the beginning, and up to now. */
+export interface AskedSpan {
+  fromDate: string
+  toDate: string
+}
+
+interface ReportType<Asked> {
   /** Its name in requests and schedules. */
   type: string
   /** What people call it. */
@@ -75,14 +81,19 @@ interface ReportType {
   accessedType: Module
   /** The schema of what can be asked of it. */
   asked: { type: string; required: string[]; properties: Record<string, object> }
+  /** What is asked for when it comes by itself, on its day. Without this it is only made when somebody wants it. */
+  onDays?(asked: Asked, days: AskedSpan): object
 }
 
-export interface TableReport<Asked> extends ReportType {
+export interface TableReport<Asked> extends ReportType<Asked> {
   table(reader: Reader, asked: Asked): Table | Promise<Table>
 }
 
-export interface PaperReport<Asked> extends ReportType {
+export interface PaperReport<Asked> extends ReportType<Asked> {
   paper(reader: Reader, asked: Asked & PdfRequest): Paper | Promise<Paper>
 }
+
+/** Most name the days in this way. */
+export const betweenDays = <Asked>(asked: Asked, days: AskedSpan): Asked => ({ ...asked, ...days })
 
 export type Report = TableReport<never> | PaperReport<never>

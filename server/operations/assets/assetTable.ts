@@ -66,6 +66,7 @@ export const assetExport: TableReport<AssetExportRequest> = {
     { reportFields: { type: 'array', items: { enum: assetExportFields }, minItems: 1, maxItems: 20 } },
     assetFilters,
   ),
+  onDays: asked => ({ ...asked, reportFields: asked.reportFields ?? [...assetExportFields] }),
   table({ server, session, texts, timezone }, { reportFields, ...filters }) {
     const { db } = server
     const label = choiceTexts(texts)

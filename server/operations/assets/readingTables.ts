@@ -6,7 +6,7 @@ import { namesOf, type Names } from '../../core/house/names.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text, textOrNull, time } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
-import { tableOf, type Column, type Reader, type TableReport } from '../../entries/reports/report.ts'
+import { betweenDays, tableOf, type Column, type Reader, type TableReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { requirePeriod } from '../days.ts'
 import { choiceTexts } from './configuration.ts'
@@ -99,6 +99,7 @@ export const readingsOfAll: TableReport<ReadingsExportRequest> = {
   group: 'asset',
   accessedType: 'asset',
   asked: record({ duration: text(40) }, { ...assetFilters, fromDate: textOrNull(10), toDate: textOrNull(10) }),
+  onDays: betweenDays,
   async table(reader, asked) {
     const { server, session, texts, timezone } = reader
     const { t } = texts

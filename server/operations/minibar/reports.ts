@@ -7,7 +7,7 @@ import { requireQuorl } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { printed } from '../../entries/reports/makeFile.ts'
-import { tableOf, type Reader, type Table, type TableReport } from '../../entries/reports/report.ts'
+import { betweenDays, tableOf, type Reader, type Table, type TableReport } from '../../entries/reports/report.ts'
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { askedPeriod, requirePeriod, type AskedPeriod } from '../days.ts'
 import { findUnit, type UnitRow } from '../rows.ts'
@@ -93,7 +93,7 @@ function sales(reader: Reader, asked: Asked): Table {
   )
 }
 
-const ofMinibars = { group: 'housekeeping', accessedType: 'minibar', asked } as const
+const ofMinibars = { group: 'housekeeping', accessedType: 'minibar', asked, onDays: betweenDays } as const
 
 const reports: [path: string, report: TableReport<Asked>][] = [
   [

@@ -4,7 +4,7 @@ import type { Condition, Flavour } from '../../../api/works/rooms.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
-import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
+import { betweenDays, tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { askedPeriod, requireDays, type AskedPeriod } from '../days.ts'
 import { flavour, requireWorks } from '../openWork.ts'
 import { minutesOf, worksBetween, type ReportedWork } from './doneWork.ts'
@@ -28,6 +28,7 @@ export const workExport: TableReport<Asked> = {
   group: 'housekeeping',
   accessedType: 'housekeeping',
   asked: record({ selectedQuorl: id, ...askedPeriod }, { group: text(100), basicSettingsType: flavour }),
+  onDays: betweenDays,
   table(reader, { selectedQuorl, fromDate, toDate, group, basicSettingsType }) {
     const { texts, timezone } = reader
     const { db } = reader.server

@@ -99,6 +99,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
   group: 'task',
   accessedType: 'tasks',
   asked: record({ subject: askedDays.subject }, { ...askedDays, withRepeats: boolean, allFromTemplate: boolean }),
+  onDays: (asked, { fromDate, toDate }) => ({ ...asked, minDate: fromDate, maxDate: toDate }),
   table(reader, asked) {
     const { db } = reader.server
     const { texts } = reader

@@ -100,6 +100,7 @@ export const completionPdf: PaperReport<Pick<CompletionPdfRequest, 'filters'>> =
       },
     ),
   }),
+  onDays: ({ filters }, { fromDate, toDate }) => ({ filters: { ...filters, minDate: fromDate, maxDate: toDate } }),
   async paper(reader, { filters }) {
     const { day, answer } = await statisticOf(reader, { ...filters, subject: filters })
     const title = filters.itemTitle || day.title

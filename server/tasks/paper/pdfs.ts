@@ -53,6 +53,8 @@ export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omi
   group: 'task',
   accessedType: 'tasks',
   asked: record({ taskID: id }, { dayID: idOrNothing }),
+  // As it stands then.
+  onDays: asked => asked,
   async paper(reader, { taskID, dayID, pdfOption }) {
     const event = taskDetail(reader.server.db, reader.session.userID, openTask(reader, { taskID, dayID }))
     const words = wordsFor(reader, [event])

@@ -1,0 +1,91 @@
+import type { Answer, Id } from './common.ts'
+
+export const repeatBases = ['daily', 'weekly', 'monthly', 'yearly'] as const
+export type RepeatBasis = (typeof repeatBases)[number]
+
+/** When a report is made, as it travels. */
+export interface ReportTime {
+  timeZone: string
+  isRepeat: 'Y' | 'N'
+  /** Kept as chosen, also where nothing repeats. */
+  repeatBasis?: RepeatBasis | ''
+  /** Every n-th day, week, month or year. */
+  step?: number
+  /** "YYYY-MM-DD", where it repeats. */
+  reportStartDate?: string
+  /** "YYYY-MM-DD HH:mm:00" once, "0000-MM-DD HH:mm:00" yearly, else "0000-00-00 HH:mm:00". */
+  reportDateTime: string
+  /** Weekly "1000100" for Monday and Friday; in a month the weekday, Monday being "1", or nothing for a fixed day. */
+  repeatDay?: string
+  /** The day of the month, or which of its weekdays: "5" is the last. */
+  repeatDate?: string
+}
+
+/** What a report is about: all that a request for the same file holds. */
+export interface ReportMeta {
+  filters?: Record<string, unknown> & {
+    /** The name of the period that each report covers, counted from its day; "custom" has two days of its own. */
+    duration?: string | null
+    fromDate?: string | null
+    toDate?: string | null
+    reportColumns?: Id[]
+  }
+  reportFields?: string[]
+  reportFilterDetails?: { key: string; operator?: string; value?: unknown; valueTo?: unknown }[]
+}
+
+export type ReportOutput = 'email' | 'article' | 'analytics'
+
+/** POST report/saveReportSchedule */
+export interface ReportScheduleForm extends ReportTime {
+  /** Only for one that there is already. */
+  reportSchedulerID?: Id
+  reportName: string
+  reportType: string
+  /** Empty for the running hotel, or the one that it has already. */
+  quorlID: Id | ''
+  outputAs: ReportOutput
+  recipientEmails: string[] | null
+  /** The article that gets it. */
+  outputObjectID?: Id
+  meta?: ReportMeta
+}
+
+export interface ReportSchedule extends Omit<ReportScheduleForm, 'reportSchedulerID' | 'recipientEmails'> {
+  ID: Id
+  createrID: Id
+  createTime: number
+  /** With ";" between them. */
+  recipientEmails: string
+  reportStatus: 'active' | 'paused'
+  /** Why the hotel itself has paused it. */
+  pauseReason?: string
+  /** Unix seconds; none when it is over or paused. */
+  nextTime?: number
+}
+
+export interface ReportScheduleAnswer extends Answer {
+  reportSchedule: ReportSchedule
+}
+
+/** A report that was made, or couldn't be. */
+export interface ReportRun {
+  ID: Id
+  schedulerID: Id
+  reportName: string
+  reportType: string
+  /** "YYYY-MM-DD HH:mm:ss", by the clocks of its schedule. */
+  reportDateTime: string
+  /** Where its file lies; none before it is made. */
+  filePath?: string
+  fileTitle?: string
+  /** Why there is none, or why it didn't arrive. */
+  failure?: string
+}
+
+export interface ReportTypeInfo {
+  caption: string
+  moduleGroup: string
+  /** The module whose right "report" opens it. */
+  accessedType: string
+}

@@ -1,0 +1,144 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { ReportRun, ReportTime } from '../../../api/reports.ts'
+import type { FastifyInstance } from 'fastify'
+import { createReadStream } from 'node:fs'
+import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { dateOf, localTime, readDay, type Day } from '../../core/time/localTime.ts'
+import { savedAs } from '../../entries/files/download.ts'
+import { mailKey } from './deliver.ts'
+import { mayReport } from './reportTypes.ts'
+import { reportFile, type RunRow } from './runs.ts'
+import { openSchedule } from './schedules.ts'
+
+type Row = RunRow & { reportName: string; reportType: string; timetable: string; quorlID: number; createrID: number }
+
+const rows = `
+  SELECT reportRuns.*, reportName, reportType, reportSchedules.time AS timetable, quorlID, createrID
+  FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID`
+
+const twoDigits = (number: number) => String(number).padStart(2, '0')
+
+/** By the clocks of its schedule. */
+function momentText(day: Day, seconds: number): string {
+  const { year, month, dayOfMonth } = dateOf(day)
+  const clock = [seconds / 3600, (seconds / 60) % 60, seconds % 60].map(Math.floor).map(twoDigits)
+  return `${year}-${twoDigits(month)}-${twoDigits(dayOfMonth)} ${clock.join(':')}`
+}
+
+function recordOf({ mailTroubles }: FastifyInstance, row: Row): ReportRun {
+  const { ID, scheduleID, reportName, reportType, time, timetable, fileTitle, failure } = row
+  const { day, seconds } = localTime(time, (JSON.parse(timetable) as ReportTime).timeZone)
+  const trouble = failure ?? mailTroubles.get(mailKey(row))
+  return {
+    ID,
+    schedulerID: scheduleID,
+    reportName,
+    reportType,
+    reportDateTime: momentText(day, seconds),
+    ...(fileTitle && { fileTitle, filePath: `report/file/${ID}` }),
+    ...(trouble && { failure: trouble }),
+  }
+}
+
+/** Whoever had it made, and those who may have such reports made themselves. */
+const isOpen = (asker: Asker, { createrID, reportType, quorlID }: Row) =>
+  createrID === sessionOf(asker).userID || mayReport(asker, reportType, quorlID)
+
+interface QueueRequest {
+  listType: 'notification' | 'queue' | 'analytics'
+  quorlID?: Id | null
+  reportSchedulerID?: Id | null
+  limit?: string | null
+  reportDateFrom?: string | null
+  reportDateTo?: string | null
+}
+
+interface Repository {
+  scheduleQueue: ReportRun[]
+  scheduleReports: Record<string, { reportName: string; fileTitle: string }>
+}
+
+const mostRuns = 1000
+
+/** What was made, and what went wrong. */
+export function reportQueue(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: QueueRequest }>(
+    '/report/reportQueueList',
+    {
+      schema: {
+        body: record(
+          { listType: { enum: ['notification', 'queue', 'analytics'] } },
+          {
+            quorlID: idOrNothing,
+            reportSchedulerID: idOrNothing,
+            limit: textOrNull(5),
+            reportDateFrom: textOrNull(10),
+            reportDateTo: textOrNull(10),
+          },
+        ),
+      },
+    },
+    (request): Answer & { reportQueueList: ReportRun[] | Repository } => {
+      const { listType, reportSchedulerID, limit, reportDateFrom, reportDateTo } = request.body
+      const { userID } = sessionOf(request)
+      const told = (all: Row[]) => all.map(row => recordOf(app, row))
+      if (listType === 'notification') {
+        const own = db.all<Row>(
+          `${rows} WHERE createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT 100`,
+          userID,
+        )
+        return { success: true, reportQueueList: told(own) }
+      }
+      if (listType === 'queue') {
+        const { ID } = openSchedule(request, reportSchedulerID || 0)
+        const last = db.all<Row>(
+          `${rows} WHERE scheduleID = ? ORDER BY reportRuns.time DESC LIMIT ?`,
+          ID,
+          Math.min(Number(limit) || 5, mostRuns),
+        )
+        return { success: true, reportQueueList: told(last) }
+      }
+      const quorlID = requireQuorl(request, Number(request.body.quorlID) || namedQuorl(request))
+      const documents = db
+        .all<Row>(
+          `${rows} WHERE quorlID = ?1 AND outputAs = 'analytics' AND state = 'done'
+             AND (?2 = 0 OR scheduleID = ?2) AND day BETWEEN ?3 AND ?4
+           ORDER BY reportRuns.time DESC LIMIT ${mostRuns}`,
+          quorlID,
+          Number(reportSchedulerID) || 0,
+          readDay(reportDateFrom) ?? 0,
+          readDay(reportDateTo) ?? Number.MAX_SAFE_INTEGER,
+        )
+        .filter(row => isOpen(request, row))
+      return {
+        success: true,
+        reportQueueList: {
+          scheduleQueue: told(documents),
+          scheduleReports: Object.fromEntries(
+            documents.map(({ scheduleID, reportName, fileTitle }) => [
+              scheduleID,
+              { reportName, fileTitle: fileTitle ?? '' },
+            ]),
+          ),
+        },
+      }
+    },
+  )
+
+  app.get<{ Params: { ID: Id }; Querystring: { title?: string } }>(
+    '/report/file/:ID',
+    { compress: false, schema: { params: record({ ID: id }), querystring: record({}, { title: text(1000) }) } },
+    (request, reply) => {
+      const row = db.get<Row>(`${rows} WHERE reportRuns.ID = ?`, Number(request.params.ID))
+      if (!row?.fileTitle || !isOpen(request, row)) throw new Refusal(404, 'There is no such report')
+      return reply
+        .header('content-disposition', savedAs(request.query.title || row.fileTitle))
+        .type('application/octet-stream')
+        .send(createReadStream(reportFile(app, row)))
+    },
+  )
+}

@@ -1,0 +1,49 @@
+import type { Answer } from '../../../api/common.ts'
+import type { ReportTypeInfo } from '../../../api/reports.ts'
+import type { FastifyInstance } from 'fastify'
+import { hasRight } from '../../core/house/rights.ts'
+import { sessionOf, type Asker } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { textsFor } from '../../core/texts.ts'
+import type { Report } from '../../entries/reports/report.ts'
+
+/** Only files that know their days come by themselves. */
+export function reportOf({ reports }: FastifyInstance, type: string): Report {
+  const report = reports.get(type)
+  if (!report?.onDays) throw new Refusal(400, 'There is no such report')
+  return report
+}
+
+/** Whether somebody may have reports of this type made in a hotel. */
+export const mayReport = (asker: Asker, type: string, quorlID: number): boolean =>
+  hasRight(
+    asker.server.db,
+    sessionOf(asker).userID,
+    quorlID,
+    asker.server.reports.get(type)?.accessedType ?? '',
+    'report',
+  )
+
+/** Lists name the types of an area by one word. */
+const words: Record<string, string> = { guestRequests: 'guestRequest' }
+
+export function typesOfWord({ reports }: FastifyInstance, word: string): string[] {
+  const area = words[word] ?? word
+  return reports.has(word) ? [word] : [`${area}Export`, `${area}PDF`]
+}
+
+export function reportTypes(app: FastifyInstance) {
+  app.post('/report/reportTypesList', (request): Answer & { reportTypesList: Record<string, ReportTypeInfo> } => {
+    const texts = textsFor(app.db, sessionOf(request).userID)
+    const types = [...app.reports.values()].filter(({ onDays }) => onDays)
+    return {
+      success: true,
+      reportTypesList: Object.fromEntries(
+        types.map(({ type, caption, group, accessedType }) => [
+          type,
+          { caption: caption(texts), moduleGroup: group, accessedType },
+        ]),
+      ),
+    }
+  })
+}

@@ -1,0 +1,99 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { ReportRun, ReportScheduleForm } from '../../../api/reports.ts'
+import { day } from '../../core/time/time.ts'
+import { openHotel } from '../../testing/fixture.ts'
+import { makeReports, writeDueRuns } from './runs.ts'
+
+const [ann, ben, cem] = [1, 2, 3]
+const monday = Date.UTC(2026, 11, 21, 12) / 1000
+
+/** Ann has the ideas of last week sent to her every morning at half past six. */
+async function openReports() {
+  vi.useFakeTimers({ now: monday * 1000, toFake: ['Date'] })
+  const hotel = await openHotel()
+  const { app, dataDir, enter, post } = hotel
+  const call = async (userID: number, path: string, body: object) =>
+    (await post(`/${path}`, body, enter(userID))).json()
+  const form: ReportScheduleForm = {
+    reportName: 'Ideas of the week',
+    reportType: 'ideasExport',
+    quorlID: 1,
+    timeZone: 'Europe/London',
+    isRepeat: 'Y',
+    repeatBasis: 'daily',
+    reportStartDate: '2026-12-21',
+    reportDateTime: '0000-00-00 06:30:00',
+    outputAs: 'email',
+    recipientEmails: ['ann@hotel.example'],
+    meta: { reportFields: ['title'], filters: { filter: '/all', duration: 'lastWeek' } },
+  }
+  return {
+    ...hotel,
+    form,
+    call,
+    save: (userID: number, changes: Partial<ReportScheduleForm> = {}) =>
+      call(userID, 'report/saveReportSchedule', { ...form, ...changes }),
+    /** What the clock brings by then. */
+    async pass(days: number) {
+      vi.setSystemTime((monday + days * day) * 1000)
+      writeDueRuns(app.db)
+      await makeReports(app)
+    },
+    runs: async (schedulerID: number): Promise<ReportRun[]> =>
+      (
+        await call(ann, 'report/reportQueueList', {
+          listType: 'queue',
+          reportSchedulerID: schedulerID,
+          limit: '100',
+        })
+      ).reportQueueList,
+    mails: () => readdirSync(join(dataDir, 'mail')).map(name => readFileSync(join(dataDir, 'mail', name), 'utf8')),
+  }
+}
+
+test('a report is made on its day, sent once, and made up for after the server was away', async () => {
+  const { app, save, pass, runs, mails, get, enter } = await openReports()
+  const { reportSchedule } = await save(ann)
+  await pass(0)
+  expect(await runs(reportSchedule.ID)).toEqual([])
+
+  await pass(1)
+  const [run] = await runs(reportSchedule.ID)
+  expect(run).toMatchObject({ reportDateTime: '2026-12-22 06:30:00', fileTitle: 'Ideas of the week.xlsx' })
+  expect(mails()).toHaveLength(1)
+  expect(mails()[0]).toContain('Ideas of the week.xlsx')
+  expect((await get(`/${run!.filePath}`, enter(ann))).rawPayload.subarray(0, 2).toString()).toBe('PK')
+  expect((await get(`/${run!.filePath}`, enter(ben))).statusCode).toBe(404)
+
+  // Killed before it was noted that the mail had been handed over.
+  app.db.run("UPDATE reportRuns SET state = 'made'")
+  await pass(1)
+  expect(mails()).toHaveLength(1)
+
+  await pass(41)
+  expect(await runs(reportSchedule.ID)).toHaveLength(31)
+})
+
+test('who has left or lost the right pauses the schedule, and it says why', async () => {
+  const { app, save, pass, runs, call } = await openReports()
+  const { reportSchedule } = await save(ann)
+  app.db.run('DELETE FROM groupMembers WHERE userID = ?', ann)
+  await pass(1)
+  expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/no longer has the right/)
+  const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })
+  expect(reportScheduler).toMatchObject({ reportStatus: 'paused', pauseReason: expect.stringMatching(/right/) })
+})
+
+test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
+  ['nobody without the right', ben, {}, /right/],
+  ['nobody from another hotel', cem, {}, /quorl/],
+  ['not without an address', ann, { recipientEmails: ['ann'] }, /e-mail/],
+  ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
+  ['not about nothing', ann, { meta: {} }, /about/],
+  ['not what is only made by hand', ann, { reportType: 'appointmentPDF' }, /right|report/],
+])('%s', async ([, userID, changes, reason]) => {
+  const { save } = await openReports()
+  expect((await save(userID, changes)).error).toMatch(reason)
+})

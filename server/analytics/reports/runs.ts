@@ -1,0 +1,128 @@
+import type { PdfRequest } from '../../../api/pdf.ts'
+import type { ReportMeta, ReportTime } from '../../../api/reports.ts'
+import type { FastifyInstance } from 'fastify'
+import { rename, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { ownSession } from '../../core/accounts/sessions.ts'
+import type { Database } from '../../core/data/database.ts'
+import { visibleQuorls } from '../../core/house/directory.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import type { Day } from '../../core/time/localTime.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { makePaper, makeSheet } from '../../entries/reports/makeFile.ts'
+import { readerOf, type PaperReport, type Reader, type TableReport } from '../../entries/reports/report.ts'
+import { askedOn } from './asked.ts'
+import { deliver } from './deliver.ts'
+import { mayReport, reportOf } from './reportTypes.ts'
+import { scheduleRow, type ScheduleRow } from './schedules.ts'
+import { nextReport } from './timetable.ts'
+
+export interface RunRow {
+  ID: number
+  scheduleID: number
+  /** On which it was due. */
+  day: Day
+  time: number
+  state: 'due' | 'made' | 'done' | 'failed'
+  fileTitle: string | null
+  quorlIDs: string
+  failure: string | null
+}
+
+/** A server that was away for long makes up for the latest of each schedule. */
+const mostMissed = 30
+
+/** Writes down each report whose time has come, so that it is made whatever happens next. */
+export function writeDueRuns(db: Database, now = unixNow()) {
+  const due = db.all<ScheduleRow>("SELECT * FROM reportSchedules WHERE reportStatus = 'active' AND nextTime <= ?", now)
+  for (const { ID, time, nextDay, nextTime } of due) {
+    const missed: { day: Day; time: number }[] = []
+    let next: { day: Day; time: number } | undefined = { day: nextDay!, time: nextTime! }
+    while (next && next.time <= now) {
+      missed.push(next)
+      next = nextReport(JSON.parse(time) as ReportTime, next.day + 1)
+    }
+    db.transaction(() => {
+      for (const { day, time } of missed.slice(-mostMissed)) {
+        db.run('INSERT OR IGNORE INTO reportRuns (scheduleID, day, time) VALUES (?, ?, ?)', ID, day, time)
+      }
+      db.update('reportSchedules', ID, { nextDay: next?.day ?? null, nextTime: next?.time ?? null })
+    })
+  }
+}
+
+/** She has left, or may no longer see what it is about. */
+class NotHers extends Error {}
+
+function readerFor(app: FastifyInstance, { createrID, quorlID, reportType }: ScheduleRow): Reader {
+  const asker = { server: app, session: ownSession(app.db, createrID) }
+  const { t } = readerOf(asker, quorlID).texts
+  if (!visibleQuorls(app.db, asker.session).open.includes(quorlID)) {
+    throw new NotHers(t('Whoever made this report no longer works in this hotel.', 'report'))
+  }
+  if (!mayReport(asker, reportType, quorlID)) {
+    throw new NotHers(t('Whoever made this report no longer has the right to do so.', 'report'))
+  }
+  return readerOf(asker, quorlID)
+}
+
+export const reportFile = ({ settings }: FastifyInstance, { ID }: Pick<RunRow, 'ID'>) =>
+  join(settings.dataDir, 'reports', String(ID))
+
+async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
+  const reader = readerFor(app, schedule)
+  const meta = JSON.parse(schedule.meta) as ReportMeta
+  const report = reportOf(app, schedule.reportType)
+  const asked = askedOn(app, schedule.reportType, meta, run.day) as object
+  let file: Buffer
+  let ending = 'xlsx'
+  if ('paper' in report) {
+    const page: PdfRequest = { pdfOption: {}, ...asked }
+    const paper = await (report as unknown as PaperReport<object>).paper(reader, page)
+    file = await makePaper(paper, reader, page)
+    ending = 'pdf'
+  } else file = await makeSheet(await (report as unknown as TableReport<object>).table(reader, asked), reader)
+
+  const path = reportFile(app, run)
+  await writeFile(`${path}.part`, file, { flush: true })
+  await rename(`${path}.part`, path)
+  app.db.update('reportRuns', run.ID, { state: 'made', fileTitle: `${schedule.reportName}.${ending}` })
+}
+
+async function finish(app: FastifyInstance, run: RunRow) {
+  const schedule = scheduleRow(app.db, run.scheduleID)
+  if (!schedule) return
+  const fail = (failure: string) => app.db.update('reportRuns', run.ID, { state: 'failed', failure })
+  try {
+    if (run.state === 'due') await make(app, run, schedule)
+    const made = app.db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', run.ID)
+    if (made) await deliver(app, made, schedule)
+  } catch (err) {
+    const isNotHers = err instanceof NotHers || (err instanceof Refusal && err.statusCode === 403)
+    if (!isNotHers && !(err instanceof Refusal)) app.log.error({ err, scheduleID: schedule.ID }, 'A report failed')
+    const reason = (err as Error).message
+    fail(reason)
+    if (isNotHers) app.db.update('reportSchedules', schedule.ID, { reportStatus: 'paused', pauseReason: reason })
+  }
+}
+
+/** So many are made at once: each takes its time in another thread. */
+const atOnce = 4
+
+/** Makes what is written down, the oldest first. */
+export async function makeReports(app: FastifyInstance, goesOn = () => true) {
+  const taken = new Set<number>()
+  async function makeNext() {
+    while (goesOn()) {
+      const run = app.db.get<RunRow>(
+        `SELECT * FROM reportRuns WHERE state IN ('due', 'made') AND ID NOT IN (SELECT value FROM json_each(?))
+         ORDER BY time, ID LIMIT 1`,
+        JSON.stringify([...taken]),
+      )
+      if (!run) return
+      taken.add(run.ID)
+      await finish(app, run)
+    }
+  }
+  await Promise.all(Array.from({ length: atOnce }, makeNext))
+}

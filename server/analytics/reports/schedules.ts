@@ -1,0 +1,282 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import { isEmailAddress } from '../../../api/emailAddress.ts'
+import {
+  repeatBases,
+  type ReportMeta,
+  type ReportSchedule,
+  type ReportScheduleAnswer,
+  type ReportScheduleForm,
+  type ReportTime,
+} from '../../../api/reports.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { localTime, type Day } from '../../core/time/localTime.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { openArticle } from '../../posts/handbook/openArticle.ts'
+import { askedOn } from './asked.ts'
+import { mayReport, reportOf, typesOfWord } from './reportTypes.ts'
+import { nextReport } from './timetable.ts'
+
+export interface ScheduleRow {
+  ID: number
+  quorlID: number
+  createrID: number
+  createTime: number
+  reportName: string
+  reportType: string
+  time: string
+  outputAs: ReportSchedule['outputAs']
+  recipientEmails: string
+  outputObjectID: number | null
+  meta: string
+  reportStatus: ReportSchedule['reportStatus']
+  pauseReason: string | null
+  nextDay: Day | null
+  nextTime: number | null
+}
+
+const recordOf = ({
+  time,
+  meta,
+  pauseReason,
+  outputObjectID,
+  nextDay: _,
+  nextTime,
+  ...row
+}: ScheduleRow): ReportSchedule => ({
+  ...row,
+  ...(JSON.parse(time) as ReportTime),
+  meta: JSON.parse(meta) as ReportMeta,
+  ...(outputObjectID && { outputObjectID }),
+  ...(pauseReason && { pauseReason }),
+  ...(nextTime && row.reportStatus === 'active' && { nextTime }),
+})
+
+export const scheduleRow = (db: Database, ID: Id) =>
+  db.get<ScheduleRow>('SELECT * FROM reportSchedules WHERE ID = ?', Number(ID))
+
+/** Whoever made it, and those who may have such reports made in its hotel. */
+export function openSchedule(asker: Asker, ID: Id): ScheduleRow {
+  const row = scheduleRow(asker.server.db, ID)
+  const { userID } = sessionOf(asker)
+  const isOpen = row && (row.createrID === userID || mayReport(asker, row.reportType, row.quorlID))
+  if (!isOpen) throw new Refusal(404, 'There is no such report')
+  requireQuorl(asker, row.quorlID)
+  return row
+}
+
+const mostRecipients = 50
+const pad = text(40)
+const filters = record({}, { duration: textOrNull(40), fromDate: textOrNull(10), toDate: textOrNull(10) })
+const form = record(
+  {
+    reportName: text(500, 1),
+    reportType: text(200, 1),
+    timeZone: text(100),
+    isRepeat: { enum: ['Y', 'N'] },
+    reportDateTime: text(19),
+    outputAs: { enum: ['email', 'article', 'analytics'] },
+  },
+  {
+    reportSchedulerID: idOrNothing,
+    quorlID: idOrNothing,
+    repeatBasis: { enum: [...repeatBases, '', null] },
+    step: { type: 'integer', minimum: 1, maximum: 1000 },
+    reportStartDate: pad,
+    repeatDay: pad,
+    repeatDate: pad,
+    recipientEmails: { type: 'array', items: text(320), maxItems: mostRecipients, nullable: true },
+    outputObjectID: idOrNothing,
+    meta: record({}, { filters, reportFields: { type: 'array', items: text(100), maxItems: 200 } }),
+  },
+)
+
+function isTimeZone(name: string): boolean {
+  try {
+    localTime(0, name)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** The first report from now on. */
+function comingReport(time: ReportTime) {
+  const now = unixNow()
+  const { day: today } = localTime(now, time.timeZone)
+  const next = nextReport(time, today)
+  return next && next.time <= now ? nextReport(time, next.day + 1) : next
+}
+
+/** What the form says, if it makes sense. */
+function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: ScheduleRow) {
+  const { server, body } = request
+  const { db } = server
+  const quorlID = requireQuorl(request, Number(body.quorlID) || former?.quorlID || namedQuorl(request))
+  if (!mayReport(request, body.reportType, quorlID)) throw new Refusal(403, 'You do not have the right to do this')
+
+  const time: ReportTime = {
+    timeZone: body.timeZone || timezoneOfQuorl(db, quorlID),
+    isRepeat: body.isRepeat,
+    repeatBasis: body.repeatBasis ?? '',
+    step: body.step ?? 1,
+    reportStartDate: body.reportStartDate,
+    reportDateTime: body.reportDateTime,
+    repeatDay: body.repeatDay,
+    repeatDate: body.repeatDate,
+  }
+  if (!isTimeZone(time.timeZone)) throw new Refusal(400, 'Please enter a valid date')
+  const next = comingReport(time)
+  const written = JSON.stringify(time)
+  // One that has been made keeps its day when only its name changes.
+  if (!next && written !== former?.time) throw new Refusal(400, 'There is no such day to come')
+
+  const recipientEmails =
+    body.outputAs === 'email' ? (body.recipientEmails ?? []).map(one => one.trim()).filter(Boolean) : []
+  if (body.outputAs === 'email' && !(recipientEmails.length && recipientEmails.every(isEmailAddress))) {
+    throw new Refusal(400, 'Please enter a valid e-mail address')
+  }
+  const outputObjectID = body.outputAs === 'article' ? openArticle(request, body.outputObjectID ?? 0).ID : null
+
+  const meta = body.meta ?? {}
+  const { asked } = reportOf(server, body.reportType)
+  if (!request.validateInput(askedOn(server, body.reportType, meta, localTime(unixNow(), time.timeZone).day), asked)) {
+    throw new Refusal(400, 'The report lacks what it is to be about')
+  }
+  return {
+    quorlID,
+    reportName: body.reportName.trim(),
+    reportType: body.reportType,
+    time: written,
+    outputAs: body.outputAs,
+    recipientEmails: recipientEmails.join(';'),
+    outputObjectID,
+    meta: JSON.stringify(meta),
+    nextDay: next?.day ?? null,
+    nextTime: next?.time ?? null,
+  }
+}
+
+const orders: Record<string, string> = {
+  nameAsc: 'reportName COLLATE NOCASE, ID',
+  nameDesc: 'reportName COLLATE NOCASE DESC, ID DESC',
+  createTimeAsc: 'createTime, ID',
+  createTimeDesc: 'createTime DESC, ID DESC',
+}
+const usualPage = 30
+
+interface ListRequest {
+  reportType?: string | null
+  quorlID?: Id | null
+  count?: number
+  outputAs?: string | null
+  reportName?: string | null
+  q?: string | null
+  sort?: string | null
+  first?: string | null
+}
+
+/** When which reports are made, and for whom. */
+export function reportSchedules(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: ReportScheduleForm }>(
+    '/report/saveReportSchedule',
+    { schema: { body: form } },
+    (request): ReportScheduleAnswer => {
+      const { reportSchedulerID } = request.body
+      const former = reportSchedulerID ? openSchedule(request, reportSchedulerID) : undefined
+      const row = rowOf(request, former)
+      if (former) db.update('reportSchedules', former.ID, row)
+      const ID =
+        former?.ID ??
+        db.insert('reportSchedules', { ...row, createrID: sessionOf(request).userID, createTime: unixNow() })
+      return { success: true, reportSchedule: recordOf(scheduleRow(db, ID)!) }
+    },
+  )
+
+  app.post<{ Body: { reportSchedulerID: Id } }>(
+    '/report/reportSchedulerDetail',
+    { schema: { body: record({ reportSchedulerID: id }) } },
+    (request): Answer & { reportScheduler: ReportSchedule } => ({
+      success: true,
+      reportScheduler: recordOf(openSchedule(request, request.body.reportSchedulerID)),
+    }),
+  )
+
+  app.post<{ Body: { reportSchedulerID: Id; status: 'active' | 'paused' } }>(
+    '/report/changeStatus',
+    { schema: { body: record({ reportSchedulerID: id, status: { enum: ['active', 'paused'] } }) } },
+    (request): Answer => {
+      const { reportSchedulerID, status } = request.body
+      const { ID, time } = openSchedule(request, reportSchedulerID)
+      // What fell into the pause isn't made up for.
+      const next = comingReport(JSON.parse(time) as ReportTime)
+      db.update('reportSchedules', ID, {
+        reportStatus: status,
+        pauseReason: null,
+        nextDay: next?.day ?? null,
+        nextTime: next?.time ?? null,
+      })
+      return { success: true }
+    },
+  )
+
+  app.post<{ Params: { ID: Id } }>(
+    '/report/deleteReport/:ID',
+    { schema: { params: record({ ID: id }) } },
+    (request): Answer => {
+      db.run('DELETE FROM reportSchedules WHERE ID = ?', openSchedule(request, request.params.ID).ID)
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: ListRequest }>(
+    '/report/reportSchedulerList',
+    {
+      schema: {
+        body: record(
+          {},
+          {
+            reportType: textOrNull(200),
+            quorlID: idOrNothing,
+            count: { type: 'integer', minimum: 1, maximum: 1000 },
+            outputAs: textOrNull(20),
+            reportName: textOrNull(500),
+            q: textOrNull(500),
+            sort: textOrNull(20),
+            first: textOrNull(20),
+          },
+        ),
+      },
+    },
+    (request): Answer & { reportSchedulerList: ReportSchedule[]; next?: string; showMore: boolean } => {
+      const { reportType, count = usualPage, outputAs, reportName, q, sort, first } = request.body
+      const quorlID = requireQuorl(request, Number(request.body.quorlID) || namedQuorl(request))
+      const { userID } = sessionOf(request)
+      const from = Number(first) || 0
+      const rows = db
+        .all<ScheduleRow>(
+          `SELECT * FROM reportSchedules
+           WHERE quorlID = ?1 AND (?2 IS NULL OR reportType IN (SELECT value FROM json_each(?2)))
+             AND (?3 IS NULL OR outputAs = ?3) AND instr(lower(reportName), lower(?4))
+           ORDER BY ${orders[sort ?? ''] ?? 'nextTime IS NULL, nextTime, ID'}`,
+          quorlID,
+          reportType ? JSON.stringify(typesOfWord(app, reportType)) : null,
+          outputAs || null,
+          reportName || q || '',
+        )
+        .filter(row => row.createrID === userID || mayReport(request, row.reportType, quorlID))
+      return {
+        success: true,
+        reportSchedulerList: rows.slice(from, from + count).map(recordOf),
+        next: String(from + count),
+        showMore: rows.length > from + count,
+      }
+    },
+  )
+}

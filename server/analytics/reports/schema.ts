@@ -1,0 +1,36 @@
+/** Files that are made by themselves, and those that have been made. */
+export const reportsTables = `
+  CREATE TABLE reportSchedules (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    createrID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    createTime INTEGER NOT NULL,
+    reportName TEXT NOT NULL,
+    reportType TEXT NOT NULL,
+    time TEXT NOT NULL, -- JSON: on which days, and when, as people chose it
+    outputAs TEXT NOT NULL CHECK (outputAs IN ('email', 'article', 'analytics')),
+    recipientEmails TEXT NOT NULL DEFAULT '',
+    outputObjectID INTEGER,
+    meta TEXT NOT NULL, -- JSON
+    reportStatus TEXT NOT NULL DEFAULT 'active' CHECK (reportStatus IN ('active', 'paused')),
+    pauseReason TEXT,
+    nextDay INTEGER, -- none when it is over
+    nextTime INTEGER
+  ) STRICT;
+  CREATE INDEX schedulesToCome ON reportSchedules (nextTime) WHERE reportStatus = 'active';
+  CREATE INDEX schedulesOfQuorl ON reportSchedules (quorlID);
+
+  -- Written down before anything is made: whatever stops the server, each is made once.
+  CREATE TABLE reportRuns (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    scheduleID INTEGER NOT NULL REFERENCES reportSchedules ON DELETE CASCADE,
+    day INTEGER NOT NULL, -- on which it was due, since 1970
+    time INTEGER NOT NULL,
+    state TEXT NOT NULL DEFAULT 'due' CHECK (state IN ('due', 'made', 'sent', 'done', 'failed')),
+    fileTitle TEXT,
+    quorlIDs TEXT NOT NULL DEFAULT '[]', -- JSON: the hotels that it tells of
+    failure TEXT,
+    UNIQUE (scheduleID, day)
+  ) STRICT;
+  CREATE INDEX unfinishedRuns ON reportRuns (state) WHERE state IN ('due', 'made', 'sent');
+`
