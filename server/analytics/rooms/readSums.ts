@@ -3,7 +3,8 @@ import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Span } from '../figure.ts'
 import { countDay, roomCounts } from './countDay.ts'
-import { sums } from './schema.ts'
+import type { Kind } from './jobs.ts'
+import { reasons, sums } from './schema.ts'
 
 /** By hotel or by person, what each column comes to. Labels have columns of their own. */
 export type ColumnSums = Map<number, Record<string, number | null>>
@@ -14,6 +15,16 @@ export const columnOfLabel = (labelID: number) => `label${labelID}`
 const groups = [...Map.groupBy(sums, name => /^(clean|inspect|accuracy)/.exec(name)?.[0]).values()]
 
 const added = (columns: readonly string[]) => columns.map(name => `sum(${name}) AS ${name}`).join()
+
+/** Today, and what has only just become yesterday: they are counted as they stand. */
+const runningDays = (db: Database, quorlIDs: number[], { first, last }: Span) =>
+  db.all<{ quorlID: number; day: Day }>(
+    `SELECT quorlID, day FROM quorlDays
+     WHERE quorlID IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ? AND checkins IS NULL AND rooms IS NULL`,
+    JSON.stringify(quorlIDs),
+    first,
+    last,
+  )
 
 /** What the days came to in these hotels, or for the people of one. */
 export async function readSums(
@@ -61,12 +72,7 @@ export async function readSums(
     for (const { ID, labelID, credits } of rows) add(ID, { [columnOfLabel(labelID)]: credits })
   }
 
-  // Today, and what has only just become yesterday, is counted as it stands.
-  const running = db.all<{ quorlID: number; day: Day }>(
-    `SELECT quorlID, day FROM quorlDays WHERE ${where} AND checkins IS NULL AND rooms IS NULL`,
-    ...asked,
-  )
-  for (const { quorlID, day } of running) {
+  for (const { quorlID, day } of runningDays(db, quorlIDs, { first, last })) {
     const { rooms, people, labels } = countDay(db, quorlID, day)
     if (by === 'quorlID') add(quorlID, rooms)
     for (const [userID, own] of people) if ((by === 'quorlID') === (userID === 0)) add(userID || quorlID, own)
@@ -77,4 +83,21 @@ export async function readSums(
     await setImmediate()
   }
   return all
+}
+
+/** How long people were at it on each day of a hotel. */
+export function secondsByDay(db: Database, kind: Kind, quorlID: number, { first, last }: Span) {
+  const columns = reasons.map(reason => `${kind}Seconds${reason}` as const)
+  const days = db.all<{ day: Day; seconds: number }>(
+    `SELECT day, ${columns.join(' + ')} AS seconds FROM workSums
+     WHERE quorlID = ? AND userID = 0 AND day BETWEEN ? AND ? ORDER BY day`,
+    quorlID,
+    first,
+    last,
+  )
+  const running = runningDays(db, [quorlID], { first, last }).map(({ day }) => {
+    const own = countDay(db, quorlID, day).people.get(0)!
+    return { day, seconds: columns.reduce((sum, name) => sum + own[name], 0) }
+  })
+  return [...days, ...running]
 }

@@ -32,7 +32,7 @@ export const sums = [
 ] as const
 export type WorkSum = (typeof sums)[number]
 
-const columns = sums.map(name => `${name} ${name.startsWith('credits') ? 'REAL' : 'INTEGER'} NOT NULL`)
+const columns = sums.map(name => `${name} ${name.startsWith('credits') ? 'REAL' : 'INTEGER'} NOT NULL DEFAULT 0`)
 
 export const sumsOfRooms = `
   -- Counted for the days of quorlDays that are over.

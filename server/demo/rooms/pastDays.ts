@@ -13,7 +13,11 @@ type Counts = Record<'Checkout' | 'Stay' | 'Previous', number>
 /** In the order in which they are urgent. */
 const kindsOfRoom = ['Previous', 'Checkout', 'Stay'] as const
 
-const nothing = Object.fromEntries(sums.map(name => [name, 0])) as Sums
+const noughts = (names: RegExp) =>
+  Object.fromEntries(sums.filter(name => names.test(name)).map(name => [name, 0])) as Sums
+const nothing = noughts(/./)
+/** What the others are is nought anyway, and there are many such rows. */
+const [noCleaning, noInspection] = [noughts(/^(clean|turn|credits)/), noughts(/^(inspect|accuracy|credits)/)]
 
 /** How many of the rooms are slept in, and how many of their guests leave the next morning, from Monday on. */
 const slept = [0.78, 0.88, 0.93, 0.92, 0.82, 0.9, 0.72]
@@ -87,7 +91,7 @@ function addPast(db: Database, house: House, first: Day, last: Day) {
 
     const people = workDay(house, day, isBad, toClean, random)
     const total = { ...nothing }
-    for (const own of people.values()) for (const name of sums) total[name] += own[name]
+    for (const own of people.values()) for (const name in own) total[name as WorkSum] += own[name as WorkSum]
     undone = checkouts + undone - total.cleanDoneCheckout - total.cleanDonePrevious
     const cleaned = countOf(total, 'cleanDone')
     const inspected = countOf(total, 'inspectDone')
@@ -116,7 +120,8 @@ function addPast(db: Database, house: House, first: Day, last: Day) {
     }
   }
   insertAll(db, 'quorlDays', quorlDays)
-  insertAll(db, 'workSums', workSums)
+  // One person after the other, as they lie.
+  for (const rows of Map.groupBy(workSums, ({ userID }) => userID!).values()) insertAll(db, 'workSums', rows)
   insertAll(db, 'labelSums', labelSums)
 }
 
@@ -169,7 +174,7 @@ function workDay({ cleaners, inspectors, pace }: House, day: Day, isBad: boolean
 }
 
 function cleanDay(had: Counts, { random, pace, isBad }: Circumstances): Sums {
-  const own = { ...nothing, cleanHolders: 1, cleanWorkers: 1 }
+  const own = { ...noCleaning, cleanHolders: 1, cleanWorkers: 1 }
   own.cleanLeftAlone = some(random, had.Stay, 4)
   for (const kind of kindsOfRoom) {
     const possible = had[kind] - (kind === 'Stay' ? own.cleanLeftAlone : 0)
@@ -198,7 +203,7 @@ function cleanDay(had: Counts, { random, pace, isBad }: Circumstances): Sums {
 }
 
 function inspectDay(had: Counts, cleaned: Counts, { random, pace, isBad }: Circumstances): Sums {
-  const own = { ...nothing, inspectHolders: 1, inspectWorkers: 1 }
+  const own = { ...noInspection, inspectHolders: 1, inspectWorkers: 1 }
   for (const kind of kindsOfRoom) {
     const done = cleaned[kind] - some(random, cleaned[kind], isBad ? 25 : 8)
     own.inspectToDo += had[kind]

@@ -1,0 +1,81 @@
+import { hasValue, type Answer, type Id } from '../../../api/common.ts'
+import type { RoomCounts, WorkCounts } from '../../../api/figures/rooms.ts'
+import type { FastifyInstance } from 'fastify'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { namedQuorl } from '../../core/requests/access.ts'
+import { id, idOrNothing, record, text, time } from '../../core/requests/schemas.ts'
+import { localTime } from '../../core/time/localTime.ts'
+import { hour } from '../../core/time/time.ts'
+import { basicSettingsOf } from '../../operations/module.ts'
+import { planDay, todayIn } from '../../operations/planning/planDay.ts'
+import { requireRooms } from './overseen.ts'
+
+interface WorksAsked {
+  routineType: string
+  /** Unix seconds of its midnight. */
+  day: number
+  userID?: Id | null
+  quorlID: Id
+}
+
+/** How far works and rooms are. */
+export function progress(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: WorksAsked }>(
+    '/housekeeping/work/statistics',
+    { schema: { body: record({ routineType: text(100, 1), day: time, quorlID: id }, { userID: idOrNothing }) } },
+    (request): Answer & { result: WorkCounts[] } => {
+      const { routineType, userID } = request.body
+      const { quorlID, flavours } = requireRooms(request, request.body.quorlID)
+      // By noon it is the same day in hotels of other time zones.
+      const { day } = localTime(request.body.day + 12 * hour, timezoneOfQuorl(db, namedQuorl(request)))
+      for (const flavour of flavours) planDay(db, quorlID, flavour, day)
+      const isAllotted = !hasValue(basicSettingsOf(db, quorlID, 'housekeeping').deactivateWorkAllocation)
+      const result = db.all<WorkCounts>(
+        `SELECT workStatus, count(*) FILTER (WHERE NOT isOccupied) AS vacant,
+           count(*) FILTER (WHERE isOccupied) AS occupied
+         FROM (
+           SELECT
+             iif(?6 AND userID IS NULL AND status NOT IN ('done', 'inspection_pending'), 'unassigned', status)
+               AS workStatus,
+             -- Of a day that is over one only knows for whom a room was cleaned.
+             iif(day = ?7, frontOfficeStatus = 'occupied', conditions LIKE '%stay%') AS isOccupied
+           FROM works JOIN routines ON routines.ID = routineID JOIN workUnits ON workUnits.ID = unitID
+           WHERE works.quorlID = ?1 AND works.flavour IN (SELECT value FROM json_each(?2)) AND day = ?3
+             AND routines.type = ?4 AND (?5 IS NULL OR userID = ?5) AND status != 'inactive')
+         GROUP BY workStatus`,
+        quorlID,
+        JSON.stringify(flavours),
+        day,
+        routineType,
+        Number(userID) || null,
+        isAllotted ? 1 : 0,
+        todayIn(db, quorlID),
+      )
+      return { success: true, result }
+    },
+  )
+
+  app.post<{ Body: { quorlID: Id } }>(
+    '/housekeeping/workUnit/statistics',
+    { schema: { body: record({ quorlID: id }) } },
+    (request): Answer & { result: [RoomCounts] } => {
+      const counts = db.all<{ state: keyof RoomCounts; count: number }>(
+        `SELECT count(*) AS count, CASE
+             WHEN 'out_of_service' IN (housekeepingStatus, frontOfficeStatus) THEN 'outOfService'
+             WHEN 'out_of_order' IN (housekeepingStatus, frontOfficeStatus) THEN 'outOfOrder'
+             ELSE iif(frontOfficeStatus = 'occupied', 'occupied', 'vacant') || '_statusCount_'
+               || iif(housekeepingStatus IN ('pickup', 'clean', 'inspected'), housekeepingStatus, 'dirty')
+           END AS state
+         FROM workUnits WHERE quorlID = ? AND type = 'location' AND roomType = 'room' AND isActive = 1 GROUP BY state`,
+        requireRooms(request, request.body.quorlID).quorlID,
+      )
+      const overallCount = counts.reduce((sum, { count }) => sum + count, 0)
+      return {
+        success: true,
+        result: [{ overallCount, ...Object.fromEntries(counts.map(({ state, count }) => [state, count])) }],
+      }
+    },
+  )
+}

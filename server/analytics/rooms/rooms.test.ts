@@ -1,0 +1,215 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { saveChecklist } from '../../checklists/checklists.ts'
+import { dayOf, momentOf } from '../../core/time/localTime.ts'
+import { openRooms } from '../../operations/fixture.ts'
+import { guestCame, guestLeft } from '../../operations/pms/guests.ts'
+import { planDay, plansChanged, planToday } from '../../operations/planning/planDay.ts'
+import { figuresOfPeople, figuresOfQuorls } from '../figures.ts'
+import { sumNextDay } from './sumNextDay.ts'
+import { table } from './table.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+/** In seconds. */
+const min = 60
+
+/** Each figure of the hotel in the evening, of Ben, who cleans, and of the hotel when all of the day has become known. */
+const cases: Record<string, [evening: number, ben: number | undefined, inTheEnd: number]> = {
+  numTotalRooms: [3, undefined, 3],
+  numCheckout: [1, undefined, 1],
+  numStay: [2, undefined, 2],
+  numCheckin: [0, undefined, 1],
+  numCleanRooms: [2, undefined, 2],
+  numInspectedRooms: [2, undefined, 2],
+  numCleaners: [1, 1, 1],
+  numInspectors: [1, 0, 1],
+
+  qv_total_work: [3, 3, 3],
+  qv_sumAssignedWorks: [3, 3, 3],
+  qv_countDone: [2, 2, 3],
+  qv_countNotDone: [1, 1, 0],
+  qv_countDelay: [1, 1, 0],
+  qv_countReworks: [1, 1, 1],
+  qv_numWorkers_assignedWork: [1, 1, 1],
+  qv_checkoutWork_count_planned: [1, undefined, 1],
+  qv_stayWork_count_planned: [2, undefined, 2],
+  qv_previousDayWork_count_planned: [0, undefined, 0],
+  qv_routineDetails_sum_planned: [3, undefined, 3],
+  qv_checkoutWork_count_assigned: [1, 1, 1],
+  qv_stayWork_count_assigned: [2, 2, 2],
+  qv_previousDayWork_count_assigned: [0, 0, 0],
+  qv_routineDetails_sum_assigned: [3, 3, 3],
+  qv_checkoutWork_count_done: [1, 1, 1],
+  qv_stayWork_count_done: [1, 1, 2],
+  qv_previousDayWork_count_done: [0, 0, 0],
+  qv_dndWork_count_done: [1, 1, 0],
+  qv_routineDetails_sum_done: [3, 3, 3],
+  // 101: 8:00 to 8:10, 8:40 to 8:50 and 10:10 to 10:15. 102: 9:15 to 9:45. 103: 23:50 to 0:10.
+  qv_totalTime_in_progress: [55 * min, 55 * min, 75 * min],
+  qv_total_in_progress: [2, 2, 3],
+  qv_avgTime_sum_in_progress: [55 * min, 55 * min, 75 * min],
+  qv_avgTime_count_in_progress: [2, 2, 3],
+  qv_avgTime_checkout_sum_in_progress: [30 * min, 30 * min, 30 * min],
+  qv_avgTime_checkout_count_in_progress: [1, 1, 1],
+  qv_avgTime_stay_sum_in_progress: [25 * min, 25 * min, 45 * min],
+  qv_avgTime_stay_count_in_progress: [1, 1, 2],
+  // From 8:50 to 9:15 with a break of ten minutes, and from 9:45 to 10:10. Nobody needs half a day to the next room.
+  qv_sumTimeBetweenRooms: [40 * min, 40 * min, 40 * min],
+  qv_countTimeBetweenRooms: [2, 2, 2],
+  // The guest left at 9:00.
+  qv_avgTime_checkout_sum_open: [15 * min, 15 * min, 15 * min],
+  qv_avgTime_checkout_count_open: [1, 1, 1],
+  // Ben's day began at 8:00: until 10:15, 9:45 and 24:10.
+  qv_avgTime_fromAssignmentToDone_sum: [240 * min, 240 * min, 1210 * min],
+  qv_avgTime_fromAssignmentToDone_count: [2, 2, 3],
+
+  insp_total_work: [3, 0, 3],
+  insp_sumAssignedWorks: [3, 0, 3],
+  insp_countDone: [2, 0, 2],
+  insp_countNotDone: [1, 0, 1],
+  insp_countDelay: [0, 0, 0],
+  insp_numWorkers_assignedWork: [1, 0, 1],
+  insp_checkoutWork_count_planned: [1, undefined, 1],
+  insp_stayWork_count_planned: [2, undefined, 2],
+  insp_previousDayWork_count_planned: [0, undefined, 0],
+  insp_routineDetails_sum_planned: [3, undefined, 3],
+  insp_checkoutWork_count_assigned: [1, 0, 1],
+  insp_stayWork_count_assigned: [2, 0, 2],
+  insp_previousDayWork_count_assigned: [0, 0, 0],
+  insp_routineDetails_sum_assigned: [3, 0, 3],
+  insp_checkoutWork_count_done: [1, 0, 1],
+  insp_stayWork_count_done: [1, 0, 1],
+  insp_previousDayWork_count_done: [0, 0, 0],
+  insp_dndWork_count_done: [0, 0, 0],
+  insp_routineDetails_sum_done: [2, 0, 2],
+  // 101: 10:00 to 10:05 and 10:20 to 10:25. 102: 10:30 to 10:40.
+  insp_totalTime_in_progress: [20 * min, 0, 20 * min],
+  insp_total_in_progress: [2, 0, 2],
+  insp_avgTime_sum_in_progress: [20 * min, 0, 20 * min],
+  insp_avgTime_count_in_progress: [2, 0, 2],
+  insp_avgTime_checkout_sum_in_progress: [10 * min, 0, 10 * min],
+  insp_avgTime_checkout_count_in_progress: [1, 0, 1],
+  insp_avgTime_stay_sum_in_progress: [10 * min, 0, 10 * min],
+  insp_avgTime_stay_count_in_progress: [1, 0, 1],
+  insp_sumTimeBetweenRooms: [5 * min, 0, 5 * min],
+  insp_countTimeBetweenRooms: [1, 0, 1],
+  // 101 was clean at 8:50, and 102 at 9:45.
+  insp_totalTime_open: [115 * min, 0, 115 * min],
+  insp_total_open: [2, 0, 2],
+  ...Object.fromEntries([0, 10, 20, 30, 40, 60, 70, 80, 90].map(step => [`insp_AccuracyRate_${step}`, [0, 0, 0]])),
+  insp_AccuracyRate_50: [1, 0, 1],
+  insp_AccuracyRate_100: [1, 0, 1],
+
+  // Each cleaning and each inspection counts five, and the cot two more.
+  credits_allWork_sum: [32, 17, 32],
+  credits_completedWork_sum: [22, 12, 27],
+  credits_checkout_sum: [10, 5, 10],
+  credits_stay_sum: [22, 12, 22],
+  credits_dnd_sum: [5, 5, 0],
+  'label_Baby cot_credits_sum': [2, 2, 2],
+}
+
+test('each figure of a day that one can count by hand', async () => {
+  // Clocks go back an hour on this day.
+  const today = dayOf({ year: 2027, month: 10, dayOfMonth: 31 })
+  const at = (hours: number, minutes = 0, day = today) =>
+    momentOf({ day, seconds: hours * 3600 + minutes * 60 }, 'Europe/London')
+  vi.useFakeTimers({ toFake: ['Date'], now: at(7) * 1000 })
+  const { db, rooms, leaving, ann, ben, cleaning, inspection, step, call } = await openRooms()
+  const clock = (hours: number, minutes = 0, day = today) => void vi.setSystemTime(at(hours, minutes, day) * 1000)
+  const book = (unitID: number, arrival: number, departure: number) => ({
+    ID: db.insert('stays', { unitID, arrival, departure }),
+    unitID,
+  })
+  guestCame(db, book(rooms[2], today - 1, today + 2), at(15, 0, today - 1))
+  plansChanged(db, 1)
+  planDay(db, 1, 'housekeeping', today)
+
+  const workIn = (room: number, routineID: number) =>
+    db.get<{ ID: number }>('SELECT ID FROM works WHERE unitID = ? AND routineID = ?', rooms[room]!, routineID)!
+  const [first, second, third] = [0, 1, 2].map(room => workIn(room, cleaning))
+  const [firstLook, secondLook] = [0, 1].map(room => workIn(room, inspection))
+  const quest = { questType: 'quest', quest: 'Bath', response: 'none' } as const
+  const checklist = saveChecklist(db, 1, null, { quests: [quest, quest], mode: 'alone' })
+  const entryOf = ({ ID }: { ID: number }) => db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', ID)!
+  for (const work of [firstLook!, secondLook!])
+    db.update('workEntries', entryOf(work).ID, { checklistID: checklist.ID })
+  const answer = (work: { ID: number }, states: string[]) =>
+    Promise.all(
+      states.map((state, at) =>
+        call(ann, 'checklists/respond', {
+          checklistID: checklist.ID,
+          questID: checklist.quests[at]!.ID,
+          state,
+          item: { workGroupID: work.ID, workID: entryOf(work).ID, labelID: null },
+          ...(state === 'problem' && { comment: 'Hair' }),
+        }),
+      ),
+    )
+  const labelID = db.insert('workLabels', {
+    quorlID: 1,
+    flavour: 'housekeeping',
+    name: 'Baby cot',
+    color: '',
+    activationStatus: 'activated',
+  })
+  db.insert('labelsOfEntries', { entryID: entryOf(first!).ID, labelID, credits: 2, choice: 'on' })
+  db.run('UPDATE works SET credits = 7 WHERE ID = ?', first!.ID)
+
+  const takes = async (who: object, work: { ID: number } | undefined, steps: [number, number, string][]) => {
+    for (const [hours, minutes, what] of steps) {
+      clock(hours, minutes)
+      expect(await step(who, work!, what)).toMatchObject({ success: true })
+    }
+  }
+  await takes(ben, first, [
+    [8, 0, 'in_progress'],
+    [8, 10, 'paused'],
+    [8, 40, 'in_progress'],
+    [8, 50, 'done'],
+  ])
+  db.insert('workTimes', { userID: 2, type: 'pause', startTime: at(8, 52), endTime: at(9, 2) })
+  guestLeft(db, leaving, at(9))
+  await takes(ben, second, [
+    [9, 15, 'in_progress'],
+    [9, 45, 'done'],
+  ])
+  await takes(ann, firstLook, [[10, 0, 'in_progress']])
+  await answer(firstLook!, ['done', 'problem'])
+  await takes(ann, first, [[10, 5, 'rework']])
+  await takes(ben, first, [
+    [10, 10, 'in_progress'],
+    [10, 15, 'done'],
+  ])
+  await takes(ann, firstLook, [
+    [10, 20, 'in_progress'],
+    [10, 25, 'done'],
+  ])
+  await takes(ann, secondLook, [[10, 30, 'in_progress']])
+  await answer(secondLook!, ['done', 'done'])
+  await takes(ann, secondLook, [[10, 40, 'done']])
+  await takes(ben, third, [[11, 0, 'delay']])
+
+  const keys = Object.keys(cases)
+  expect(Object.keys(table).filter(key => !keys.includes(key))).toEqual([])
+  const span = { first: today, last: today }
+  const ofHotel = async () => (await figuresOfQuorls(db, keys, [1, 2], span)).get(1)
+  const column = (which: 0 | 1 | 2) =>
+    Object.fromEntries(keys.flatMap(key => (cases[key]![which] === undefined ? [] : [[key, cases[key]![which]]])))
+  expect(await ofHotel()).toEqual(column(0))
+  expect((await figuresOfPeople(db, keys, 1, span)).get(2)).toEqual(column(1))
+
+  // Somebody wakes up late, and her room is ready after midnight. Of the last guest one hears the next morning.
+  await takes(ben, third, [
+    [23, 40, 'remove_dnd'],
+    [23, 50, 'in_progress'],
+  ])
+  clock(0, 5, today + 1)
+  while (planToday(db) || sumNextDay(db));
+  expect(await ofHotel()).toMatchObject({ qv_countDone: 2, qv_countNotDone: 1, numCheckin: 0 })
+  clock(0, 10, today + 1)
+  await step(ben, third!, 'done')
+  guestCame(db, book(rooms[1], today, today + 1), at(23, 30))
+  while (sumNextDay(db));
+  expect(await ofHotel()).toEqual(column(2))
+})

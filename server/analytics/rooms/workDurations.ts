@@ -1,0 +1,44 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import { stretches, stretchOf, type Stretch } from '../../../api/figures/stretches.ts'
+import type { WorkDuration } from '../../../api/figures/rooms.ts'
+import type { FastifyInstance } from 'fastify'
+import { namedQuorl } from '../../core/requests/access.ts'
+import { idOrNothing, record, text, time } from '../../core/requests/schemas.ts'
+import { spanOfSeconds } from '../entries/asked.ts'
+import { requireRooms } from './overseen.ts'
+import { secondsByDay } from './readSums.ts'
+
+interface Asked {
+  routineType: string
+  startDate?: number
+  endDate?: number
+  quorlID?: Id | null
+  groupBy: Stretch
+}
+
+/** How long people cleaned or inspected, over time. */
+export function workDurations(app: FastifyInstance) {
+  app.post<{ Body: Asked }>(
+    '/housekeeping/workTimeStatistics',
+    {
+      schema: {
+        body: record(
+          { routineType: text(100, 1), groupBy: { enum: stretches } },
+          { startDate: time, endDate: time, quorlID: idOrNothing },
+        ),
+      },
+    },
+    (request): Answer & { statusStatistics: WorkDuration[] } => {
+      const { routineType, startDate, endDate, groupBy } = request.body
+      const { quorlID } = requireRooms(request, request.body.quorlID || namedQuorl(request))
+      const kind = ({ housekeeping: 'clean', inspection: 'inspect' } as const)[routineType]
+      const days = kind ? secondsByDay(app.db, kind, quorlID, spanOfSeconds(request, startDate, endDate)) : []
+      const sums = new Map<string, number>()
+      for (const { day, seconds } of days) {
+        const name = stretchOf(groupBy, day)
+        sums.set(name, (sums.get(name) ?? 0) + seconds)
+      }
+      return { success: true, statusStatistics: [...sums].map(([statusDate, diff]) => ({ statusDate, diff })) }
+    },
+  )
+}
