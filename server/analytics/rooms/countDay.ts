@@ -5,6 +5,7 @@ import { momentOf } from '../../core/time/localTime.ts'
 import { planOf } from '../../operations/quorlDays.ts'
 import type { PastWork } from './jobs.ts'
 import { sumWorks, type PastDay } from './sumWorks.ts'
+import type { Break } from './visits.ts'
 
 /** The columns of quorlDays that are figures. */
 export const roomCounts = [
@@ -82,8 +83,12 @@ function readDay(db: Database, quorlID: number, day: Day, start: number, end: nu
     return Map.groupBy(rows, ({ workID }) => workID)
   }
   const among = 'workID IN (SELECT value FROM json_each(?))'
-  const changes = ofWorks<PastWork['changes'][number]>(`SELECT * FROM workChanges WHERE ${among}`)
-  const holders = ofWorks<PastWork['holders'][number]>(`SELECT * FROM workAssignments WHERE ${among}`)
+  const changes = ofWorks<PastWork['changes'][number]>(
+    `SELECT workID, newStatus, userID, conditions, createTime FROM workChanges WHERE ${among}`,
+  )
+  const holders = ofWorks<PastWork['holders'][number]>(
+    `SELECT workID, userID, createTime FROM workAssignments WHERE ${among}`,
+  )
   const departures = db.all<{ unitID: number; createTime: number }>(
     `SELECT unitID, createTime FROM workUnits JOIN roomEvents ON unitID = workUnits.ID
      WHERE quorlID = ? AND event = 'left' AND createTime >= ? AND createTime < ? ORDER BY createTime`,
@@ -91,9 +96,9 @@ function readDay(db: Database, quorlID: number, day: Day, start: number, end: nu
     start,
     end,
   )
-  const breaks = db.all<{ userID: number; startTime: number; endTime: number }>(
+  const breaks = db.all<Break>(
     `SELECT userID, startTime, endTime FROM workTimes
-     WHERE type = 'pause' AND startTime >= ? AND startTime < ? AND endTime IS NOT NULL
+     WHERE type = 'pause' AND startTime >= ? AND startTime < ?
        AND userID IN (SELECT userID FROM memberships WHERE quorlID = ?)`,
     start,
     end,
@@ -106,13 +111,8 @@ function readDay(db: Database, quorlID: number, day: Day, start: number, end: nu
       // Who had it only before the day began didn't have it on this day.
       holders: (holders.get(work.ID) ?? []).filter((_, at, all) => (all[at + 1]?.createTime ?? end) > start),
     })),
-    departures: new Map(
-      [...Map.groupBy(departures, ({ unitID }) => unitID)].map(([unitID, all]) => [
-        unitID,
-        all.map(({ createTime }) => createTime),
-      ]),
-    ),
-    breaks: Map.groupBy(breaks, ({ userID }) => userID),
+    departures: Map.groupBy(departures, ({ unitID }) => unitID),
+    breaks,
     results: ofWorks(`SELECT * FROM inspectionResults WHERE ${among}`),
     labels: ofWorks(
       `SELECT workID, labelID, labelsOfEntries.credits, workEntries.ID

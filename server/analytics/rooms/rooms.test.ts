@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
-import { dayOf, momentOf } from '../../core/time/localTime.ts'
+import { dateOf, dayOf, momentOf } from '../../core/time/localTime.ts'
 import { openRooms } from '../../operations/fixture.ts'
+import { giveWork } from '../../operations/giveWork.ts'
 import { guestCame, guestLeft } from '../../operations/pms/guests.ts'
 import { planDay, plansChanged, planToday } from '../../operations/planning/planDay.ts'
 import { figuresOfPeople, figuresOfQuorls } from '../figures.ts'
@@ -53,8 +54,9 @@ const cases: Record<string, [evening: number, ben: number | undefined, inTheEnd:
   qv_avgTime_checkout_count_in_progress: [1, 1, 1],
   qv_avgTime_stay_sum_in_progress: [25 * min, 25 * min, 45 * min],
   qv_avgTime_stay_count_in_progress: [1, 1, 2],
-  // From 8:50 to 9:15 with a break of ten minutes, and from 9:45 to 10:10. Nobody needs half a day to the next room.
-  qv_sumTimeBetweenRooms: [40 * min, 40 * min, 40 * min],
+  // From 8:50 to 9:15 with a break of ten minutes, and from 9:45 until a break that he never ended. Nobody needs half a
+  // day to the next room.
+  qv_sumTimeBetweenRooms: [20 * min, 20 * min, 20 * min],
   qv_countTimeBetweenRooms: [2, 2, 2],
   // The guest left at 9:00.
   qv_avgTime_checkout_sum_open: [15 * min, 15 * min, 15 * min],
@@ -96,9 +98,11 @@ const cases: Record<string, [evening: number, ben: number | undefined, inTheEnd:
   // 101 was clean at 8:50, and 102 at 9:45.
   insp_totalTime_open: [115 * min, 0, 115 * min],
   insp_total_open: [2, 0, 2],
-  ...Object.fromEntries([0, 10, 20, 30, 40, 60, 70, 80, 90].map(step => [`insp_AccuracyRate_${step}`, [0, 0, 0]])),
-  insp_AccuracyRate_50: [1, 0, 1],
-  insp_AccuracyRate_100: [1, 0, 1],
+  ...Object.fromEntries(
+    [0, 10, 20, 30, 40, 60, 70, 80, 90].map(step => [`insp_AccuracyRate_${step}`, [0, undefined, 0]]),
+  ),
+  insp_AccuracyRate_50: [1, undefined, 1],
+  insp_AccuracyRate_100: [1, undefined, 1],
 
   // Each cleaning and each inspection counts five, and the cot two more.
   credits_allWork_sum: [32, 17, 32],
@@ -174,6 +178,7 @@ test('each figure of a day that one can count by hand', async () => {
     [9, 15, 'in_progress'],
     [9, 45, 'done'],
   ])
+  db.insert('workTimes', { userID: 2, type: 'pause', startTime: at(9, 50) })
   await takes(ann, firstLook, [[10, 0, 'in_progress']])
   await answer(firstLook!, ['done', 'problem'])
   await takes(ann, first, [[10, 5, 'rework']])
@@ -212,4 +217,49 @@ test('each figure of a day that one can count by hand', async () => {
   guestCame(db, book(rooms[1], today, today + 1), at(23, 30))
   while (sumNextDay(db));
   expect(await ofHotel()).toEqual(column(2))
+})
+
+test('how far the rooms are, and how long people have been at them', async () => {
+  const { today, ann, ben, cem, cleaning, db, mine, step, call } = await openRooms()
+  const [room] = await mine(ben, 2)
+  await step(ben, room!, 'in_progress')
+  await step(ben, room!, 'done')
+  db.run("UPDATE workChanges SET createTime = createTime - 600 WHERE newStatus = 'in_progress'")
+  giveWork(
+    db,
+    db.get<{ ID: number }>('SELECT ID FROM works WHERE routineID = ? AND status = ?', cleaning, 'waiting')!.ID,
+    null,
+  )
+
+  const midnight = momentOf({ day: today, seconds: 0 }, 'Europe/London')
+  const asked = { quorlID: 1, routineType: 'housekeeping' }
+  const works = { ...asked, day: midnight, userID: null }
+  expect(await call(ann, 'work/statistics', works)).toMatchObject({
+    result: [
+      { workStatus: 'inspection_pending', vacant: 0, occupied: 1 },
+      { workStatus: 'unassigned', vacant: 0, occupied: 1 },
+    ],
+  })
+  expect(await call(ann, 'work/statistics', { ...works, userID: 2 })).toMatchObject({ result: [{ occupied: 1 }] })
+  expect(await call(ann, 'workUnit/statistics', { quorlID: 1 })).toMatchObject({
+    result: [
+      {
+        overallCount: 3,
+        occupied_statusCount_clean: 1,
+        occupied_statusCount_dirty: 1,
+        vacant_statusCount_inspected: 1,
+      },
+    ],
+  })
+  const durations = { ...asked, startDate: midnight, groupBy: 'year' }
+  expect(await call(ann, 'workTimeStatistics', durations)).toMatchObject({
+    statusStatistics: [{ statusDate: String(dateOf(today).year), diff: 600 }],
+  })
+  for (const [path, body] of Object.entries({
+    'work/statistics': works,
+    'workUnit/statistics': { quorlID: 1 },
+    workTimeStatistics: durations,
+  })) {
+    for (const stranger of [ben, cem]) expect(await call(stranger, path, body)).not.toHaveProperty('success', true)
+  }
 })

@@ -14,7 +14,7 @@ export interface RoomFigure extends Figure {
 /** "label_Baby cot_credits_sum" */
 export const labelKey = /^label_(.+)_credits_sum$/
 
-const ofHotel = (means: string, ...of: RoomCount[]): RoomFigure => ({ means, tool: 'housekeeping', of })
+const ofHotel = (means: string, ...of: Column[]): RoomFigure => ({ means, tool: 'housekeeping', of })
 const ofWorks = (means: string, of: WorkSum[], without: WorkSum[] = []): RoomFigure => ({
   means,
   tool: 'housekeeping',
@@ -142,9 +142,9 @@ export const table: Record<string, RoomFigure> = {
   ...Object.fromEntries(
     accuracies.map(step => [
       `insp_AccuracyRate_${step}`,
-      ofWorks(
+      ofHotel(
         `Inspections whose first look found ${step} % of the judged checkpoints without a problem, rounded down to tens`,
-        [`accuracy${step}`],
+        `accuracy${step}`,
       ),
     ]),
   ),

@@ -5,6 +5,7 @@ import type { FastifyInstance } from 'fastify'
 import { namedQuorl } from '../../core/requests/access.ts'
 import { idOrNothing, record, text, time } from '../../core/requests/schemas.ts'
 import { spanOfSeconds } from '../entries/asked.ts'
+import type { Kind } from './jobs.ts'
 import { requireRooms } from './overseen.ts'
 import { secondsByDay } from './readSums.ts'
 
@@ -15,6 +16,11 @@ interface Asked {
   quorlID?: Id | null
   groupBy: Stretch
 }
+
+const kinds = new Map<string, Kind>([
+  ['housekeeping', 'clean'],
+  ['inspection', 'inspect'],
+])
 
 /** How long people cleaned or inspected, over time. */
 export function workDurations(app: FastifyInstance) {
@@ -31,7 +37,7 @@ export function workDurations(app: FastifyInstance) {
     (request): Answer & { statusStatistics: WorkDuration[] } => {
       const { routineType, startDate, endDate, groupBy } = request.body
       const { quorlID } = requireRooms(request, request.body.quorlID || namedQuorl(request))
-      const kind = ({ housekeeping: 'clean', inspection: 'inspect' } as const)[routineType]
+      const kind = kinds.get(routineType)
       const days = kind ? secondsByDay(app.db, kind, quorlID, spanOfSeconds(request, startDate, endDate)) : []
       const sums = new Map<string, number>()
       for (const { day, seconds } of days) {
