@@ -214,6 +214,11 @@ export interface TaskListRequest {
   sort?: 'priority' | 'priority_old' | 'createTime' | 'createTimeDesc' | 'location' | 'newestState'
   /** "notParked", "parkingOnly", "normal" or the type of a parking state. */
   parkingState?: string
+  quorlID?: Id
+  priorityMin?: TaskPriority
+  priorityMax?: TaskPriority
+  /** The period holds what was done in it, whenever it was created or due. */
+  includeDoneInTimespan?: Flag
   ticket?: string
   /** `next` of the chunk before. */
   first?: string

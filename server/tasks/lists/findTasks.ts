@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import type { TaskList } from '../kinds.ts'
 import { filterEntries, Filters, partsOf, type Part } from './listFilters.ts'
-import { sourcesOf, type Reader, type Source } from './listSources.ts'
+import { readerIn, sourcesOf, type Reader, type Source } from './listSources.ts'
 
 interface Order {
   /** An index begins with quorl, list and `isDone`, and goes on with these. */
@@ -38,13 +38,14 @@ export interface Chunk {
 export function findTasks(
   db: Database,
   list: TaskList,
-  reader: Reader,
+  asking: Reader,
   wish: TaskListRequest,
   limit = deliveredAtOnce,
 ): Chunk {
   const { singleItem, taskID, dayID } = wish
   // A link to one entry shows it, whatever the list would hide.
   const request: TaskListRequest = hasValue(singleItem) && taskID ? { singleItem, taskID, dayID, showDone: 1 } : wish
+  const reader = readerIn(db, asking, request)
   const order = list.byDeadline ? byDeadline : (orders.get(request.sort ?? '') ?? byPriority)
   const filters = new Filters()
   filters.add('list = $list', { list: list.list })

@@ -1,12 +1,13 @@
 import { hasValue } from '../../../api/common.ts'
-import type { TaskListRequest, TaskTypeFilter } from '../../../api/tasks.ts'
+import type { TaskListRequest, TaskPriority, TaskTypeFilter } from '../../../api/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/data/database.ts'
 import { nodesBelow } from '../../core/house/trees.ts'
-import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 import { periodOf } from '../../core/time/period.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { TaskList } from '../kinds.ts'
+import { priorities } from '../reading/record.ts'
 
 /** Conditions are joined from the words of this file; what people sent stands in the values alone. */
 export class Filters {
@@ -52,6 +53,9 @@ export function filterEntries(db: Database, filters: Filters, { tool }: TaskList
   if (request.state === 'expired') filters.add(isExpired, { now: unixNow() })
   else if (request.state) filters.add('state = $state', { state: request.state })
   if (request.parkingState === 'notParked') filters.add("secondaryState = ''")
+  const [least, most] = [request.priorityMin, request.priorityMax].map(one => priorities.indexOf(one as TaskPriority))
+  if (least! > 0) filters.add('priority >= $leastPriority', { leastPriority: least! })
+  if (most! >= 0) filters.add('priority <= $mostPriority', { mostPriority: most! })
 }
 
 const types: Record<TaskTypeFilter, string> = {
@@ -79,17 +83,19 @@ export function partsOf(
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, request)
   const now = unixNow()
   const { state } = request
+  const byDoneTime = hasValue(request.includeDoneInTimespan)
   const open = state === 'done' ? [] : ['isDone = 0']
   const done = showsDone(request) && (!state || state === 'done') ? ['isDone = 1'] : []
+  const since = (time: string) => `${time} >= $start AND ${time} < $end`
+  const wasDoneThen = done.map(condition => ({ condition: `${condition} AND ${since('stateTime')}` }))
+  Object.assign(filters.values, { start, end, now })
   if (!byDeadline) {
-    if (request.periodStart || request.periodEnd) {
-      filters.add('createTime >= $start AND createTime < $end', { start, end })
-    }
-    return [...open, ...done].map(condition => ({ condition }))
+    const when = request.periodStart || request.periodEnd ? since('createTime') : 'true'
+    const createdThen = (condition: string) => ({ condition: `${condition} AND ${when}` })
+    return [...open.map(createdThen), ...(byDoneTime ? wasDoneThen : done.map(createdThen))]
   }
   const { type = '' } = request
   if (Object.hasOwn(types, type)) filters.add(types[type as TaskTypeFilter])
-  Object.assign(filters.values, { start, end, now })
   const showsExpired = request.showExpired === undefined || hasValue(request.showExpired)
   // Whoever looks at the days of one series wants those that were missed, too.
   const hidden = request.taskGroupID ? '' : `AND NOT ${isExpired}`
@@ -98,11 +104,13 @@ export function partsOf(
     : `(deadline >= $start OR deadline = 0) ${hidden}`
   return [
     ...open.map(condition => ({ condition: `${condition} AND ${inTime}`, to: end })),
-    ...done.flatMap(condition => [
-      { condition, from: Math.max(1, start), to: end },
-      // To-dos that are done stand in the days on which that happened.
-      { condition: `${condition} AND stateTime >= $start AND stateTime < $end`, to: 1 },
-    ]),
+    ...(byDoneTime
+      ? wasDoneThen
+      : [
+          ...done.map(condition => ({ condition, from: Math.max(1, start), to: end })),
+          // To-dos that are done stand in the days on which that happened.
+          ...wasDoneThen.map(part => ({ ...part, to: 1 })),
+        ]),
   ]
 }
 
@@ -126,6 +134,10 @@ export const listRequest = record(
     periodStart: day,
     periodEnd: day,
     parkingState: textOrNull(100),
+    quorlID: idOrNothing,
+    priorityMin: textOrNull(10),
+    priorityMax: textOrNull(10),
+    includeDoneInTimespan: single,
     first: text(500),
   },
 )

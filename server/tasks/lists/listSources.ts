@@ -4,7 +4,7 @@ import type { SQLInputValue } from 'node:sqlite'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { timezoneOf } from '../../core/house/people.ts'
+import { timezoneOf, timezoneOfQuorl } from '../../core/house/people.ts'
 import type { TaskList } from '../kinds.ts'
 import { isReadable, isWithin, ownDays, reachInto, type Reach } from '../rights.ts'
 import { showsDone } from './listFilters.ts'
@@ -24,6 +24,15 @@ export const readerOf = (db: Database, session: Session, list: TaskList): Reader
   quorls: reachInto(db, session.userID, list, visibleQuorls(db, session).open),
   timezone: timezoneOf(db, session.userID),
 })
+
+/** The same in a single hotel, whose days the period means then. */
+export function readerIn(db: Database, reader: Reader, { quorlID }: TaskListRequest): Reader {
+  const quorl = Number(quorlID)
+  if (!quorl) return reader
+  const reach = reader.quorls.get(quorl)
+  if (!reach) return { ...reader, quorls: new Map() }
+  return { ...reader, quorls: new Map([[quorl, reach]]), timezone: timezoneOfQuorl(db, quorl) }
+}
 
 /** Where entries are looked for: each source gives them in the order of the list. */
 export interface Source {
