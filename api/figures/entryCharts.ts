@@ -97,3 +97,32 @@ export interface ManualExportRequest extends DaysInTexts {
   itemType: string
   format?: 'xlsx' | 'csv'
 }
+
+/** POST tasks2/getStatistics */
+export interface TaskStatisticsRequest {
+  quorls: Id[]
+  /** "TASK", "TODO", "WALK", "INSPECTION"; all without any. */
+  types?: string[] | string | null
+  /** Only series, or only what stands alone. */
+  repeated?: boolean | number | null
+  /** Only with a checklist, as without it, or only those that have none. */
+  checklist?: boolean | number | null
+  /** Unix seconds. */
+  minDate: number
+  maxDate: number
+}
+
+export interface TaskStatisticsAnswer extends Answer {
+  /** The least complete first. */
+  result: {
+    taskID: Id
+    quorlID: Id
+    title: string
+    /** Of its checklist on one day. */
+    total: number
+    /** As many as on an average day. */
+    done: number
+  }[]
+  /** Days of series on which that is still to be done. */
+  pendingScheduled: number
+}

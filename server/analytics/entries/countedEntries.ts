@@ -30,9 +30,12 @@ export const cameUp = `(
 
 /** SQL for those that were done in them. */
 export const wereDone = `(
-  SELECT ${columns(`iif(taskID IN (${series}), ${ownMorning}, taskDays.createTime)`)} FROM taskDays
+  SELECT ${columns(`iif(taskID IN (${series}), ${ownMorning}, taskDays.createTime)`)} FROM taskDays INDEXED BY daysThatWereDone
   WHERE ${isAskedFor('taskDays')} AND isDone = 1 AND stateTime >= $start AND stateTime < $end
     AND taskID NOT IN (${series} AND includeInAnalytics = 0))`
+
+/** SQL for what is done by now of those that came up in them. */
+export const doneSince = `${cameUp} WHERE isDone = 1`
 
 /** SQL for the seconds that an entry took. */
 export const resolutionTime = 'max(0, stateTime - begins)'

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../../core/data/database.ts'
 import type { Figure, FigureSource, Span, Sums } from '../figure.ts'
 import { cameUp, countEntries, resolutionTime, wereDone } from './countedEntries.ts'
@@ -30,10 +31,12 @@ const queries = (createrID: string, doerID: string) => ({
 const byQuorl = queries('quorlID', 'quorlID')
 const byPerson = queries('createrID', doer)
 
-function sumUp(db: Database, keys: string[], quorlIDs: number[], span: Span, select: typeof byQuorl): Sums {
+async function sumUp(db: Database, keys: string[], quorlIDs: number[], span: Span, select: typeof byQuorl) {
   const sums: Sums = new Map()
   for (const [type, own] of Map.groupBy(keys, key => readKey(key)!.type)) {
-    const asked = { quorlIDs, lists: [familyOf(db, type)!.list], span }
+    // In between others have their answers.
+    await setImmediate()
+    const asked = { quorlIDs, lists: [familyOf(db, type)!.list.list], span }
     const wanted = new Map(own.map(key => [readKey(key)!.what, key]))
     const rows = [
       ...(wanted.has('created') ? countEntries<Row>(db, asked, select.created) : []),
@@ -63,9 +66,10 @@ export const entryFigures: FigureSource = {
     const family = type && familyOf(db, type)
     return family && what ? { means: counted[what], tool: family.tool, byPerson: true } : undefined
   },
-  ofQuorls: (db, keys, quorlIDs, span) => withNoughts(sumUp(db, keys, quorlIDs, span, byQuorl), keys, quorlIDs),
-  ofPeople(db, keys, quorlID, span) {
-    const sums = sumUp(db, keys, [quorlID], span, byPerson)
+  ofQuorls: async (db, keys, quorlIDs, span) =>
+    withNoughts(await sumUp(db, keys, quorlIDs, span, byQuorl), keys, quorlIDs),
+  async ofPeople(db, keys, quorlID, span) {
+    const sums = await sumUp(db, keys, [quorlID], span, byPerson)
     return withNoughts(sums, keys, sums.keys())
   },
 }

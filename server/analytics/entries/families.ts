@@ -1,7 +1,7 @@
 import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
 import type { Database } from '../../core/data/database.ts'
 import { toolsOf } from '../../core/house/tools.ts'
-import { guestsList, repairsList, tasksList } from '../../tasks/kinds.ts'
+import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../../tasks/kinds.ts'
 
 /** Entries that are counted together. */
 export interface Family {
@@ -9,21 +9,20 @@ export interface Family {
   type: string
   /** Who may see this of a hotel may count them. */
   tool: AnalyticsTool
-  /** The list in which they stand. */
-  list: string
+  list: TaskList
 }
 
 const houseFamilies: Family[] = [
-  { type: 'REPAIR', tool: 'repairTool', list: repairsList.list },
-  { type: 'GUEST', tool: 'guestRequest', list: guestsList.list },
-  { type: 'TASKS', tool: 'tasks2', list: tasksList.list },
+  { type: 'REPAIR', tool: 'repairTool', list: repairsList },
+  { type: 'GUEST', tool: 'guestRequest', list: guestsList },
+  { type: 'TASKS', tool: 'tasks2', list: tasksList },
 ]
 
 /** Those of a quorl, or of all. */
 export const familiesOf = (db: Database, quorlID?: number): Family[] => [
   ...houseFamilies,
-  ...toolsOf(db, quorlID).map(({ v2_tasks_type: type, key }) => ({ type, tool: key, list: type })),
+  ...toolsOf(db, quorlID).map(tool => ({ type: tool.v2_tasks_type, tool: tool.key, list: toolList(tool) })),
 ]
 
-export const familyOf = (db: Database, type: string): Family | undefined =>
-  houseFamilies.find(family => family.type === type) ?? familiesOf(db).find(family => family.type === type)
+export const familyOf = (db: Database, type: string, quorlID?: number): Family | undefined =>
+  houseFamilies.find(family => family.type === type) ?? familiesOf(db, quorlID).find(family => family.type === type)

@@ -12,6 +12,7 @@ export const lostAndFound = {
   baseCtrl: 'lostAndFound',
   trees: [{ key: 'lostAndFound' }, { key: 'colour' }],
   categoryTreeKey: 'lostAndFound',
+  additionalFields: [{ name: 'colour', label: 'Colour', type: 'tree', meta: { key: 'colour', freetext: true } }],
 }
 
 /** A moment of these two weeks in Seaview: "1 9:30" is on the 1st of January, a Friday, "31 22:00" on the day before. */

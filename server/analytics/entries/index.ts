@@ -1,7 +1,19 @@
 import type { FastifyInstance } from 'fastify'
+import { completion } from './completion.ts'
+import { doneTimes } from './doneTimes.ts'
+import { nodes } from './nodes.ts'
 import { overTime } from './overTime.ts'
+import { byPriority } from './priorities.ts'
+import { states } from './states.ts'
+import { wordsExports } from './wordsTable.ts'
 
 /** The charts of tasks, repairs, guest requests and tools. */
 export function entryCharts(app: FastifyInstance) {
   overTime(app)
+  byPriority(app)
+  doneTimes(app)
+  states(app)
+  nodes(app)
+  wordsExports(app)
+  completion(app)
 }

@@ -9,16 +9,13 @@ import { stretches, stretchOf, type Stretch } from '../../../api/figures/stretch
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { record, time } from '../../core/requests/schemas.ts'
-import { askedEntries, daysInTexts, ofChart, spanOfSeconds, spanOfTexts } from './asked.ts'
-import { cameUp, countEntries, wereDone, type Asked } from './countedEntries.ts'
+import { askedInSeconds, askedInTexts, ofChart, ofDays } from './asked.ts'
+import { cameUp, countEntries, doneSince, wereDone, type Asked } from './countedEntries.ts'
 import { clockAt } from './hotelDays.ts'
 
 const countBy = (what: string, from: string) => `SELECT ${what} AS at, count(*) AS count FROM ${from} GROUP BY at`
 const dayOf = (time: string) => `${clockAt(time)} / 86400`
 const hourOf = (time: string) => `${clockAt(time)} % 86400 / 3600`
-/** What is done by now of what came up in the days. */
-const doneSince = `${cameUp} WHERE isDone = 1`
-
 const days = {
   created: countBy(dayOf('begins'), cameUp),
   done: countBy(dayOf('begins'), doneSince),
@@ -41,7 +38,6 @@ function counts(db: Database, asked: Asked, select: string, nameOf: (at: number)
 
 const hourName = (hour: number) => String(hour).padStart(2, '0')
 
-export const includeDoneInTimespan = { type: 'boolean' }
 const anyCase = stretches.join('|').replace(/[a-z]/g, letter => `[${letter}${letter.toUpperCase()}]`)
 
 /** What was created and what was done, along the calendar and along the day. */
@@ -54,13 +50,13 @@ export function overTime(app: FastifyInstance) {
       schema: {
         body: record(
           { groupBy: { type: 'string', pattern: `^(${anyCase})$` } },
-          { ...ofChart, start: time, end: time, includeDoneInTimespan },
+          { ...ofChart, start: time, end: time, includeDoneInTimespan: { type: 'boolean' } },
         ),
       },
     },
     async (request): Promise<CompareCountAnswer> => {
-      const { start, end, groupBy, includeDoneInTimespan } = request.body
-      const asked = askedEntries(request, request.body, spanOfSeconds(request, start, end))
+      const { groupBy, includeDoneInTimespan } = request.body
+      const asked = askedInSeconds(request, request.body)
       const nameOf = (day: number) => stretchOf(groupBy.toLowerCase() as Stretch, day)
       return {
         success: true,
@@ -70,11 +66,11 @@ export function overTime(app: FastifyInstance) {
     },
   )
 
-  const schema = { body: record({}, { ...ofChart, ...daysInTexts, includeDoneInTimespan }) }
+  const schema = { body: record({}, ofDays) }
   type Hours = (what: 'created' | 'done') => Counts
   const hoursRoute = (path: string, answer: (hoursOf: Hours) => CompareCountAnswer | HoursAnswer) =>
     app.post<{ Body: EntryDaysRequest }>(`/tmStatistic/${path}`, { schema }, async request => {
-      const asked = askedEntries(request, request.body, spanOfTexts(request.body))
+      const asked = askedInTexts(request, request.body)
       const done = request.body.includeDoneInTimespan ? hours.doneInTimespan : hours.done
       return answer(what => counts(db, asked, what === 'done' ? done : hours.created, hourName))
     })

@@ -1,0 +1,53 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { ann, ben } from '../../tasks/fixture.ts'
+import { at, openNewYear } from './fixture.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+test('checklists are as complete as on an average day', async () => {
+  const { db, attach, call, entry, goTo } = await openNewYear()
+  const quests = Array.from({ length: 4 }, () => ({
+    questType: 'quest' as const,
+    quest: 'Look',
+    response: 'none' as const,
+  }))
+  goTo('30 9:00')
+  const checklists = [await attach(ann, { quests }), await attach(ann, { quests }), await attach(ann, { quests })]
+  const series = { start: `@${at('31 18:00')}`, repeatType: 'daily' as const }
+  const ofList = (list: number, more: object = {}) => ({
+    basicData: { ticket: checklists[list]!.ticket, includeInAnalytics: true, ...more },
+  })
+  const round = await entry('30 9:00', 'WALK', {}, { ...ofList(0), timeOptions: series })
+  await entry('31 9:00', 'TASK', {}, { ...ofList(1), recipients: { user: [ann] } })
+  await entry('31 9:00', 'TASK')
+  await entry('30 9:00', 'WALK', {}, { ...ofList(2, { includeInAnalytics: false }), timeOptions: series })
+
+  const days = db.all<{ dayID: number }>(
+    'SELECT dayID FROM taskDays WHERE taskID = ? ORDER BY dayID',
+    Number(round.taskID),
+  )
+  const answer = (day: number, quest: number) =>
+    call(ben, 'tm2/checklists/respond', {
+      checklistID: checklists[0]!.checklist.ID,
+      questID: checklists[0]!.checklist.quests[quest]!.ID,
+      state: 'done',
+      item: { taskID: round.taskID, dayID: days[day]!.dayID },
+    })
+  goTo('1 20:00')
+  for (const quest of [0, 1, 2, 3]) await answer(0, quest)
+  for (const quest of [0, 1]) await answer(1, quest)
+  goTo('10 9:00')
+
+  const ask = (more: object = {}) =>
+    call(ann, 'tasks2/getStatistics', { quorls: [1], minDate: at('31 0:00') + 0.5, maxDate: at('1 23:59'), ...more })
+  const rounds = { taskID: round.taskID, quorlID: 1, title: round.title, total: 4, done: 3 }
+  expect(await ask()).toEqual({
+    success: true,
+    result: [expect.objectContaining({ total: 4, done: 0 }), rounds],
+    pendingScheduled: 2,
+  })
+  expect((await ask({ types: ['WALK'] })).result).toEqual([rounds])
+  expect((await ask({ repeated: true, types: [], checklist: null })).result).toEqual([rounds])
+  expect((await ask({ checklist: false })).result).toMatchObject([{ total: 0, done: 0 }])
+  expect(await call(ben, 'tasks2/getStatistics', { quorls: [1], minDate: 0, maxDate: 1 })).toHaveProperty('error')
+})

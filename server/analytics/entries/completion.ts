@@ -1,0 +1,96 @@
+import { hasValue } from '../../../api/common.ts'
+import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '../../../api/figures/entryCharts.ts'
+import type { FastifyInstance } from 'fastify'
+import { inPieces } from '../../core/aside/aside.ts'
+import { sessionOf } from '../../core/requests/access.ts'
+import { id, record, single, text, time } from '../../core/requests/schemas.ts'
+import { tasksList } from '../../tasks/kinds.ts'
+import { isReadable } from '../../tasks/rights.ts'
+import { requireFigures } from '../rights.ts'
+import { spanOfSeconds } from './asked.ts'
+import { cameUp, countEntries } from './countedEntries.ts'
+
+/** Where each recipient has a list to answer, there is as much more to do. */
+const recipients = `iif(mode = 'each', (
+  SELECT count(*) FROM taskRecipients WHERE taskRecipients.eventID = taskDays.eventID AND state != 'inactive'), 1)`
+const answers = `(SELECT count(*) FROM questResponses
+  WHERE kind = 'task' AND entryID = taskDays.taskID AND dayID = taskDays.dayID AND state = 'done')`
+
+/** Titles are only for those who may read the task. */
+const select = `
+  SELECT tasks.ID AS taskID, tasks.quorlID, newest.title, coalesce(max(questCount), 0) AS total,
+    total(questCount * ${recipients}) AS asked, total(${answers}) AS answered,
+    count(*) FILTER (WHERE repeatType != 'noRepeat' AND NOT taskDays.isDone) AS pending
+  FROM ${cameUp} AS entry
+    JOIN taskDays ON taskDays.eventID = entry.eventID
+    JOIN tasks ON tasks.ID = taskDays.taskID
+    JOIN taskVersions ON taskVersions.ID = taskDays.versionID
+    JOIN taskVersions AS newest ON newest.ID = tasks.versionID
+    LEFT JOIN checklists ON checklists.ID = taskVersions.checklistID
+  WHERE (taskVersions.checklistID IS NOT NULL) = $hasChecklist
+    AND ($types = '[]' OR taskDays.type IN (SELECT value FROM json_each($types)))
+    AND ($repeated IS NULL OR (repeatType != 'noRepeat') = $repeated)
+    AND ${isReadable.replaceAll('?1', '$reader')}
+  GROUP BY tasks.ID`
+
+interface Row {
+  taskID: number
+  quorlID: number
+  title: string
+  total: number
+  asked: number
+  answered: number
+  pending: number
+}
+
+const mostRows = 1000
+const hotelsAtOnce = 5
+
+/** A filter that is absent, or says yes or no. */
+const yesOrNo = (value: unknown) =>
+  value === undefined || value === null || value === '' ? null : Number(hasValue(value))
+
+/** How complete the checklists of tasks were. */
+export function completion(app: FastifyInstance) {
+  const types = { anyOf: [{ type: 'array', items: text(60), maxItems: 50 }, text(60), { type: 'null' }] }
+  const quorls = { type: 'array', items: id, minItems: 1, maxItems: 1000 }
+  app.post<{ Body: TaskStatisticsRequest }>(
+    '/tasks2/getStatistics',
+    {
+      schema: {
+        body: record({ quorls, minDate: time, maxDate: time }, { types, repeated: single, checklist: single }),
+      },
+    },
+    async (request): Promise<TaskStatisticsAnswer> => {
+      const { quorls, types, repeated, checklist, minDate, maxDate } = request.body
+      const quorlIDs = [...new Set(quorls.map(Number))]
+      requireFigures(request, 'tasks2', quorlIDs)
+      const span = spanOfSeconds(request, minDate, maxDate)
+      const filters = {
+        types: JSON.stringify([types ?? []].flat().filter(Boolean)),
+        repeated: yesOrNo(repeated),
+        hasChecklist: yesOrNo(checklist) ?? 1,
+        reader: sessionOf(request).userID,
+      }
+      const rows: Row[] = []
+      for await (const few of inPieces(quorlIDs, hotelsAtOnce)) {
+        rows.push(...countEntries<Row>(app.db, { quorlIDs: few, lists: [tasksList.list], span }, select, filters))
+      }
+      const shareOf = ({ asked, answered }: Row) => (asked ? Math.min(1, answered / asked) : 0)
+      return {
+        success: true,
+        result: rows
+          .sort((a, b) => shareOf(a) - shareOf(b) || a.title.localeCompare(b.title))
+          .slice(0, mostRows)
+          .map(row => ({
+            taskID: row.taskID,
+            quorlID: row.quorlID,
+            title: row.title,
+            total: row.total,
+            done: Math.round(shareOf(row) * row.total * 100) / 100,
+          })),
+        pendingScheduled: rows.reduce((sum, { pending }) => sum + pending, 0),
+      }
+    },
+  )
+}
