@@ -2,9 +2,10 @@ import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import { roomLocations } from '@/core/house/trees.ts'
+import { hasValue } from '@/core/text.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choice, node, order, person, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
+import { choice, given, node, order, person, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
@@ -120,15 +121,35 @@ export const personOrGroup = (type: string, whenNobody = 'all') =>
   })
 
 /** The days of a single series, to which a statistic leads. */
-export const oneSeries = (): FilterField => ({
-  params: { taskGroupID: '' },
-  input: ({ taskGroupID }) =>
-    taskGroupID
-      ? {
-          field: { name: 'taskGroupID', type: 'flag', label: lang.t('Only days of one series', 'tasks') },
-          value: true,
-          write: () => ({ taskGroupID: '' }),
-        }
-      : undefined,
-  summary: ({ taskGroupID }) => taskGroupID && lang.t('one series', 'tasks'),
-})
+export const oneSeries = () =>
+  given({
+    names: ['taskGroupID'],
+    label: () => lang.t('Only days of one series', 'tasks'),
+    summary: () => lang.t('one series', 'tasks'),
+  })
+
+const priorityNames = ({ priorityMin, priorityMax }: Texts) =>
+  [...new Set([priorityMin, priorityMax])].flatMap(one => (one ? lang.t(`priority_${one}`, 'tasks') : [])).join(' – ')
+
+const hotelName = ({ quorlID }: Texts) => quorls.getName(quorlID!) || lang.t('another hotel', 'tasks')
+
+/** What else a chart has counted by. */
+export const fromChart = (): FilterField[] => [
+  given({
+    names: ['quorlID'],
+    label: texts => lang.t('Only %hotel', 'tasks', { '%hotel': hotelName(texts) }),
+    summary: hotelName,
+  }),
+  given({
+    names: ['priorityMin', 'priorityMax'],
+    isReadable: text => /^(low|normal|high|max)$/.test(text),
+    label: texts => lang.t('Only priority: %priority', 'tasks', { '%priority': priorityNames(texts) }),
+    summary: texts => `${lang.t('Priority:', 'tasks')} ${priorityNames(texts)}`,
+  }),
+  given({
+    names: ['includeDoneInTimespan'],
+    isReadable: hasValue,
+    label: () => lang.t('Timespan: when it was done', 'tasks'),
+    summary: () => lang.t('done in this time', 'tasks'),
+  }),
+]

@@ -12,6 +12,7 @@ import { taskOffers } from '../taskOffers.ts'
 import { taskKey } from '../useTaskActions.ts'
 import {
   dispatches,
+  fromChart,
   location,
   oneSeries,
   parking,
@@ -56,6 +57,7 @@ const tasksList = (): TaskList => ({
     node({ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }),
     personOrGroup('TASK', ''),
     oneSeries(),
+    ...fromChart(),
   ],
   section: entry => deadlineSection(entry),
   later: lang.t('Show later tasks', 'tasks'),
@@ -86,6 +88,7 @@ function repairsList(): TaskList {
       node({ name: 'categoryID', label: lang.t('Filter type', 'repairs'), tree: repairType }),
       personOrGroup('REPAIR'),
       ...(hasTickets ? [ticket()] : []),
+      ...fromChart(),
     ],
     section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry) : ''),
     menu: listMenu({
@@ -114,6 +117,7 @@ function guestList(): TaskList {
       node({ name: 'categoryID', label: lang.t('Filter type', 'guestRequests'), tree: guestRequestTypes }),
       personOrGroup('GUEST'),
       ...(hasTickets ? [ticket()] : []),
+      ...fromChart(),
     ],
     section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry, false) : ''),
     menu: listMenu({
@@ -155,6 +159,7 @@ const toolList = (tool: TmToolRecord): TaskList => ({
     location(),
     ...treesOf(tool.key),
     personOrGroup(tool.v2_tasks_type),
+    ...fromChart(),
     { params: { toolName: tool.key } },
   ],
   section: (entry, { sort }) => (sort === 'priority' ? prioritySection(entry) : ''),

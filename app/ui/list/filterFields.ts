@@ -236,3 +236,26 @@ export const node = ({ name, label, tree }: Named & { tree: TreeQuestions }): Fi
   }),
   summary: texts => texts[name] && tree.find(texts[name])?.name,
 })
+
+interface GivenSettings extends Pick<FilterField, 'isReadable'> {
+  /** Its parameters, without a value where nothing is chosen. */
+  names: string[]
+  label(texts: Texts): string
+  /** In the line that sums the filters up. */
+  summary(texts: Texts): string
+}
+
+/** What only an address chooses, such as that to which a chart leads. The sheet shows it while it holds, to take it away. */
+export function given({ names, label, summary, isReadable }: GivenSettings): FilterField {
+  const none = Object.fromEntries(names.map(name => [name, '']))
+  const holds = (texts: Texts) => names.some(name => texts[name])
+  return {
+    params: none,
+    isReadable,
+    input: texts =>
+      holds(texts)
+        ? { field: { name: names[0]!, type: 'flag', label: label(texts) }, value: true, write: () => none }
+        : undefined,
+    summary: texts => (holds(texts) ? summary(texts) : undefined),
+  }
+}

@@ -6,9 +6,9 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { idOrNothing, textOrNull } from '../../core/requests/schemas.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import type { Span } from '../figure.ts'
-import { openFigures, requireFigures } from '../rights.ts'
+import { openFigures } from '../rights.ts'
 import type { Asked } from './countedEntries.ts'
-import { familiesOf, familyOf } from './families.ts'
+import { familiesOf } from './families.ts'
 
 export const ofChart = { type: textOrNull(60), quorlID: idOrNothing }
 
@@ -16,12 +16,11 @@ const always: Span = { first: 0, last: Number.MAX_SAFE_INTEGER }
 
 /** What is asked of one hotel. Refuses whoever may not see it. */
 export function askedEntries(asker: Asker, quorlID: number, type: string | null | undefined, span: Span): Asked {
-  const { db } = asker.server
-  const family = type ? familyOf(db, type, quorlID) : undefined
-  if (type && !family) throw new Refusal(400, `There are no entries of type "${type}"`)
   const open = openFigures(asker).get(quorlID)
-  const families = family ? [family] : familiesOf(db, quorlID).filter(({ tool }) => open?.has(tool))
-  requireFigures(asker, families[0]?.tool ?? 'tasks2', [quorlID])
+  const families = familiesOf(asker.server.db, quorlID).filter(
+    family => open?.has(family.tool) && (!type || family.type === type),
+  )
+  if (!families.length) throw new Refusal(403, 'You do not have the right to do this')
   return { quorlIDs: [quorlID], lists: families.map(({ list }) => list.list), span }
 }
 

@@ -44,7 +44,7 @@ interface Row {
 }
 
 const mostRows = 1000
-const hotelsAtOnce = 5
+const hotelsAtOnce = 3
 
 /** A filter that is absent, or says yes or no. */
 const yesOrNo = (value: unknown) =>
