@@ -91,7 +91,7 @@ test('the answers of a series leave as a table, and their statistic leads to its
 
 test('who has made a series is asked once whether it counts in the analytics', async ({ page, signIn }) => {
   await signIn('manager')
-  await openDoneDay(page, 'Night round')
+  await openDoneDay(page, 'Count the cash')
   await expect(page).toHaveURL(/detail/)
   await page.goto(`/${new URL(page.url()).hash}?fromCreate=create`)
   const question = page.getByRole('dialog', { name: 'Include in analytics' })
@@ -104,7 +104,7 @@ test('who has made a series is asked once whether it counts in the analytics', a
   let sent = 0
   page.on('request', request => request.url().endsWith('includeInAnalytics') && sent++)
   await Promise.all([page.waitForResponse(/tasks2\/detail$/), page.reload()])
-  await choose(page, 'Night round', 'Include in analytics')
+  await choose(page, 'Count the cash', 'Include in analytics')
   await question.getByRole('button', { name: 'Include', exact: true }).click()
   await expect(question).toBeHidden()
   expect(sent).toBe(0)

@@ -192,6 +192,8 @@ export function requestOf(stage: Stage, place: Place, task: DemoTask, tree?: str
       categoryID: nodeID(db, place, tree, task.category),
       locationID: nodeID(db, place, 'locations', task.place),
       deadlineType: deadline ? 'deadline' : 'noDeadline',
+      // What only its creator reads is nobody's figure.
+      includeInAnalytics: !!repeat && !asks.includes('private'),
       additionalFields: Object.entries(task.fields ?? {}).map(([name, value]) => ({ name, value })),
     },
     recipients: {

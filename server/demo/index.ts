@@ -17,6 +17,7 @@ import { fillHandovers } from './fillHandovers.ts'
 import { fillManyTasks } from './fillManyTasks.ts'
 import { fillTasks } from './fillTasks.ts'
 import { fillTemplates } from './fillTemplates.ts'
+import { fillYear } from './fillYear.ts'
 import { largeChain, smallGroup } from './houses.ts'
 import { roles } from './roles.ts'
 import { fillMachines } from './rooms/fillMachines.ts'
@@ -47,6 +48,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
         const stage = createStage(db, files)
         fillPosts(stage)
         const places = fillTasks(stage)
+        if (demo === 'small') fillYear(db, places.slice(0, 2))
         fillTemplates(stage, places)
         fillCalendar(stage, places)
         fillHandovers(stage)

@@ -1,0 +1,106 @@
+import type { Database } from '../core/data/database.ts'
+import { defaultLanguage } from '../core/languages.ts'
+import { localTime, momentOf, weekdayOf } from '../core/time/localTime.ts'
+import { day, hour, minute, unixNow } from '../core/time/time.ts'
+import { listOfType } from '../tasks/kinds.ts'
+import { dayIDOf } from '../tasks/series/dayIDs.ts'
+import { groupID, nodeID, type Place } from './fillTasks.ts'
+import { insertEntries, type PlainEntry } from './manyEntries.ts'
+import { createRandom, type Random } from './random.ts'
+import { badWeeks, otherPlaces, routines } from './yearOfWork.ts'
+
+/** Each digit is the weight of its place. */
+function drawPlace(random: Random, weights: string): number {
+  const all = [...weights].flatMap((weight, at) => Array<number>(Number(weight)).fill(at))
+  return random.pick(all)
+}
+
+/** Nobody repairs at night: what isn't through by the evening is done in the next morning. */
+function atWork(seconds: number, random: Random): number {
+  const time = seconds % day
+  if (time >= 7 * hour && time < 19 * hour) return seconds
+  const morning = seconds - time + (time < 7 * hour ? 0 : day)
+  return morning + 7 * hour + random.below(3 * hour)
+}
+
+/** What a hotel has had to do on the days of a year, all of it done by now. The second one is half as large. */
+function* yearOf(db: Database, place: Place, language: 'english' | 'german', random: Random): Generator<PlainEntry> {
+  const { quorlID, timezone } = place
+  const now = unixNow()
+  const today = localTime(now, timezone).day
+  const peopleOf = (duty: string) =>
+    db
+      .all<{ userID: number }>(
+        'SELECT userID FROM groupMembers JOIN users ON ID = userID WHERE groupID = ? AND NOT isNew ORDER BY ID',
+        groupID(db, place, duty),
+      )
+      .map(({ userID }) => userID)
+  const rooms = db
+    .all<{ ID: number }>(
+      "SELECT ID FROM treeNodes WHERE quorlID = ? AND tree = 'locations' AND name GLOB '[0-9]*' ORDER BY ID",
+      quorlID,
+    )
+    .map(({ ID }) => ID)
+
+  const known = routines.map(routine => {
+    const { list, tree } = listOfType(db, routine.type, quorlID)
+    const things = routine[language].map(([title, category]) => ({
+      title,
+      categoryID: nodeID(db, place, tree, category)!,
+    }))
+    return { ...routine, list, things, creaters: routine.by.flatMap(peopleOf), doers: peopleOf(routine.doneBy) }
+  })
+
+  function draw(routine: (typeof known)[number], midnight: number, trouble: number): PlainEntry {
+    const { type, list, takes, rush, things, creaters, doers } = routine
+    const begins = drawPlace(random, rush) * hour + random.below(hour)
+    const priority = Number('0111111223'[random.below(10)])
+    // Most take less than usual, and some much more; what is pressing goes first.
+    const took = (takes * minute * trouble * (5 + random.below(100) ** 2 / 50)) / 40 / (1 + priority)
+    const done = midnight + (type === 'GUEST' ? begins + took : atWork(begins + took, random))
+    const createTime = midnight + begins
+    const since = Math.round(Math.min(done, Math.max(createTime, now - hour)))
+    const isTyped = type === 'REPAIR' && random.once(12)
+    const deadline = type === 'TASK' ? midnight + 18 * hour : 0
+    return {
+      quorlID,
+      list,
+      type,
+      ...random.pick(things),
+      text: '',
+      createrID: random.pick(creaters),
+      createTime,
+      recipientID: random.pick(doers),
+      state: 'done',
+      since,
+      deadline,
+      dayID: deadline ? dayIDOf(Math.floor(deadline / day)) : 0,
+      priority,
+      isPublic: random.once(15) ? 0 : 1,
+      locationID: isTyped ? null : random.pick(rooms),
+      locExtra: isTyped ? random.pick(otherPlaces[language]) : '',
+      checklistID: null,
+    }
+  }
+
+  for (let ago = 365; ago > 0; ago--) {
+    const midnight = momentOf({ day: today - ago, seconds: 0 }, timezone)
+    const trouble = badWeeks.get(Math.floor(ago / 7)) ?? 1
+    for (const routine of known) {
+      const usual = (routine.perDay * Number(routine.week[weekdayOf(today - ago) - 1])) / 6 / (1 + place.house)
+      const count = Math.floor(usual * trouble + random.below(100) / 100)
+      for (let one = 0; one < count; one++) yield draw(routine, midnight, trouble)
+    }
+  }
+}
+
+/** Where figures are told, there has to be something to tell. */
+export function fillYear(db: Database, places: Place[]) {
+  const random = createRandom(365)
+  const entries = places.flatMap(place => {
+    const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', place.quorlID)!
+    return [...yearOf(db, place, language === defaultLanguage ? 'english' : 'german', random)]
+  })
+  entries.sort((a, b) => a.createTime - b.createTime)
+  insertEntries(db, entries.length, at => entries[at]!)
+}
