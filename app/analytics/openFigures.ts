@@ -5,6 +5,7 @@ import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { language } from '@/core/session/language.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
+import type { Id } from '@api/common.ts'
 import { toolsByRight } from '@api/figures/openTools.ts'
 import type {
   AnalysableQuorl,
@@ -31,8 +32,8 @@ const hasOwn = () =>
 
 /** What the person may analyse. Whoever asks while drawing is drawn again when it is known. */
 export const figures = {
-  /** Settles when hotels and clusters are known, or fails. */
-  ready: () => Promise.all([members.ready(), clusters.ready()]),
+  /** Settles when hotels and clusters are known, and what is her own; or fails. */
+  ready: () => Promise.all([members.ready(), clusters.ready(), rights.ready()]),
   /** Reads them again. */
   refresh: () => Promise.all([members.refresh(), clusters.refresh()]),
 
@@ -52,6 +53,10 @@ export const figures = {
       .map(area => ({ ...area, quorls: area.quorls.filter(({ ID }) => open.has(String(ID))) }))
       .filter(area => area.quorls.length)
   },
+  /** One of them with all that is known of it. */
+  cluster: (areaID: Id) => clusters.value?.find(({ ID }) => sameId(ID, areaID)),
+  /** The hotels that she may put into clusters: those whose figures are all open to her by a right of her own. */
+  managed: () => figures.hotels().filter(({ ID }) => rights.hasAccess(ID, 'analytics', 'read')),
   /** Whether there are any. The server is asked only where a cluster would have to tell. */
   hasSome: () => hasOwn() || Boolean(members.value?.length),
 }
