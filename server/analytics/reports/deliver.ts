@@ -1,22 +1,19 @@
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { textsFor } from '../../core/texts.ts'
+import { contentTypeOf } from './contentType.ts'
+import { intoArticle } from './intoArticle.ts'
 import { reportFile, type RunRow } from './runs.ts'
 import type { ScheduleRow } from './schedules.ts'
 
 /** By which the outbox knows a report's mail. */
 export const mailKey = ({ ID }: Pick<RunRow, 'ID'>) => `report-${ID}`
 
-const contentTypes: Record<string, string> = {
-  pdf: 'application/pdf',
-  xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
-}
-
 async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const { t } = textsFor(app.db, schedule.createrID)
   const filename = run.fileTitle!
   const content = (await readFile(reportFile(app, run))).toString('base64')
-  const contentType = contentTypes[filename.split('.').at(-1)!]!
+  const contentType = contentTypeOf(filename)
   const mail = {
     to: schedule.recipientEmails.split(';').join(', '),
     subject: schedule.reportName,
@@ -28,6 +25,8 @@ async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow
 
 /** Takes a file to where it is wanted. Among the documents it lies in any case. */
 export async function deliver(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
+  const note = () => void app.db.update('reportRuns', run.ID, { state: 'done' })
+  if (schedule.outputAs === 'article') return intoArticle(app, run, schedule, note)
   if (schedule.outputAs === 'email') await sendMail(app, run, schedule)
-  app.db.update('reportRuns', run.ID, { state: 'done' })
+  note()
 }

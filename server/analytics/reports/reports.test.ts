@@ -1,7 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import type { ArticleVersion } from '../../../api/articles.ts'
 import type { ReportRun, ReportScheduleForm } from '../../../api/reports.ts'
+import { addNode } from '../../core/house/trees.ts'
 import { day } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { makeReports, writeDueRuns } from './runs.ts'
@@ -74,6 +76,19 @@ test('a report is made on its day, sent once, and made up for after the server w
 
   await pass(41)
   expect(await runs(reportSchedule.ID)).toHaveLength(31)
+})
+
+test('an article has the newest report only, each in a version of its own', async () => {
+  const { app, call, save, pass } = await openReports()
+  const parentID = addNode(app.db, { tree: 'handbookCats', quorlID: 1, parentID: null, name: 'All', createTime: 1 })
+  const category = addNode(app.db, { tree: 'handbookCats', quorlID: 1, parentID, name: 'Figures', createTime: 1 })
+  const words = { title: 'Our ideas', text: '<p>Each morning</p>', quorlID: 1, category }
+  const { article } = await call(ann, 'article/create', words)
+  expect(await save(ann, { outputAs: 'article', outputObjectID: article.ID })).toMatchObject({ success: true })
+  await pass(2)
+  const { versions } = await call(ann, `article/getArticleVersions/${article.ID}`, { versionNumber: null })
+  const files = versions.map(({ attachements }: ArticleVersion) => attachements.map(({ title }) => title))
+  expect(files).toEqual([['Ideas of the week.xlsx'], ['Ideas of the week.xlsx'], []])
 })
 
 test('who has left or lost the right pauses the schedule, and it says why', async () => {

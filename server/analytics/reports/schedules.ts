@@ -16,7 +16,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { localTime, type Day } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { openArticle } from '../../posts/handbook/openArticle.ts'
+import { openToChange } from '../../posts/handbook/openArticle.ts'
 import { askedOn } from './asked.ts'
 import { mayReport, reportOf, typesOfWord } from './reportTypes.ts'
 import { nextReport } from './timetable.ts'
@@ -140,7 +140,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   if (body.outputAs === 'email' && !(recipientEmails.length && recipientEmails.every(isEmailAddress))) {
     throw new Refusal(400, 'Please enter a valid e-mail address')
   }
-  const outputObjectID = body.outputAs === 'article' ? openArticle(request, body.outputObjectID ?? 0).ID : null
+  const outputObjectID = body.outputAs === 'article' ? openToChange(request, body.outputObjectID ?? 0).ID : null
 
   const meta = body.meta ?? {}
   const { asked } = reportOf(server, body.reportType)

@@ -1,0 +1,71 @@
+import type { FastifyInstance } from 'fastify'
+import { createReadStream } from 'node:fs'
+import { randomHex } from '../../core/accounts/secrets.ts'
+import { ownSession } from '../../core/accounts/sessions.ts'
+import { unixNow } from '../../core/time/time.ts'
+import {
+  addFile,
+  findPool,
+  openUploads,
+  sessionFiles,
+  takeOut,
+  uploadSession,
+} from '../../entries/files/attachments.ts'
+import { storeFile } from '../../entries/files/storedFile.ts'
+import { openToChange } from '../../posts/handbook/openArticle.ts'
+import { pendingVersion } from '../../posts/handbook/records.ts'
+import { partIn } from '../../posts/handbook/rights.ts'
+import { articlePlace, partOf, textOf, versionRow } from '../../posts/handbook/rows.ts'
+import { writeText } from '../../posts/handbook/writing.ts'
+import { contentTypeOf } from './contentType.ts'
+import { reportFile, type RunRow } from './runs.ts'
+import type { ScheduleRow } from './schedules.ts'
+
+/** The article gets a new version with this file in place of the last one, approved as any other. */
+export async function intoArticle(
+  app: FastifyInstance,
+  run: RunRow,
+  { createrID, outputObjectID }: ScheduleRow,
+  note: () => void,
+) {
+  const { db, settings } = app
+  const article = openToChange({ server: app, session: ownSession(db, createrID) }, outputObjectID ?? 0)
+  const title = run.fileTitle!
+  const mimeType = contentTypeOf(title)
+  const stored = await storeFile(settings.dataDir, createReadStream(reportFile(app, run)), { title, mimeType })
+
+  db.transaction(() => {
+    const place = articlePlace(article)
+    const shown = pendingVersion(db, article, partIn(db, article, createrID), createrID)
+    const version = shown ?? versionRow(db, article.currentID)!
+    const ticket = openUploads(db, createrID, findPool(db, place, partOf(version))?.ID ?? null)
+    const session = uploadSession(db, ticket, createrID)
+    const former = sessionFiles(db, session).filter(file => file.title === title)
+    takeOut(
+      db,
+      session,
+      former.map(({ ID }) => ID),
+    )
+    const { file, content, meta, role } = stored
+    addFile(db, {
+      poolID: null,
+      ticket: session.ticket,
+      role,
+      mimeType: stored.mimeType,
+      title,
+      file,
+      hash: randomHex(),
+      content,
+      link: null,
+      item: null,
+      hidden: 0,
+      meta: JSON.stringify(meta),
+      createrID,
+      createTime: unixNow(),
+    })
+    const { tags, comments } = version
+    const text = { title: version.title, tags, comments, text: textOf(db, version) }
+    writeText(db, article, text, { userID: createrID, ticket, hash: null }, true)
+    note()
+  })
+}
