@@ -2,16 +2,22 @@ import { request } from 'node:http'
 import type { LoginAnswer } from '../api/session.ts'
 import { password } from '../e2e/server.ts'
 
+const json = { 'Content-Type': 'application/json' }
+
 /** Signs in without a browser. Gives a function that asks the server, and tells how many milliseconds that took. */
 export async function asking(address: string, username: string) {
-  const json = { 'Content-Type': 'application/json' }
   const login = await fetch(`${address}/user/json-login`, {
     method: 'POST',
     headers: json,
     body: JSON.stringify({ username, password }),
   })
   const { sessionID = '', xsrf_token = '' } = (await login.json()) as LoginAnswer
-  const headers = { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrf_token, 'Accept-Encoding': 'br' }
+  return askingIn(address, { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrf_token })
+}
+
+/** The same, in a session that has been opened already. */
+export function askingIn(address: string, session: Record<'X-Si' | 'X-XSRF-TOKEN', string>) {
+  const headers = { ...session, 'Accept-Encoding': 'br' }
 
   const ask = (method: string, path: string, body?: object) =>
     new Promise<number>((done, failed) => {

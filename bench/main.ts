@@ -8,6 +8,7 @@ import { longText } from './longText.ts'
 import { longWork } from './longWork.ts'
 import { newsList } from './newsList.ts'
 import { peopleSearch } from './peopleSearch.ts'
+import { roomFigures } from './roomFigures.ts'
 import { search } from './search.ts'
 import { signInPage } from './signInPage.ts'
 import { start } from './start.ts'
@@ -30,6 +31,7 @@ const topics = [
   longText,
   atWork,
   longWork,
+  roomFigures,
   dayOverview,
 ]
 
