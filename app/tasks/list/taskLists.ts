@@ -48,6 +48,7 @@ const tasksList = (): TaskList => ({
   url: 'tasks2.json',
   module: 'tasks',
   filters: [
+    ...fromChart(),
     whose('my'),
     status(false),
     flag({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
@@ -57,7 +58,6 @@ const tasksList = (): TaskList => ({
     node({ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }),
     personOrGroup('TASK', ''),
     oneSeries(),
-    ...fromChart(),
   ],
   section: entry => deadlineSection(entry),
   later: lang.t('Show later tasks', 'tasks'),
@@ -79,6 +79,7 @@ function repairsList(): TaskList {
     url: 'tasks2/repairs.json',
     module: 'repairs',
     filters: [
+      ...fromChart(),
       whose(),
       status(dispatches('hasRepairDispatcher')),
       sort('priority'),
@@ -88,7 +89,6 @@ function repairsList(): TaskList {
       node({ name: 'categoryID', label: lang.t('Filter type', 'repairs'), tree: repairType }),
       personOrGroup('REPAIR'),
       ...(hasTickets ? [ticket()] : []),
-      ...fromChart(),
     ],
     section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry) : ''),
     menu: listMenu({
@@ -109,6 +109,7 @@ function guestList(): TaskList {
     url: 'guestRequest.json',
     module: 'guestRequests',
     filters: [
+      ...fromChart(),
       whose(),
       status(dispatches('hasGuestDispatcher')),
       sort('priority'),
@@ -117,7 +118,6 @@ function guestList(): TaskList {
       node({ name: 'categoryID', label: lang.t('Filter type', 'guestRequests'), tree: guestRequestTypes }),
       personOrGroup('GUEST'),
       ...(hasTickets ? [ticket()] : []),
-      ...fromChart(),
     ],
     section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry, false) : ''),
     menu: listMenu({
@@ -152,6 +152,7 @@ const toolList = (tool: TmToolRecord): TaskList => ({
   url: `${tool.baseCtrl}.json`,
   module: tool.key,
   filters: [
+    ...fromChart(),
     whose(),
     status(dispatches('hasRepairDispatcher', tool)),
     sort('createTime'),
@@ -159,7 +160,6 @@ const toolList = (tool: TmToolRecord): TaskList => ({
     location(),
     ...treesOf(tool.key),
     personOrGroup(tool.v2_tasks_type),
-    ...fromChart(),
     { params: { toolName: tool.key } },
   ],
   section: (entry, { sort }) => (sort === 'priority' ? prioritySection(entry) : ''),

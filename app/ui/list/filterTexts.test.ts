@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { choice, flag, order, period, searchWords, text, type FilterField } from './filterFields.ts'
+import { choice, flag, given, order, period, searchWords, text, type FilterField } from './filterFields.ts'
 import { chosenOf, fromSettings, sentOf, summariesOf, textsOf, toSettings } from './filterTexts.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 27, 15) }))
@@ -38,6 +38,21 @@ it.each([
   expect(sentOf(texts)).toEqual({ ...usual, ...sent })
   expect(chosenOf(fields(), texts)).toEqual(address)
   expect(summariesOf(fields(), texts)).toEqual(told)
+})
+
+it('shows what only a link chooses as long as it holds, to take it away', () => {
+  const names = ['from', 'to']
+  const priority = given({
+    names,
+    label: () => 'Only high',
+    summary: ({ from }) => from!,
+    isReadable: text => text !== 'x',
+  })
+  expect(priority.input?.(textsOf([priority], { from: 'x' }))).toBeUndefined()
+  const texts = textsOf([priority], { from: 'high', to: 'high' })
+  expect(summariesOf([priority], texts)).toEqual(['high'])
+  expect(priority.input?.(texts)).toMatchObject({ field: { label: 'Only high' }, value: true })
+  expect(priority.input?.(texts)?.write(false)).toEqual({ from: '', to: '' })
 })
 
 it('asks for what depends on another filter, and writes both', () => {
