@@ -16,7 +16,7 @@ const always: Span = { first: 0, last: Number.MAX_SAFE_INTEGER }
 
 /** What is asked of one hotel. Refuses whoever may not see it. */
 export function askedEntries(asker: Asker, quorlID: number, type: string | null | undefined, span: Span): Asked {
-  const open = openFigures(asker).get(quorlID)
+  const open = openFigures(asker, [quorlID]).get(quorlID)
   const families = familiesOf(asker.server.db, quorlID).filter(
     family => open?.has(family.tool) && (!type || family.type === type),
   )
