@@ -56,7 +56,7 @@ export function openFigures(asker: Asker, among?: number[]): Map<number, Set<Ana
   )
   const IDs = places.map(({ ID }) => ID)
   const isOpen = new Set(openDoors(db, session, IDs))
-  const rights = rightsTable(db, userID, IDs)
+  const rights = rightsTable(db, userID, IDs, ['read', 'statistic', 'readOther', 'manage', 'administrate'])
 
   const all = new Map<number, Set<AnalyticsTool>>()
   for (const { ID, states, ...place } of places) {
@@ -70,12 +70,11 @@ export function openFigures(asker: Asker, among?: number[]): Map<number, Set<Ana
   return all
 }
 
-/** Refuses whoever may not see what a tool came to in each of these hotels. */
-export function requireFigures(asker: Asker, tool: AnalyticsTool, quorlIDs: number[]) {
+/** Refuses whoever may not see what a tool, or several, came to in each of these hotels. */
+export function requireFigures(asker: Asker, tools: AnalyticsTool | AnalyticsTool[], quorlIDs: number[]) {
   const open = openFigures(asker, quorlIDs)
-  if (!quorlIDs.every(quorlID => open.get(quorlID)?.has(tool))) {
-    throw new Refusal(403, 'You do not have the right to do this')
-  }
+  const isOpen = (quorlID: number) => [tools].flat().every(tool => open.get(quorlID)?.has(tool))
+  if (!quorlIDs.every(isOpen)) throw new Refusal(403, 'You do not have the right to do this')
 }
 
 /** The hotels whose figures she may give to others: those in which all of them are open to her by a right of her own. */
@@ -83,6 +82,6 @@ export function managedQuorls(asker: Asker): Set<number> {
   const { db } = asker.server
   const session = sessionOf(asker)
   const { open } = visibleQuorls(db, session)
-  const rights = rightsTable(db, session.userID, open)
+  const rights = rightsTable(db, session.userID, open, ['read'])
   return new Set(open.filter(quorlID => rights[quorlID]?.analytics?.read))
 }

@@ -29,7 +29,8 @@ export function statistics(app: FastifyInstance) {
       const named = request.body.quorls.map(Number)
       const quorlIDs = [...new Set(named)]
       const keys = [...new Set(types)]
-      for (const tool of new Set(keys.map(key => figureOf(app.db, key).tool))) requireFigures(request, tool, quorlIDs)
+      const tools = new Set(keys.map(key => figureOf(app.db, key).tool))
+      requireFigures(request, [...tools], quorlIDs)
 
       const timezone = timezoneOfQuorl(app.db, namedQuorl(request))
       const span = { first: localTime(minDate, timezone).day, last: localTime(maxDate, timezone).day }

@@ -8,6 +8,7 @@ import { drawFiles, drawPortraits } from './files.ts'
 import { fillDemo } from './fill.ts'
 import { fillCalendar } from './fillCalendar.ts'
 import { fillClusters } from './fillClusters.ts'
+import { fillDevices } from './fillDevices.ts'
 import { fillHistory, fillPosts } from './fillPosts.ts'
 import { fillHandbook } from './handbook/fillHandbook.ts'
 import { fillManyArticles } from './handbook/fillManyArticles.ts'
@@ -43,6 +44,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
     db.transaction(() => {
       fillDemo(db, dataDir, houses, portraits, hash)
       fillClusters(db)
+      fillDevices(db)
       if (demo === 'large') fillHistory(db)
       inOrderOfTime(db, () => {
         const stage = createStage(db, files)

@@ -62,8 +62,11 @@ interface Place {
   isAdmin: number
 }
 
-/** What a person may do in these quorls. Administrators may do everything, and nobody more than that. */
-export function rightsTable(db: Database, userID: number, quorlIDs: number[]): RightsTable {
+/**
+ * What a person may do in these quorls. Administrators may do everything, and nobody more than that. Who asks often, and
+ * for many quorls, names the `actions` that matter.
+ */
+export function rightsTable(db: Database, userID: number, quorlIDs: number[], actions?: Action[]): RightsTable {
   const places = db.all<Place>(
     `SELECT quorlID, states, tmTools, ${adminOf('memberships.quorlID')} AS isAdmin
      FROM memberships JOIN quorls ON quorls.ID = quorlID
@@ -74,9 +77,11 @@ export function rightsTable(db: Database, userID: number, quorlIDs: number[]): R
   const granted = db.all<{ quorlID: number; module: string; action: string }>(
     `SELECT quorlID, module, action FROM rights
      WHERE quorlID IN (SELECT value FROM json_each(?2))
-       AND (groupID IS NULL OR groupID IN (SELECT groupID FROM groupMembers WHERE userID = ?1))`,
+       AND (groupID IS NULL OR groupID IN (SELECT groupID FROM groupMembers WHERE userID = ?1))
+       AND (?3 IS NULL OR action IN (SELECT value FROM json_each(?3)))`,
     userID,
     JSON.stringify(quorlIDs),
+    actions ? JSON.stringify(actions) : null,
   )
   const table: RightsTable = Object.fromEntries(places.map(place => [place.quorlID, place.isAdmin ? all(place) : {}]))
   for (const { quorlID, module, action } of granted) {
