@@ -1,0 +1,57 @@
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+test('who is named in a cluster finds its figures in the menu, until it is deleted', async ({
+  page,
+  browser,
+  hotel,
+  signIn,
+}) => {
+  const other = await browser.newPage({ baseURL: hotel.address })
+  const entry = other.getByRole('link', { name: 'Analytics' })
+  await signIn('external', other)
+  await other.getByRole('button', { name: 'Menu' }).click()
+  await expect(other.getByRole('link', { name: 'Settings' })).toBeVisible()
+  await expect(entry).toHaveCount(0)
+
+  await signIn('manager')
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('link', { name: 'Analytics' }).click()
+  await page.getByRole('button', { name: 'Clusters' }).click()
+  await page.getByRole('menuitem', { name: 'New cluster' }).click()
+  const dialog = page.getByRole('dialog', { name: 'New cluster' })
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByText('Please enter a name')).toBeVisible()
+  await expect(dialog.getByText('Please choose a hotel')).toBeVisible()
+  await dialog.getByLabel('Name', { exact: true }).fill('Lifts')
+  await dialog.getByRole('button', { name: 'Choose all 3' }).click()
+  await dialog.getByRole('button', { name: 'Remove Brightquay Head Office' }).click()
+  await dialog.getByRole('button', { name: 'Who may analyse them?' }).click()
+  const all = page.getByRole('dialog', { name: 'Find recipients' })
+  await all.getByLabel('Search').fill('piotr')
+  await all.getByRole('option', { name: 'Piotr Zieliński' }).click()
+  await all.getByRole('button', { name: 'Select' }).click()
+  const tools = dialog.getByRole('group', { name: 'Piotr Zieliński may analyse' })
+  await tools.getByRole('checkbox', { name: 'Repairs' }).check()
+  await expectAccessible(page, '[role=dialog]')
+  await dialog.getByRole('button', { name: 'Save' }).dblclick()
+  await expect(dialog).toBeHidden()
+
+  await other.reload()
+  await other.getByRole('button', { name: 'Menu' }).click()
+  await entry.click()
+  await expect(other.getByText(/^Repairs, /)).toBeVisible()
+  await expect(other.getByRole('button', { name: 'Clusters' })).toHaveCount(0)
+
+  await page.reload()
+  await page.getByRole('button', { name: 'Clusters' }).click()
+  await page.getByRole('menuitem', { name: 'Edit Lifts' }).click()
+  const former = page.getByRole('dialog', { name: 'Lifts' })
+  await expect(former.getByRole('checkbox', { name: 'Repairs' })).toBeChecked()
+  await expect(former.getByRole('checkbox', { name: 'Tasks' })).not.toBeChecked()
+  await former.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('dialog', { name: 'Delete this cluster' }).getByRole('button', { name: 'Delete' }).click()
+  await expect(former).toBeHidden()
+  await other.reload()
+  await expect(other.getByText('No figures are open to you here.')).toBeVisible()
+})
