@@ -1,8 +1,13 @@
 import type { LookUp } from '../catalog.ts'
 import type { StatColumn } from './columns.ts'
 
+/** Who comes on two days counts twice. */
+const isOfPeople = ({ keys: [key = ''] }: StatColumn) => /^num(Cleaners|Inspectors)$|_numWorkers_/.test(key)
+
 /** What a column's numbers are: they look the same otherwise. */
-function measure({ formula, forceTotal, perQuorl }: StatColumn, { t }: LookUp): string {
+function measureOf(column: StatColumn, { t }: LookUp): string {
+  const { formula, forceTotal, perQuorl, isComparable } = column
+  if (isOfPeople(column) && (forceTotal || !formula)) return t('Days worked', 'statistic')
   switch (formula) {
     case 'averageTimeInMinutes':
       return t('Minutes', 'statistic')
@@ -15,7 +20,8 @@ function measure({ formula, forceTotal, perQuorl }: StatColumn, { t }: LookUp): 
     case 'ratio':
       return t('Average', 'statistic')
     case undefined:
-      return t('Total', 'statistic')
+      // What is known by itself is no sum of days.
+      return isComparable ? t('Total', 'statistic') : ''
   }
   if (perQuorl) return forceTotal ? t('Total per hotel', 'statistic') : t('Average per day and hotel', 'statistic')
   return forceTotal ? t('Total', 'statistic') : t('Average per day', 'statistic')
@@ -24,10 +30,21 @@ function measure({ formula, forceTotal, perQuorl }: StatColumn, { t }: LookUp): 
 /** Labels bear the names that a hotel gave them. */
 const isLabel = ({ uniqueId }: StatColumn) => uniqueId > 1000
 
-/** What stands over a column, and below it in a quiet line. */
-export function headingOf(column: StatColumn, lang: LookUp): { name: string; about: string } {
-  const { headerText, group } = column
-  const name = isLabel(column) ? headerText : headerText && lang.t(headerText, 'statistic')
-  const about = measure(column, lang)
-  return { name, about: group ? `${lang.t(group, 'statistic')} · ${about}` : about }
+/** What stands over columns. One without a name belongs to the column before it. */
+export function headingsOf(columns: StatColumn[], lang: LookUp) {
+  let name = ''
+  return columns.map(column => {
+    const { headerText, group } = column
+    if (headerText) name = isLabel(column) ? headerText : lang.t(headerText, 'statistic')
+    return {
+      name,
+      /** What it is one of, where others have the same name. */
+      group: group ? lang.t(group, 'statistic') : '',
+      measure: measureOf(column, lang),
+    }
+  })
 }
+
+/** The same in one line. */
+export const headingText = ({ name, group, measure }: ReturnType<typeof headingsOf>[number]) =>
+  [group, name, measure && `(${measure})`].filter(Boolean).join(' ')

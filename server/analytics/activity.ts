@@ -1,5 +1,6 @@
 import type { ActivityAnswer, ActivityQuery, ActivityRow } from '../../api/figures/activity.ts'
 import type { FastifyInstance } from 'fastify'
+import type { Database } from '../core/data/database.ts'
 import { id, record, time } from '../core/requests/schemas.ts'
 import { requireFigures } from './rights.ts'
 
@@ -22,11 +23,34 @@ const devices = `
     UNION ALL SELECT userID, deviceID, lastUse, 1 FROM sessions WHERE deviceID != '') USING (userID)
   GROUP BY quorlID, deviceID`
 
+/** How many people or devices hotels reach, and how many of them since these two moments. */
+export function activityOf(
+  db: Database,
+  what: 'people' | 'devices',
+  quorlIDs: number[],
+  last30: number,
+  last7: number,
+) {
+  return db.all<ActivityRow>(
+    `SELECT ID AS quorlID, count(lastUse) AS overall,
+       count(*) FILTER (WHERE isSignedIn OR lastUse >= ?2) AS active,
+       count(*) FILTER (WHERE lastUse >= ?3) AS last30,
+       count(*) FILTER (WHERE lastUse >= ?4) AS last7
+     FROM quorls LEFT JOIN (${what === 'people' ? people : devices}) ON quorlID = ID
+     WHERE ID IN (SELECT value FROM json_each(?1)) GROUP BY ID`,
+    JSON.stringify(quorlIDs),
+    // People were active when they have ever signed in, and devices while they are in use.
+    what === 'people' ? 1 : last30,
+    last30,
+    last7,
+  )
+}
+
 /** How many people a hotel reaches with the app, and on how many devices. */
 export function activity(app: FastifyInstance) {
-  for (const [path, rows, moments] of [
-    ['getActiveUsers', people, 3],
-    ['getActiveDevices', devices, 2],
+  for (const [path, what, moments] of [
+    ['getActiveUsers', 'people', 3],
+    ['getActiveDevices', 'devices', 2],
   ] as const) {
     const minTime = { type: 'array', items: time, minItems: moments, maxItems: moments }
     const quorls = { type: 'array', items: id, minItems: 1, maxItems: 1000 }
@@ -37,20 +61,7 @@ export function activity(app: FastifyInstance) {
         const quorlIDs = [...new Set(request.body.quorls.map(Number))]
         requireFigures(request, 'member', quorlIDs)
         const [last30 = 0, last7 = 0] = request.body.minTime.slice(-2)
-        const result = app.db.all<ActivityRow>(
-          `SELECT ID AS quorlID, count(lastUse) AS overall,
-             count(*) FILTER (WHERE isSignedIn OR lastUse >= ?2) AS active,
-             count(*) FILTER (WHERE lastUse >= ?3) AS last30,
-             count(*) FILTER (WHERE lastUse >= ?4) AS last7
-           FROM quorls LEFT JOIN (${rows}) ON quorlID = ID
-           WHERE ID IN (SELECT value FROM json_each(?1)) GROUP BY ID`,
-          JSON.stringify(quorlIDs),
-          // People were active when they have ever signed in, and devices while they are in use.
-          moments === 3 ? 1 : last30,
-          last30,
-          last7,
-        )
-        return { success: true, result }
+        return { success: true, result: activityOf(app.db, what, quorlIDs, last30, last7) }
       },
     )
   }

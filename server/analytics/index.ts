@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { activity } from './activity.ts'
 import { areas } from './areas.ts'
 import { entryCharts } from './entries/index.ts'
+import { figureExports } from './exports/figuresExport.ts'
 import { members } from './members.ts'
 import { scheduledReports } from './reports/index.ts'
 import { roomStatistics } from './rooms/index.ts'
@@ -9,5 +10,16 @@ import { statistics } from './statistics.ts'
 
 /** What hotels are measured by. */
 export function analytics(app: FastifyInstance) {
-  for (const routes of [activity, areas, entryCharts, members, roomStatistics, scheduledReports, statistics]) routes(app)
+  for (const routes of [
+    activity,
+    areas,
+    entryCharts,
+    figureExports,
+    members,
+    roomStatistics,
+    scheduledReports,
+    statistics,
+  ]) {
+    routes(app)
+  }
 }

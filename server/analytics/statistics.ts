@@ -4,10 +4,10 @@ import { timezoneOfQuorl } from '../core/house/people.ts'
 import { namedQuorl } from '../core/requests/access.ts'
 import { id, record, text, time } from '../core/requests/schemas.ts'
 import { localTime } from '../core/time/localTime.ts'
-import { addUp, figureOf, figuresOfPeople, figuresOfQuorls } from './figures.ts'
-import { requireFigures } from './rights.ts'
+import { addUp } from './figures.ts'
+import { sumsFor } from './sumsFor.ts'
 
-const written = (figures: Record<string, number>): Figures =>
+export const written = (figures: Record<string, number>): Figures =>
   Object.fromEntries(Object.entries(figures).map(([key, value]) => [key, String(value)]))
 
 const list = (items: object) => ({ type: 'array', items, minItems: 1, maxItems: 1000 })
@@ -29,16 +29,11 @@ export function statistics(app: FastifyInstance) {
       const named = request.body.quorls.map(Number)
       const quorlIDs = [...new Set(named)]
       const keys = [...new Set(types)]
-      const tools = new Set(keys.map(key => figureOf(app.db, key).tool))
-      requireFigures(request, [...tools], quorlIDs)
-
       const timezone = timezoneOfQuorl(app.db, namedQuorl(request))
       const span = { first: localTime(minDate, timezone).day, last: localTime(maxDate, timezone).day }
       const [quorlID = 0] = quorlIDs
       const asksForPeople = named.length === 2 && quorlIDs.length === 1
-      const sums = asksForPeople
-        ? await figuresOfPeople(app.db, keys, quorlID, span)
-        : await figuresOfQuorls(app.db, keys, quorlIDs, span)
+      const sums = await sumsFor(request, keys, quorlIDs, span, asksForPeople)
       if (!groupQuorls) return { success: true, result: written(addUp(sums)) }
       const result = Object.fromEntries([...sums].map(([ID, figures]) => [ID, written(figures)]))
       return { success: true, result: asksForPeople ? { [quorlID]: result } : result }

@@ -3,18 +3,11 @@ import type { Id } from '@api/common.ts'
 import type { Span } from '@api/figures/figureTable.ts'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/figures/statistics.ts'
 import { askedDays } from '../askedDays.ts'
-import type { TableSettings } from './tableSettings.ts'
-
-/** What the hotel answered, for a table to be made of. */
-export interface Asked {
-  now: Span
-  before?: Span
-}
+import { hotelsOf, type TableSettings } from '@api/figures/tableSettings.ts'
 
 /** The figures of each hotel; of two clusters, of each as a whole; or of each person of a single hotel. */
-export async function askFigures(types: string[], settings: TableSettings, byPerson: boolean): Promise<Asked> {
+export async function askFigures(types: string[], settings: TableSettings, byPerson?: boolean) {
   const { startDate, endDate, startDateCompare, endDateCompare, area, areaCompare } = settings
-  const hotels = area?.quorlIDs ?? settings.quorlIds
 
   async function ask(quorls: Id[], from: string, to: string, groupQuorls = true) {
     const { days, ...dates } = askedDays(from, to)
@@ -23,6 +16,7 @@ export async function askFigures(types: string[], settings: TableSettings, byPer
     return { days, result }
   }
   async function askForRows(from: string, to: string): Promise<Span> {
+    const hotels = hotelsOf(settings)
     const [hotel = ''] = hotels
     const { days, result } = await ask(byPerson ? [hotel, hotel] : hotels, from, to)
     const rows = byPerson ? (result as Record<string, Record<string, Figures>>)[hotel] : result
@@ -30,10 +24,11 @@ export async function askFigures(types: string[], settings: TableSettings, byPer
   }
 
   if (area && areaCompare) {
-    const areas = [area, areaCompare]
-    const answers = await Promise.all(areas.map(({ quorlIDs }) => ask(quorlIDs, startDate, endDate, false)))
-    const rows = answers.map(({ result }, at) => [areas[at]!.name, result as Figures])
-    return { now: { days: answers[0]!.days, figures: Object.fromEntries(rows) } }
+    const [now, other] = await Promise.all(
+      [area, areaCompare].map(({ quorlIDs }) => ask(quorlIDs, startDate, endDate, false)),
+    )
+    const figures = { [area.name]: now!.result as Figures, [areaCompare.name]: other!.result as Figures }
+    return { now: { days: now!.days, figures } }
   }
   const [now, before] = await Promise.all([
     askForRows(startDate, endDate),

@@ -3,6 +3,8 @@ import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
 import type { FigureRow } from '@api/figures/figureTable.ts'
+import type { RowKind } from '@api/figures/tableSettings.ts'
+import { figures } from '../openFigures.ts'
 
 export interface NamedRow extends FigureRow {
   name: string
@@ -10,18 +12,21 @@ export interface NamedRow extends FigureRow {
   isOwn: boolean
 }
 
-/** Whose figures rows hold: a hotel's, a person's, or those of a cluster, whose key is its name. */
-export type RowKind = 'quorl' | 'person' | 'area'
+/** Also of hotels in which somebody may only look at figures. */
+const hotelName = (ID: string) =>
+  quorls.getName(ID) || (figures.hotels().find(hotel => sameId(hotel.ID, ID))?.name ?? ID)
 
-const names: Record<RowKind, (key: string) => string> = {
-  quorl: quorls.getName,
-  person: people.fromName,
-  area: name => name,
-}
-
-export const namedRows = (rows: FigureRow[], kind: RowKind): NamedRow[] =>
-  rows.map(row => ({
+/** Clusters bear their names as keys. */
+export function namedRows(rows: FigureRow[], kind: RowKind, titles: Map<string, string>): NamedRow[] {
+  const nameOf = {
+    quorl: hotelName,
+    person: people.fromName,
+    area: (name: string) => name,
+    task: (ID: string) => titles.get(ID) ?? '',
+  }[kind]
+  return rows.map(row => ({
     ...row,
-    name: names[kind](row.key),
+    name: nameOf(row.key),
     isOwn: kind === 'quorl' && sameId(row.key, currentGlobals.value?.ID),
   }))
+}

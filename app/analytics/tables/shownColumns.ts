@@ -1,7 +1,7 @@
 import { minutesToString } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Cell, FigureTable } from '@api/figures/figureTable.ts'
-import { headingOf } from '@api/figures/headings.ts'
+import { headingsOf } from '@api/figures/headings.ts'
 
 /** A column as people read it. */
 export interface ShownColumn {
@@ -9,6 +9,10 @@ export interface ShownColumn {
   name: string
   /** What its numbers are. */
   about: string
+  /** The same, as far as the numbers don't say it themselves where they have their unit. */
+  aboutTold: string
+  /** Whether the range before stands beside it. */
+  isCompared: boolean
   cellOf(row: { cells: Cell[] }): Cell
   /** Under the heading. */
   write(value?: number): string
@@ -21,16 +25,16 @@ export interface ShownColumn {
 /** From here on nobody thinks in minutes. */
 const manyMinutes = 120
 
+const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+
 export const signed = (value: number, text: string) => (value ? `${value > 0 ? '+' : '−'}${text}` : text)
 const change = (value: number) => signed(value, lang.amount(Math.abs(value)))
 
-export function shownColumns({ columns, rows, total }: FigureTable): ShownColumn[] {
-  let former = ''
+export function shownColumns({ columns, rows, total, isCompared }: FigureTable): ShownColumn[] {
+  const headings = headingsOf(columns, lang)
   return columns.map((column, at) => {
-    const { formula, uniqueId } = column
-    const { name, about } = headingOf(column, lang)
-    // What has no name belongs to the column before it.
-    former = name || former
+    const { formula, uniqueId, isComparable } = column
+    const { name, group, measure } = headings[at]!
     const cellOf = (row: { cells: Cell[] }) => row.cells[at]!
     const isTime = formula === 'averageTimeInMinutes' || formula === 'totalTimeInMinutes'
     const isLong = isTime && [...rows, total].some(row => (cellOf(row).value ?? 0) > manyMinutes)
@@ -40,8 +44,10 @@ export function shownColumns({ columns, rows, total }: FigureTable): ShownColumn
     const write = written(isLong ? minutesToString : value => number(value))
     return {
       id: uniqueId,
-      name: former,
-      about,
+      name,
+      about: joined(group, measure),
+      aboutTold: joined(group, isTime || unit ? '' : measure),
+      isCompared: isCompared && isComparable === 'separate',
       cellOf,
       write,
       writeBefore: value => (value === undefined ? '' : write(value)),

@@ -80,6 +80,7 @@ const kinds = {
   },
   minibar: { module: 'housekeeping', larger: 4, parts: [] },
   workDays: { module: 'housekeeping', larger: 0, parts: [] },
+  figures: { module: 'housekeeping', larger: 0, parts: [] },
   checklistStatistic: { module: 'housekeeping', larger: 4, parts: [], options: { version: true } },
 } satisfies Record<string, PdfKind>
 

@@ -1,33 +1,36 @@
 import type { DaysInTexts, EntryChartRequest } from '../../../api/figures/entryCharts.ts'
 import type { FastifyRequest } from 'fastify'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { namedQuorl } from '../../core/requests/access.ts'
+import { namedQuorl, type Asker } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { idOrNothing, textOrNull } from '../../core/requests/schemas.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import type { Span } from '../figure.ts'
-import { openFigures, requireFigures } from '../rights.ts'
+import { openFigures } from '../rights.ts'
 import type { Asked } from './countedEntries.ts'
-import { familiesOf, familyOf } from './families.ts'
+import { familiesOf } from './families.ts'
 
 export const ofChart = { type: textOrNull(60), quorlID: idOrNothing }
 
 const always: Span = { first: 0, last: Number.MAX_SAFE_INTEGER }
 
-/** Refuses whoever may not see them. */
-export function askedEntries(request: FastifyRequest, { type, quorlID }: EntryChartRequest, span: Span): Asked {
-  const { db } = request.server
-  const hotel = Number(quorlID) || namedQuorl(request)
-  const family = type ? familyOf(db, type) : undefined
-  if (type && !family) throw new Refusal(400, `There are no entries of type "${type}"`)
-  const open = openFigures(request, [hotel]).get(hotel)
-  const families = family ? [family] : familiesOf(db, hotel).filter(({ tool }) => open?.has(tool))
-  requireFigures(request, families[0]?.tool ?? 'tasks2', [hotel])
-  return { quorlIDs: [hotel], lists: families.map(({ list }) => list), span }
+/** What is asked of one hotel. Refuses whoever may not see it. */
+export function askedEntries(asker: Asker, quorlID: number, type: string | null | undefined, span: Span): Asked {
+  const open = openFigures(asker, [quorlID]).get(quorlID)
+  const families = familiesOf(asker.server.db, quorlID).filter(
+    family => open?.has(family.tool) && (!type || family.type === type),
+  )
+  if (!families.length) throw new Refusal(403, 'You do not have the right to do this')
+  return { quorlIDs: [quorlID], lists: families.map(({ list }) => list.list), span }
 }
+
+/** The running hotel where a chart names none. */
+export const hotelOf = (request: FastifyRequest, { quorlID }: EntryChartRequest): number =>
+  Number(quorlID) || namedQuorl(request)
 
 const day = textOrNull(20)
 export const daysInTexts = { minDate: day, maxDate: day }
+export const ofDays = { ...ofChart, ...daysInTexts, includeDoneInTimespan: { type: 'boolean' } }
 
 export const spanOfTexts = ({ minDate, maxDate }: DaysInTexts): Span => ({
   first: readDay(minDate) ?? always.first,
@@ -35,9 +38,17 @@ export const spanOfTexts = ({ minDate, maxDate }: DaysInTexts): Span => ({
 })
 
 /** Seconds are those of the hotel in which the person is at work. */
-export function spanOfSeconds(request: FastifyRequest, start?: number | null, end?: number | null): Span {
+export function spanOfSeconds(request: FastifyRequest, start?: number, end?: number): Span {
   const timezone = timezoneOfQuorl(request.server.db, namedQuorl(request))
-  const dayOf = (time: number | null | undefined, otherwise: Day) =>
-    typeof time === 'number' ? localTime(time, timezone).day : otherwise
+  const dayOf = (time: number | undefined, otherwise: Day) =>
+    time === undefined ? otherwise : localTime(time, timezone).day
   return { first: dayOf(start, always.first), last: dayOf(end, always.last) }
 }
+
+export const askedInTexts = (request: FastifyRequest, body: EntryChartRequest & DaysInTexts): Asked =>
+  askedEntries(request, hotelOf(request, body), body.type, spanOfTexts(body))
+
+export const askedInSeconds = (
+  request: FastifyRequest,
+  body: EntryChartRequest & { start?: number; end?: number },
+): Asked => askedEntries(request, hotelOf(request, body), body.type, spanOfSeconds(request, body.start, body.end))

@@ -1,0 +1,34 @@
+import { columnsOf, type ColumnSettings } from './catalogue.ts'
+import type { StatTableName } from './columns.ts'
+import { figureTable, type FigureTable, type Span } from './figureTable.ts'
+import { kindOfRows, type TableSettings } from './tableSettings.ts'
+
+/** What a table is made of. */
+export interface TableFigures extends Pick<ColumnSettings, 'labels'> {
+  now: Span
+  before?: Span
+}
+
+/** A table as it is shown and as it leaves the house. */
+export function tableOfFigures(
+  table: StatTableName,
+  settings: TableSettings,
+  { now, before, labels }: TableFigures,
+  byPerson?: boolean,
+): FigureTable {
+  const columns = columnsOf(table, { ...settings, labels })
+  const { area, areaCompare } = settings
+  const sizes = [area, areaCompare].flatMap(one => (one ? [[one.name, one.quorlIDs.length]] : []))
+  // Much of what hotels are measured by can't be told of a person.
+  const known = byPerson ? columns.map(column => ({ ...column, hideIfNoData: true })) : columns
+  return figureTable(
+    known,
+    now,
+    before,
+    kindOfRows(table, settings, byPerson) === 'area' ? Object.fromEntries(sizes) : {},
+  )
+}
+
+export const keysOf = (table: StatTableName, settings: ColumnSettings) => [
+  ...new Set(columnsOf(table, settings).flatMap(({ keys }) => keys)),
+]

@@ -1,0 +1,14 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '@api/figures/entryCharts.ts'
+import { askedDays } from '../askedDays.ts'
+import { asFigures } from './asFigures.ts'
+import { hotelsOf, type TableSettings } from '@api/figures/tableSettings.ts'
+
+/** How complete the checklists of tasks were. */
+export async function askCompletion(settings: TableSettings) {
+  const { startDate, endDate, filters } = settings
+  const { minDate, maxDate } = askedDays(startDate, endDate)
+  const query: TaskStatisticsRequest = { quorls: hotelsOf(settings), ...filters, minDate, maxDate }
+  const tasks = await ajax('tasks2/getStatistics').post<TaskStatisticsAnswer>(query, false)
+  return { now: asFigures(tasks.result.map(({ taskID, total, done }) => [taskID, { total, done }])), tasks }
+}

@@ -1,0 +1,52 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { ann, ben } from '../../tasks/fixture.ts'
+import { openNewYear } from '../entries/fixture.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+const reportParams = {
+  table: 'createDoneTableModule',
+  selectedTool: 'repairTool',
+  type: 'REPAIR',
+  quorlIds: [1, 2],
+  startDate: '31.12.2026',
+  endDate: '01.01.2027',
+}
+
+test('a table leaves the house as its own columns say, for those who may see it', async () => {
+  const { app, enter, post, entry, goTo } = await openNewYear()
+  await entry('30 9:00', 'REPAIR')
+  await entry('31 9:00', 'REPAIR', { '31 10:00': 'do' })
+  await entry('1 9:00', 'REPAIR', { '1 9:30': 'do' })
+  await entry('1 9:00', 'REPAIR')
+  goTo('3 9:00')
+  const take = async (who: number, params: object, reportColumns = [40, 37], more: object = { format: 'csv' }) => {
+    const body = { reportParams: { ...reportParams, ...params }, reportColumns, ...more }
+    return post(`/analytics/export/${'pdfOption' in more ? 'pdf' : 'data'}`, body, enter(who))
+  }
+  const lines = async (...asked: Parameters<typeof take>) => (await take(...asked)).json().csv.split('\r\n')
+
+  expect(await lines(ann, {})).toEqual([
+    '"Hotel","Created (Total)","Average resolution time (Minutes)"',
+    '"All properties",3,45',
+    '"Park",0,',
+    '"Seaview",3,45',
+  ])
+  expect(
+    await lines(ann, { quorlIds: [1], startDateCompare: '29.12.2026', endDateCompare: '30.12.2026' }, [37]),
+  ).toEqual(['"Hotel","Created (Total)","29.12.2026 – 30.12.2026"', '"All properties",3,1', '"Seaview",3,1'])
+  expect(await lines(ann, { quorlIds: [1], byPerson: true }, [37, 39])).toEqual([
+    '"Person","Created (Total)","Done (Total)"',
+    '"All",3,2',
+    '"Ann Lee",3,0',
+    '"Ben Bo",0,2',
+  ])
+  const paper = await take(ann, {}, [37], { pdfOption: {} })
+  expect(paper.headers['content-disposition']).toContain('Repairs')
+  expect(paper.rawPayload.subarray(0, 4).toString()).toBe('%PDF')
+
+  expect((await take(ben, {})).statusCode).toBe(403)
+  expect((await take(ann, { startDate: '31.02.2026' })).statusCode).toBe(400)
+  expect((await take(ann, { table: 'users' })).statusCode).toBe(400)
+  expect(app.reports.has('figuresPDF')).toBe(true)
+})

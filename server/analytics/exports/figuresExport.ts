@@ -1,0 +1,127 @@
+import type { FastifyInstance } from 'fastify'
+import { statTables } from '../../../api/figures/columns.ts'
+import type { FigureExportRequest } from '../../../api/figures/export.ts'
+import { headingsOf, headingText } from '../../../api/figures/headings.ts'
+import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
+import { tableOfFigures } from '../../../api/figures/tableOfFigures.ts'
+import { kindOfRows, type RowKind } from '../../../api/figures/tableSettings.ts'
+import { toolsOf } from '../../core/house/tools.ts'
+import { id, record, text } from '../../core/requests/schemas.ts'
+import type { Texts } from '../../core/texts.ts'
+import { tableOf, type PaperReport, type Reader, type TableReport } from '../../entries/reports/report.ts'
+import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
+import { readFigures } from './readFigures.ts'
+import { tablesOnPaper, type FigureColumn } from './tablesOnPaper.ts'
+
+const flag = { type: 'boolean' }
+const day = text(10)
+const quorlIDs = { type: 'array', items: id, minItems: 1, maxItems: 1000 }
+const area = record({ name: text(200), quorlIDs })
+const reportParams = record(
+  { table: { enum: statTables }, quorlIds: { ...quorlIDs, minItems: 0 }, startDate: day, endDate: day },
+  {
+    selectedTool: text(100),
+    type: text(100),
+    startDateCompare: day,
+    endDateCompare: day,
+    area,
+    areaCompare: area,
+    perQuorl: flag,
+    showAverage: flag,
+    byPerson: flag,
+  },
+)
+
+function toolName({ server, texts: { t } }: Reader, tool: AnalyticsTool): string {
+  const names: Partial<Record<AnalyticsTool, string>> = {
+    tasks2: t('Tasks', 'tasks'),
+    repairTool: t('Repairs', 'repairs'),
+    guestRequest: t('Guest requests', 'guestRequests'),
+    housekeeping: t('Housekeeping', 'housekeeping'),
+    member: t('Users', 'statistics'),
+  }
+  return names[tool] ?? toolsOf(server.db).find(({ key }) => key === tool)?.name ?? t('Analytics', 'analytics')
+}
+
+/** Clusters bear their names as keys. */
+function namesOfRows({ server: { db } }: Reader, kind: RowKind, keys: string[]): (key: string) => string {
+  if (kind === 'area') return key => key
+  const rows = db.all<{ ID: number; name: string }>(
+    `SELECT ID, name FROM ${kind === 'person' ? 'users' : 'quorls'} WHERE ID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(keys.map(Number)),
+  )
+  const names = new Map(rows.map(({ ID, name }) => [String(ID), name]))
+  return key => names.get(key) ?? ''
+}
+
+const headOf = (kind: RowKind, { t }: Texts) =>
+  ({
+    quorl: t('Hotel', 'statistic'),
+    person: t('Person', 'statistic'),
+    area: t('Cluster', 'statistic'),
+    task: t('Task', 'statistic'),
+  })[kind]
+
+/** The rows of a table and its chosen columns: each with the range before, where it is compared. */
+async function chosenFigures(reader: Reader, { reportParams: asked, reportColumns }: FigureExportRequest) {
+  const { texts } = reader
+  const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = asked
+  const { columns, rows, total } = tableOfFigures(table, asked, await readFigures(reader, asked), byPerson)
+  const kind = kindOfRows(table, asked, byPerson)
+  const keys = rows.map(({ key }) => key)
+  const nameOf = namesOfRows(reader, kind, keys)
+  const { compare } = new Intl.Collator(texts.locale)
+  const sorted = rows.toSorted((a, b) => compare(nameOf(a.key), nameOf(b.key)))
+  const all = kind === 'person' ? texts.t('All', 'statistic') : texts.t('All properties', 'statistic')
+
+  const chosen = new Set(reportColumns.map(Number))
+  const headings = headingsOf(columns, texts)
+  return {
+    title: `${toolName(reader, asked.selectedTool)} ${startDate} – ${endDate}`,
+    rows: kind === 'area' ? sorted : [total, ...sorted],
+    names: {
+      label: headOf(kind, texts),
+      width: 30,
+      cell: row => (row === total ? all : nameOf(row.key)),
+    } as FigureColumn,
+    columns: columns.flatMap((column, at): FigureColumn[][] => {
+      if (!chosen.has(column.uniqueId)) return []
+      const now: FigureColumn = { label: headingText(headings[at]!), cell: ({ cells }) => cells[at]!.value ?? null }
+      if (!startDateCompare || column.isComparable !== 'separate') return [[now]]
+      const before = `${startDateCompare} – ${endDateCompare}`
+      return [[now, { label: before, cell: ({ cells }) => cells[at]!.before ?? null }]]
+    }),
+  }
+}
+
+const report = {
+  caption: ({ t }: Texts) => t('Analytics', 'analytics'),
+  group: 'analytics',
+  accessedType: 'analytics',
+  asked: record({ reportParams, reportColumns: { type: 'array', items: id, minItems: 1, maxItems: 500 } }),
+} as const
+
+/** A table of figures, as it is seen in analytics. */
+const figuresExport: TableReport<FigureExportRequest> = {
+  ...report,
+  type: 'figuresExport',
+  async table(reader, asked) {
+    const { title, names, columns, rows } = await chosenFigures(reader, asked)
+    return tableOf([names, ...columns.flat()], [rows], title)
+  },
+}
+
+const figuresPdf: PaperReport<FigureExportRequest> = {
+  ...report,
+  type: 'figuresPDF',
+  async paper(reader, asked) {
+    const { title, ...figures } = await chosenFigures(reader, asked)
+    const parts = tablesOnPaper(figures, asked.pdfOption, reader.texts.locale)
+    return { title, parts: [[{ text: title, style: 'title' }, ...parts]] }
+  },
+}
+
+export function figureExports(app: FastifyInstance) {
+  tableRoute(app, '/analytics/export/data', figuresExport)
+  paperRoute(app, '/analytics/export/pdf', figuresPdf)
+}

@@ -1,0 +1,68 @@
+import type { FigureExportRequest } from '../../../api/figures/export.ts'
+import type { Span as Answered } from '../../../api/figures/figureTable.ts'
+import { keysOf, type TableFigures } from '../../../api/figures/tableOfFigures.ts'
+import { hotelsOf, kindOfRows } from '../../../api/figures/tableSettings.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { readDay } from '../../core/time/localTime.ts'
+import { day, unixNow } from '../../core/time/time.ts'
+import type { Reader } from '../../entries/reports/report.ts'
+import { labelsOfQuorl } from '../../operations/labels.ts'
+import { activityOf } from '../activity.ts'
+import type { Span } from '../figure.ts'
+import { addUp } from '../figures.ts'
+import { requireFigures } from '../rights.ts'
+import { written } from '../statistics.ts'
+import { sumsFor } from '../sumsFor.ts'
+
+const numbersOf = (IDs: (number | string)[]) => [...new Set(IDs.map(Number))]
+
+function spanOf(startDate: string, endDate: string): Span & { days: number } {
+  const [first, last] = [readDay(startDate), readDay(endDate)]
+  if (first === undefined || last === undefined) throw new Refusal(400, 'Please enter a valid date')
+  return { first, last, days: last - first + 1 }
+}
+
+function readActivity(reader: Reader, what: 'people' | 'devices', quorlIDs: number[]): TableFigures {
+  requireFigures(reader, 'member', quorlIDs)
+  const [last30, last7] = [30, 7].map(days => unixNow() - days * day) as [number, number]
+  const rows = activityOf(reader.server.db, what, quorlIDs, last30, last7)
+  return {
+    now: { days: 1, figures: Object.fromEntries(rows.map(({ quorlID, ...counts }) => [quorlID, written(counts)])) },
+  }
+}
+
+/** What the table in the app is made of, too. */
+export async function readFigures(reader: Reader, asked: FigureExportRequest['reportParams']): Promise<TableFigures> {
+  const { db } = reader.server
+  const { table, area, areaCompare, byPerson, startDate, endDate, startDateCompare, endDateCompare } = asked
+  const quorlIDs = numbersOf(hotelsOf(asked))
+  if (table === 'activeUsersTableModule') return readActivity(reader, 'people', quorlIDs)
+  if (table === 'activeDevicesTableModule') return readActivity(reader, 'devices', quorlIDs)
+
+  const [quorlID = 0] = quorlIDs
+  const labels =
+    table === 'credits_table_1'
+      ? labelsOfQuorl(db, quorlID, 'housekeeping').filter(({ activationStatus }) => activationStatus === 'activated')
+      : undefined
+  const keys = keysOf(table, { ...asked, labels })
+  const read = async (hotels: number[], span: Span) => sumsFor(reader, keys, hotels, span, byPerson)
+
+  const { days, ...span } = spanOf(startDate, endDate)
+  if (area && areaCompare && kindOfRows(table, asked, byPerson) === 'area') {
+    const figures: Answered['figures'] = {}
+    for (const { name, quorlIDs } of [area, areaCompare]) {
+      figures[name] = written(addUp(await read(numbersOf(quorlIDs), span)))
+    }
+    return { now: { days, figures }, labels }
+  }
+  async function rowsOf(from: string, to: string): Promise<Answered> {
+    const { days, ...span } = spanOf(from, to)
+    const sums = await read(quorlIDs, span)
+    return { days, figures: Object.fromEntries([...sums].map(([ID, one]) => [ID, written(one)])) }
+  }
+  return {
+    now: await rowsOf(startDate, endDate),
+    before: startDateCompare && endDateCompare ? await rowsOf(startDateCompare, endDateCompare) : undefined,
+    labels,
+  }
+}
