@@ -17,7 +17,7 @@ const usualHouse = () =>
   })
 
 /** How a hotel speaks of its rooms. */
-export default (quorlID: Id) =>
+export const houseOfChart = ({ quorlID }: { quorlID: Id }) =>
   new Promise<House>(resolve => {
     const { house, failed } = qvFinishSetup.of({ quorlID, day: today(), flavour: 'housekeeping' })
     watch(

@@ -39,7 +39,7 @@ function firstDayOf(quorlID: Id): Day {
 export function chartPlace(settings: StatModuleAttributes): ChartPlace | undefined {
   const { tmType = '', quorlId, startDate, endDate } = settings
   const quorlID = quorlId || currentGlobals.value?.ID
-  const isOfHouse = !tmType || /^(repair|guest)$/i.test(tmType)
+  const isOfHouse = !tmType || /^(repair|guest|tasks)$/i.test(tmType)
   const tool = isOfHouse ? undefined : quorls.getTmToolByKey(tmType, quorlId) || undefined
   if (!quorlID || (!isOfHouse && !tool)) return undefined
 

@@ -15,7 +15,7 @@ export type ChartModule =
 
 /** What a chart is asked to show. Each reads what concerns it; what is off is left out. */
 export interface StatModuleAttributes {
-  /** "repair", "guest" or the key of a hotel's own tool. */
+  /** "repair", "guest", "tasks" or the key of a hotel's own tool. */
   tmType?: string
   /** "location", "type" or the key of a tool's tree; "work" or "workUnit" for rooms. */
   type?: string

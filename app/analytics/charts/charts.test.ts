@@ -1,12 +1,17 @@
+import BarChart from '@/ui/charts/BarChart.vue'
+import type { Chart } from '@/ui/charts/chart.ts'
+import LineChart from '@/ui/charts/LineChart.vue'
+import RingChart from '@/ui/charts/RingChart.vue'
 import { readDay } from '@api/days.ts'
 import type { Stretch } from '@api/figures/stretches.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { expect, test } from 'vitest'
+import type { Component } from 'vue'
 import type { ChartPlace } from './chartPlace.ts'
 import { createDone } from './createDone.ts'
 import { entryList } from './entryList.ts'
 import { countWorks, rampColor } from './roomCharts.ts'
-import { sizeFor, timeBuckets, valueIn } from './timeBuckets.ts'
+import { sizeFor, timeBuckets } from './timeBuckets.ts'
 import { branchesOf, topRows, type NodeCount } from './typeCount.ts'
 
 const period = (first: string, last: string) => ({ first: readDay(first)!, last: readDay(last)! })
@@ -41,18 +46,13 @@ test.each([
   expect(sizeFor('auto', { first: 0, last: days - 1 })).toBe(size)
 })
 
-test('a week is found however its number is written', () => {
-  const [week] = timeBuckets('week', period('29.01.2024', '04.02.2024'))
-  expect(valueIn({ '05.2024': 3 }, week!)).toBe(3)
-  expect(valueIn({ '5.2024': 4 }, week!)).toBe(4)
-})
-
 test.each([
   [
     { tmType: 'REPAIR', quorlID: 2, ...period('01.02.2024', '29.02.2024') },
     { showDone: 1, priorityMin: undefined },
     '/repair?showDone=1&periodStart=01.02.2024&periodEnd=29.02.2024&quorlID=2&parkingState=normal',
   ],
+  [{ tmType: 'tasks', quorlID: 1 }, {}, '/tasks?quorlID=1&filter=all&showExpired=0'],
   [{ tmType: 'lostFound', quorlID: 1 }, { state: 'done' }, '/tmTool/lostFound?state=done&quorlID=1'],
 ])('what was counted is listed at %s', (counted, query, address) => {
   expect(entryList(counted, query)).toBe(address)
@@ -66,14 +66,14 @@ const place = (settings: Partial<ChartPlace>) =>
     ...settings,
   }) as ChartPlace
 
-test.each<[Partial<ChartPlace>, shape: string, values: number[][], includesDone?: boolean]>([
+test.each<[Partial<ChartPlace>, shape: Component, values: number[][], includesDone?: boolean]>([
   // More was done than came up.
-  [{}, 'ring', [[0], [5]]],
-  [{ includeDone: true }, 'bars', [[3], [5]], true],
-  [{ sumDiagType: 'bar' }, 'bars', [[3], [5]], true],
+  [{}, RingChart, [[0], [5]]],
+  [{ includeDone: true }, BarChart, [[3], [5]], true],
+  [{ sumDiagType: 'bar' }, BarChart, [[3], [5]], true],
   [
     { groupBy: 'week' },
-    'bars',
+    BarChart,
     [
       [5, 1],
       [0, 0],
@@ -81,14 +81,14 @@ test.each<[Partial<ChartPlace>, shape: string, values: number[][], includesDone?
     ],
     true,
   ],
-  [{ groupBy: 'day' }, 'lines', [...Array.from({ length: 12 }, () => [0, 0])], true],
+  [{ groupBy: 'day' }, LineChart, [...Array.from({ length: 12 }, () => [0, 0])], true],
 ])('created and done with %o', (settings, shape, values, includesDone) => {
   const chosen = place(settings)
   expect(createDone.ask(chosen)[0]!.body).toMatchObject({ includeDoneInTimespan: includesDone })
   const answer = { success: true, statsCreated: { '5.2024': 1, '7.2024': 2 }, statsDone: { '05.2024': 5 } }
   const drawn = createDone.draw([answer], chosen)!
   expect(drawn.shape).toBe(shape)
-  expect('chart' in drawn && drawn.chart.rows.map(row => row.values)).toEqual(values)
+  expect((drawn.look as { chart: Chart }).chart.rows.map(row => row.values)).toEqual(values)
 })
 
 test('works are counted by state, with and without a guest', () => {

@@ -1,17 +1,21 @@
-import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
-import { edged, plain, totalOf, type ChartSeries } from '@/ui/charts/chart.ts'
+import BarChart from '@/ui/charts/BarChart.vue'
+import { edged, plain } from '@/ui/charts/chart.ts'
+import LineChart from '@/ui/charts/LineChart.vue'
+import RingChart from '@/ui/charts/RingChart.vue'
 import type {
   CompareCountAnswer,
-  Counts,
   DoneTimeAnswer,
   EntryDaysRequest,
   HoursAnswer,
   PriorityAnswer,
   StatesAnswer,
 } from '@api/figures/entryCharts.ts'
-import type { ChartDescription } from './chartDescription.ts'
+import { drawn, type ChartDescription } from './chartDescription.ts'
 import type { ChartPlace } from './chartPlace.ts'
+import { comparedPlace } from './compared.ts'
+import { courseOf } from './courseOf.ts'
+import { valueIn } from './timeBuckets.ts'
 
 /** What most charts of entries ask for. */
 export const entriesAsked = ({
@@ -50,8 +54,7 @@ export const priorityCount: ChartDescription<[PriorityAnswer]> = {
   ask: place => [{ path: 'tmStatistic/repairsByPriority', body: entriesAsked(place) }],
   draw: ([{ res }], { includeDone, hideTimeTable, listOf }) =>
     res.length
-      ? {
-          shape: 'bars',
+      ? drawn(BarChart, {
           isApart: includeDone,
           chart: {
             series: [
@@ -70,76 +73,55 @@ export const priorityCount: ChartDescription<[PriorityAnswer]> = {
                 note: hours && !hideTimeTable ? doneIn(hours) : undefined,
                 values: [Number(row['Anzahl erledigt']), Number(row.Anzahl)],
                 opens: [
-                  listOf({ ...priority, state: 'done', includeDoneInTimespan: includeDone }),
+                  listOf({ ...priority, state: 'done', includeDoneInTimespan: includeDone && 1 }),
                   listOf({ ...priority, showDone: 1 }),
                 ],
               }
             }),
           },
-        }
+        })
       : undefined,
 }
 
-const hours = Array.from({ length: 24 }, (_, hour) => String(hour).padStart(2, '0'))
+const hours = Array.from({ length: 24 }, (_, hour) => {
+  const key = String(hour).padStart(2, '0')
+  return { key, name: `${key}:00`, short: key }
+})
 const hourPaths = { created: 'createHoursExport', done: 'doneByTime', both: 'createDoneHoursOfDay' }
 
-interface Line {
-  series: ChartSeries
-  counts: Counts
-}
+const placesOfHours = (place: ChartPlace) => [place, place.mode ? undefined : comparedPlace(place)].filter(one => !!one)
 
-/** The other days or hotel beside which a chart shows its own. */
-function compared(place: ChartPlace): ChartPlace | undefined {
-  const { startDateCompare, endDateCompare, quorlIdCompare, quorlID, mode } = place
-  if (mode || !(startDateCompare || endDateCompare)) return undefined
-  return { ...place, startDate: startDateCompare, endDate: endDateCompare, quorlID: quorlIdCompare || quorlID }
-}
-
-/** Tells apart what is compared: by hotel, by days, or by both. */
-function whichOf({ quorlID, startDate, endDate }: ChartPlace, other?: ChartPlace): string {
-  if (!other) return ''
-  const parts = [
-    quorlID !== other.quorlID && quorls.getName(quorlID),
-    (startDate !== other.startDate || endDate !== other.endDate) && `${startDate ?? ''} - ${endDate ?? ''}`,
-  ]
-  return `: ${parts.filter(Boolean).join(' ')}`
-}
-
-export const createHours: ChartDescription<[HoursAnswer | CompareCountAnswer, (HoursAnswer | CompareCountAnswer)?]> = {
+export const createHours: ChartDescription<(HoursAnswer & CompareCountAnswer)[]> = {
   ask: place =>
-    [place, compared(place)].flatMap(asked =>
-      asked ? [{ path: `tmStatistic/${hourPaths[place.mode ?? 'both']}`, body: entriesAsked(asked) }] : [],
-    ),
-  draw([now, before], place) {
-    const other = compared(place)
-    const created = { name: lang.t('Created', 'statistic'), isFrame: true }
-    const done = { name: lang.t('Done', 'statistic') }
-    const pairOf = (
-      answer: HoursAnswer | CompareCountAnswer,
-      which: string,
-      colors: [string, string],
-      isBefore = false,
-    ): Line[] =>
-      'stats' in answer
-        ? [
-            {
-              counts: answer.stats,
-              series: { name: place.mode === 'done' ? done.name : created.name, color: colors[0] },
-            },
-          ]
-        : [created, done].map((one, at) => ({
-            counts: [answer.statsCreated, answer.statsDone][at]!,
-            series: { ...one, name: one.name + which, color: colors[at]!, isBefore },
-          }))
-    const lines = pairOf(now, whichOf(place, other), ['#418ab3', '#a6b727'])
-    if (lines.every(({ counts }) => !Object.keys(counts).length)) return undefined
-    if (before && other) lines.push(...pairOf(before, whichOf(other, place), ['#b1d1e3', '#e2eba0'], true))
-    const rows = hours.map(hour => ({
-      name: `${hour}:00`,
-      short: hour,
-      values: lines.map(({ counts }) => Number(counts[hour] ?? 0)),
+    placesOfHours(place).map(asked => ({
+      path: `tmStatistic/${hourPaths[place.mode ?? 'both']}`,
+      body: entriesAsked(asked),
+    })),
+  draw(answers, place) {
+    const courses = [
+      {
+        mode: 'created',
+        name: lang.t('Created', 'statistic'),
+        color: '#418ab3',
+        before: '#b1d1e3',
+        isFrame: !place.mode,
+      },
+      { mode: 'done', name: lang.t('Done', 'statistic'), color: '#a6b727', before: '#e2eba0' },
+    ].map(({ mode, ...course }) => ({
+      ...course,
+      mode,
+      valueIn: valueIn(
+        ({ stats, statsCreated, statsDone }: HoursAnswer & CompareCountAnswer) =>
+          stats ?? (mode === 'done' ? statsDone : statsCreated),
+      ),
     }))
-    return { shape: 'lines', chart: { series: lines.map(({ series }) => series), rows, total: totalOf(rows) } }
+    const chart = courseOf(
+      courses.filter(({ mode }) => !place.mode || mode === place.mode),
+      placesOfHours(place),
+      answers,
+      () => hours,
+    )
+    return chart.total!.values.some(Boolean) ? drawn(LineChart, { chart }) : undefined
   },
 }
 
@@ -147,8 +129,7 @@ export const doneTime: ChartDescription<[DoneTimeAnswer]> = {
   ask: place => [{ path: 'tmStatistic/doneTimePercent', body: entriesAsked(place) }],
   draw: ([{ doneAfterTime }]) =>
     doneAfterTime.length
-      ? {
-          shape: 'bars',
+      ? drawn(BarChart, {
           chart: {
             ...plain(
               doneAfterTime.map(({ timeInHours, donePercent }) => ({
@@ -160,7 +141,7 @@ export const doneTime: ChartDescription<[DoneTimeAnswer]> = {
             most: 100,
             textOf: value => `${lang.amount(Math.round(value))} %`,
           },
-        }
+        })
       : undefined,
 }
 
@@ -188,6 +169,6 @@ export const tmStates: ChartDescription<[StatesAnswer]> = {
         paint: edged(color),
         opens: [opens(state)],
       }))
-    return data.length ? { shape: 'ring', chart: plain(rows), center: { value: center, opens: opens() } } : undefined
+    return data.length ? drawn(RingChart, { chart: plain(rows), center: { value: center, opens: opens() } }) : undefined
   },
 }

@@ -1,15 +1,19 @@
+import HousekeepingStatusStatisticModule from '@/operations/overview/HousekeepingStatusStatisticModule.vue'
 import type { HousekeepingStatusCounts, RoomState } from '@/operations/overview/statusCounts.ts'
 import type { House } from '@/operations/qvFinishSetup.ts'
 import { lang } from '@/i18n/lang.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { today } from '@/core/time/today.ts'
 import { ColorLuminance } from '@/core/colors.ts'
+import BarChart from '@/ui/charts/BarChart.vue'
 import { edged, plain } from '@/ui/charts/chart.ts'
+import RingChart from '@/ui/charts/RingChart.vue'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/figures/statistics.ts'
-import type { ChartDescription } from './chartDescription.ts'
+import { drawn, type ChartDescription } from './chartDescription.ts'
+import { houseOfChart } from './chartHouse.ts'
 import type { ChartPlace } from './chartPlace.ts'
-import { namesOf } from './createDone.ts'
-import { sizeFor, timeBuckets, valueIn } from './timeBuckets.ts'
+import { overTime, placesOverTime } from './overTime.ts'
+import { sizeFor, valueIn } from './timeBuckets.ts'
 
 type Count = number | string | undefined
 
@@ -53,24 +57,23 @@ export function countWorks(rows: WorkCounts[]): HousekeepingStatusCounts {
   return counts
 }
 
-/** The rooms of a hotel by their state. */
+const worksLike = { dirty: 'open', pickup: 'rework', clean: 'inspection_pending', inspected: 'done' }
+
+/** The same of rooms. */
 export function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
-  const counts: Record<string, number> = {}
-  for (const name of ['overallCount', 'outOfService', 'outOfOrder']) counts[name] = Number(row[name] ?? 0)
-  for (const [name, state] of [['dirty'], ['pickup'], ['clean'], ['inspected', 'cleanInspected']]) {
-    const guests = ['vacant', 'occupied'].map(guest => {
-      const count = Number(row[`${guest}_statusCount_${name}`] ?? 0)
-      return (counts[`${guest}_statusCount_${state ?? name}`] = count)
-    })
-    counts[`statusCount_${state ?? name}`] = guests[0]! + guests[1]!
-  }
-  return counts
+  const works = Object.entries(worksLike).map(([state, workStatus]) => ({
+    workStatus,
+    vacant: row[`vacant_statusCount_${state}`],
+    occupied: row[`occupied_statusCount_${state}`],
+  }))
+  const [overallCount, outOfOrder, outOfService] = [row.overallCount, row.outOfOrder, row.outOfService].map(Number)
+  return { ...countWorks(works), overallCount, outOfOrder, outOfService }
 }
 
 const isOfUnits = ({ type }: ChartPlace) => type === 'workUnit'
 
-export const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, House]> = {
-  isOfRooms: true,
+const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, House]> = {
+  more: houseOfChart,
   ask: place => [
     isOfUnits(place)
       ? { path: 'housekeeping/workUnit/statistics', body: { quorlID: place.quorlID } }
@@ -91,39 +94,39 @@ export const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[]
       (counts.statusCount_cleanInspected ?? 0) + (routineType === 'inspection' ? 0 : (counts.statusCount_clean ?? 0))
     const closed = (counts.outOfOrder ?? 0) + (counts.outOfService ?? 0)
     return counts.overallCount
-      ? {
-          shape: 'rooms',
+      ? drawn(HousekeepingStatusStatisticModule, {
           predefinedStats: counts,
           house,
           options: { routineType, splitOccupiedVacant, splitDirtyPickup },
           diagramType: place.diagramType === 'pie' ? 'pie' : undefined,
           center: { value: counts.overallCount - ready - closed, text: lang.t('to go', 'housekeeping') },
-        }
+        })
       : undefined
   },
 }
 
-export const workTime: ChartDescription<[{ statusStatistics: { statusDate: string; diff: number | string }[] }]> = {
-  ask: ({ routineType = 'housekeeping', start, end, quorlID, groupBy, span }) => [
-    {
+interface WorkTimeAnswer {
+  statusStatistics: { statusDate: string; diff: number | string }[]
+}
+
+const workTime: ChartDescription<WorkTimeAnswer[]> = {
+  ask: place =>
+    placesOverTime(place).map(({ routineType = 'housekeeping', start, end, quorlID }) => ({
       path: 'housekeeping/workTimeStatistics',
-      body: { routineType, startDate: start, endDate: end, quorlID, groupBy: sizeFor(groupBy, span) },
-    },
-  ],
-  draw([{ statusStatistics }], { groupBy, span }) {
-    const seconds = Object.fromEntries(statusStatistics.map(({ statusDate, diff }) => [statusDate, Number(diff)]))
-    const size = sizeFor(groupBy, span)
-    const buckets = timeBuckets(size, span)
-    const rows = buckets.map(bucket => ({
-      ...namesOf(size, bucket, buckets.length),
-      values: [Math.round((valueIn(seconds, bucket) ?? 0) / 60) || undefined],
-    }))
-    return statusStatistics.length
-      ? {
-          shape: 'lines',
-          chart: { series: [{ name: lang.t('Duration in minutes', 'statistic'), color: '#a8c45c' }], rows },
-        }
-      : undefined
+      body: { routineType, startDate: start, endDate: end, quorlID, groupBy: sizeFor(place.groupBy, place.span) },
+    })),
+  draw(answers, place) {
+    const secondsOf = valueIn(({ statusStatistics }: WorkTimeAnswer) =>
+      Object.fromEntries(statusStatistics.map(({ statusDate, diff }) => [statusDate, Number(diff)])),
+    )
+    const course = {
+      name: lang.t('Duration in minutes', 'statistic'),
+      color: '#a8c45c',
+      before: '#e2eba0',
+      // Days without work are no days of quick work.
+      valueIn: (answer: WorkTimeAnswer, at: { key: string }) => Math.round(secondsOf(answer, at) / 60) || undefined,
+    }
+    return answers[0]!.statusStatistics.length ? overTime([course], place, answers) : undefined
   },
 }
 
@@ -156,8 +159,8 @@ export function rampColor(value: number, low: number, high: number): string {
   return `#${channels.map(channel => Math.round(channel).toString(16).padStart(2, '0')).join('')}00`
 }
 
-export const accuracyRate: ChartDescription<[StatisticsAnswer, House]> = {
-  isOfRooms: true,
+const accuracyRate: ChartDescription<[StatisticsAnswer, House]> = {
+  more: houseOfChart,
   ask: statistics(steps.map(step => `insp_AccuracyRate_${step}`)),
   draw([{ result }, house]) {
     const figures = result as Figures
@@ -166,12 +169,12 @@ export const accuracyRate: ChartDescription<[StatisticsAnswer, House]> = {
       const paint = { color: ColorLuminance(rampColor(step, -20, 140), 0.3), edge: rampColor(step, -50, 170) }
       return count ? [{ name: `${step} % ${house.translateWorkUnitStatus('clean')}`, values: [count], paint }] : []
     })
-    return rows.length ? { shape: 'ring', isPale: true, chart: plain(rows) } : undefined
+    return rows.length ? drawn(RingChart, { isPale: true, chart: plain(rows) }) : undefined
   },
 }
 
-export const cleanedInspected: ChartDescription<[StatisticsAnswer, House]> = {
-  isOfRooms: true,
+const cleanedInspected: ChartDescription<[StatisticsAnswer, House]> = {
+  more: houseOfChart,
   ask: statistics(['numCleanRooms', 'numInspectedRooms']),
   draw([{ result }, { colors }]) {
     const figures = result as Figures
@@ -181,13 +184,19 @@ export const cleanedInspected: ChartDescription<[StatisticsAnswer, House]> = {
       paint: edged(color),
     })
     return Object.keys(figures).length
-      ? {
-          shape: 'bars',
+      ? drawn(BarChart, {
           chart: plain([
             rowOf(lang.t('Total rooms cleaned', 'statistic'), 'numCleanRooms', colors.inspection_pending),
             rowOf(lang.t('Total rooms inspected', 'statistic'), 'numInspectedRooms', colors.done),
           ]),
-        }
+        })
       : undefined
   },
+}
+
+export default {
+  housekeepingWorkStatisticModule: workStatus,
+  housekeepingWorkTimeStatisticModule: workTime,
+  housekeepingAccuracyRateStatisticModule: accuracyRate,
+  housekeepingCleanedInspectedStatisticModule: cleanedInspected,
 }

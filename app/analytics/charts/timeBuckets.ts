@@ -33,6 +33,8 @@ export function timeBuckets(size: Stretch, { first, last }: Period): Bucket[] {
   return buckets
 }
 
-/** What an answer says of a bucket. It may write weeks with two digits. */
-export const valueIn = <T>(answer: Record<string, T>, { key }: Bucket): T | undefined =>
-  answer[key] ?? answer[`0${key}`]
+/** Reads what an answer says of a bucket: nought where nothing. Weeks may be written with two digits. */
+export const valueIn =
+  <Answer>(countsOf: (answer: Answer) => Record<string, number>) =>
+  (answer: Answer, { key }: Pick<Bucket, 'key'>): number =>
+    countsOf(answer)[key] ?? countsOf(answer)[`0${key}`] ?? 0

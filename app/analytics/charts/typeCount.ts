@@ -2,10 +2,9 @@ import { guestRequestTypes, repairType, roomLocations, type TreeQuestions } from
 import { tmToolType } from '@/core/house/tmToolType.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { edged, paintAt, type ChartRow } from '@/ui/charts/chart.ts'
+import { edged, paintAt, plain, type Chart } from '@/ui/charts/chart.ts'
 import type { Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
-import type { ChartDescription } from './chartDescription.ts'
 import type { ChartPlace } from './chartPlace.ts'
 
 /** How many entries a place or a type has. What was typed by hand has no ID, and counts for the root of the tree. */
@@ -90,23 +89,20 @@ export function topRows(counted: NodeCount[], maxEntries = 10): NodeCount[] {
   return [...counted.slice(0, shown), { Anzahl, Typ: lang.t('Other', 'statistic') }]
 }
 
-export const barOf = ({ ID, Anzahl, Ort, Typ }: NodeCount, at: number, place: ChartPlace): ChartRow => {
-  const list = listOfNode(place, ID)
-  return { name: Ort ?? Typ ?? '', values: [Number(Anzahl)], paint: paintAt(at), opens: list ? [list] : undefined }
+/** The others together may be more than all that have a bar: they are told, not drawn. */
+export function topChart(counted: NodeCount[], place: ChartPlace): Chart {
+  const rows = topRows(counted, place.maxEntries)
+  const named = rows.filter(({ ID }) => ID !== undefined)
+  return {
+    ...plain(
+      rows.map(({ ID, Anzahl, Ort, Typ }, at) => ({
+        name: Ort ?? Typ ?? '',
+        values: [Number(Anzahl)],
+        paint: ID === undefined ? { color: 'none' } : paintAt(at),
+        opens: [listOfNode(place, ID)],
+      })),
+    ),
+    most: Math.max(...named.map(({ Anzahl }) => Number(Anzahl))),
+  }
 }
 export const typedPaint = edged('#cccccc')
-
-export const typeCount: ChartDescription<[{ res?: NodeCount[] }, { res?: NodeCount[] }]> = {
-  ask(place) {
-    if (!place.entryType || !place.type) return []
-    const way = wayOf(place)
-    const plural = `${way.charAt(0).toUpperCase()}${way.slice(1)}s`
-    const body = countAsked(place)
-    return [
-      { path: `tmStatistic/${way}CountExport`, body },
-      { path: `tmStatistic/manual${plural}Export`, body },
-    ]
-  },
-  draw: ([{ res: counted = [] }, { res: typed = [] }], place) =>
-    counted.length || typed.length ? { shape: 'tree', place, counted, typed } : undefined,
-}

@@ -35,6 +35,8 @@ export interface ChartRow {
   at?: number
   /** Stands before the number. */
   sign?: string
+  /** Is told in the drawing itself. */
+  isMarked?: boolean
   /** Stands out among the others. */
   isOwn?: boolean
 }
