@@ -23,9 +23,9 @@ export const isOfDays = (table: StatTableName) => !others[table]
 /** Those of housekeeping, where the table has a column for each. */
 export async function labelsOf(table: StatTableName, settings: TableSettings) {
   if (table !== 'credits_table_1') return undefined
-  const { default: houseOf } = await import('../charts/chartHouse.ts')
-  const [hotel = ''] = hotelsOf(settings)
-  return (await houseOf(hotel)).getActiveAvailableLabels()
+  const { houseOfChart } = await import('../charts/chartHouse.ts')
+  const [quorlID = ''] = hotelsOf(settings)
+  return (await houseOfChart({ quorlID })).getActiveAvailableLabels()
 }
 
 export async function askTable(table: StatTableName, settings: TableSettings, byPerson?: boolean): Promise<AskedTable> {
