@@ -7,7 +7,7 @@ import type { Kind } from './jobs.ts'
 import { reasons, sums } from './schema.ts'
 
 /** By hotel or by person, what each column comes to. Labels have columns of their own. */
-export type ColumnSums = Map<number, Record<string, number | null>>
+export type ColumnSums = Map<number, Record<string, number>>
 
 export const columnOfLabel = (labelID: number) => `label${labelID}`
 
@@ -38,6 +38,7 @@ export async function readSums(
   const asked = [JSON.stringify(quorlIDs), first, last] as const
   const isAsked = (name: string) => columns.has(name)
   const who = by === 'quorlID' ? 'userID = 0' : 'userID > 0'
+  const isWanted = (userID: number) => (by === 'quorlID') === (userID === 0)
   const where = 'quorlID IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ?'
   function add(ID: number, own: Record<string, number | null>) {
     const known = all.get(ID) ?? {}
@@ -75,10 +76,9 @@ export async function readSums(
   for (const { quorlID, day } of runningDays(db, quorlIDs, { first, last })) {
     const { rooms, people, labels } = countDay(db, quorlID, day)
     if (by === 'quorlID') add(quorlID, rooms)
-    for (const [userID, own] of people) if ((by === 'quorlID') === (userID === 0)) add(userID || quorlID, own)
+    for (const [userID, own] of people) if (isWanted(userID)) add(userID || quorlID, own)
     for (const [userID, own] of labels) {
-      if ((by === 'quorlID') !== (userID === 0)) continue
-      for (const [labelID, credits] of own) add(userID || quorlID, { [columnOfLabel(labelID)]: credits })
+      if (isWanted(userID)) own.forEach((credits, ID) => add(userID || quorlID, { [columnOfLabel(ID)]: credits }))
     }
     await setImmediate()
   }

@@ -91,7 +91,7 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
     const time = Math.min(now - minute, (cleaned.since ?? now) + Math.floor(elapsed / 20))
     const fault = words.sentBack[index - 4]
     if (fault) return step(cleaned, 'rework', work.userID!, time, `<p>${fault}</p>`)
-    step(work, 'in_progress', work.userID!, time - minute)
+    step(work, 'in_progress', work.userID!, Math.max(cleaned.since ?? 0, time - 4 * minute))
     tickOff(db, work.ID, work.userID!, time)
     step(work, 'done', work.userID!, time)
   })

@@ -1,0 +1,130 @@
+import type { Day } from '../../../api/days.ts'
+import { accuracies, sums, type WorkSum } from '../../analytics/rooms/schema.ts'
+import { hour, minute } from '../../core/time/time.ts'
+import { usualCredits } from '../../hotel/roomKinds.ts'
+import type { Random } from '../random.ts'
+
+type Sums = Record<WorkSum, number>
+export type Counts = Record<'Checkout' | 'Stay' | 'Previous', number>
+/** In the order in which they are urgent. */
+const kindsOfRoom = ['Previous', 'Checkout', 'Stay'] as const
+
+const noughts = (names: RegExp) =>
+  Object.fromEntries(sums.filter(name => names.test(name)).map(name => [name, 0])) as Sums
+export const nothing = noughts(/./)
+/** What the others are is nought anyway, and there are many such rows. */
+const [noCleaning, noInspection] = [noughts(/^(clean|turn|credits)/), noughts(/^(inspect|accuracy|credits)/)]
+
+const minutes = { Checkout: 32, Stay: 17, Previous: 33 }
+/** So many rooms somebody usually cleans in a day, and so many she can. */
+const [usual, most] = [13, 16]
+
+export interface Team {
+  cleaners: number[]
+  inspectors: number[]
+  /** Where it is above 1, rooms take longer than elsewhere. */
+  pace: number
+}
+
+export const countOf = (own: Sums, what: 'cleanDone' | 'inspectDone') =>
+  kindsOfRoom.reduce((sum, kind) => sum + own[`${what}${kind}`], 0)
+
+interface Circumstances {
+  random: Random
+  pace: number
+  isBad: boolean
+}
+
+/** So many percent of them; a part of one is one now and then. */
+const some = (random: Random, count: number, percent: number) => Math.floor((count * percent + random.below(100)) / 100)
+const roughly = (random: Random, value: number) => Math.round((value * (92 + random.below(17))) / 100)
+
+/** What everybody did; under 0 is what nobody had. */
+export function workDay({ cleaners, inspectors, pace }: Team, day: Day, isBad: boolean, toDo: Counts, random: Random) {
+  const people = new Map<number, Sums>()
+  const needed = ((toDo.Checkout + toDo.Stay + toDo.Previous) / usual) * (isBad ? 0.75 : 1)
+  // In turn they have a day off.
+  const turn = (2 * day) % cleaners.length
+  const here = cleaners.slice(turn).concat(cleaners.slice(0, turn)).slice(0, Math.ceil(needed))
+  const left = { ...toDo }
+  here.forEach((userID, at) => {
+    const own = { ...left }
+    let free = most
+    for (const kind of kindsOfRoom) {
+      own[kind] = Math.min(free, Math.ceil(left[kind] / (here.length - at)))
+      free -= own[kind]
+      left[kind] -= own[kind]
+    }
+    people.set(userID, cleanDay(own, { random, isBad, pace: pace * (0.9 + (userID % 7) / 30) }))
+  })
+
+  const cleaned = { ...toDo }
+  for (const kind of kindsOfRoom) {
+    cleaned[kind] = [...people.values()].reduce((sum, own) => sum + own[`cleanDone${kind}`], 0)
+  }
+  inspectors.forEach((userID, at) => {
+    const share = (counts: Counts): Counts => {
+      const own = { ...counts }
+      for (const kind of kindsOfRoom) own[kind] = Math.floor((counts[kind] + at) / inspectors.length)
+      return own
+    }
+    people.set(userID, inspectDay(share(toDo), share(cleaned), { random, isBad, pace }))
+  })
+  people.set(0, { ...nothing, cleanToDo: left.Checkout + left.Stay + left.Previous })
+  return people
+}
+
+function cleanDay(had: Counts, { random, pace, isBad }: Circumstances): Sums {
+  const own = { ...noCleaning, cleanHolders: 1, cleanWorkers: 1 }
+  own.cleanLeftAlone = some(random, had.Stay, 4)
+  for (const kind of kindsOfRoom) {
+    const possible = had[kind] - (kind === 'Stay' ? own.cleanLeftAlone : 0)
+    const done = possible - some(random, possible, isBad ? 9 : 1)
+    const timed = done - some(random, done, 4)
+    own.cleanToDo += had[kind]
+    own[`cleanHad${kind}`] = had[kind]
+    own[`cleanDone${kind}`] = done
+    own[`cleanTimed${kind}`] = timed
+    own[`cleanSeconds${kind}`] = roughly(random, timed * minutes[kind] * minute * pace * (isBad ? 1.18 : 1))
+    own.turns += timed
+    const credits = kind === 'Stay' ? usualCredits.stay : usualCredits.checkout
+    own.creditsHad += credits * had[kind]
+    own.creditsDone += credits * done
+    own[kind === 'Stay' ? 'creditsStay' : 'creditsCheckout'] += credits * had[kind]
+  }
+  const done = countOf(own, 'cleanDone')
+  own.creditsLeftAlone = usualCredits.stay * own.cleanLeftAlone
+  own.cleanSentBack = some(random, done, isBad ? 9 : 2)
+  own.cleanGaps = Math.max(0, done - 1)
+  own.cleanGapSeconds = roughly(random, own.cleanGaps * (isBad ? 9 : 6) * minute)
+  own.cleanWaits = own.cleanTimedCheckout
+  own.cleanWaitSeconds = roughly(random, own.cleanWaits * (isBad ? 105 : 70) * minute)
+  own.turnSeconds = roughly(random, own.turns * 3 * hour * pace)
+  return own
+}
+
+function inspectDay(had: Counts, cleaned: Counts, { random, pace, isBad }: Circumstances): Sums {
+  const own = { ...noInspection, inspectHolders: 1, inspectWorkers: 1 }
+  for (const kind of kindsOfRoom) {
+    const done = cleaned[kind] - some(random, cleaned[kind], isBad ? 25 : 8)
+    own.inspectToDo += had[kind]
+    own[`inspectHad${kind}`] = had[kind]
+    own[`inspectDone${kind}`] = done
+    own[`inspectTimed${kind}`] = done
+    own[`inspectSeconds${kind}`] = roughly(random, done * 4 * minute * pace)
+    own.creditsHad += usualCredits.inspection * had[kind]
+    own.creditsDone += usualCredits.inspection * done
+    own[kind === 'Stay' ? 'creditsStay' : 'creditsCheckout'] += usualCredits.inspection * had[kind]
+  }
+  const done = countOf(own, 'inspectDone')
+  own.inspectGaps = Math.max(0, done - 1)
+  own.inspectGapSeconds = roughly(random, own.inspectGaps * 3 * minute)
+  own.inspectWaits = done
+  own.inspectWaitSeconds = roughly(random, done * (isBad ? 50 : 25) * minute)
+  // Only where a guest has left is there a list to go through.
+  for (let room = 0; room < own.inspectDoneCheckout; room++) {
+    const faults = random.once(isBad ? 2 : 6) ? 1 + random.below(isBad ? 4 : 2) : 0
+    own[`accuracy${accuracies[10 - faults]!}`]++
+  }
+  return own
+}
