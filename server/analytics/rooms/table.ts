@@ -26,60 +26,53 @@ const ofWorks = (means: string, of: WorkSum[], without: WorkSum[] = []): RoomFig
 const each = (kind: Kind, what: 'Had' | 'Done' | 'Timed' | 'Seconds') =>
   reasons.map(reason => `${kind}${what}${reason}` as const)
 
+/** For whom a room is cleaned or inspected. */
+const cases = [
+  ['checkoutWork', 'Checkout', 'after guests who left on the day'],
+  ['stayWork', 'Stay', 'for guests who stayed'],
+  ['previousDayWork', 'Previous', 'after guests who left on an earlier day'],
+] as const
+
+const planned = {
+  clean: { Checkout: 'checkoutsToClean', Stay: 'stayoversToClean', Previous: 'previousToClean' },
+  inspect: { Checkout: 'checkoutsToInspect', Stay: 'stayoversToInspect', Previous: 'previousToInspect' },
+} as const
+
 /**
  * Works fall on the day for which they were planned, also when somebody ends them after midnight. A room that is cleaned
  * for a guest who stays, and again when she has left, was cleaned twice; one that is sent back, once. A person's figures
- * are those of the rooms that she finished, and of the others that she had last.
+ * are those of the rooms that she finished, and of the others that she had last. Timed are those that were finished and
+ * of which somebody said when she began; breaks don't count.
  */
-function figuresOf(kind: Kind, jobs: 'cleanings' | 'inspections'): Record<string, RoomFigure> {
-  const timed = `${jobs} of which it was told when they began`
-  const seconds = `Seconds that people were at those ${timed}, without breaks`
-  const toDo = {
-    clean: ['checkoutsToClean', 'stayoversToClean', 'previousToClean'],
-    inspect: ['checkoutsToInspect', 'stayoversToInspect', 'previousToInspect'],
-  } as const
-  const [checkouts, stayovers, previous] = toDo[kind]
-  const planned = `planned when the day's first cleaning began`
-  const allSeconds = ofWorks(seconds, each(kind, 'Seconds'))
-  const allTimed = ofWorks(`Finished ${timed}`, each(kind, 'Timed'))
-  const ofCheckouts = 'of rooms whose guest had left, on whichever day'
+function figuresOf(kind: Kind, jobs: 'Cleanings' | 'Inspections'): Record<string, RoomFigure> {
+  const some = jobs.toLowerCase()
+  const threeOf = (what: 'Had' | 'Done') => cases.map(([, reason]) => `${kind}${what}${reason}` as const)
+  const allSeconds = ofWorks(`Seconds of all timed ${some}`, each(kind, 'Seconds'))
+  const allTimed = ofWorks(`Timed ${some}`, each(kind, 'Timed'))
   const leftAlone = ofWorks(`${jobs} that guests didn't want until the day was over`, [`${kind}LeftAlone`])
   return {
-    total_work: ofWorks(`${jobs} of rooms that were to be done, as the day turned out`, [`${kind}ToDo`]),
+    total_work: ofWorks(`${jobs} that were to be done, as the day turned out`, [`${kind}ToDo`]),
     sumAssignedWorks: ofWorks(`${jobs} that somebody had`, each(kind, 'Had')),
     countDone: ofWorks(`${jobs} that were finished`, each(kind, 'Done')),
     countNotDone: ofWorks(`${jobs} that were not finished, for whatever reason`, [`${kind}ToDo`], each(kind, 'Done')),
     countDelay: leftAlone,
-    numWorkers_assignedWork: ofWorks(`People who had ${jobs}, each once a day`, [`${kind}Holders`]),
+    numWorkers_assignedWork: ofWorks(`People who had ${some}, each once a day`, [`${kind}Holders`]),
 
-    checkoutWork_count_planned: ofHotel(`${jobs} after guests who leave on the day, ${planned}`, checkouts),
-    stayWork_count_planned: ofHotel(`${jobs} for guests who stay, ${planned}`, stayovers),
-    previousDayWork_count_planned: ofHotel(`${jobs} after guests who left on an earlier day, ${planned}`, previous),
-    routineDetails_sum_planned: ofHotel(`The three kinds of ${jobs} together, ${planned}`, ...toDo[kind]),
-
-    checkoutWork_count_assigned: ofWorks(`${jobs} after guests who left on the day, that somebody had`, [
-      `${kind}HadCheckout`,
-    ]),
-    stayWork_count_assigned: ofWorks(`${jobs} for guests who stay, that somebody had`, [`${kind}HadStay`]),
-    previousDayWork_count_assigned: ofWorks(`${jobs} after guests who left on an earlier day, that somebody had`, [
-      `${kind}HadPrevious`,
-    ]),
-    routineDetails_sum_assigned: ofWorks(`The three kinds of ${jobs} that somebody had, together`, [
-      `${kind}HadCheckout`,
-      `${kind}HadStay`,
-      `${kind}HadPrevious`,
-    ]),
-
-    checkoutWork_count_done: ofWorks(`Finished ${jobs} after guests who left on the day`, [`${kind}DoneCheckout`]),
-    stayWork_count_done: ofWorks(`Finished ${jobs} for guests who stay`, [`${kind}DoneStay`]),
-    previousDayWork_count_done: ofWorks(`Finished ${jobs} after guests who left on an earlier day`, [
-      `${kind}DonePrevious`,
-    ]),
+    ...Object.fromEntries(
+      cases.flatMap(([name, reason, whom]) => [
+        [
+          `${name}_count_planned`,
+          ofHotel(`${jobs} ${whom}, as planned when the day's first cleaning began`, planned[kind][reason]),
+        ],
+        [`${name}_count_assigned`, ofWorks(`${jobs} ${whom}, that somebody had`, [`${kind}Had${reason}`])],
+        [`${name}_count_done`, ofWorks(`${jobs} ${whom}, that were finished`, [`${kind}Done${reason}`])],
+      ]),
+    ),
     dndWork_count_done: leftAlone,
-    routineDetails_sum_done: ofWorks(`The three kinds of finished ${jobs}, and those that guests didn't want`, [
-      `${kind}DoneCheckout`,
-      `${kind}DoneStay`,
-      `${kind}DonePrevious`,
+    routineDetails_sum_planned: ofHotel(`The three kinds of planned ${some}`, ...Object.values(planned[kind])),
+    routineDetails_sum_assigned: ofWorks(`The three kinds of ${some} that somebody had`, threeOf('Had')),
+    routineDetails_sum_done: ofWorks(`The three kinds of finished ${some}, and those that guests didn't want`, [
+      ...threeOf('Done'),
       `${kind}LeftAlone`,
     ]),
 
@@ -87,21 +80,21 @@ function figuresOf(kind: Kind, jobs: 'cleanings' | 'inspections'): Record<string
     total_in_progress: allTimed,
     avgTime_sum_in_progress: allSeconds,
     avgTime_count_in_progress: allTimed,
-    avgTime_checkout_sum_in_progress: ofWorks(`${seconds}, ${ofCheckouts}`, [
+    avgTime_checkout_sum_in_progress: ofWorks(`Seconds of timed ${some} after a guest had left, on whichever day`, [
       `${kind}SecondsCheckout`,
       `${kind}SecondsPrevious`,
     ]),
-    avgTime_checkout_count_in_progress: ofWorks(`Finished ${timed}, ${ofCheckouts}`, [
+    avgTime_checkout_count_in_progress: ofWorks(`Timed ${some} after a guest had left, on whichever day`, [
       `${kind}TimedCheckout`,
       `${kind}TimedPrevious`,
     ]),
-    avgTime_stay_sum_in_progress: ofWorks(`${seconds}, for guests who stay`, [`${kind}SecondsStay`]),
-    avgTime_stay_count_in_progress: ofWorks(`Finished ${timed}, for guests who stay`, [`${kind}TimedStay`]),
+    avgTime_stay_sum_in_progress: ofWorks(`Seconds of timed ${some} for guests who stayed`, [`${kind}SecondsStay`]),
+    avgTime_stay_count_in_progress: ofWorks(`Timed ${some} for guests who stayed`, [`${kind}TimedStay`]),
     sumTimeBetweenRooms: ofWorks(
-      `Seconds between two ${jobs} of a person, without breaks, up to two hours and with nothing else in between`,
+      `Seconds from one room to the next, where a person did nothing but ${some}, and took two hours at most`,
       [`${kind}GapSeconds`],
     ),
-    countTimeBetweenRooms: ofWorks(`How many such times between two ${jobs} there were`, [`${kind}Gaps`]),
+    countTimeBetweenRooms: ofWorks(`How often somebody went on to the next of her ${some} like that`, [`${kind}Gaps`]),
   }
 }
 
@@ -118,23 +111,23 @@ export const table: Record<string, RoomFigure> = {
   numCleaners: ofWorks('People who cleaned rooms, each once a day', ['cleanWorkers']),
   numInspectors: ofWorks('People who inspected rooms, each once a day', ['inspectWorkers']),
 
-  ...prefixed('qv', figuresOf('clean', 'cleanings')),
+  ...prefixed('qv', figuresOf('clean', 'Cleanings')),
   qv_countReworks: ofWorks('Cleanings that an inspector sent back, once or several times', ['cleanSentBack']),
-  qv_avgTime_checkout_sum_open: ofWorks('Seconds from a guest leaving until her room was begun, on the same day', [
-    'cleanWaitSeconds',
-  ]),
-  qv_avgTime_checkout_count_open: ofWorks('Rooms that were begun on the day on which their guest had left before', [
-    'cleanWaits',
-  ]),
+  qv_avgTime_checkout_sum_open: ofWorks(
+    'Seconds from a guest leaving until somebody began to clean her room, on the same day',
+    ['cleanWaitSeconds'],
+  ),
+  qv_avgTime_checkout_count_open: ofWorks(
+    'Rooms that somebody began to clean on the day on which their guest had left',
+    ['cleanWaits'],
+  ),
   qv_avgTime_fromAssignmentToDone_sum: ofWorks(
-    'Seconds until a timed cleaning was finished, since its person had it and had begun her day',
+    'Seconds from when somebody had a room, and had begun her day, until its timed cleaning was finished',
     ['turnSeconds'],
   ),
-  qv_avgTime_fromAssignmentToDone_count: ofWorks('Timed cleanings that were finished by a person who had them', [
-    'turns',
-  ]),
+  qv_avgTime_fromAssignmentToDone_count: ofWorks('Timed cleanings by somebody who had them', ['turns']),
 
-  ...prefixed('insp', figuresOf('inspect', 'inspections')),
+  ...prefixed('insp', figuresOf('inspect', 'Inspections')),
   insp_totalTime_open: ofWorks('Seconds from a room being cleaned until its inspection was begun', [
     'inspectWaitSeconds',
   ]),
@@ -150,10 +143,10 @@ export const table: Record<string, RoomFigure> = {
   ),
 
   credits_allWork_sum: ofWorks('Credits of all works that somebody had, in rooms and public areas', ['creditsHad']),
-  credits_completedWork_sum: ofWorks('Credits of those that were finished', ['creditsDone']),
-  credits_checkout_sum: ofWorks('Credits that people had in rooms whose guest had left', ['creditsCheckout']),
-  credits_stay_sum: ofWorks('Credits that people had in rooms whose guest stayed', ['creditsStay']),
-  credits_dnd_sum: ofWorks('Credits that people had in rooms whose guest wanted to be left alone', [
-    'creditsLeftAlone',
+  credits_completedWork_sum: ofWorks('Credits of the works that somebody had and finished', ['creditsDone']),
+  credits_checkout_sum: ofWorks('Credits of works that somebody had in rooms whose guest had left', [
+    'creditsCheckout',
   ]),
+  credits_stay_sum: ofWorks('Credits of works that somebody had in rooms whose guest stayed', ['creditsStay']),
+  credits_dnd_sum: ofWorks('Credits of works that somebody had, and that guests did not want', ['creditsLeftAlone']),
 }
