@@ -88,7 +88,8 @@ function* yearOf(db: Database, place: Place, language: 'english' | 'german', ran
     const trouble = badWeeks.get(Math.floor(ago / 7)) ?? 1
     for (const routine of known) {
       const usual = (routine.perDay * Number(routine.week[weekdayOf(today - ago) - 1])) / 6 / (1 + place.house)
-      const count = Math.floor(usual * trouble + random.below(100) / 100)
+      // No two Mondays are alike.
+      const count = Math.floor((usual * trouble * (30 + random.below(140)) + random.below(100)) / 100)
       for (let one = 0; one < count; one++) yield draw(routine, midnight, trouble)
     }
   }
