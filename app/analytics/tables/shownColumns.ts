@@ -45,7 +45,7 @@ export function shownColumns({ columns, rows, total, isCompared }: FigureTable):
     return {
       id: uniqueId,
       name,
-      about: joined(group, measure),
+      about: joined(group, isLong ? '' : measure),
       aboutTold: joined(group, isTime || unit ? '' : measure),
       isCompared: isCompared && isComparable === 'separate',
       cellOf,

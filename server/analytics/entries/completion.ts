@@ -2,10 +2,11 @@ import { hasValue } from '../../../api/common.ts'
 import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '../../../api/figures/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
 import { inPieces } from '../../core/aside/aside.ts'
-import { sessionOf } from '../../core/requests/access.ts'
+import { sessionOf, type Asker } from '../../core/requests/access.ts'
 import { id, record, single, text, time } from '../../core/requests/schemas.ts'
 import { tasksList } from '../../tasks/kinds.ts'
 import { isReadable } from '../../tasks/rights.ts'
+import type { Span } from '../figure.ts'
 import { requireFigures } from '../rights.ts'
 import { spanOfSeconds } from './asked.ts'
 import { cameUp, countEntries } from './countedEntries.ts'
@@ -50,47 +51,56 @@ const hotelsAtOnce = 3
 const yesOrNo = (value: unknown) =>
   value === undefined || value === null || value === '' ? null : Number(hasValue(value))
 
-/** How complete the checklists of tasks were. */
+type Filters = Pick<TaskStatisticsRequest, 'types' | 'repeated' | 'checklist'>
+
+/** How complete the checklists of tasks were, as far as somebody may read them. */
+export async function completionOf(
+  asker: Asker,
+  quorlIDs: number[],
+  span: Span,
+  { types, repeated, checklist }: Filters,
+): Promise<Omit<TaskStatisticsAnswer, 'success'>> {
+  requireFigures(asker, 'tasks2', quorlIDs)
+  const filters = {
+    types: JSON.stringify([types ?? []].flat().filter(Boolean)),
+    repeated: yesOrNo(repeated),
+    hasChecklist: yesOrNo(checklist) ?? 1,
+    reader: sessionOf(asker).userID,
+  }
+  const rows: Row[] = []
+  for await (const few of inPieces(quorlIDs, hotelsAtOnce)) {
+    const asked = { quorlIDs: few, lists: [tasksList.list], span }
+    rows.push(...countEntries<Row>(asker.server.db, asked, select, filters))
+  }
+  const shareOf = ({ asked, answered }: Row) => (asked ? Math.min(1, answered / asked) : 0)
+  return {
+    result: rows
+      .sort((a, b) => shareOf(a) - shareOf(b) || a.title.localeCompare(b.title))
+      .slice(0, mostRows)
+      .map(row => ({
+        taskID: row.taskID,
+        quorlID: row.quorlID,
+        title: row.title,
+        total: row.total,
+        done: Math.round(shareOf(row) * row.total * 100) / 100,
+      })),
+    pendingScheduled: rows.reduce((sum, { pending }) => sum + pending, 0),
+  }
+}
+
+const types = { anyOf: [{ type: 'array', items: text(60), maxItems: 50 }, text(60), { type: 'null' }] }
+export const completionFilters = { types, repeated: single, checklist: single }
+
 export function completion(app: FastifyInstance) {
-  const types = { anyOf: [{ type: 'array', items: text(60), maxItems: 50 }, text(60), { type: 'null' }] }
   const quorls = { type: 'array', items: id, minItems: 1, maxItems: 1000 }
   app.post<{ Body: TaskStatisticsRequest }>(
     '/tasks2/getStatistics',
-    {
-      schema: {
-        body: record({ quorls, minDate: time, maxDate: time }, { types, repeated: single, checklist: single }),
-      },
-    },
+    { schema: { body: record({ quorls, minDate: time, maxDate: time }, completionFilters) } },
     async (request): Promise<TaskStatisticsAnswer> => {
-      const { quorls, types, repeated, checklist, minDate, maxDate } = request.body
+      const { quorls, minDate, maxDate, ...filters } = request.body
       const quorlIDs = [...new Set(quorls.map(Number))]
-      requireFigures(request, 'tasks2', quorlIDs)
       const span = spanOfSeconds(request, minDate, maxDate)
-      const filters = {
-        types: JSON.stringify([types ?? []].flat().filter(Boolean)),
-        repeated: yesOrNo(repeated),
-        hasChecklist: yesOrNo(checklist) ?? 1,
-        reader: sessionOf(request).userID,
-      }
-      const rows: Row[] = []
-      for await (const few of inPieces(quorlIDs, hotelsAtOnce)) {
-        rows.push(...countEntries<Row>(app.db, { quorlIDs: few, lists: [tasksList.list], span }, select, filters))
-      }
-      const shareOf = ({ asked, answered }: Row) => (asked ? Math.min(1, answered / asked) : 0)
-      return {
-        success: true,
-        result: rows
-          .sort((a, b) => shareOf(a) - shareOf(b) || a.title.localeCompare(b.title))
-          .slice(0, mostRows)
-          .map(row => ({
-            taskID: row.taskID,
-            quorlID: row.quorlID,
-            title: row.title,
-            total: row.total,
-            done: Math.round(shareOf(row) * row.total * 100) / 100,
-          })),
-        pendingScheduled: rows.reduce((sum, { pending }) => sum + pending, 0),
-      }
+      return { success: true, ...(await completionOf(request, quorlIDs, span, filters)) }
     },
   )
 }

@@ -10,6 +10,7 @@ import { id, record, text } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import { tableOf, type PaperReport, type Reader, type TableReport } from '../../entries/reports/report.ts'
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
+import { completionFilters } from '../entries/completion.ts'
 import { readFigures } from './readFigures.ts'
 import { tablesOnPaper, type FigureColumn } from './tablesOnPaper.ts'
 
@@ -29,6 +30,7 @@ const reportParams = record(
     perQuorl: flag,
     showAverage: flag,
     byPerson: flag,
+    filters: record({}, completionFilters),
   },
 )
 
@@ -66,13 +68,15 @@ const headOf = (kind: RowKind, { t }: Texts) =>
 async function chosenFigures(reader: Reader, { reportParams: asked, reportColumns }: FigureExportRequest) {
   const { texts } = reader
   const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = asked
-  const { columns, rows, total } = tableOfFigures(table, asked, await readFigures(reader, asked), byPerson)
+  const figures = await readFigures(reader, asked)
+  const { columns, rows, total } = tableOfFigures(table, asked, figures, byPerson)
   const kind = kindOfRows(table, asked, byPerson)
   const keys = rows.map(({ key }) => key)
-  const nameOf = namesOfRows(reader, kind, keys)
+  const { titles } = figures
+  const nameOf = titles ? (key: string) => titles.get(key) ?? '' : namesOfRows(reader, kind, keys)
   const { compare } = new Intl.Collator(texts.locale)
   const sorted = rows.toSorted((a, b) => compare(nameOf(a.key), nameOf(b.key)))
-  const all = kind === 'person' ? texts.t('All', 'statistic') : texts.t('All properties', 'statistic')
+  const all = kind === 'quorl' ? texts.t('All properties', 'statistic') : texts.t('All', 'statistic')
 
   const chosen = new Set(reportColumns.map(Number))
   const headings = headingsOf(columns, texts)

@@ -8,6 +8,7 @@ import { day, unixNow } from '../../core/time/time.ts'
 import type { Reader } from '../../entries/reports/report.ts'
 import { labelsOfQuorl } from '../../operations/labels.ts'
 import { activityOf } from '../activity.ts'
+import { completionOf } from '../entries/completion.ts'
 import type { Span } from '../figure.ts'
 import { addUp } from '../figures.ts'
 import { requireFigures } from '../rights.ts'
@@ -31,13 +32,28 @@ function readActivity(reader: Reader, what: 'people' | 'devices', quorlIDs: numb
   }
 }
 
+type Asked = FigureExportRequest['reportParams']
+
+async function readCompletion(reader: Reader, quorlIDs: number[], { startDate, endDate, filters = {} }: Asked) {
+  const { result } = await completionOf(reader, quorlIDs, spanOf(startDate, endDate), filters)
+  const figures = result.map(({ taskID, total, done }) => [taskID, written({ total, done })])
+  const titles = new Map(result.map(({ taskID, title }) => [String(taskID), title]))
+  return { now: { days: 1, figures: Object.fromEntries(figures) }, titles }
+}
+
+interface ReadFigures extends TableFigures {
+  /** Of rows that are no hotels, people or clusters. */
+  titles?: Map<string, string>
+}
+
 /** What the table in the app is made of, too. */
-export async function readFigures(reader: Reader, asked: FigureExportRequest['reportParams']): Promise<TableFigures> {
+export async function readFigures(reader: Reader, asked: Asked): Promise<ReadFigures> {
   const { db } = reader.server
   const { table, area, areaCompare, byPerson, startDate, endDate, startDateCompare, endDateCompare } = asked
   const quorlIDs = numbersOf(hotelsOf(asked))
   if (table === 'activeUsersTableModule') return readActivity(reader, 'people', quorlIDs)
   if (table === 'activeDevicesTableModule') return readActivity(reader, 'devices', quorlIDs)
+  if (table === 'taskCompletionTableModule') return readCompletion(reader, quorlIDs, asked)
 
   const [quorlID = 0] = quorlIDs
   const labels =

@@ -1,6 +1,7 @@
 import type { FigureRow } from '../../../api/figures/figureTable.ts'
 import type { PdfOptions } from '../../../api/pdf.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
+import { fontSizeOf } from '../../core/paper/fontSize.ts'
 import type { Column } from '../../entries/reports/report.ts'
 
 export type FigureColumn = Column<FigureRow>
@@ -12,14 +13,13 @@ interface Figures {
   rows: FigureRow[]
 }
 
-/** In points, between the margins. */
-const pageWidths = { portrait: 515, landscape: 762 }
-const usualSize = 10
+/** In points, as all widths here. */
 const padding = 6
 
 /** What is wider than the page goes on in further tables, each with the names in front. */
 export function tablesOnPaper({ names, columns, rows }: Figures, option: PdfOptions, locale: string): Content[] {
-  const { format = 'portrait', fontSize: { point = usualSize } = {} } = option
+  const point = fontSizeOf(option.fontSize?.point)
+  const pageWidth = option.format === 'landscape' ? 762 : 515
   const number = new Intl.NumberFormat(locale)
   const textOf = ({ cell }: FigureColumn, row: FigureRow) => {
     const value = cell(row)
@@ -36,7 +36,7 @@ export function tablesOnPaper({ names, columns, rows }: Figures, option: PdfOpti
     const width = together.reduce((sum, column) => sum + widthOf(column), 0)
     if (width > room) {
       tables.push([])
-      room = pageWidths[format] * 0.75
+      room = 0.75 * pageWidth
     }
     tables.at(-1)!.push(...together)
     room -= width

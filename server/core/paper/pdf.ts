@@ -2,6 +2,7 @@ import type { PdfEdge } from '../../../api/pdf.ts'
 import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces.js'
 import { fileURLToPath } from 'node:url'
 import pdfmake from 'pdfmake'
+import { fontSizeOf } from './fontSize.ts'
 import { richContent } from './richContent.ts'
 
 const font = (name: string) => fileURLToPath(import.meta.resolve(`dejavu-fonts-ttf/ttf/DejaVuSansCondensed${name}.ttf`))
@@ -76,7 +77,7 @@ const line =
 
 export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> {
   const { title, format, header, footer, date } = page
-  const fontSize = Math.min(30, Math.max(5, page.fontSize ?? 10))
+  const fontSize = fontSizeOf(page.fontSize)
   const document: TDocumentDefinitions = {
     pageSize: 'A4',
     pageOrientation: format === 'landscape' ? 'landscape' : 'portrait',
