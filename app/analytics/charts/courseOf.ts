@@ -38,6 +38,7 @@ export function courseOf<Answer, At extends Moment>(
     series: lines.map(({ course: { name, color, before = color, isFrame }, which, isBefore }) => ({
       name: name + which,
       color: isBefore ? before : color,
+      edge: isBefore ? color : undefined,
       isFrame,
       isBefore,
     })),

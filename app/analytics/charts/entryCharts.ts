@@ -159,16 +159,21 @@ export const tmStates: ChartDescription<[StatesAnswer]> = {
       },
     },
   ],
-  draw([{ data, center }], { listOf }) {
-    const opens = (state?: string) => listOf({ state, sort: 'newestState' })
+  draw([{ data, center }], { hideDone, listOf }) {
+    const opens = (filter: object) => listOf({ ...filter, sort: 'newestState' })
     const rows = data
       .filter(({ value, label, color }) => Number(value) && label && color)
       .map(({ state, label, value, color }) => ({
         name: label,
         values: [Number(value)],
         paint: edged(color),
-        opens: [opens(state)],
+        opens: [opens({ state })],
       }))
-    return data.length ? drawn(RingChart, { chart: plain(rows), center: { value: center, opens: opens() } }) : undefined
+    return data.length
+      ? drawn(RingChart, {
+          chart: plain(rows),
+          center: { value: center, opens: opens({ showDone: hideDone ? undefined : 1 }) },
+        })
+      : undefined
   },
 }
