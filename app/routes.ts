@@ -210,6 +210,7 @@ const routes: RouteRecordRaw[] = [
   screen('/home', () => import('@/entries/home/HomeCtrl.vue'), true),
   screen('/dashboard', later, true),
   screen('/analytics', () => import('@/analytics/AnalyticsCtrl.vue'), true),
+  screen('/statistics/:type', () => import('@/analytics/TmStatDiagsCtrl.vue'), true),
   screen('/notifications', () => import('@/ui/notifications/NotificationsCtrl.vue')),
   { path: '/fwd/:actionID(\\d+)', component: later, beforeEnter: [needsSession, forwards] },
   screen('/search', () => import('@/entries/search/SearchCtrl.vue'), true),

@@ -2,7 +2,7 @@ import type { Texts } from '@/ui/list/filterFields.ts'
 import { readDay, type Day } from '@api/days.ts'
 import { figurePeriod, periodBefore, type Period } from '@api/periods.ts'
 import type { FigureTool } from './figureTools.ts'
-import type { HotelGroup } from './hotelGroups.ts'
+import { isCluster, type HotelGroup } from './hotelGroups.ts'
 
 /** What there is to choose from. */
 export interface Offer {
@@ -23,6 +23,9 @@ export interface Choice {
   comparison: Comparison
   /** The same days for other hotels, or other days for the same ones. */
   compared?: { hotels: HotelGroup; period: Period }
+  /** In place of totals. */
+  showAverage: boolean
+  perQuorl: boolean
 }
 
 /** The parameters of an address, each with the text that stands for an absent one. */
@@ -39,12 +42,15 @@ export const compared = {
 
 const usualPeriod = 'lastDays_30'
 
+/** The one in which she is at work, if she may see its figures. */
+export const ownHotel = (groups: HotelGroup[]) => groups.find(one => one.quorlID)
+
 /** The hotels that an address names: hers when it names none. */
 function namedHotels(groups: HotelGroup[], { quorlID, area, view }: Texts): HotelGroup | undefined {
   if (quorlID && view !== 'area') return groups.find(one => one.quorlID === quorlID)
   // Some links name a single hotel as a cluster.
   if (area) return groups.find(one => one.area === area) ?? groups.find(one => one.quorlID === area)
-  return (view ? groups : groups.filter(one => one.quorlID))[0]
+  return view ? groups[0] : ownHotel(groups)
 }
 
 /** Either bound may be open, and what hasn't come yet would only thin the averages out. */
@@ -79,6 +85,8 @@ export function readChoice(texts: Texts, offer: Offer): Choice | undefined {
     periodName: period ? texts.dateRange! : usualPeriod,
     period: period ?? figurePeriod(usualPeriod, today, begin)!,
     comparison: '',
+    showAverage: texts.showAverage === '1',
+    perQuorl: texts.avgPerQuorl === '1' && isCluster(hotels),
   }
 
   const comparison = comparisonIn(texts)

@@ -1,7 +1,7 @@
 import { lcfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choice, flag, type FilterField } from '@/ui/list/filterFields.ts'
-import { days, places, type Choice, type Offer } from './choice.ts'
+import { days, ownHotel, places, type Choice, type Offer } from './choice.ts'
 import { comparisonFields } from './comparisonFields.ts'
 import { periodName, periodWords } from './dayWords.ts'
 import { hasDays } from './figureTools.ts'
@@ -33,7 +33,9 @@ const hotelField = (offer: Offer): FilterField => ({
       view: view === 'benchmark' ? view : quorlID ? '' : 'area',
     }))
   }),
-  summary: withChoice(offer, ({ tool, hotels }) => (offer.groups(tool).length > 1 ? hotelWords(hotels) : undefined)),
+  summary: withChoice(offer, ({ tool, hotels }) =>
+    hotels === ownHotel(offer.groups(tool)) ? undefined : hotelWords(hotels),
+  ),
 })
 
 const periodField = (offer: Offer): FilterField => ({
@@ -80,6 +82,7 @@ export function choiceFields(offer: Offer): FilterField[] {
       told: 'always',
     }),
     hotelField(offer),
+    { params: { tab: '' }, isApart: true },
     ...ofDays.map(field => onlyFor(offer, ({ tool }) => hasDays(tool), field)),
   ]
 }

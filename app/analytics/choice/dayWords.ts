@@ -23,13 +23,12 @@ export const periodName = (name: string) => (name === 'custom' ? lang.t('Custom'
 
 /** What some days can be compared with. */
 export function comparisonName(comparison: Comparison, { first, last }: Period): string {
-  const count = last - first + 1
   switch (comparison) {
     case '':
       return lang.t('Nothing', 'statistic')
     case 'weekBefore':
-      if (count <= 8) return lang.t('The week before', 'statistic')
-      return lang.t('The %number days before', 'statistic', { '%number': count })
+      if (last - first <= 7) return lang.t('The week before', 'statistic')
+      return lang.t('The days before', 'statistic')
     case 'yearBefore':
       return lang.t('The year before', 'statistic')
     case 'custom':
@@ -42,11 +41,10 @@ export function comparisonName(comparison: Comparison, { first, last }: Period):
 /** The same within a sentence. */
 export function comparisonWords({ comparison, period, compared }: Choice, today: Day): string | undefined {
   if (!compared) return undefined
-  const count = period.last - period.first + 1
   if (comparison === 'yearBefore') return lang.t('compared with the year before', 'statistic')
   if (comparison === 'weekBefore') {
-    if (count <= 8) return lang.t('compared with the week before', 'statistic')
-    return lang.t('compared with the %number days before', 'statistic', { '%number': count })
+    if (period.last - period.first <= 7) return lang.t('compared with the week before', 'statistic')
+    return lang.t('compared with the days before', 'statistic')
   }
   const other = comparison === 'hotels' ? hotelWords(compared.hotels) : periodWords(compared.period, today)
   return lang.t('compared with %other', 'statistic', { '%other': other })

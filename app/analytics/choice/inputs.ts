@@ -1,9 +1,9 @@
 import { lazyComponent } from '@/core/pages/lazy.ts'
-import { getDateText, getTimeStamp, toDate } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
 import type { Period } from '@api/periods.ts'
+import { stretchOf } from '@api/figures/stretches.ts'
 import { readChoice, type Choice, type Offer } from './choice.ts'
 import type { HotelGroup } from './hotelGroups.ts'
 
@@ -36,11 +36,9 @@ export const hotelsOf = (
 })
 
 type Bounds = [start: string, end: string]
-const travelling = (time?: Date | number | null) => getDateText(toDate(time), '', true)
-
 export const boundsOf = ({ first, last }: Period, [start, end]: Bounds): Texts => ({
-  [start]: travelling(onDay(first)),
-  [end]: travelling(onDay(last)),
+  [start]: stretchOf('day', first),
+  [end]: stretchOf('day', last),
 })
 
 /** The first and the last day, each in its parameter, while they are chosen by hand. */
@@ -52,7 +50,10 @@ export const daysBetween = (bounds: Bounds, isShown: (texts: Texts) => boolean |
     return {
       field: { name: start, type: 'own', label: lang.t('Days', 'statistic'), component: TimespanInput },
       value: bounds.map(name => getTimeStamp(texts[name]) || null),
-      write: ([from, to]: (number | null)[]) => ({ [start]: travelling(from), [end]: travelling(to) }),
+      write: (days: (number | null)[]) => {
+        const [from = '', to = ''] = days.map(time => getDateText(time, '', true))
+        return { [start]: from, [end]: to }
+      },
     }
   },
 })

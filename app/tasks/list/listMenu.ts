@@ -1,5 +1,6 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
+import { router } from '@/core/pages/router.ts'
 import { user } from '@/core/session/user.ts'
 import { templates } from '@/entries/templates/templates.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
@@ -9,7 +10,8 @@ import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskListRequest } from '@api/tasks.ts'
-import { mdiFileDocumentEditOutline, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
+import { mdiChartBar, mdiFileDocumentEditOutline, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
+import { statisticQuorls } from '../statisticQuorls.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
 import { taskReport } from '../export/taskReport.ts'
 import { manageTaskTemplates } from './manageTemplates.ts'
@@ -41,6 +43,8 @@ export const listMenu =
   (list: ShownList): MoreItem[] => {
     // The app's own quorl stands first.
     const canExport = quorls.size() && user.getSortedQuorls()[0]?.products.includes(exportProduct)
+    const module = { REPAIR: 'repair', GUEST: 'guest' }[type]
+    const hasStatistics = statisticQuorls(module ?? tool?.accessedType ?? '').length > 0
     const print = () =>
       taskPdfModal.openForList({
         filters: list.query() as TaskListRequest,
@@ -58,6 +62,11 @@ export const listMenu =
         text: lang.t('Export', 'tasks'),
         icon: mdiTableArrowDown,
         run: () => reportModal.open(taskReport(type, tool)),
+      },
+      hasStatistics && {
+        text: lang.t('Statistics', 'statistic'),
+        icon: mdiChartBar,
+        run: () => router.push(`/statistics/${module ?? tool?.key}`),
       },
       type === 'TASK' &&
         templates.templatesEnabled('tm') && {

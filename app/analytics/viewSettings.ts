@@ -1,0 +1,79 @@
+import type { Day } from '@api/days.ts'
+import type { Period } from '@api/periods.ts'
+import { stretchOf } from '@api/figures/stretches.ts'
+import type { ChartModule, StatModuleAttributes } from './charts/chartSettings.ts'
+import type { Choice } from './choice/choice.ts'
+import { periodWords } from './choice/dayWords.ts'
+import type { FigureTool } from './choice/figureTools.ts'
+import type { HotelGroup } from './choice/hotelGroups.ts'
+import type { TableSettings } from '@api/figures/tableSettings.ts'
+import type { ViewedChart } from './views.ts'
+
+const house = new Map([
+  ['repairTool', 'repair'],
+  ['guestRequest', 'guest'],
+  ['tasks2', 'tasks'],
+])
+
+const datesOf = ({ first, last }: Period) => ({ startDate: stretchOf('day', first), endDate: stretchOf('day', last) })
+
+/** What a table is asked for. */
+export function tableSettings(choice: Choice): TableSettings {
+  const { tool, hotels, period, comparison, compared, showAverage, perQuorl } = choice
+  const group = ({ name, quorlIDs }: HotelGroup) => ({ name, quorlIDs })
+  const before = compared && datesOf(compared.period)
+  return {
+    selectedTool: tool.key,
+    type: house.get(tool.key)?.toUpperCase() ?? tool.type,
+    quorlIds: hotels.quorlIDs,
+    ...datesOf(period),
+    ...(comparison === 'hotels'
+      ? { area: group(hotels), areaCompare: group(compared!.hotels) }
+      : { startDateCompare: before?.startDate, endDateCompare: before?.endDate }),
+    perQuorl,
+    showAverage,
+  }
+}
+
+/** A day or two are no course of things: then the week before shows, too. */
+function daysOverTime({ period, comparison, compared }: Choice): Period {
+  if (period.last - period.first > 2) return period
+  const weekEarlier = period.first - 7
+  return { ...period, first: comparison === 'weekBefore' ? compared!.period.first : weekEarlier }
+}
+
+const tmTypeOf = ({ key }: FigureTool) => (key === 'housekeeping' ? undefined : (house.get(key) ?? key))
+
+export interface PlacedChart {
+  title?: string
+  module: ChartModule
+  settings: StatModuleAttributes
+}
+
+/** What is compared stands beside it, where the chart doesn't show both. */
+export function placedCharts(charts: ViewedChart[], choice: Choice, today: Day): PlacedChart[] {
+  const { tool, comparison, compared } = choice
+  return charts.flatMap(({ module, title, isOverTime, isOfCluster: _, showsBoth, ...chart }) => {
+    const settingsFor = ({ hotels, period }: Pick<Choice, 'hotels' | 'period'>): StatModuleAttributes => ({
+      ...chart,
+      tmType: tmTypeOf(tool),
+      quorlId: hotels.quorlIDs[0],
+      quorlIds: hotels.quorlIDs,
+      includeDone: true,
+      ...datesOf(period),
+    })
+    const settings = settingsFor({ ...choice, period: isOverTime ? daysOverTime(choice) : choice.period })
+    if (!compared) return { title, module, settings }
+    const other = settingsFor(compared)
+    if (showsBoth) {
+      const { startDate: startDateCompare, endDate: endDateCompare, quorlId: quorlIdCompare } = other
+      return { title, module, settings: { ...settings, startDateCompare, endDateCompare, quorlIdCompare } }
+    }
+    const titleOf = ({ hotels, period }: Pick<Choice, 'hotels' | 'period'>) =>
+      comparison === 'hotels' ? hotels.name : periodWords(period, today)
+    return [
+      { title: titleOf(choice), module, settings },
+      { title: titleOf(compared), module, settings: other },
+    ]
+  })
+}

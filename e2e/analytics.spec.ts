@@ -1,0 +1,88 @@
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+test('a manager asks what went wrong last week, and comes back to the answer', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('link', { name: 'Analytics' }).click()
+  await page.getByRole('button', { name: 'Filter' }).click()
+  const sheet = page.getByRole('dialog', { name: 'Filter' })
+  await sheet.getByRole('radio', { name: 'Repairs' }).check()
+  await sheet.getByRole('radio', { name: 'Last week' }).check()
+  await sheet.getByRole('radio', { name: 'The week before' }).check()
+  await expect(sheet.getByText(/^\d+ \w+ to \d+ \w+, compared with \d+ \w+ to \d+ \w+$/)).toBeVisible()
+  await expectAccessible(page, '[role=dialog]')
+  await sheet.getByRole('button', { name: 'Show', exact: true }).click()
+
+  const choice = page.getByText('Repairs, last week, compared with the week before')
+  const answer = page.getByText(/^Created/).first()
+  await expect(answer).toBeVisible()
+  await expect(page.getByRole('columnheader', { name: 'What changed most' })).toBeVisible()
+  await page.getByRole('tab', { name: 'Priorities' }).click()
+  await page.reload()
+  await expect(choice).toBeVisible()
+  await expect(page.getByRole('tab', { name: 'Priorities' })).toHaveAttribute('aria-selected', 'true')
+  await expectAccessible(page)
+
+  await page.getByRole('main').getByRole('link').first().click()
+  await expect(page).toHaveURL(/\/repair\?.*priorityMin/)
+  await page.getByRole('main').getByRole('link').first().click()
+  await expect(page).toHaveURL(/\/repair\/detail/)
+  await page.goBack()
+  await page.goBack()
+  await expect(choice).toBeVisible()
+  await expect(page.getByRole('tab', { name: 'Priorities' })).toHaveAttribute('aria-selected', 'true')
+
+  // No choice was a step of its own.
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+})
+
+test('who compares hotels makes a cluster of them, and sees it at once', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('admin')
+  await page.goto('/#!/analytics?type=housekeeping&tab=cleaningTime&view=area')
+  const hotels = page.getByRole('region', { name: 'Hotel' })
+  await expect(hotels.getByRole('row', { name: /^All properties/ })).toBeVisible()
+  await hotels.getByRole('button', { name: /^All cleanings/ }).click()
+  await expect(hotels.getByRole('columnheader', { name: /^All cleanings/ })).toHaveAttribute('aria-sort', 'descending')
+
+  await page.getByRole('button', { name: 'Clusters' }).click()
+  await page.getByRole('menuitem', { name: 'New cluster' }).click()
+  const dialog = page.getByRole('dialog', { name: 'New cluster' })
+  await dialog.getByLabel('Name', { exact: true }).fill('By the sea')
+  await dialog.getByRole('button', { name: /^Choose all/ }).click()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+
+  await page.getByRole('button', { name: 'Filter' }).click()
+  const sheet = page.getByRole('dialog', { name: 'Filter' })
+  const label = await sheet.getByRole('option', { name: /^By the sea/ }).textContent()
+  await sheet.getByLabel('Hotels', { exact: true }).selectOption(label)
+  await sheet.getByRole('radio', { name: 'Other hotels' }).check()
+  await sheet.getByLabel('Other hotels').last().selectOption({ label: 'Seaview Hotel' })
+  await sheet.getByRole('button', { name: 'Show', exact: true }).click()
+  await expect(page.getByText(/^Housekeeping, By the sea, .*compared with Seaview Hotel$/)).toBeVisible()
+})
+
+test('a link to hotels that are not hers says so, and leads to hers', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/analytics?type=repair&quorlID=999&dateRange=someDay')
+  await expect(page.getByText('The figures of these hotels are not open to you.')).toBeVisible()
+  await page.getByRole('button', { name: 'Show mine' }).click()
+  await expect(page.getByText(/last 30 days$/)).toBeVisible()
+})
+
+test('statistics of repairs open from their list, for whoever may see them', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/repair')
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Statistics' }).click()
+  await expect(page.getByText('Repairs, last 30 days')).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByRole('heading', { name: 'Repairs', level: 1 })).toBeVisible()
+
+  await signIn('external')
+  await page.goto('/#!/statistics/repair')
+  await expect(page.getByText('No figures are open to you here.')).toBeVisible()
+})
