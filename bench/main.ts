@@ -17,7 +17,7 @@ import { taskScreens } from './taskScreens.ts'
 import { writing } from './writing.ts'
 
 /** One file for each thing that must be fast; they are measured one after the other. */
-const topics = [
+const known = [
   signInPage,
   start,
   answers,
@@ -34,6 +34,13 @@ const topics = [
   roomFigures,
   dayOverview,
 ]
+
+const wanted = process.argv.slice(2)
+const topics = known.filter(({ name }) => !wanted.length || wanted.includes(name))
+if (!topics.length) {
+  console.error(`Known are ${known.map(({ name }) => name).join(', ')}.`)
+  process.exit(1)
+}
 
 const isBusy = loadavg()[0]! > availableParallelism() / 2
 const hotel = await openHotel()
