@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { growingSizes } from './scripts/build/growingSizes.ts'
 import { offline } from './scripts/build/offline.ts'
+import { usedStyles } from './scripts/build/usedStyles.ts'
 
 const folder = (name: string) => fileURLToPath(new URL(name, import.meta.url))
 
@@ -51,7 +52,7 @@ const shared = [
 
 export default defineConfig({
   plugins: [vue({ template: { transformAssetUrls } }), quasar(), offline()],
-  css: { postcss: { plugins: [growingSizes] } },
+  css: { postcss: { plugins: [usedStyles, growingSizes] } },
   resolve: { alias: aliases },
   publicDir: 'app/public',
   build: {
