@@ -10,6 +10,13 @@ const compress = {
   identity: async (text: string) => Buffer.from(text),
 }
 
+/**
+ * A single name with a letter such as "ł" makes browsers keep all of a text in twice the room, and read it in twice the
+ * time, at each start of the app.
+ */
+const inAscii = (json: string) =>
+  json.replace(/[^\0-\x7f]/g, sign => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`)
+
 /** Long answers that many people ask for: built and compressed once, then kept until something changes. */
 export function createReadyAnswers({ limit = 300, longestAge = 10 * minute } = {}) {
   const answers = new Map<string, { body: Promise<Buffer>; time: number }>()
@@ -23,7 +30,7 @@ export function createReadyAnswers({ limit = 300, longestAge = 10 * minute } = {
       const fullKey = `${encoding} ${key}`
       let answer = answers.get(fullKey)
       if (!answer || answer.time < unixNow() - longestAge) {
-        answer = { body: compress[encoding](JSON.stringify(build())), time: unixNow() }
+        answer = { body: compress[encoding](inAscii(JSON.stringify(build()))), time: unixNow() }
       }
       // What was asked for last stands last, so the first one is the one to drop.
       answers.delete(fullKey)
