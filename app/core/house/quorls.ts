@@ -57,21 +57,35 @@ function group(entry: GroupEntry, members: QuorlMember[]): GroupRecord {
   return { ...entry, userCount: members.length, externalUserCount, userStatesCount }
 }
 
+/** The groups of each quorl, by its id. They are counted when the first one is asked for, which no start does. */
+function groupsOf(lists: DirectoryLists, directory: Directory) {
+  const groups: Record<string, Record<string, GroupRecord>> = {}
+  for (const entry of Object.values(lists.groups)) {
+    const quorl = directory[entry.quorlID]
+    if (!quorl) continue
+    const members = (lists.group2user[entry.ID] ?? []).flatMap(id => quorl.users[id] ?? [])
+    ;(groups[entry.quorlID] ??= {})[entry.ID] = group(entry, members)
+  }
+  return groups
+}
+
 export function buildDirectory(lists: DirectoryLists): Directory {
   const directory: Directory = {}
+  let groups: ReturnType<typeof groupsOf> | undefined
   for (const entry of lists.quorls) {
     const users: Record<string, QuorlMember> = {}
     for (const row of lists.quorl2user[entry.ID] ?? []) {
       const person = lists.users[row.userID]
       if (person) users[row.userID] = member(person, row)
     }
-    directory[entry.ID] = { ...entry, tmTools: entry.tmTools ?? [], users, groups: {} }
-  }
-  for (const entry of Object.values(lists.groups)) {
-    const quorl = directory[entry.quorlID]
-    if (!quorl) continue
-    const members = (lists.group2user[entry.ID] ?? []).flatMap(id => quorl.users[id] ?? [])
-    quorl.groups[entry.ID] = group(entry, members)
+    directory[entry.ID] = {
+      ...entry,
+      tmTools: entry.tmTools ?? [],
+      users,
+      get groups() {
+        return (groups ??= groupsOf(lists, directory))[entry.ID] ?? {}
+      },
+    }
   }
   return directory
 }
