@@ -168,7 +168,7 @@ const piece = 4000
 const inline = new Set('span font b strong i em u s strike del ins sub sup small mark a code'.split(' '))
 
 /** Whether there is anything to see: an empty paragraph is nothing, a picture is something. */
-export const hasContent = (html: string): boolean => /<img/.test(html) || plainText(html) !== ''
+export const hasContent = (html: string): boolean => /<img/.test(html) || plainText(html, 1) !== ''
 
 const usualExcerpt = 140
 

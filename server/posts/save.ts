@@ -19,7 +19,7 @@ import type { PostDescription } from './postDescription.ts'
 import { endOf, longestText, postForm, wrongFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
 import { listRecords, recipientsOf } from './records.ts'
-import { optionsOf, postRow, type PostRow } from './rows.ts'
+import { optionsOf, postInList, postRow, type PostRow } from './rows.ts'
 import { tellAdded, tellOfPost } from './tell.ts'
 
 type Body = { Body: SavePostRequest }
@@ -109,7 +109,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       // What is for everybody is addressed to nobody else, unless the kind always names people.
       const recipients = body.public === 2 && !needsPeople ? { groupsAllowed: body.groupsAllowed } : body
       writeRecipients(db, ID, quorlID, recipients)
-      const post = postRow(db, ID)!
+      // The whole of a long text would take its time twice more.
+      const post = postInList(db, ID)!
       const entry = postEntry(db, post)
       takeUploads(db, { ticket: body.ticket, userID }, entry)
       if (!former) readEntry(db, entry, userID)
@@ -117,7 +118,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       if (!isTemplate && !tellsLater) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
       if (addressed) tellAdded(db, post, userID, addressed)
       // Its row in lists follows from this; whoever opens it reads the whole.
-      const [saved] = listRecords(db, description, [postRow(db, ID)!], userID)
+      const [saved] = listRecords(db, description, [postInList(db, ID)!], userID)
       return { success: true, [kind]: saved, attachements: filesOf(ID) }
     })
   }

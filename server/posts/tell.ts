@@ -8,7 +8,7 @@ import { beginning } from '../entries/richText.ts'
 import { postEntry } from './postKind.ts'
 import { recipientsOf } from './records.ts'
 import { mayReadPost, reaches } from './rights.ts'
-import type { PostRow } from './rows.ts'
+import { postInList, type PostRow } from './rows.ts'
 
 /**
  * Writes into the stream that a post is there or has changed. Of a new one its recipients hear soon after. To be called in
@@ -56,16 +56,18 @@ const nextReaders = (db: Database, postID: number, toldUntil: number) =>
 /** Lets some more people know of a new post, or of one that nobody has heard of. Tells whether there was one. */
 function tellSome(db: Database, isUnheard = false): boolean {
   // The one that has come least far is first, so that a single person needn't wait until a whole group has heard.
-  const post = db.get<PostRow & { publisherID: number; toldUntil: number }>(
-    `SELECT posts.*, publisherID, toldUntil FROM postsBeingTold JOIN posts ON posts.ID = postID
+  const next = db.get<{ postID: number; publisherID: number; toldUntil: number }>(
+    `SELECT postID, publisherID, toldUntil FROM postsBeingTold JOIN posts ON posts.ID = postID
      WHERE createTime <= ? ORDER BY toldUntil LIMIT 1`,
     unixNow(),
   )
-  if (!post || (isUnheard && post.toldUntil)) return false
+  if (!next || (isUnheard && next.toldUntil)) return false
+  const { publisherID, toldUntil } = next
   return db.whenPossible(() =>
     db.transaction(() => {
-      const readers = nextReaders(db, post.ID, post.toldUntil)
-      const happening = { entry: postEntry(db, post), userID: post.publisherID, text: beginning(post.text) }
+      const post = postInList(db, next.postID)!
+      const readers = nextReaders(db, post.ID, toldUntil)
+      const happening = { entry: postEntry(db, post), userID: publisherID, text: beginning(post.text) }
       notify(db, { ...happening, action: 'create' }, readers)
       if (readers.length < atOnce) db.run('DELETE FROM postsBeingTold WHERE postID = ?', post.ID)
       else db.run('UPDATE postsBeingTold SET toldUntil = ? WHERE postID = ?', readers.at(-1)!, post.ID)
