@@ -1,3 +1,4 @@
+import { afterPaint } from '@/core/afterPaint.ts'
 import Sortable from 'sortablejs'
 import { onBeforeUnmount, onMounted, type Ref } from 'vue'
 
@@ -10,8 +11,10 @@ export function useSorting(
   let sortable: Sortable | undefined
   let follower: Node | null = null
 
-  onMounted(() => {
-    sortable = new Sortable(list.value!, {
+  onMounted(async () => {
+    await afterPaint()
+    if (!list.value) return
+    sortable = new Sortable(list.value, {
       handle,
       animation: 150,
       // The browser's own way differs from one to the next, and knows no fingers.
