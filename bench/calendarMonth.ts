@@ -36,6 +36,8 @@ export async function calendarMonth(hotel: Hotel): Promise<Row[]> {
   const changed: number[] = []
   await repeat(9, async () => {
     await page.goto('/#!/settings')
+    // Until the app has opened its first page, it follows no other address.
+    await page.getByRole('heading', { name: 'Settings' }).waitFor()
     await page.waitForLoadState('networkidle')
     opened.push(await timeStep(page, 'open'))
     await page.waitForLoadState('networkidle')
