@@ -10,11 +10,15 @@ const mostEndings = 20_000
 export function wordsOf(text: string): string[] {
   const pieces = new Set<string>()
   let left = mostLetters
-  for (const piece of text.split(' ')) {
+  let end = 0
+  // To split a whole book first takes four times as long, and others wait.
+  for (let at = 0; at < text.length && left > 0; at = end + 1) {
+    end = text.indexOf(' ', at)
+    if (end < 0) end = text.length
+    const piece = text.slice(at, end)
     if (pieces.has(piece)) continue
     pieces.add(piece.slice(0, left))
     left -= piece.length
-    if (left <= 0) break
   }
   return [...new Set(allSpellings([...pieces].join(' ')))]
 }
