@@ -4,11 +4,11 @@ import { atWork } from './atWork.ts'
 import { calendarMonth } from './calendarMonth.ts'
 import { dayOverview } from './dayOverview.ts'
 import { openHotel, type Row } from './harness.ts'
+import { hotelFigures } from './hotelFigures.ts'
 import { longText } from './longText.ts'
 import { longWork } from './longWork.ts'
 import { newsList } from './newsList.ts'
 import { peopleSearch } from './peopleSearch.ts'
-import { roomFigures } from './roomFigures.ts'
 import { search } from './search.ts'
 import { signInPage } from './signInPage.ts'
 import { start } from './start.ts'
@@ -31,7 +31,7 @@ const known = [
   longText,
   atWork,
   longWork,
-  roomFigures,
+  hotelFigures,
   dayOverview,
 ]
 

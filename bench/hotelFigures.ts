@@ -16,17 +16,20 @@ function sessionOfHeadOffice(folder: string) {
   return { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrfToken(sessionID) }
 }
 
-/** What became of the rooms, with every figure that there is. */
-export async function roomFigures({ address, folder }: Hotel): Promise<Row[]> {
+const ofRooms = [...Object.keys(table), 'label_Baby cot_credits_sum']
+const ofTasks = ['created', 'done', 'resolutionTime'].map(what => `TASKS_${what}_total`)
+
+/** What became of the rooms, with every figure that there is, and of the tasks, which are most of all entries. */
+export async function hotelFigures({ address, folder }: Hotel): Promise<Row[]> {
   const { ask, headers } = askingIn(address, sessionOfHeadOffice(folder))
   const answer = await fetch(`${address}/admin/connectedQuorls/getMembers`, { headers })
   const { members } = (await answer.json()) as AnalysableQuorls
   const quorls = members.filter(({ tools }) => tools.includes('housekeeping')).map(({ ID }) => ID)
   const now = Date.now() / 1000
-  const time = async (quorls: StatisticsQuery['quorls'], days: number) => {
+  const time = async (types: string[], quorls: StatisticsQuery['quorls'], days: number) => {
     const body: StatisticsQuery = {
       quorls,
-      types: [...Object.keys(table), 'label_Baby cot_credits_sum'],
+      types,
       period: 'day',
       sumTypes: true,
       groupQuorls: true,
@@ -38,10 +41,16 @@ export async function roomFigures({ address, folder }: Hotel): Promise<Row[]> {
   return [
     {
       what: `The rooms of ${quorls.length} hotels, for a year`,
-      measured: await time(quorls, 365),
+      measured: await time(ofRooms, quorls, 365),
       wanted: 100,
       unit: 'ms',
     },
-    { what: 'Those of one hotel, for a month', measured: await time([quorls[0]!], 30), wanted: 20, unit: 'ms' },
+    {
+      what: 'Those of one hotel, for a month',
+      measured: await time(ofRooms, [quorls[0]!], 30),
+      wanted: 20,
+      unit: 'ms',
+    },
+    { what: 'The tasks of all, for a year', measured: await time(ofTasks, quorls, 365), wanted: 100, unit: 'ms' },
   ]
 }
