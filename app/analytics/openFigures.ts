@@ -1,4 +1,4 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { currentGlobals, quorlGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
@@ -14,6 +14,7 @@ import type {
   AnalyticsAreas,
   AnalyticsTool,
 } from '@api/figures/statistics.ts'
+import { shallowRef } from 'vue'
 
 const members = cachedResource(
   'admin/connectedQuorls/getMembers',
@@ -30,15 +31,27 @@ const hasOwn = () =>
     .getArray()
     .some(quorl => toolsByRight(quorl, quorl.users[user.get()?.ID ?? '']?.states ?? [], rights.of(quorl.ID)).length)
 
+/** Half of it would lead to another choice than all of it. */
+const isKnown = shallowRef(false)
+
+async function ready() {
+  await Promise.all([members.ready(), clusters.ready(), rights.ready(), quorlGlobals.ready()])
+  isKnown.value = true
+}
+
 /** What the person may analyse. Whoever asks while drawing is drawn again when it is known. */
 export const figures = {
   /** Settles when hotels and clusters are known, and what is her own; or fails. */
-  ready: () => Promise.all([members.ready(), clusters.ready(), rights.ready()]),
+  ready,
   /** Reads them again. */
   refresh: () => Promise.all([members.refresh(), clusters.refresh()]),
 
   /** The hotels whose figures of this tool are open to her, or of any: the running one first, the others by name. */
   hotels(tool?: AnalyticsTool): AnalysableQuorl[] {
+    if (!isKnown.value) {
+      void ready().catch(() => undefined)
+      return []
+    }
     const { compare } = new Intl.Collator(language.getLocale() || undefined)
     return (members.value ?? [])
       .filter(({ tools }) => !tool || tools.includes(tool))

@@ -62,5 +62,5 @@ function arrange(app: FastifyInstance, { groups, places }: HotelFile) {
   rulesChanged(db, quorlID)
   treeChanged(app, 'locations', [quorlID])
   directoryChanged(app, [quorlID])
-  nameStale(db, ['rights'], [quorlID])
+  nameStale(db, ['rights', 'figures'], [quorlID])
 }

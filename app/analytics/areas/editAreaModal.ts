@@ -3,7 +3,7 @@ import type { Id } from '@api/common.ts'
 import { figures } from '../openFigures.ts'
 
 export const editAreaModal = {
-  /** Changes or deletes a cluster, or makes a new one. When it closes, `figures` knows what has become of it. */
+  /** Changes or deletes a cluster, or makes a new one. Whoever opens it refreshes `figures` then. */
   open: (areaID?: Id) =>
     openDialog(
       // What is hers decides what the form shows.
