@@ -67,7 +67,7 @@ test('a change shows at once, and every app concerned is told once', async () =>
 
   expect(await states()).toBe('external,noNews')
   expect([await told(ben), await told(ben), await told(cem)]).toEqual([
-    'baseData,calendar,rights',
+    'baseData,calendar,figures,rights',
     undefined,
     undefined,
   ])
