@@ -25,6 +25,9 @@ export interface ShownColumn {
 /** From here on nobody thinks in minutes. */
 const manyMinutes = 120
 
+/** A number stays with its unit. */
+const durationText = (minutes: number) => minutesToString(minutes).replace(/(\d) /g, '$1\u00a0')
+
 const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
 
 export const signed = (value: number, text: string) => (value ? `${value > 0 ? '+' : '−'}${text}` : text)
@@ -41,7 +44,7 @@ export function shownColumns({ columns, rows, total, isCompared }: FigureTable):
     const number = formula === 'avgTimeChangePercent' ? change : lang.amount
     const unit = formula === 'percent' || formula === 'avgTimeChangePercent' ? ' %' : ''
     const written = (write: (value: number) => string) => (value?: number) => (value === undefined ? '-' : write(value))
-    const write = written(isLong ? minutesToString : value => number(value))
+    const write = written(isLong ? durationText : value => number(value))
     return {
       id: uniqueId,
       name,
@@ -51,7 +54,7 @@ export function shownColumns({ columns, rows, total, isCompared }: FigureTable):
       cellOf,
       write,
       writeBefore: value => (value === undefined ? '' : write(value)),
-      tell: written(isTime ? minutesToString : value => number(value) + unit),
+      tell: written(isTime ? durationText : value => number(value) + unit),
     }
   })
 }
