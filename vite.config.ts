@@ -44,10 +44,16 @@ const groups = Object.keys(together).map(name => ({
   debugName: name,
   name: (id: string, modules: Modules) => ((names ??= chunks(modules)).get(id) === name ? name : null),
 }))
-/** What many screens have in common: in hundreds of small files, each costs a phone more than what is in it. */
+const charts = /\/app\/(ui|analytics)\/charts\//
+const others = (id: string) => !charts.test(id)
+/**
+ * What many screens have in common: in hundreds of small files, each costs a phone more than what is in it. Charts are
+ * in many, too, but not in those with which a day begins.
+ */
 const shared = [
-  { name: 'common', minShareCount: 6 },
-  { name: 'shared', minShareCount: 4 },
+  { name: 'common', minShareCount: 6, test: others },
+  { name: 'shared', minShareCount: 4, test: others },
+  { name: 'charts', minShareCount: 2, test: charts },
 ]
 
 export default defineConfig({

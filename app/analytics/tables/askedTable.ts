@@ -23,7 +23,7 @@ export const isOfDays = (table: StatTableName) => !others[table]
 /** Those of housekeeping, where the table has a column for each. */
 export async function labelsOf(table: StatTableName, settings: TableSettings) {
   if (table !== 'credits_table_1') return undefined
-  const { houseOfChart } = await import('../charts/chartHouse.ts')
+  const { houseOfChart } = await import('../hotelHouse.ts')
   const [quorlID = ''] = hotelsOf(settings)
   return (await houseOfChart({ quorlID })).getActiveAvailableLabels()
 }
