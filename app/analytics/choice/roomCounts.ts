@@ -2,25 +2,37 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { today } from '@/core/time/today.ts'
+import { whenIdle } from '@/core/whenIdle.ts'
 import type { Id } from '@api/common.ts'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/figures/statistics.ts'
 import { shallowRef } from 'vue'
+import { figures } from '../openFigures.ts'
 
-/** How many rooms each hotel had yesterday. Whoever chooses a hotel can do without. */
-export const roomCounts = shallowRef<Record<string, number>>({})
+const known = shallowRef<Record<string, number>>({})
+let isAsked = false
 
-export async function readRoomCounts(quorls: Id[]) {
+async function read(quorls: Id[]) {
+  const [minDate, end] = [today() - 1, today()].map(day => toSeconds(onDay(day))) as [number, number]
   const query: StatisticsQuery = {
     quorls,
     types: ['numTotalRooms'],
     period: 'day',
     sumTypes: true,
     groupQuorls: true,
-    minDate: toSeconds(onDay(today() - 1)),
-    maxDate: toSeconds(onDay(today())) - 1,
+    minDate,
+    maxDate: end - 1,
   }
   const { result } = await ajax('qvStatistic/getStatistics').post<StatisticsAnswer>(query, false)
-  roomCounts.value = Object.fromEntries(
-    Object.entries(result as Record<string, Figures>).map(([ID, { numTotalRooms }]) => [ID, Number(numTotalRooms)]),
-  )
+  const rows = Object.entries(result as Record<string, Figures>)
+  known.value = Object.fromEntries(rows.map(([ID, { numTotalRooms }]) => [ID, Number(numTotalRooms)]))
+}
+
+/** How many rooms each hotel had yesterday, once that is known. Whoever chooses a hotel can do without. */
+export function roomCounts(): Record<string, number> {
+  const hotels = figures.hotels('housekeeping')
+  if (!isAsked && hotels.length > 1) {
+    isAsked = true
+    void whenIdle(() => read(hotels.map(({ ID }) => ID)).catch(() => (isAsked = false)))
+  }
+  return known.value
 }

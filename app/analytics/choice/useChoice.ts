@@ -26,9 +26,7 @@ export function useChoice({ tools, hotels }: Scope) {
   const { path } = route
 
   const offer = computed((): Offer => {
-    const groups = new Map(
-      tools().map(tool => [tool, hotelGroups(hotels(tool), figures.areas(tool), roomCounts.value)]),
-    )
+    const groups = new Map(tools().map(tool => [tool, hotelGroups(hotels(tool), figures.areas(tool), roomCounts())]))
     return { tools: tools().map(figureTool), groups: tool => groups.get(tool.key) ?? [], today: today() }
   })
   const inAddress = useListFilters(() => choiceFields(offer.value))
