@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
@@ -57,10 +58,13 @@ test('who compares hotels makes a cluster of them, and sees it at once', async (
 
   await page.getByRole('button', { name: 'Filter' }).click()
   const sheet = page.getByRole('dialog', { name: 'Filter' })
-  const label = await sheet.getByRole('option', { name: /^By the sea/ }).textContent()
-  await sheet.getByLabel('Hotels', { exact: true }).selectOption(label)
+  // What they are called ends with their size.
+  async function choose(field: Locator, name: RegExp) {
+    await field.selectOption(await field.getByRole('option', { name }).textContent())
+  }
+  await choose(sheet.getByLabel('Hotels', { exact: true }), /^By the sea/)
   await sheet.getByRole('radio', { name: 'Other hotels' }).check()
-  await sheet.getByLabel('Other hotels').last().selectOption({ label: 'Seaview Hotel' })
+  await choose(sheet.getByRole('combobox', { name: 'Other hotels' }), /^Seaview Hotel/)
   await sheet.getByRole('button', { name: 'Show', exact: true }).click()
   await expect(page.getByText(/^Housekeeping, By the sea, .*compared with Seaview Hotel$/)).toBeVisible()
 })

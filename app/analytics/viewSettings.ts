@@ -36,10 +36,10 @@ export function tableSettings(choice: Choice): TableSettings {
 }
 
 /** A day or two are no course of things: then the week before shows, too. */
-function daysOverTime({ period, comparison, compared }: Choice): Period {
-  if (period.last - period.first > 2) return period
-  const weekEarlier = period.first - 7
-  return { ...period, first: comparison === 'weekBefore' ? compared!.period.first : weekEarlier }
+function overTime({ period, comparison, compared }: Choice): StatModuleAttributes {
+  const isCourse = period.last - period.first > 2
+  const first = comparison === 'weekBefore' ? compared!.period.first : period.first - 7
+  return isCourse ? {} : { startDate: stretchOf('day', first), hideTotal: true }
 }
 
 const tmTypeOf = ({ key }: FigureTool) => (key === 'housekeeping' ? undefined : (house.get(key) ?? key))
@@ -62,15 +62,17 @@ export function placedCharts(charts: ViewedChart[], choice: Choice, today: Day):
       includeDone: true,
       ...datesOf(period),
     })
-    const settings = settingsFor({ ...choice, period: isOverTime ? daysOverTime(choice) : choice.period })
+    const settings = { ...settingsFor(choice), ...(isOverTime && overTime(choice)) }
     if (!compared) return { title, module, settings }
     const other = settingsFor(compared)
     if (showsBoth) {
       const { startDate: startDateCompare, endDate: endDateCompare, quorlId: quorlIdCompare } = other
       return { title, module, settings: { ...settings, startDateCompare, endDateCompare, quorlIdCompare } }
     }
-    const titleOf = ({ hotels, period }: Pick<Choice, 'hotels' | 'period'>) =>
-      comparison === 'hotels' ? hotels.name : periodWords(period, today)
+    const titleOf = ({ hotels, period }: Pick<Choice, 'hotels' | 'period'>) => {
+      const which = comparison === 'hotels' ? hotels.name : periodWords(period, today)
+      return title ? `${title}: ${which}` : which
+    }
     return [
       { title: titleOf(choice), module, settings },
       { title: titleOf(compared), module, settings: other },

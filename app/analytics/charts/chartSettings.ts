@@ -33,6 +33,8 @@ export interface StatModuleAttributes {
   maxEntries?: number
   diagramType?: 'bar' | 'pie' | 'doughnut'
   mode?: 'created' | 'done'
+  /** Some of the days only show what came before. */
+  hideTotal?: boolean
   groupBy?: 'day' | 'week' | 'month' | 'year' | 'auto'
   sumDiagType?: 'bar'
   hideTable?: boolean

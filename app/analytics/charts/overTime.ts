@@ -53,6 +53,7 @@ export function overTime<Answer>(
       isMarked: startDateCompare !== undefined && marked.includes(bucket.key),
     })),
   )
+  if (place.hideTotal) chart.total = undefined
   return chart.rows.length > mostBars || courses.length < 2
     ? drawn(LineChart, { chart })
     : drawn(BarChart, { isUpright: true, chart })

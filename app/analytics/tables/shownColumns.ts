@@ -25,8 +25,11 @@ export interface ShownColumn {
 /** From here on nobody thinks in minutes. */
 const manyMinutes = 120
 
-/** A number stays with its unit. */
-const durationText = (minutes: number) => minutesToString(minutes).replace(/(\d) /g, '$1\u00a0')
+/** "37 min", "44:05 h": hours don't become days, since nobody works around the clock. */
+function timeText(minutes: number): string {
+  const hours = Math.floor(minutes / 60)
+  return hours ? `${lang.amount(hours)}:${String(minutes % 60).padStart(2, '0')}\u00a0h` : minutesToString(minutes)
+}
 
 const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
 
@@ -44,7 +47,7 @@ export function shownColumns({ columns, rows, total, isCompared }: FigureTable):
     const number = formula === 'avgTimeChangePercent' ? change : lang.amount
     const unit = formula === 'percent' || formula === 'avgTimeChangePercent' ? ' %' : ''
     const written = (write: (value: number) => string) => (value?: number) => (value === undefined ? '-' : write(value))
-    const write = written(isLong ? durationText : value => number(value))
+    const write = written(isLong ? timeText : value => number(value))
     return {
       id: uniqueId,
       name,
@@ -54,7 +57,7 @@ export function shownColumns({ columns, rows, total, isCompared }: FigureTable):
       cellOf,
       write,
       writeBefore: value => (value === undefined ? '' : write(value)),
-      tell: written(isTime ? durationText : value => number(value) + unit),
+      tell: written(isTime ? timeText : value => number(value) + unit),
     }
   })
 }
