@@ -58,6 +58,7 @@ test.each<[given: string, becomes: string | undefined]>([
     'type=tasks&quorlID=2&dateRange=lastWeek&compareMode=true&dateRangeCompare=weekBefore',
   ],
   ['compareMode=true&dateRangeCompare=custom', usual],
+  ['dateRange=overall&compareMode=true', 'type=tasks&quorlID=2&dateRange=overall'],
   [
     'compareMode=true&view=benchmark&quorlID=2&quorlIDCompare=1',
     `type=tasks&quorlID=2&view=benchmark&dateRange=lastDays_30&compareMode=true&quorlIDCompare=1`,

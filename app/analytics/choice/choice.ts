@@ -95,10 +95,11 @@ export function readChoice(texts: Texts, offer: Offer): Choice | undefined {
     if (!others || others === hotels) return choice
     return { ...choice, comparison, compared: { hotels: others, period: choice.period } }
   }
+  // Before the beginning there was nothing.
   const before =
     comparison === 'custom'
       ? named(comparison, texts.startCompare, texts.endCompare)
-      : periodBefore(comparison, choice.period)
+      : choice.periodName !== 'overall' && periodBefore(comparison, choice.period)
   return before ? { ...choice, comparison, compared: { hotels, period: before } } : choice
 }
 

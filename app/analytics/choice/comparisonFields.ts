@@ -32,7 +32,8 @@ export function comparisonFields(offer: Offer): FilterField[] {
       params: compared,
       input: withChoice(offer, choice => {
         const others = othersOf(choice)
-        const offered: Comparison[] = ['', 'weekBefore', 'yearBefore', 'custom']
+        const offered: Comparison[] =
+          choice.periodName === 'overall' ? ['', 'custom'] : ['', 'weekBefore', 'yearBefore', 'custom']
         if (others.length) offered.push('hotels')
         return oneOf(
           {
