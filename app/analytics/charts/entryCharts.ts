@@ -121,7 +121,7 @@ export const createHours: ChartDescription<(HoursAnswer & CompareCountAnswer)[]>
       answers,
       () => hours,
     )
-    return chart.total!.values.some(Boolean) ? drawn(LineChart, { chart }) : undefined
+    return chart.rows.some(({ values }) => values.some(Boolean)) ? drawn(LineChart, { chart }) : undefined
   },
 }
 
