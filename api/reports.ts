@@ -83,9 +83,18 @@ export interface ReportRun {
   failure?: string
 }
 
+/** Which days a report can cover: it tells how things stand ("none"), needs some, or may tell of all time as well. */
+export type CoveredDays = 'none' | 'some' | 'any'
+
 export interface ReportTypeInfo {
   caption: string
   moduleGroup: string
   /** The module whose right "report" opens it. */
   accessedType: string
+  covers: CoveredDays
+}
+
+/** POST report/reportTypesList */
+export interface ReportTypesAnswer extends Answer {
+  reportTypesList: Record<string, ReportTypeInfo>
 }

@@ -1,7 +1,7 @@
 import { checklistsSchema } from './checklists/schema.ts'
 import { sumsOfRooms } from './analytics/rooms/schema.ts'
 import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
-import { reportsTables } from './analytics/reports/schema.ts'
+import { reportsTables, runsByTime } from './analytics/reports/schema.ts'
 import { accountTables } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
@@ -90,4 +90,5 @@ export const steps = [
   sumsOfRooms,
   figuresForAll,
   reportsTables,
+  runsByTime,
 ]

@@ -12,7 +12,7 @@ import { namesOf, type Names } from '../core/house/names.ts'
 import { hasRight } from '../core/house/rights.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import type { Texts } from '../core/texts.ts'
-import { tableOf, type Column, type TableReport } from '../entries/reports/report.ts'
+import { tableOf, type Column, type Reader, type TableReport } from '../entries/reports/report.ts'
 import { plainText } from '../entries/richText.ts'
 import { findPosts, listRequest, type ListRequest } from './findPosts.ts'
 import { categoriesOf } from './ideaCategories.ts'
@@ -55,6 +55,10 @@ const mostIdeas = 20_000
 const atOnce = 10
 const ofList = listRequest(ideas)
 
+/** Those whose ideas somebody may take away. */
+const openQuorls = ({ server: { db }, session }: Reader): number[] =>
+  visibleQuorls(db, session).open.filter(ID => hasRight(db, session.userID, ID, 'idea', 'export'))
+
 /** The ideas of a list. */
 export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
   type: 'ideasExport',
@@ -75,9 +79,13 @@ export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
     },
   },
   onDays: (asked, { fromDate, toDate }) => ({ ...asked, periodStart: fromDate, periodEnd: toDate }),
-  table({ server: { db }, session, texts, timezone }, { reportFields, ...filters }) {
+  covers: 'any',
+  quorls: openQuorls,
+  table(reader, { reportFields, ...filters }) {
+    const { server, session, texts, timezone } = reader
+    const { db } = server
     const { userID } = session
-    const open = visibleQuorls(db, session).open.filter(ID => hasRight(db, userID, ID, 'idea', 'export'))
+    const open = openQuorls(reader)
     if (!open.length) throw new Refusal(403, 'You may not export ideas')
     const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
 

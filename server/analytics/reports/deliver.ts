@@ -3,7 +3,8 @@ import { readFile } from 'node:fs/promises'
 import { textsFor } from '../../core/texts.ts'
 import { contentTypeOf } from './contentType.ts'
 import { intoArticle } from './intoArticle.ts'
-import { reportFile, type RunRow } from './runs.ts'
+import { reportFile } from './reportFile.ts'
+import type { RunRow } from './runs.ts'
 import type { ScheduleRow } from './schedules.ts'
 
 /** By which the outbox knows a report's mail. */

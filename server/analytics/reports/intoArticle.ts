@@ -18,7 +18,8 @@ import { partIn } from '../../posts/handbook/rights.ts'
 import { articlePlace, partOf, textOf, versionRow } from '../../posts/handbook/rows.ts'
 import { writeText } from '../../posts/handbook/writing.ts'
 import { contentTypeOf } from './contentType.ts'
-import { reportFile, type RunRow } from './runs.ts'
+import { reportFile } from './reportFile.ts'
+import type { RunRow } from './runs.ts'
 import type { ScheduleRow } from './schedules.ts'
 
 /** The article gets a new version with this file in place of the last one, approved as any other. */

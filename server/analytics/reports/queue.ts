@@ -8,14 +8,15 @@ import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/s
 import { dateOf, localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import { savedAs } from '../../entries/files/download.ts'
 import { mailKey } from './deliver.ts'
-import { mayReport } from './reportTypes.ts'
-import { reportFile, type RunRow } from './runs.ts'
+import { mayOpenReport } from './reportTypes.ts'
+import { reportFile } from './reportFile.ts'
+import type { RunRow } from './runs.ts'
 import { openSchedule } from './schedules.ts'
 
-type Row = RunRow & { reportName: string; reportType: string; timetable: string; quorlID: number; createrID: number }
+type Row = RunRow & { reportName: string; reportType: string; timetable: string; meta: string; createrID: number }
 
 const rows = `
-  SELECT reportRuns.*, reportName, reportType, reportSchedules.time AS timetable, quorlID, createrID
+  SELECT reportRuns.*, reportName, reportType, reportSchedules.time AS timetable, meta, createrID
   FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID`
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
@@ -42,9 +43,7 @@ function recordOf({ mailTroubles }: FastifyInstance, row: Row): ReportRun {
   }
 }
 
-/** Whoever had it made, and those who may have such reports made themselves. */
-const isOpen = (asker: Asker, { createrID, reportType, quorlID }: Row) =>
-  createrID === sessionOf(asker).userID || mayReport(asker, reportType, quorlID)
+const isOpen = (asker: Asker, row: Row) => mayOpenReport(asker, row, JSON.parse(row.quorlIDs) as number[])
 
 interface QueueRequest {
   listType: 'notification' | 'queue' | 'analytics'

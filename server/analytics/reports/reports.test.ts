@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { ArticleVersion } from '../../../api/articles.ts'
@@ -91,6 +91,30 @@ test('an article has the newest report only, each in a version of its own', asyn
   expect(files).toEqual([['Ideas of the week.xlsx'], ['Ideas of the week.xlsx'], []])
 })
 
+test('whoever changes a report takes it over, and one at a later hour of the same day is another report', async () => {
+  const { app, save, pass, runs, call, get, enter } = await openReports()
+  const { reportSchedule } = await save(ann)
+  const changes = { reportSchedulerID: reportSchedule.ID, reportDateTime: '0000-00-00 18:00:00' }
+  await pass(1)
+  expect((await save(ben, changes)).error).toMatch(/no such/)
+
+  app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
+  expect((await save(ben, changes)).reportSchedule.createrID).toBe(ben)
+  await pass(1.5)
+  const made = await runs(reportSchedule.ID)
+  expect(made.map(({ reportDateTime }) => reportDateTime)).toEqual(['2026-12-22 18:00:00', '2026-12-22 06:30:00'])
+
+  // It tells of another hotel, too.
+  app.db.run("UPDATE reportRuns SET quorlIDs = '[1, 2]'")
+  const statusFor = async (userID: number) => (await get(`/${made[0]!.filePath}`, enter(userID))).statusCode
+  expect([await statusFor(ben), await statusFor(ann)]).toEqual([200, 404])
+
+  const file = join(app.settings.dataDir, 'reports', String(made[0]!.ID))
+  expect(existsSync(file)).toBe(true)
+  await call(ben, `report/deleteReport/${reportSchedule.ID}`, {})
+  expect(existsSync(file)).toBe(false)
+})
+
 test('who has left or lost the right pauses the schedule, and it says why', async () => {
   const { app, save, pass, runs, call } = await openReports()
   const { reportSchedule } = await save(ann)
@@ -107,6 +131,12 @@ test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
   ['not without an address', ann, { recipientEmails: ['ann'] }, /e-mail/],
   ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
   ['not about nothing', ann, { meta: {} }, /about/],
+  [
+    'not without the days that it needs',
+    ann,
+    { reportType: 'workGroupExport', meta: { filters: { selectedQuorl: 1, duration: 'overall' } } },
+    /about/,
+  ],
   ['not what is only made by hand', ann, { reportType: 'appointmentPDF' }, /right|report/],
 ])('%s', async ([, userID, changes, reason]) => {
   const { save } = await openReports()

@@ -1,21 +1,22 @@
 import type { PdfRequest } from '../../../api/pdf.ts'
 import type { ReportMeta, ReportTime } from '../../../api/reports.ts'
+import { nextReport, type DueReport } from '../../../api/reportTimes.ts'
 import type { FastifyInstance } from 'fastify'
 import { rename, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { ownSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import type { Day } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
+import { textsFor } from '../../core/texts.ts'
 import { makePaper, makeSheet } from '../../entries/reports/makeFile.ts'
 import { readerOf, type PaperReport, type Reader, type TableReport } from '../../entries/reports/report.ts'
 import { askedOn } from './asked.ts'
 import { deliver } from './deliver.ts'
+import { reportFile } from './reportFile.ts'
 import { mayReport, reportOf } from './reportTypes.ts'
 import { scheduleRow, type ScheduleRow } from './schedules.ts'
-import { nextReport } from './timetable.ts'
 
 export interface RunRow {
   ID: number
@@ -36,8 +37,8 @@ const mostMissed = 30
 export function writeDueRuns(db: Database, now = unixNow()) {
   const due = db.all<ScheduleRow>("SELECT * FROM reportSchedules WHERE reportStatus = 'active' AND nextTime <= ?", now)
   for (const { ID, time, nextDay, nextTime } of due) {
-    const missed: { day: Day; time: number }[] = []
-    let next: { day: Day; time: number } | undefined = { day: nextDay!, time: nextTime! }
+    const missed: DueReport[] = []
+    let next: DueReport | undefined = { day: nextDay!, time: nextTime! }
     while (next && next.time <= now) {
       missed.push(next)
       next = nextReport(JSON.parse(time) as ReportTime, next.day + 1)
@@ -66,14 +67,12 @@ function readerFor(app: FastifyInstance, { createrID, quorlID, reportType }: Sch
   return readerOf(asker, quorlID)
 }
 
-export const reportFile = ({ settings }: FastifyInstance, { ID }: Pick<RunRow, 'ID'>) =>
-  join(settings.dataDir, 'reports', String(ID))
-
 async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const reader = readerFor(app, schedule)
   const meta = JSON.parse(schedule.meta) as ReportMeta
   const report = reportOf(app, schedule.reportType)
-  const asked = askedOn(app, schedule.reportType, meta, run.day) as object
+  const asked = askedOn(report, meta, run.day)
+  const quorlIDs = report.quorls?.(reader, asked as never) ?? [schedule.quorlID]
   let file: Buffer
   let ending = 'xlsx'
   if ('paper' in report) {
@@ -86,7 +85,11 @@ async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const path = reportFile(app, run)
   await writeFile(`${path}.part`, file, { flush: true })
   await rename(`${path}.part`, path)
-  app.db.update('reportRuns', run.ID, { state: 'made', fileTitle: `${schedule.reportName}.${ending}` })
+  app.db.update('reportRuns', run.ID, {
+    state: 'made',
+    fileTitle: `${schedule.reportName}.${ending}`,
+    quorlIDs: JSON.stringify(quorlIDs),
+  })
 }
 
 async function finish(app: FastifyInstance, run: RunRow) {
@@ -98,11 +101,15 @@ async function finish(app: FastifyInstance, run: RunRow) {
     const made = app.db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', run.ID)
     if (made) await deliver(app, made, schedule)
   } catch (err) {
-    const isNotHers = err instanceof NotHers || (err instanceof Refusal && err.statusCode === 403)
-    if (!isNotHers && !(err instanceof Refusal)) app.log.error({ err, scheduleID: schedule.ID }, 'A report failed')
-    const reason = (err as Error).message
+    const isRefused = err instanceof Refusal
+    // What it is about isn't there any more, or not for her.
+    const isOver = err instanceof NotHers || (isRefused && [403, 404].includes(err.statusCode))
+    const isKnown = isOver || isRefused
+    if (!isKnown) app.log.error({ err, scheduleID: schedule.ID }, 'A report failed')
+    const { t } = textsFor(app.db, schedule.createrID)
+    const reason = isKnown ? (err as Error).message : t('The report could not be made.', 'report')
     fail(reason)
-    if (isNotHers) app.db.update('reportSchedules', schedule.ID, { reportStatus: 'paused', pauseReason: reason })
+    if (isOver) app.db.update('reportSchedules', schedule.ID, { reportStatus: 'paused', pauseReason: reason })
   }
 }
 

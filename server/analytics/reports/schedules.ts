@@ -8,7 +8,9 @@ import {
   type ReportScheduleForm,
   type ReportTime,
 } from '../../../api/reports.ts'
+import { comingReport } from '../../../api/reportTimes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { rm } from 'node:fs/promises'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
@@ -17,9 +19,9 @@ import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/s
 import { localTime, type Day } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
-import { askedOn } from './asked.ts'
-import { mayReport, reportOf, typesOfWord } from './reportTypes.ts'
-import { nextReport } from './timetable.ts'
+import { askedOn, coveredDays } from './asked.ts'
+import { reportFile } from './reportFile.ts'
+import { mayOpenReport, mayReport, reportOf, typesOfWord } from './reportTypes.ts'
 
 export interface ScheduleRow {
   ID: number
@@ -59,12 +61,9 @@ const recordOf = ({
 export const scheduleRow = (db: Database, ID: Id) =>
   db.get<ScheduleRow>('SELECT * FROM reportSchedules WHERE ID = ?', Number(ID))
 
-/** Whoever made it, and those who may have such reports made in its hotel. */
 export function openSchedule(asker: Asker, ID: Id): ScheduleRow {
   const row = scheduleRow(asker.server.db, ID)
-  const { userID } = sessionOf(asker)
-  const isOpen = row && (row.createrID === userID || mayReport(asker, row.reportType, row.quorlID))
-  if (!isOpen) throw new Refusal(404, 'There is no such report')
+  if (!row || !mayOpenReport(asker, row, [row.quorlID])) throw new Refusal(404, 'There is no such report')
   requireQuorl(asker, row.quorlID)
   return row
 }
@@ -104,14 +103,6 @@ function isTimeZone(name: string): boolean {
   }
 }
 
-/** The first report from now on. */
-function comingReport(time: ReportTime) {
-  const now = unixNow()
-  const { day: today } = localTime(now, time.timeZone)
-  const next = nextReport(time, today)
-  return next && next.time <= now ? nextReport(time, next.day + 1) : next
-}
-
 /** What the form says, if it makes sense. */
 function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: ScheduleRow) {
   const { server, body } = request
@@ -130,7 +121,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
     repeatDate: body.repeatDate,
   }
   if (!isTimeZone(time.timeZone)) throw new Refusal(400, 'Please enter a valid date')
-  const next = comingReport(time)
+  const next = comingReport(time, unixNow())
   const written = JSON.stringify(time)
   // One that has been made keeps its day when only its name changes.
   if (!next && written !== former?.time) throw new Refusal(400, 'There is no such day to come')
@@ -143,8 +134,10 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const outputObjectID = body.outputAs === 'article' ? openToChange(request, body.outputObjectID ?? 0).ID : null
 
   const meta = body.meta ?? {}
-  const { asked } = reportOf(server, body.reportType)
-  if (!request.validateInput(askedOn(server, body.reportType, meta, localTime(unixNow(), time.timeZone).day), asked)) {
+  const report = reportOf(server, body.reportType)
+  const { day: today } = localTime(unixNow(), time.timeZone)
+  const lacksDays = (report.covers ?? 'some') === 'some' && !coveredDays(meta, today).fromDate
+  if (lacksDays || !request.validateInput(askedOn(report, meta, today), report.asked)) {
     throw new Refusal(400, 'The report lacks what it is to be about')
   }
   return {
@@ -190,11 +183,10 @@ export function reportSchedules(app: FastifyInstance) {
     (request): ReportScheduleAnswer => {
       const { reportSchedulerID } = request.body
       const former = reportSchedulerID ? openSchedule(request, reportSchedulerID) : undefined
-      const row = rowOf(request, former)
+      // Whoever changes it takes it over: what it is about is read with her own rights from then on.
+      const row = { ...rowOf(request, former), createrID: sessionOf(request).userID }
       if (former) db.update('reportSchedules', former.ID, row)
-      const ID =
-        former?.ID ??
-        db.insert('reportSchedules', { ...row, createrID: sessionOf(request).userID, createTime: unixNow() })
+      const ID = former?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
       return { success: true, reportSchedule: recordOf(scheduleRow(db, ID)!) }
     },
   )
@@ -215,7 +207,7 @@ export function reportSchedules(app: FastifyInstance) {
       const { reportSchedulerID, status } = request.body
       const { ID, time } = openSchedule(request, reportSchedulerID)
       // What fell into the pause isn't made up for.
-      const next = comingReport(JSON.parse(time) as ReportTime)
+      const next = comingReport(JSON.parse(time) as ReportTime, unixNow())
       db.update('reportSchedules', ID, {
         reportStatus: status,
         pauseReason: null,
@@ -229,8 +221,11 @@ export function reportSchedules(app: FastifyInstance) {
   app.post<{ Params: { ID: Id } }>(
     '/report/deleteReport/:ID',
     { schema: { params: record({ ID: id }) } },
-    (request): Answer => {
-      db.run('DELETE FROM reportSchedules WHERE ID = ?', openSchedule(request, request.params.ID).ID)
+    async (request): Promise<Answer> => {
+      const { ID } = openSchedule(request, request.params.ID)
+      const runs = db.all<{ ID: number }>('SELECT ID FROM reportRuns WHERE scheduleID = ?', ID)
+      db.run('DELETE FROM reportSchedules WHERE ID = ?', ID)
+      await Promise.all(runs.map(run => rm(reportFile(app, run), { force: true })))
       return { success: true }
     },
   )
@@ -257,7 +252,6 @@ export function reportSchedules(app: FastifyInstance) {
     (request): Answer & { reportSchedulerList: ReportSchedule[]; next?: string; showMore: boolean } => {
       const { reportType, count = usualPage, outputAs, reportName, q, sort, first } = request.body
       const quorlID = requireQuorl(request, Number(request.body.quorlID) || namedQuorl(request))
-      const { userID } = sessionOf(request)
       const from = Number(first) || 0
       const rows = db
         .all<ScheduleRow>(
@@ -270,7 +264,7 @@ export function reportSchedules(app: FastifyInstance) {
           outputAs || null,
           reportName || q || '',
         )
-        .filter(row => row.createrID === userID || mayReport(request, row.reportType, quorlID))
+        .filter(row => mayOpenReport(request, row, [quorlID]))
       return {
         success: true,
         reportSchedulerList: rows.slice(from, from + count).map(recordOf),

@@ -34,3 +34,23 @@ export const reportsTables = `
   ) STRICT;
   CREATE INDEX unfinishedRuns ON reportRuns (state) WHERE state IN ('due', 'made', 'sent');
 `
+
+/** A report that moves to a later hour of the same day is another one. */
+export const runsByTime = `
+  CREATE TABLE newRuns (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    scheduleID INTEGER NOT NULL REFERENCES reportSchedules ON DELETE CASCADE,
+    day INTEGER NOT NULL, -- on which it was due, since 1970
+    time INTEGER NOT NULL,
+    state TEXT NOT NULL DEFAULT 'due' CHECK (state IN ('due', 'made', 'done', 'failed')),
+    fileTitle TEXT,
+    quorlIDs TEXT NOT NULL DEFAULT '[]', -- JSON: the hotels that it tells of
+    failure TEXT,
+    UNIQUE (scheduleID, time)
+  ) STRICT;
+  INSERT INTO newRuns SELECT reportRuns.ID, scheduleID, day, reportRuns.time, state, fileTitle, json_array(quorlID), failure
+  FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID;
+  DROP TABLE reportRuns;
+  ALTER TABLE newRuns RENAME TO reportRuns;
+  CREATE INDEX unfinishedRuns ON reportRuns (state) WHERE state IN ('due', 'made');
+`

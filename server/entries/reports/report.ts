@@ -1,4 +1,5 @@
 import type { PdfRequest } from '../../../api/pdf.ts'
+import type { CoveredDays } from '../../../api/reports.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
 import type { Session } from '../../core/accounts/sessions.ts'
 import { timezoneOf } from '../../core/house/people.ts'
@@ -6,6 +7,7 @@ import type { Module } from '../../core/house/rights.ts'
 import type { PdfPage, PdfPart } from '../../core/paper/pdf.ts'
 import type { Cell } from '../../core/paper/spreadsheet.ts'
 import { sessionOf, type Asker } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 
 // Files that leave the house. What they hold follows from who reads them and what she asks for, never from a request:
@@ -83,6 +85,12 @@ interface ReportType<Asked> {
   asked: { type: string; required: string[]; properties: Record<string, object> }
   /** What is asked for when it comes by itself, on its day. Without this it is only made when somebody wants it. */
   onDays?(asked: Asked, days: AskedSpan): object
+  /** Which days it can cover then; "some" without it. */
+  covers?: CoveredDays
+  /** The hotels that it tells of, where that isn't the one for which it is made. */
+  quorls?(reader: Reader, asked: Asked): number[]
+  /** Whether somebody may read the one entry that it is about. */
+  isReadable?(asker: Asker, asked: Asked): boolean
 }
 
 export interface TableReport<Asked> extends ReportType<Asked> {
@@ -91,6 +99,17 @@ export interface TableReport<Asked> extends ReportType<Asked> {
 
 export interface PaperReport<Asked> extends ReportType<Asked> {
   paper(reader: Reader, asked: Asked & PdfRequest): Paper | Promise<Paper>
+}
+
+/** Whether somebody may open something, by what refuses her otherwise. */
+export function isOpen(open: () => unknown): boolean {
+  try {
+    open()
+    return true
+  } catch (refusal) {
+    if (refusal instanceof Refusal) return false
+    throw refusal
+  }
 }
 
 /** Most name the days in this way. */

@@ -13,6 +13,7 @@ import { allPathNames } from '../../tasks/categories.ts'
 import { choiceTexts } from './configuration.ts'
 import { featureTexts } from './featureTexts.ts'
 import { assetFilters, findAssets } from './findAssets.ts'
+import { assetQuorls } from './rights.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 
 interface Row {
@@ -67,6 +68,8 @@ export const assetExport: TableReport<AssetExportRequest> = {
     assetFilters,
   ),
   onDays: asked => ({ ...asked, reportFields: asked.reportFields ?? [...assetExportFields] }),
+  covers: 'none',
+  quorls: ({ server, session }) => assetQuorls(server.db, session),
   table({ server, session, texts, timezone }, { reportFields, ...filters }) {
     const { db } = server
     const label = choiceTexts(texts)

@@ -6,12 +6,12 @@ import { namesOf, type Names } from '../../core/house/names.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text, textOrNull, time } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
-import { betweenDays, tableOf, type Column, type Reader, type TableReport } from '../../entries/reports/report.ts'
+import { tableOf, type Column, type Reader, type TableReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { requirePeriod } from '../days.ts'
 import { choiceTexts } from './configuration.ts'
 import { assetFilters, findAssets } from './findAssets.ts'
-import { openAsset } from './rights.ts'
+import { assetQuorls, openAsset } from './rights.ts'
 
 interface Row {
   name: string
@@ -99,7 +99,9 @@ export const readingsOfAll: TableReport<ReadingsExportRequest> = {
   group: 'asset',
   accessedType: 'asset',
   asked: record({ duration: text(40) }, { ...assetFilters, fromDate: textOrNull(10), toDate: textOrNull(10) }),
-  onDays: betweenDays,
+  onDays: (asked, days) => ({ ...asked, ...days, duration: days.fromDate ? 'custom' : 'all' }),
+  covers: 'any',
+  quorls: ({ server, session }) => assetQuorls(server.db, session),
   async table(reader, asked) {
     const { server, session, texts, timezone } = reader
     const { t } = texts

@@ -93,7 +93,15 @@ function sales(reader: Reader, asked: Asked): Table {
   )
 }
 
-const ofMinibars = { group: 'housekeeping', accessedType: 'minibar', asked, onDays: betweenDays } as const
+const ofMinibars = {
+  group: 'housekeeping',
+  accessedType: 'minibar',
+  asked,
+  onDays: betweenDays,
+  quorls: (reader: Reader, { quorlID, unitID }: Asked) => [
+    findUnit(reader.server.db, Number(unitID ?? 0))?.quorlID ?? Number(quorlID ?? reader.quorlID),
+  ],
+} as const
 
 const reports: [path: string, report: TableReport<Asked>][] = [
   [

@@ -29,6 +29,7 @@ export const workExport: TableReport<Asked> = {
   accessedType: 'housekeeping',
   asked: record({ selectedQuorl: id, ...askedPeriod }, { group: text(100), basicSettingsType: flavour }),
   onDays: betweenDays,
+  quorls: (_reader, { selectedQuorl }) => [Number(selectedQuorl)],
   table(reader, { selectedQuorl, fromDate, toDate, group, basicSettingsType }) {
     const { texts, timezone } = reader
     const { db } = reader.server

@@ -7,6 +7,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { periodOf } from '../../core/time/period.ts'
 import { unixNow } from '../../core/time/time.ts'
+import { isOpen } from '../../entries/reports/report.ts'
 import { openTask } from '../openTask.ts'
 import { findAnyDay, optionsOf, readDays, type DayRow } from '../reading/rows.ts'
 import { isReadable } from '../rights.ts'
@@ -41,12 +42,17 @@ const isDue = `(${time} <= $now
 const most = 20_000
 const atOnce = 20
 
+/** The day that is named, or any of the series. */
+const openSubject = (asker: Asker, { taskID, taskGroupID, dayID }: ChecklistDays) =>
+  openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyDay)
+
+export const mayReadSubject = (asker: Asker, subject: ChecklistDays) => isOpen(() => openSubject(asker, subject))
+
 /** The days on which there was a checklist to answer, as far as the asker may read them, in the order of time. */
 export function findChecklistDays(asker: Asker, asked: AskedDays, reach: Reach) {
   const { db } = asker.server
   const session = sessionOf(asker)
-  const { taskID, taskGroupID, dayID } = asked.subject
-  const day = openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyDay)
+  const day = openSubject(asker, asked.subject)
   const timezone = timezoneOfQuorl(db, day.quorlID)
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, {
     periodStart: asked.minDate,

@@ -16,7 +16,7 @@ import type { PaperReport } from '../../entries/reports/report.ts'
 import { loadProgress } from '../reading/loadAll.ts'
 import { checklistMeta } from '../reading/record.ts'
 import { placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
-import { askedDays, askedDaysInOne, findChecklistDays } from './checklistDays.ts'
+import { askedDays, askedDaysInOne, findChecklistDays, mayReadSubject } from './checklistDays.ts'
 import { completionRows, groupingOf, type AnsweredDay } from './completion.ts'
 import { completionParts } from './completionParts.ts'
 import { questTitle } from './quests.ts'
@@ -101,6 +101,8 @@ export const completionPdf: PaperReport<Pick<CompletionPdfRequest, 'filters'>> =
     ),
   }),
   onDays: ({ filters }, { fromDate, toDate }) => ({ filters: { ...filters, minDate: fromDate, maxDate: toDate } }),
+  covers: 'any',
+  isReadable: (asker, { filters }) => mayReadSubject(asker, filters),
   async paper(reader, { filters }) {
     const { day, answer } = await statisticOf(reader, { ...filters, subject: filters })
     const title = filters.itemTitle || day.title

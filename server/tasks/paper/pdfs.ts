@@ -13,7 +13,7 @@ import type { PdfPart } from '../../core/paper/pdf.ts'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { printedFiles } from '../../entries/files/printedFiles.ts'
-import type { PaperReport, Reader } from '../../entries/reports/report.ts'
+import { isOpen, type PaperReport, type Reader } from '../../entries/reports/report.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
 import { taskDetail } from '../reading/detail.ts'
 import { listOfType, tasksList, type TaskList } from '../kinds.ts'
@@ -55,6 +55,8 @@ export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omi
   asked: record({ taskID: id }, { dayID: idOrNothing }),
   // As it stands then.
   onDays: asked => asked,
+  covers: 'none',
+  isReadable: (asker, { taskID, dayID }) => isOpen(() => openTask(asker, { taskID, dayID })),
   async paper(reader, { taskID, dayID, pdfOption }) {
     const event = taskDetail(reader.server.db, reader.session.userID, openTask(reader, { taskID, dayID }))
     const words = wordsFor(reader, [event])

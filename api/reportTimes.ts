@@ -1,6 +1,7 @@
-import type { ReportTime } from '../../../api/reports.ts'
-import { nextDay, type Series } from '../../../api/repeats.ts'
-import { dateOf, dayOf, momentOf, readDay, weekdayOf, type Day } from '../../core/time/localTime.ts'
+import { dateOf, dayOf, readDay, weekdayOf, type Day } from './days.ts'
+import { localTime, momentOf } from './localTime.ts'
+import { nextDay, type Series } from './repeats.ts'
+import type { ReportTime } from './reports.ts'
 
 /** The days of a timetable, and the second of the day. Nothing when it isn't one. */
 interface Timetable {
@@ -49,7 +50,7 @@ function seriesOf(time: ReportTime, date: string): Series | undefined {
   return { ...series, type, firstDay }
 }
 
-export function timetableOf(time: ReportTime): Timetable | undefined {
+function timetableOf(time: ReportTime): Timetable | undefined {
   const [date = '', clock = ''] = time.reportDateTime.split(' ')
   const [, hours, minutes] = /^(\d\d):(\d\d)(?::\d\d)?$/.exec(clock) ?? []
   if (!hours || !minutes || Number(hours) > 23 || Number(minutes) > 59) return undefined
@@ -57,12 +58,24 @@ export function timetableOf(time: ReportTime): Timetable | undefined {
   return series && { series, seconds: Number(hours) * 3600 + Number(minutes) * 60 }
 }
 
-/** The next report from this day on, and when it is due. */
-export function nextReport(time: ReportTime, from: Day): { day: Day; time: number } | undefined {
+/** The day for which a report is made, and the moment at which it is due. */
+export interface DueReport {
+  day: Day
+  time: number
+}
+
+/** The next report from this day on. */
+export function nextReport(time: ReportTime, from: Day): DueReport | undefined {
   const timetable = timetableOf(time)
   if (!timetable) return undefined
   const { series, seconds } = timetable
   const start = time.isRepeat === 'Y' ? readDay(time.reportStartDate)! : from
   const day = nextDay(series, Math.max(from, start))
   return day === null ? undefined : { day, time: momentOf({ day, seconds }, time.timeZone) }
+}
+
+/** The first report after this moment, in unix seconds. */
+export function comingReport(time: ReportTime, now: number): DueReport | undefined {
+  const next = nextReport(time, localTime(now, time.timeZone).day)
+  return next && next.time <= now ? nextReport(time, next.day + 1) : next
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { ReportTime } from '../../../api/reports.ts'
-import { dateOf, readDay } from '../../core/time/localTime.ts'
-import { nextReport } from './timetable.ts'
+import { dateOf, readDay } from './days.ts'
+import type { ReportTime } from './reports.ts'
+import { nextReport } from './reportTimes.ts'
 
 const often = { isRepeat: 'Y', reportStartDate: '2026-12-24', reportDateTime: '0000-00-00 06:30:00' } as const
 
