@@ -36,6 +36,7 @@ const periods = new Map([
   ['yesterday', days(-1, -1)],
   ['last7Days', days(-7, 0)],
   ['last30Days', days(-30, 0)],
+  ['next7Days', days(0, 7)],
   ['next30Days', days(0, 30)],
   ['thisWeek', week(0)],
   ['lastWeek', week(-1)],

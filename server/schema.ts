@@ -9,6 +9,7 @@ import { answeredRequestsTable } from './core/requests/answerOnce.ts'
 import { feedbackTable, reportSources } from './core/requests/feedback.ts'
 import { mailsTable } from './core/sending/allowance.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
+import { boardsTables } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
 import { keptForFigures, staffByGroup, worksSchema } from './operations/schema.ts'
@@ -91,4 +92,5 @@ export const steps = [
   figuresForAll,
   reportsTables,
   runsByTime,
+  boardsTables,
 ]

@@ -1,8 +1,9 @@
-import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
+import { boardArranging } from './arranging.ts'
+import { boardExchange } from './exchange.ts'
+import { boardReading } from './reading.ts'
 
 /** Boards that people put together for themselves. */
 export function dashboard(app: FastifyInstance) {
-  // A board can name the stream that the start page opens with. Nobody has a board yet.
-  app.get('/dashboard/getDashboardMobile', (): Answer => ({ success: true }))
+  for (const routes of [boardReading, boardArranging, boardExchange]) routes(app)
 }

@@ -35,6 +35,7 @@ export const duties = {
   },
   frontOffice: {
     calendar: ['createOther'],
+    dashboard: ['edit'],
     guest: ['private', 'export', 'statistic'],
     handbook: ['write'],
     handover: ['prepare'],

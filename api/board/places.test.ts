@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { added, moved, stepOf } from './places.ts'
+import type { ModuleType } from './records.ts'
+
+const types: Record<string, ModuleType> = { F: 'announcements', S: 'activityStream' }
+/** "Fab|cS|": a fixed module above a and b; c above the home stream; an empty column. */
+const read = (board: string) =>
+  board
+    .split('|')
+    .map(column =>
+      [...column].map(name => ({ ID: name.charCodeAt(0), settings: { moduleType: types[name] ?? 'list' } })),
+    )
+const written = (columns: { ID: number }[][] | undefined) =>
+  columns?.map(column => column.map(({ ID }) => String.fromCharCode(ID)).join('')).join('|')
+
+test.each([
+  ['Fab|cS|', 'a', 0, 2, 'Fba|cS|'],
+  ['Fab|cS|', 'a', 0, 0, undefined],
+  ['Fab|cS|', 'a', 1, 1, 'Fb|caS|'],
+  ['Fab|cS|', 'a', 1, 2, undefined],
+  ['Fab|cS|', 'F', 2, 0, undefined],
+  ['Fab|cS|', 'S', 2, 0, undefined],
+  ['Fab|cS|', 'a', 3, 0, undefined],
+])('in %s %s goes to column %i at %i: %s', (board, name, column, position, expected) => {
+  expect(written(moved(read(board), name.charCodeAt(0), { column, position }))).toBe(expected)
+})
+
+test.each([
+  ['Fab|cS|', 'b', -1, 'Fba|cS|'],
+  ['Fab|cS|', 'a', -1, undefined],
+  ['Fab|cS|', 'c', -1, 'Fabc|S|'],
+  ['Fab|cS|', 'b', 1, 'Fa|bcS|'],
+  ['Fab|cS|', 'c', 1, 'Fab|S|c'],
+  ['a|Fb|', 'b', -1, 'ab|F|'],
+  ['a|Fb|', 'a', 1, '|Fab|'],
+  ['a|S|b', 'b', -1, 'a|bS|'],
+  ['a|S|b', 'S', -1, undefined],
+] as const)('in %s %s goes a step by %i: %s', (board, name, by, expected) => {
+  const columns = read(board)
+  const place = stepOf(columns, name.charCodeAt(0), by)
+  expect(place && written(moved(columns, name.charCodeAt(0), place))).toBe(expected)
+})
+
+test('a new module stands at the end, a fixed one below the others of its kind, and nothing follows the stream', () => {
+  const [[a, F, S]] = read('aFS') as [ReturnType<typeof read>[number]]
+  expect(written(added(read('Fb|cS|'), a!, 0))).toBe('Fba|cS|')
+  expect(written(added(read('Fb|cS|'), a!, 1))).toBe('Fb|caS|')
+  expect(written(added(read('c|b|'), F!, 0))).toBe('Fc|b|')
+  expect(written(added(read('c|b|'), S!, 0))).toBe('cS|b|')
+})

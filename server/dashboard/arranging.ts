@@ -1,0 +1,149 @@
+import { allowedSettings, isShown, typeInfo } from '../../api/board/moduleTypes.ts'
+import { added, columnCount, mayArrange, mayChoose, mayDelete, mostModules, moved } from '../../api/board/places.ts'
+import {
+  boardTypes,
+  type ContainerModules,
+  type DashboardModule,
+  type DashboardModuleMove,
+  type DashboardModuleSettings,
+  type EditModuleAnswer,
+  type EditModuleRequest,
+} from '../../api/board/records.ts'
+import type { Answer, Id } from '../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { Refusal } from '../core/requests/refusal.ts'
+import { id, idOrNull, record, textOrNull } from '../core/requests/schemas.ts'
+import { boardAsker, knowsNamed, requireEdit } from './asker.ts'
+import { addModule, columnsOf, writeColumns, writeSettings } from './boards.ts'
+import { ownModule, wantedBoard } from './own.ts'
+
+const edited = record(
+  { settings: { type: 'object' } },
+  {
+    title: textOrNull(200),
+    moduleID: idOrNull,
+    insertColumnIndex: { type: 'integer', minimum: 0, maximum: columnCount - 1 },
+    module: { enum: [...boardTypes, null] },
+    dashboardID: idOrNull,
+  },
+)
+const place = { type: 'integer', minimum: 0, maximum: 1000 }
+const move = record(
+  { movedModule: id, toColumn: place, toPosition: place },
+  { fromContainer: id, fromColumn: place, fromPosition: place, toContainer: id },
+)
+
+/** What somebody changes on a board of hers. All finds its module by number: another window may have moved it. */
+export function boardArranging(app: FastifyInstance) {
+  const { db } = app
+
+  /** Her module, if the change is one that she may make. */
+  function changeable(request: FastifyRequest, moduleID: Id, may: typeof mayArrange) {
+    const found = ownModule(request, moduleID)
+    if (!may(found.module, found.asker)) throw new Refusal(403, 'You may not change this module')
+    return found
+  }
+
+  function readSettings(request: FastifyRequest, given: unknown): DashboardModuleSettings {
+    const settings = allowedSettings(given)
+    if (!settings) throw new Refusal(400, 'These settings are not allowed')
+    if (!knowsNamed(request, settings)) throw new Refusal(403, 'You do not have the right to do this')
+    return settings
+  }
+
+  function create(request: FastifyRequest, { insertColumnIndex, module, dashboardID, ...wish }: EditModuleRequest) {
+    const asker = boardAsker(request)
+    requireEdit(asker)
+    const settings = readSettings(request, wish.settings)
+    if (!isShown(settings, asker.house())) throw new Refusal(403, 'You do not have the right to do this')
+    const board = wantedBoard(request, asker, dashboardID, module)
+    const columns = columnsOf(db, board)
+    if (columns.flat().length >= mostModules) throw new Refusal(403, 'There is no room for more modules')
+    const made = addModule(db, board, settings)
+    const colums = added(columns, made, insertColumnIndex ?? 0)
+    writeColumns(db, board, colums)
+    return { success: true, container: { ID: board.ID }, userSetting: { ID: made.ID }, colums }
+  }
+
+  /** Height and protection have requests of their own, so another window's change of them stays. */
+  function keepFrame(settings: DashboardModuleSettings, { settings: former }: DashboardModule) {
+    const { height, autoHeight, protectedAgainstChanges } = former.config
+    return { ...settings, config: { ...settings.config, height, autoHeight, protectedAgainstChanges } }
+  }
+
+  function change(request: FastifyRequest, moduleID: Id, given: unknown) {
+    const { board, columns, module } = changeable(request, moduleID, mayChoose)
+    const settings = readSettings(request, given)
+    if (settings.moduleType !== module.settings.moduleType) throw new Refusal(400, 'These settings are not allowed')
+    writeSettings(db, module.ID, keepFrame(settings, module) as DashboardModuleSettings)
+    writeColumns(db, board, columns)
+    return {
+      success: true,
+      container: { ID: board.ID },
+      userSetting: { ID: module.ID },
+      colums: columnsOf(db, board),
+    }
+  }
+
+  app.post<{ Body: EditModuleRequest }>(
+    '/dashboard/editModule',
+    { schema: { body: edited } },
+    (request): EditModuleAnswer =>
+      db.transaction(() => {
+        const { moduleID, settings } = request.body
+        return moduleID ? change(request, moduleID, settings) : create(request, request.body)
+      }),
+  )
+
+  app.post<{ Body: { moduleID: Id } }>(
+    '/dashboard/deleteModule',
+    { schema: { body: record({ moduleID: id }) } },
+    (request): ContainerModules & { container: number } =>
+      db.transaction(() => {
+        const { board, columns, module } = changeable(request, request.body.moduleID, mayDelete)
+        const colums = columns.map(modules => modules.filter(one => one !== module))
+        writeColumns(db, board, colums)
+        db.run('DELETE FROM boardModules WHERE ID = ?', module.ID)
+        return { success: true, container: board.ID, colums }
+      }),
+  )
+
+  app.post<{ Body: DashboardModuleMove }>(
+    '/dashboard/moveModule',
+    { schema: { body: move } },
+    (request): ContainerModules & { originContainer: number } =>
+      db.transaction(() => {
+        const { movedModule, toColumn, toPosition } = request.body
+        const { board, columns, module } = changeable(request, movedModule, mayArrange)
+        // Another window may have made the column shorter.
+        const end = columns[toColumn]?.filter(one => one !== module).length ?? 0
+        const colums = moved(columns, module.ID, { column: toColumn, position: Math.min(toPosition, end) })
+        if (!colums) throw new Refusal(403, 'The module may not stand there')
+        writeColumns(db, board, colums)
+        return { success: true, originContainer: board.ID, colums }
+      }),
+  )
+
+  /** One value of how high a module is. */
+  function frame(request: FastifyRequest, moduleID: Id, value: { height: number } | { autoHeight: boolean }): Answer {
+    return db.transaction(() => {
+      const { board, columns, module } = changeable(request, moduleID, mayArrange)
+      const { settings } = module
+      const next = allowedSettings({ ...settings, config: { ...settings.config, ...value } })
+      if (!next || !typeInfo(settings.moduleType).hasHeight) throw new Refusal(400, 'These settings are not allowed')
+      writeSettings(db, module.ID, next)
+      writeColumns(db, board, columns)
+      return { success: true }
+    })
+  }
+  app.post<{ Body: { moduleID: Id; height: number } }>(
+    '/dashboard/editModuleHeight',
+    { schema: { body: record({ moduleID: id, height: { type: 'number' } }) } },
+    request => frame(request, request.body.moduleID, { height: request.body.height }),
+  )
+  app.post<{ Body: { moduleID: Id; autoHeight: boolean } }>(
+    '/dashboard/toggleAutoHeight',
+    { schema: { body: record({ moduleID: id, autoHeight: { type: 'boolean' } }) } },
+    request => frame(request, request.body.moduleID, { autoHeight: request.body.autoHeight }),
+  )
+}

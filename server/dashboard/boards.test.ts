@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest'
+import type { BoardExport, DashboardBoard, DashboardModule, DashboardModuleSettings } from '../../api/board/records.ts'
+import { openHotel } from '../testing/fixture.ts'
+
+const [ann, ben] = [1, 2]
+const boardType = 'mobileAppBoard'
+
+/** Ann may arrange her board and see all figures, Ben neither. */
+async function openBoards() {
+  const { app, enter, get, post } = await openHotel()
+  app.db.run(`UPDATE quorls SET products = '["dashboard", "analytics", "tasks2", "repairTool"]'`)
+  const sessions = new Map([ann, ben].map(userID => [userID, enter(userID)]))
+  const call = async (userID: number, path: string, body: object) => {
+    const answer = await post(`/dashboard/${path}`, body, sessions.get(userID))
+    return { status: answer.statusCode, ...answer.json() }
+  }
+  const board = async (userID: number): Promise<DashboardBoard> => call(userID, 'getDashboard', { boardType })
+  return {
+    call,
+    get: async (userID: number, path: string) => (await get(`/dashboard/${path}`, sessions.get(userID))).json(),
+    board,
+    names: async (userID: number) => {
+      const { modules, containers } = await board(userID)
+      const nameOf = ({ settings: { config } }: DashboardModule) =>
+        'options' in config ? `${config.options.tmType} ${config.type}` : 'type' in config ? config.type : ''
+      return containers[0]!.settings.columns.map(IDs => IDs.map(one => nameOf(modules.find(({ ID }) => ID === one)!)))
+    },
+  }
+}
+
+const priorities = (more = {}) => ({
+  moduleType: 'statistics',
+  config: { type: 'priority-count-statistic-module', options: { tmType: 'REPAIR', range: '30', ...more } },
+  columnOptions: [],
+})
+
+test('everybody finds a board of what is open to her, and makes it her own', async () => {
+  const { board, call, names } = await openBoards()
+  const first = [[], ['REPAIR type-count-statistic-module', 'tasks'], ['REPAIR priority-count-statistic-module']]
+  expect(await names(ann)).toEqual(first)
+  expect(await names(ben)).toEqual([[], ['tasks'], []])
+
+  const { modules, containers } = await board(ann)
+  const [places, tasks] = modules.map(({ ID }) => ID)
+  const made = await call(ann, 'editModule', { module: boardType, insertColumnIndex: 0, settings: priorities() })
+  expect(made).toMatchObject({ status: 200, container: { ID: containers[0]!.ID } })
+  // Another window had it elsewhere, and its column was longer.
+  const from = { fromContainer: 7, fromColumn: 2, fromPosition: 4, toContainer: 7 }
+  await call(ann, 'moveModule', { movedModule: places, ...from, toColumn: 0, toPosition: 9 })
+  await call(ann, 'deleteModule', { moduleID: tasks })
+  expect(await call(ann, 'deleteModule', { moduleID: tasks })).toMatchObject({ status: 404 })
+  expect(await names(ann)).toEqual([
+    ['REPAIR priority-count-statistic-module', 'REPAIR type-count-statistic-module'],
+    [],
+    ['REPAIR priority-count-statistic-module'],
+  ])
+
+  await call(ann, 'setupDefaultDashboard', { boardType })
+  expect(await names(ann)).toEqual(first)
+})
+
+test('options and height are changed apart, so neither window takes back what the other did', async () => {
+  const { board, call, get } = await openBoards()
+  const { ID, settings } = (await board(ann)).modules[1]!
+  await call(ann, 'editModuleHeight', { moduleID: ID, height: 400 })
+  await call(ann, 'toggleAutoHeight', { moduleID: ID, autoHeight: false })
+  const config = { ...settings.config, title: 'Mine', unheardOf: '<b>' }
+  await call(ann, 'editModule', { moduleID: ID, settings: { ...settings, config } })
+  const { module } = await get(ann, `getModule?moduleID=${ID}`)
+  expect(module.settings.config).toEqual({ ...settings.config, title: 'Mine', height: 400, autoHeight: false })
+})
+
+test('nobody reaches the board of somebody else, or more than is open to her', async () => {
+  const { board, call, get } = await openBoards()
+  const before = await board(ann)
+  const [{ ID: moduleID, settings }, { ID: boardID }] = [before.modules[0]!, before.containers[0]!]
+  const own = (await board(ben)).modules[0]!
+  const place = { toColumn: 0, toPosition: 0 }
+  const cases: [userID: number, path: string, body: object, status: number][] = [
+    [ben, 'getDashboard', { ID: boardID }, 404],
+    [ben, 'getModulesForContainer', { containerID: boardID }, 404],
+    [ben, 'editModule', { moduleID, settings }, 404],
+    [ben, 'deleteModule', { moduleID }, 404],
+    [ben, 'moveModule', { movedModule: moduleID, ...place }, 404],
+    [ben, 'importDashboard', { dashboardJson: {}, dashboardID: boardID }, 403],
+    // He may not arrange his own one either.
+    [ben, 'deleteModule', { moduleID: own.ID }, 403],
+    [ben, 'moveModule', { movedModule: own.ID, ...place }, 403],
+    [ben, 'editModule', { module: boardType, settings: own.settings }, 403],
+    [ben, 'setupDefaultDashboard', { boardType }, 403],
+    [ann, 'editModule', { module: boardType, settings: priorities({ quorlID: 99 }) }, 403],
+    [ann, 'editModule', { module: boardType, settings: priorities({ tmType: 'GUEST' }) }, 403],
+    [ann, 'editModule', { module: boardType, settings: priorities({ range: 'soon' }) }, 400],
+    [ann, 'editModule', { module: boardType, settings: { moduleType: 'constructor', config: {} } }, 400],
+  ]
+  for (const [userID, path, body, status] of cases) {
+    expect([path, body, (await call(userID, path, body)).status]).toEqual([path, body, status])
+  }
+  expect(await get(ben, `getModule?moduleID=${moduleID}`)).toMatchObject({ success: false })
+  expect(await board(ann)).toEqual(before)
+})
+
+test('a board travels as text, and what nobody could use stays behind', async () => {
+  const { call, names } = await openBoards()
+  const { dashboardExport }: { dashboardExport: BoardExport } = await call(ann, 'exportDashboard', { boardType })
+  const unusable = [{ moduleType: 'game', config: {} }, priorities({ quorlID: 99 })] as DashboardModuleSettings[]
+  const columns = dashboardExport.columns.with(0, [...unusable, dashboardExport.columns[2]![0]!])
+  const answer = await call(ann, 'importDashboard', { dashboardJson: { ...dashboardExport, columns } })
+  expect(answer).toMatchObject({ success: true, leftOut: 2 })
+  const kept = await names(ann)
+  expect(kept[0]).toEqual(kept[2])
+
+  for (const dashboardJson of [{}, { boardType, columns: [unusable] }, { boardType, columns: 'all' }]) {
+    expect(await call(ann, 'importDashboard', { dashboardJson })).toMatchObject({ status: 400 })
+  }
+  expect(await names(ann)).toEqual(kept)
+})

@@ -1,0 +1,52 @@
+import { defaultBoard } from '../../api/board/offers.ts'
+import type { BoardType } from '../../api/board/records.ts'
+import type { Id } from '../../api/common.ts'
+import type { FastifyRequest } from 'fastify'
+import type { Database } from '../core/data/database.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import { boardAsker, type BoardAsker } from './asker.ts'
+import { addBoard, boardByID, boardByType, boardOfModule, columnsOf, refill, type Board } from './boards.ts'
+
+/** Her board with this number. That of somebody else is none to her. */
+export function ownBoard(request: FastifyRequest, { userID }: BoardAsker, boardID: Id): Board {
+  const board = boardByID(request.server.db, userID, Number(boardID))
+  if (!board) throw new Refusal(404, 'This dashboard no longer exists')
+  return board
+}
+
+/** Until somebody arranges it, a board shows what is open to her now. */
+function followed(db: Database, { house }: BoardAsker, board: Board): Board {
+  if (board.isArranged) return board
+  const wish = defaultBoard(house())
+  const present = columnsOf(db, board).map(column => column.map(({ settings }) => settings))
+  if (JSON.stringify(present) === JSON.stringify(wish)) return board
+  refill(db, board, wish, false)
+  return boardByType(db, board.userID, board.boardType)!
+}
+
+/** Her board with this number, or else of this type, which everybody has. */
+export function wantedBoard(
+  request: FastifyRequest,
+  asker: BoardAsker,
+  boardID: Id | null | undefined,
+  type: BoardType | null | undefined,
+): Board {
+  const { db } = request.server
+  const { userID } = asker
+  const boardType = type ?? 'dashboard'
+  const board = boardID
+    ? ownBoard(request, asker, boardID)
+    : (boardByType(db, userID, boardType) ?? addBoard(db, userID, boardType))
+  return followed(db, asker, board)
+}
+
+/** Her module with this number, wherever it stands by now. */
+export function ownModule(request: FastifyRequest, moduleID: Id) {
+  const { db } = request.server
+  const asker = boardAsker(request)
+  const board = boardOfModule(db, asker.userID, Number(moduleID))
+  const columns = board && columnsOf(db, board)
+  const module = columns?.flat().find(({ ID }) => ID === Number(moduleID))
+  if (!module) throw new Refusal(404, 'This module is no longer on your dashboard')
+  return { board: board!, columns: columns!, module, asker }
+}

@@ -1,0 +1,91 @@
+import { defaultBoard } from '../../api/board/offers.ts'
+import {
+  boardTypes,
+  type BoardType,
+  type ContainerModules,
+  type DashboardBoard,
+  type DashboardModule,
+  type HomeStreamAnswer,
+} from '../../api/board/records.ts'
+import type { Answer, Id } from '../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { visibleQuorls } from '../core/house/directory.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { id, idOrNull, record } from '../core/requests/schemas.ts'
+import { boardAsker, requireEdit } from './asker.ts'
+import { boardByType, columnsOf, refill } from './boards.ts'
+import { ownBoard, ownModule, wantedBoard } from './own.ts'
+
+interface Wanted {
+  ID?: Id | null
+  dashboardID?: Id | null
+  boardType?: BoardType | null
+}
+
+const wanted = record({}, { ID: idOrNull, dashboardID: idOrNull, boardType: { enum: [...boardTypes, null] } })
+
+/** What a board shows, and in which order. */
+export function boardReading(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: Wanted }>('/dashboard/getDashboard', { schema: { body: wanted } }, (request): DashboardBoard =>
+    db.transaction(() => {
+      const { ID, boardType } = request.body
+      const board = wantedBoard(request, boardAsker(request), ID, boardType)
+      return {
+        success: true,
+        modules: columnsOf(db, board).flat(),
+        containers: [{ ID: board.ID, settings: { columns: board.columns } }],
+      }
+    }),
+  )
+
+  const modulesOf = (request: FastifyRequest, containerID: Id): ContainerModules => ({
+    success: true,
+    colums: columnsOf(db, ownBoard(request, boardAsker(request), containerID)),
+  })
+  const container = record({ containerID: id })
+  app.post<{ Body: { containerID: Id } }>(
+    '/dashboard/getModulesForContainer',
+    { schema: { body: container } },
+    request => modulesOf(request, request.body.containerID),
+  )
+  app.get<{ Querystring: { containerID: Id } }>(
+    '/dashboard/getModulesForContainer',
+    { schema: { querystring: container } },
+    request => modulesOf(request, request.query.containerID),
+  )
+
+  app.get<{ Querystring: { moduleID: Id } }>(
+    '/dashboard/getModule',
+    { schema: { querystring: record({ moduleID: id }) } },
+    (request): Answer & { module: DashboardModule } => ({
+      success: true,
+      module: ownModule(request, request.query.moduleID).module,
+    }),
+  )
+
+  app.post<{ Body: Wanted }>('/dashboard/setupDefaultDashboard', { schema: { body: wanted } }, (request): Answer =>
+    db.transaction(() => {
+      const asker = boardAsker(request)
+      requireEdit(asker)
+      const { dashboardID, boardType } = request.body
+      refill(db, wantedBoard(request, asker, dashboardID, boardType), defaultBoard(asker.house()), false)
+      return { success: true }
+    }),
+  )
+
+  app.get('/dashboard/getDashboardMobile', (request): HomeStreamAnswer => {
+    const session = sessionOf(request)
+    const board = boardByType(db, session.userID, 'mobileAppBoard')
+    const stream =
+      board &&
+      columnsOf(db, board)
+        .flat()
+        .find(({ settings }) => settings.moduleType === 'activityStream')
+    if (stream?.settings.moduleType !== 'activityStream') return { success: true }
+    const { streamType, streamQuorl } = stream.settings.config
+    const isOpen = streamQuorl && visibleQuorls(db, session).open.includes(Number(streamQuorl))
+    return { success: true, homeScreenStreamType: streamType, homeScreenStreamQuorl: isOpen ? streamQuorl : 'false' }
+  })
+}

@@ -1,0 +1,17 @@
+/** What people put together to look at each day. */
+export const boardsTables = `
+  CREATE TABLE boards (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    boardType TEXT NOT NULL,
+    columns TEXT NOT NULL DEFAULT '[[],[],[]]', -- JSON: the numbers of the modules, from top to bottom
+    isArranged INTEGER NOT NULL DEFAULT 0, -- until then it follows what is open to her
+    UNIQUE (userID, boardType)
+  ) STRICT;
+  CREATE TABLE boardModules (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    boardID INTEGER NOT NULL REFERENCES boards ON DELETE CASCADE,
+    settings TEXT NOT NULL -- JSON
+  ) STRICT;
+  CREATE INDEX modulesOfBoard ON boardModules (boardID);
+`
