@@ -68,6 +68,21 @@ export function added<Module extends Placed>(columns: Module[][], module: Module
   return columns.with(column, target.toSpliced(position, 0, module))
 }
 
+/**
+ * A place among the modules that somebody sees, told among all that the board has: before the same one, or at the end.
+ * Another window may have made the column shorter.
+ */
+export function placeAmongAll<Module extends Placed>(
+  columns: Module[][],
+  isSeen: (module: Module) => boolean,
+  moduleID: number,
+  { column, position }: Place,
+): Place {
+  const others = columns[column]?.filter(({ ID }) => ID !== moduleID) ?? []
+  const next = others.filter(isSeen)[position]
+  return { column, position: next ? others.indexOf(next) : roomIn(others).last }
+}
+
 /** What somebody may do on boards where she works. */
 export interface BoardRights {
   userID: Id

@@ -1,5 +1,14 @@
 import { allowedSettings, isShown, typeInfo } from '../../api/board/moduleTypes.ts'
-import { added, columnCount, mayArrange, mayChoose, mayDelete, mostModules, moved } from '../../api/board/places.ts'
+import {
+  added,
+  columnCount,
+  mayArrange,
+  mayChoose,
+  mayDelete,
+  mostModules,
+  moved,
+  placeAmongAll,
+} from '../../api/board/places.ts'
 import {
   boardTypes,
   type ContainerModules,
@@ -15,7 +24,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNull, record, textOrNull } from '../core/requests/schemas.ts'
 import { boardAsker, knowsNamed, requireEdit } from './asker.ts'
 import { addModule, columnsOf, writeColumns, writeSettings } from './boards.ts'
-import { ownModule, wantedBoard } from './own.ts'
+import { ownModule, seenBy, seenColumns, wantedBoard } from './own.ts'
 
 const edited = record(
   { settings: { type: 'object' } },
@@ -55,14 +64,19 @@ export function boardArranging(app: FastifyInstance) {
     const asker = boardAsker(request)
     requireEdit(asker)
     const settings = readSettings(request, wish.settings)
-    if (!isShown(settings, asker.house())) throw new Refusal(403, 'You do not have the right to do this')
+    if (!isShown(settings, asker.house)) throw new Refusal(403, 'You do not have the right to do this')
     const board = wantedBoard(request, asker, dashboardID, module)
     const columns = columnsOf(db, board)
     if (columns.flat().length >= mostModules) throw new Refusal(403, 'There is no room for more modules')
     const made = addModule(db, board, settings)
     const colums = added(columns, made, insertColumnIndex ?? 0)
     writeColumns(db, board, colums)
-    return { success: true, container: { ID: board.ID }, userSetting: { ID: made.ID }, colums }
+    return {
+      success: true,
+      container: { ID: board.ID },
+      userSetting: { ID: made.ID },
+      colums: seenColumns(asker, colums),
+    }
   }
 
   /** Height and protection have requests of their own, so another window's change of them stays. */
@@ -72,7 +86,7 @@ export function boardArranging(app: FastifyInstance) {
   }
 
   function change(request: FastifyRequest, moduleID: Id, given: unknown) {
-    const { board, columns, module } = changeable(request, moduleID, mayChoose)
+    const { board, columns, module, asker } = changeable(request, moduleID, mayChoose)
     const settings = readSettings(request, given)
     if (settings.moduleType !== module.settings.moduleType) throw new Refusal(400, 'These settings are not allowed')
     writeSettings(db, module.ID, keepFrame(settings, module) as DashboardModuleSettings)
@@ -81,7 +95,7 @@ export function boardArranging(app: FastifyInstance) {
       success: true,
       container: { ID: board.ID },
       userSetting: { ID: module.ID },
-      colums: columnsOf(db, board),
+      colums: seenColumns(asker, columnsOf(db, board)),
     }
   }
 
@@ -100,11 +114,11 @@ export function boardArranging(app: FastifyInstance) {
     { schema: { body: record({ moduleID: id }) } },
     (request): ContainerModules & { container: number } =>
       db.transaction(() => {
-        const { board, columns, module } = changeable(request, request.body.moduleID, mayDelete)
-        const colums = columns.map(modules => modules.filter(one => one !== module))
-        writeColumns(db, board, colums)
+        const { board, columns, module, asker } = changeable(request, request.body.moduleID, mayDelete)
+        const left = columns.map(modules => modules.filter(one => one !== module))
+        writeColumns(db, board, left)
         db.run('DELETE FROM boardModules WHERE ID = ?', module.ID)
-        return { success: true, container: board.ID, colums }
+        return { success: true, container: board.ID, colums: seenColumns(asker, left) }
       }),
   )
 
@@ -114,13 +128,12 @@ export function boardArranging(app: FastifyInstance) {
     (request): ContainerModules & { originContainer: number } =>
       db.transaction(() => {
         const { movedModule, toColumn, toPosition } = request.body
-        const { board, columns, module } = changeable(request, movedModule, mayArrange)
-        // Another window may have made the column shorter.
-        const end = columns[toColumn]?.filter(one => one !== module).length ?? 0
-        const colums = moved(columns, module.ID, { column: toColumn, position: Math.min(toPosition, end) })
-        if (!colums) throw new Refusal(403, 'The module may not stand there')
-        writeColumns(db, board, colums)
-        return { success: true, originContainer: board.ID, colums }
+        const { board, columns, module, asker } = changeable(request, movedModule, mayArrange)
+        const wish = { column: toColumn, position: toPosition }
+        const next = moved(columns, module.ID, placeAmongAll(columns, seenBy(asker), module.ID, wish))
+        if (!next) throw new Refusal(403, 'The module may not stand there')
+        writeColumns(db, board, next)
+        return { success: true, originContainer: board.ID, colums: seenColumns(asker, next) }
       }),
   )
 

@@ -2,6 +2,7 @@ import { countedTool, openProducts, type BoardHouse } from '../../api/board/modu
 import type { BoardRights } from '../../api/board/places.ts'
 import type { DashboardModuleSettings } from '../../api/board/records.ts'
 import type { Id } from '../../api/common.ts'
+import type { AnalyticsTool } from '../../api/figures/statistics.ts'
 import type { FastifyRequest } from 'fastify'
 import { openFigures } from '../analytics/rights.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
@@ -12,7 +13,7 @@ import { calendarFor } from '../tasks/calendar/rights.ts'
 
 export interface BoardAsker extends BoardRights {
   userID: number
-  house(): BoardHouse
+  house: BoardHouse
 }
 
 /** What somebody may do on boards where she works, and what is open to her there. Refused where there are none. */
@@ -27,19 +28,20 @@ export function boardAsker(request: FastifyRequest): BoardAsker {
   )!
   const products = JSON.parse(place.products)
   if (!products.includes('dashboard')) throw new Refusal(403, 'There are no dashboards in this hotel')
+  const tmTools = JSON.parse(place.tmTools)
   const rights = rightsTable(db, userID, [quorlID], ['edit', 'editPreset'])[quorlID]?.dashboard
+  let figures: AnalyticsTool[] | undefined
   return {
     userID,
     edit: Boolean(rights?.edit),
     editPreset: Boolean(rights?.editPreset),
-    house() {
-      const tmTools = JSON.parse(place.tmTools)
-      const figures = [...openFigures(request).values()].flatMap(tools => [...tools])
-      return {
-        products: openProducts(products, tmTools, place.states.split(',')),
-        tmTools,
-        figures: [...new Set(figures)],
-      }
+    house: {
+      products: openProducts(products, tmTools, place.states.split(',')),
+      tmTools,
+      // Not every request needs them.
+      get figures() {
+        return (figures ??= [...new Set([...openFigures(request).values()].flatMap(tools => [...tools]))])
+      },
     },
   }
 }

@@ -16,6 +16,7 @@ async function openBoards() {
   }
   const board = async (userID: number): Promise<DashboardBoard> => call(userID, 'getDashboard', { boardType })
   return {
+    app,
     call,
     get: async (userID: number, path: string) => (await get(`/dashboard/${path}`, sessions.get(userID))).json(),
     board,
@@ -57,6 +58,19 @@ test('everybody finds a board of what is open to her, and makes it her own', asy
 
   await call(ann, 'setupDefaultDashboard', { boardType })
   expect(await names(ann)).toEqual(first)
+})
+
+test('what is no longer open to her keeps its place', async () => {
+  const { app, call, names } = await openBoards()
+  const order = async () => (await names(ann))[1]!.map(name => name.split(' ')[0])
+  await call(ann, 'editModule', { module: boardType, insertColumnIndex: 1, settings: priorities() })
+  const { modules } = await call(ann, 'getDashboard', { boardType })
+  app.db.run(`UPDATE quorls SET products = '["dashboard", "analytics", "tasks2"]'`)
+  expect(await order()).toEqual(['tasks'])
+  const tasks = modules[1]!.ID
+  await call(ann, 'moveModule', { movedModule: tasks, toColumn: 1, toPosition: 0 })
+  app.db.run(`UPDATE quorls SET products = '["dashboard", "analytics", "tasks2", "repairTool"]'`)
+  expect(await order()).toEqual(['REPAIR', 'REPAIR', 'tasks'])
 })
 
 test('options and height are changed apart, so neither window takes back what the other did', async () => {

@@ -38,13 +38,12 @@ export function boardExchange(app: FastifyInstance) {
   )
 
   /** What can be shown to her of one entry of the text. */
-  function usable(request: FastifyRequest, { house }: BoardAsker) {
-    const known = house()
-    return (given: unknown): DashboardModuleSettings[] => {
+  const usable =
+    (request: FastifyRequest, { house }: BoardAsker) =>
+    (given: unknown): DashboardModuleSettings[] => {
       const settings = allowedSettings(given)
-      return settings && isShown(settings, known) && knowsNamed(request, settings) ? [settings] : []
+      return settings && isShown(settings, house) && knowsNamed(request, settings) ? [settings] : []
     }
-  }
 
   app.post<{ Body: ImportRequest }>(
     '/dashboard/importDashboard',

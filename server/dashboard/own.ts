@@ -1,5 +1,6 @@
 import { defaultBoard } from '../../api/board/offers.ts'
-import type { BoardType } from '../../api/board/records.ts'
+import { isShown } from '../../api/board/moduleTypes.ts'
+import type { BoardType, DashboardModule } from '../../api/board/records.ts'
 import type { Id } from '../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
@@ -17,7 +18,7 @@ export function ownBoard(request: FastifyRequest, { userID }: BoardAsker, boardI
 /** Until somebody arranges it, a board shows what is open to her now. */
 function followed(db: Database, { house }: BoardAsker, board: Board): Board {
   if (board.isArranged) return board
-  const wish = defaultBoard(house())
+  const wish = defaultBoard(house)
   const present = columnsOf(db, board).map(column => column.map(({ settings }) => settings))
   if (JSON.stringify(present) === JSON.stringify(wish)) return board
   refill(db, board, wish, false)
@@ -50,3 +51,12 @@ export function ownModule(request: FastifyRequest, moduleID: Id) {
   if (!module) throw new Refusal(404, 'This module is no longer on your dashboard')
   return { board: board!, columns: columns!, module, asker }
 }
+
+/** What of a board is open to her now. The rest keeps its place, should she get the right again. */
+export const seenBy =
+  ({ house }: BoardAsker) =>
+  ({ settings }: DashboardModule): boolean =>
+    isShown(settings, house)
+
+export const seenColumns = (asker: BoardAsker, columns: DashboardModule[][]) =>
+  columns.map(modules => modules.filter(seenBy(asker)))

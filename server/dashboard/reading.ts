@@ -14,7 +14,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { id, idOrNull, record } from '../core/requests/schemas.ts'
 import { boardAsker, requireEdit } from './asker.ts'
 import { boardByType, columnsOf, refill } from './boards.ts'
-import { ownBoard, ownModule, wantedBoard } from './own.ts'
+import { ownBoard, ownModule, seenColumns, wantedBoard } from './own.ts'
 
 interface Wanted {
   ID?: Id | null
@@ -31,19 +31,18 @@ export function boardReading(app: FastifyInstance) {
   app.post<{ Body: Wanted }>('/dashboard/getDashboard', { schema: { body: wanted } }, (request): DashboardBoard =>
     db.transaction(() => {
       const { ID, boardType } = request.body
-      const board = wantedBoard(request, boardAsker(request), ID, boardType)
-      return {
-        success: true,
-        modules: columnsOf(db, board).flat(),
-        containers: [{ ID: board.ID, settings: { columns: board.columns } }],
-      }
+      const asker = boardAsker(request)
+      const board = wantedBoard(request, asker, ID, boardType)
+      const seen = seenColumns(asker, columnsOf(db, board))
+      const columns = seen.map(modules => modules.map(module => module.ID))
+      return { success: true, modules: seen.flat(), containers: [{ ID: board.ID, settings: { columns } }] }
     }),
   )
 
-  const modulesOf = (request: FastifyRequest, containerID: Id): ContainerModules => ({
-    success: true,
-    colums: columnsOf(db, ownBoard(request, boardAsker(request), containerID)),
-  })
+  function modulesOf(request: FastifyRequest, containerID: Id): ContainerModules {
+    const asker = boardAsker(request)
+    return { success: true, colums: seenColumns(asker, columnsOf(db, ownBoard(request, asker, containerID))) }
+  }
   const container = record({ containerID: id })
   app.post<{ Body: { containerID: Id } }>(
     '/dashboard/getModulesForContainer',
@@ -70,7 +69,7 @@ export function boardReading(app: FastifyInstance) {
       const asker = boardAsker(request)
       requireEdit(asker)
       const { dashboardID, boardType } = request.body
-      refill(db, wantedBoard(request, asker, dashboardID, boardType), defaultBoard(asker.house()), false)
+      refill(db, wantedBoard(request, asker, dashboardID, boardType), defaultBoard(asker.house), false)
       return { success: true }
     }),
   )
