@@ -1,4 +1,5 @@
 import { onDay } from '@/core/time/dates.ts'
+import { dateWords } from '@/core/time/dayTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { dateOf, type Day } from '@api/days.ts'
@@ -6,17 +7,11 @@ import type { Period } from '@api/periods.ts'
 import type { Choice, Comparison } from './choice.ts'
 import { hotelWords } from './hotelGroups.ts'
 
-const wordsOf = (day: Day, withYear: boolean) => {
-  const { year, month, dayOfMonth } = dateOf(day)
-  const words = { '%day': dayOfMonth, '%month': lang.month(month - 1) ?? '', '%year': year }
-  return withYear ? lang.t('%day %month %year', 'statistic', words) : lang.t('%day %month', 'statistic', words)
-}
-
 /** "Sunday, 20 December", "21 November to 21 December": with the year only where it isn't the present one. */
 export function periodWords({ first, last }: Period, today: Day): string {
   const isOther = [first, last].some(day => dateOf(day).year !== dateOf(today).year)
-  if (first === last) return `${lang.day(onDay(first).getDay())}, ${wordsOf(first, isOther)}`
-  return lang.t('%from to %to', 'statistic', { '%from': wordsOf(first, isOther), '%to': wordsOf(last, isOther) })
+  if (first === last) return `${lang.day(onDay(first).getDay())}, ${dateWords(first, isOther)}`
+  return lang.t('%from to %to', 'statistic', { '%from': dateWords(first, isOther), '%to': dateWords(last, isOther) })
 }
 
 export const periodName = (name: string) => (name === 'custom' ? lang.t('Custom', 'statistic') : periodText(name))
