@@ -1,5 +1,5 @@
 import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
-import type { ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { daysToCome, mayReport, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import { ideaExportFields, ideaExportLabel, type IdeaExportField, type IdeaExportRequest } from '@api/ideaExport.ts'
@@ -11,6 +11,9 @@ interface Chosen {
 }
 
 const dayText = (time: number | null) => (time ? getDateText(time, '', true) : null)
+
+/** In their usual order, whichever was ticked last. */
+const inOrder = (chosen: IdeaExportField[]) => ideaExportFields.filter(field => chosen.includes(field))
 
 /** The ideas of a list as a table. */
 export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
@@ -35,6 +38,12 @@ export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
         ],
       },
     ],
+    schedule: mayReport('idea')
+      ? ({ period, reportFields }) => ({
+          reportType: 'ideasExport',
+          meta: { reportFields: inOrder(reportFields), filters: { ...filters, ...daysToCome(period) } },
+        })
+      : undefined,
     request: ({ period, reportFields }) => ({
       path: 'ideas/export',
       name: lang.t('Ideas Report', 'ideas'),
@@ -42,8 +51,7 @@ export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
         ...filters,
         periodStart: dayText(period.from),
         periodEnd: dayText(period.to),
-        // In their usual order, whichever was ticked last.
-        reportFields: ideaExportFields.filter(field => reportFields.includes(field)),
+        reportFields: inOrder(reportFields),
       } satisfies IdeaExportRequest,
     }),
   }

@@ -1,4 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
+import type { ReportRequest } from './report.ts'
 import { reportModal } from './reportModal.ts'
 import type { Print } from './reportOffer.ts'
 
@@ -6,11 +7,13 @@ import type { Print } from './reportOffer.ts'
 interface PrintJob extends Print {
   path: string
   body?: object
+  /** How it comes by itself, for those who may have that. */
+  report?: ReportRequest
 }
 
 /** Asks how something is printed, and saves it as a PDF. */
 export const pdfModal = {
-  open: ({ path, body, ...print }: PrintJob) =>
+  open: ({ path, body, report, ...print }: PrintJob) =>
     reportModal.open({
       headline: lang.t('PDF Options', 'pdf'),
       formats: ['pdf'],
@@ -18,5 +21,6 @@ export const pdfModal = {
       chosen: {},
       fields: () => [],
       request: () => ({ path, body }),
+      schedule: report && (() => report),
     }),
 }

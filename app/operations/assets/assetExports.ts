@@ -1,4 +1,4 @@
-import { daysOf, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { daysOf, daysToCome, mayReport, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
@@ -6,6 +6,8 @@ import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { assetExportColumns, assetExportFields, type AssetExportField } from '@api/assetExport.ts'
 import type { AssetListRequest } from '@api/assets.ts'
 import { mdiCounter, mdiTableArrowDown } from '@mdi/js'
+
+const inOrder = (chosen: AssetExportField[]) => assetExportFields.filter(key => chosen.includes(key))
 
 /** The assets of a list, with the columns that one chooses. */
 const assetReport = (filters: AssetListRequest): ReportOffer<{ reportFields: AssetExportField[] }> => ({
@@ -22,10 +24,16 @@ const assetReport = (filters: AssetListRequest): ReportOffer<{ reportFields: Ass
       options: assetExportColumns(lang).map(({ key, label }) => ({ value: key, label })),
     },
   ],
+  schedule: mayReport('asset')
+    ? ({ reportFields }) => ({
+        reportType: 'assetExport',
+        meta: { reportFields: inOrder(reportFields), filters: { ...filters } },
+      })
+    : undefined,
   request: ({ reportFields }) => ({
     path: 'assetManagement/amExport/assets',
     name: lang.t('Assets Report', 'asset'),
-    body: { ...filters, reportFields: assetExportFields.filter(key => reportFields.includes(key)) },
+    body: { ...filters, reportFields: inOrder(reportFields) },
   }),
 })
 
@@ -48,6 +56,12 @@ const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: Chosen
   staysOpen: true,
   chosen: { period: { name: 'overall', from: null, to: null } },
   fields: () => [{ name: 'period', type: 'period', names, label: lang.t('Timespan:', 'tasks'), check: needsDays }],
+  schedule: mayReport('asset')
+    ? ({ period }) => ({
+        reportType: 'assetsMeasurementsExport',
+        meta: { filters: { ...filters, ...daysToCome(period) } },
+      })
+    : undefined,
   request: ({ period }) => ({
     path: 'assetManagement/amExport/assetmeasurements',
     name: lang.t('Assets Measurements Report', 'asset'),

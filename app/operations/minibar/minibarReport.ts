@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { daysOf, needsDays, noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { daysOf, daysToCome, mayReport, needsDays, noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { Answer, Id } from '@api/common.ts'
@@ -33,6 +33,11 @@ export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
       .filter(({ roomType, type }) => roomType === 'room' && type === 'location')
       .map(({ ID, name }) => ({ value: String(ID), label: name }))
 
+  const aboutOf = (kind: MinibarReport, unitID: string) => ({
+    quorlID: String(quorlID),
+    ...(kind === 'roomCharges' && { unitID }),
+  })
+
   return {
     headline: lang.t('Minibar report', 'housekeeping'),
     formats: ['pdf', 'xlsx', 'csv'],
@@ -58,8 +63,15 @@ export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
       },
       { name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays },
     ],
+    schedule: mayReport('minibar', quorlID)
+      ? ({ kind, unitID, period }, format) => ({
+          reportType: `mb_${kind}${format === 'pdf' ? 'PDF' : 'Export'}`,
+          quorlID,
+          meta: { filters: { ...aboutOf(kind, unitID), ...daysToCome(period) } },
+        })
+      : undefined,
     request({ kind, unitID, period }, format) {
-      const asked = { ...daysOf(period), quorlID: String(quorlID), ...(kind === 'roomCharges' && { unitID }) }
+      const asked = { ...daysOf(period), ...aboutOf(kind, unitID) }
       const path = `minibar/${paths[kind]}`
       return format === 'pdf'
         ? { path: `${path}/pdf?${new URLSearchParams(asked)}` }

@@ -2,7 +2,7 @@ import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { people } from '@/core/house/people.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
-import { daysOf, needsDays, noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { daysOf, daysToCome, mayReport, needsDays, noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
@@ -96,6 +96,13 @@ const workTable = ({ quorlID, flavour, group }: PrintedDay): ReportOffer<{ perio
   formats: ['xlsx', 'csv'],
   chosen: { period: noPeriod },
   fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays }],
+  schedule: mayReport('housekeeping', quorlID)
+    ? ({ period }) => ({
+        reportType: 'workGroupExport',
+        quorlID,
+        meta: { filters: { selectedQuorl: quorlID, basicSettingsType: flavour, group, ...daysToCome(period) } },
+      })
+    : undefined,
   request: ({ period }) => ({
     path: 'qvStatistic/export',
     name: lang.t('Work Group Report', 'housekeeping'),

@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { forFiles } from '@/core/requests/patience.ts'
 import { saveExportFile } from '@/core/requests/saveExportFile.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
-import { needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { daysToCome, mayReport, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
@@ -13,13 +13,17 @@ import { always, durations, spanOf } from './chosenDays.ts'
 
 const path = 'tmExport/checklist'
 
+type Reach = 'day' | 'repeats' | 'template'
+const reachOf = (reach: Reach) => ({ withRepeats: reach !== 'day', allFromTemplate: reach === 'template' })
+
 /** The answers of one day, of the whole series, or of all that was made from the same template. */
 const checklistReport = ({
   taskID,
   dayID,
   title,
   templateID,
-}: TaskEvent): ReportOffer<{ reach: 'day' | 'repeats' | 'template'; period: ChosenPeriod }> => ({
+  quorlID,
+}: TaskEvent): ReportOffer<{ reach: Reach; period: ChosenPeriod }> => ({
   headline: lang.t('Export checklist', 'tasks'),
   formats: ['xlsx', 'csv'],
   chosen: { reach: 'repeats', period: always },
@@ -42,14 +46,21 @@ const checklistReport = ({
       check: needsDays,
     },
   ],
+  schedule: mayReport('tasks', quorlID)
+    ? ({ reach, period }) => ({
+        reportName: title,
+        reportType: 'taskExport',
+        quorlID,
+        meta: { filters: { subject: { taskID, dayID }, ...reachOf(reach), ...daysToCome(period) } },
+      })
+    : undefined,
   request: ({ reach, period }) => ({
     path,
     name: title,
     body: {
       subject: { taskID, dayID },
       ...(reach === 'day' ? { duration: 'all' } : spanOf(period)),
-      withRepeats: reach !== 'day',
-      allFromTemplate: reach === 'template',
+      ...reachOf(reach),
     } satisfies ChecklistExportRequest,
   }),
 })

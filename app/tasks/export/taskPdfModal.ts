@@ -1,5 +1,7 @@
 import { pdfModal } from '@/entries/reports/pdfModal.ts'
+import { mayReport } from '@/entries/reports/reportOffer.ts'
 import type { TaskEvent, TaskListRequest } from '@api/tasks.ts'
+import { kindOf } from '../taskKinds.ts'
 
 /** A list as it is filtered. */
 interface PrintedList {
@@ -10,14 +12,18 @@ interface PrintedList {
 }
 
 export const taskPdfModal = {
-  openForEntry({ taskID, dayID, quorlID, type, clMeta }: TaskEvent) {
+  openForEntry({ taskID, dayID, quorlID, type, title, clMeta }: TaskEvent) {
     const hasChecklist = Boolean(clMeta)
+    const comesByItself = kindOf(type).section === 'tasks' && mayReport('tasks', quorlID)
     return pdfModal.open({
       kind: 'task',
       quorlID,
       path: 'tasks2/showPDFVersion',
       body: { taskID, dayID, type, filters: { taskID, dayID }, hasChecklist },
       lacks: hasChecklist ? [] : ['checklist', 'checklistDetails'],
+      report: comesByItself
+        ? { reportName: title, reportType: 'taskPDF', quorlID, meta: { filters: { taskID, dayID } } }
+        : undefined,
     })
   },
   openForList: ({ filters, type, sections }: PrintedList) =>

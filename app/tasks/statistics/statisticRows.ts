@@ -19,6 +19,7 @@ import type { RepeatRule } from '@api/repeats.ts'
 /** Whose checklists are looked at: those of an entry's days, or of a group. */
 export interface StatisticSubject {
   subject: ChecklistDays
+  quorlID: Id
   title: string
   taskGroupID?: Id
   repeatType?: RepeatRule['type']

@@ -1,0 +1,34 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type {
+  ReportRun,
+  ReportSchedule,
+  ReportScheduleAnswer,
+  ReportScheduleForm,
+  ReportTypesAnswer,
+} from '@api/reports.ts'
+
+type Schedule = Answer & { reportScheduler: ReportSchedule }
+type Runs = Answer & { reportQueueList: ReportRun[] }
+
+export const reportApi = {
+  saveReportSchedule: (form: ReportScheduleForm) =>
+    ajax('report/saveReportSchedule').change<ReportScheduleAnswer>(form),
+  deleteReport: (ID: Id) => ajax(`report/deleteReport/${ID}`).change<Answer>(),
+  pauseReport: (reportSchedulerID: Id, status: ReportSchedule['reportStatus']) =>
+    ajax('report/changeStatus').change<Answer>({ reportSchedulerID, status }),
+
+  reportTypesList: () => ajax('report/reportTypesList').postc<ReportTypesAnswer>({}),
+  /** With `isStored`, at first as this device knows it. */
+  reportSchedulerDetail(reportSchedulerID: Id, isStored = false) {
+    const request = ajax('report/reportSchedulerDetail')
+    const body = { reportSchedulerID }
+    return isStored ? request.postc<Schedule>(body) : request.post<Schedule>(body, false)
+  },
+  /** What was made for oneself, the latest first. */
+  reportQueueNotifications: () =>
+    ajax('report/reportQueueList').postc<Runs>({ status: 'completed', listType: 'notification' }),
+  /** The last runs of one schedule. */
+  reportQueueHistory: (reportSchedulerID: Id) =>
+    ajax('report/reportQueueList').postc<Runs>({ listType: 'queue', reportSchedulerID, limit: '5' }),
+}

@@ -1,0 +1,46 @@
+import { readDay } from '@api/days.ts'
+import type { ReportSchedule, ReportTime } from '@api/reports.ts'
+import { expect, test } from 'vitest'
+import { metaOf, newSchedule, timeOf, valuesOf, type ScheduleValues } from './scheduleForm.ts'
+import { scheduleSentence } from './scheduleTexts.ts'
+
+const today = readDay('24.12.2026')!
+const timeZone = 'Europe/Berlin'
+const often = { timeZone, isRepeat: 'Y', step: 1, reportStartDate: '2026-12-25' } as const
+const schedule = (time: ReportTime): ReportSchedule => ({
+  ...time,
+  ID: 1,
+  quorlID: 1,
+  createrID: 1,
+  createTime: 1,
+  reportName: 'Ideas',
+  reportType: 'ideasExport',
+  outputAs: 'email',
+  recipientEmails: 'ann@hotel.example;ben@hotel.example',
+  reportStatus: 'active',
+  meta: { reportFields: ['title'], filters: { duration: 'lastWeek', fromDate: '', toDate: '', filter: '/all' } },
+})
+
+test.for<[string, ReportTime]>([
+  ['On 2 January at 09:05', { timeZone, isRepeat: 'N', reportDateTime: '2027-01-02 09:05:00' }],
+  ['Every 3 days at 06:30', { ...often, repeatBasis: 'daily', step: 3, reportDateTime: '0000-00-00 06:30:00' }],
+  [
+    'Every Monday and Friday at 06:30',
+    { ...often, repeatBasis: 'weekly', repeatDay: '1000100', reportDateTime: '0000-00-00 06:30:00' },
+  ],
+  [
+    'Every 2 months on the last day at 23:59',
+    { ...often, repeatBasis: 'monthly', step: 2, repeatDate: '31', reportDateTime: '0000-00-00 23:59:00' },
+  ],
+  [
+    'Every month on the last Sunday at 00:00',
+    { ...often, repeatBasis: 'monthly', repeatDate: '5', repeatDay: '7', reportDateTime: '0000-00-00 00:00:00' },
+  ],
+  ['Every year on 5 March at 07:30', { ...often, repeatBasis: 'yearly', reportDateTime: '0000-03-05 07:30:00' }],
+])('%s: changed without a change, it stays what it is', ([sentence, time]) => {
+  const stored = schedule(time)
+  const values: ScheduleValues = { ...newSchedule(today), ...valuesOf(stored, today) }
+  expect(timeOf(values, timeZone)).toEqual(time)
+  expect(metaOf(values, stored.meta)).toEqual(stored.meta)
+  expect(scheduleSentence(time, values)).toBe(`${sentence}, by e-mail to 2 addresses`)
+})

@@ -1,0 +1,218 @@
+import { range } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import { periodText } from '@/ui/inputs/periodText.ts'
+import { isEmailAddress } from '@api/emailAddress.ts'
+import type { CoveredDays, RepeatBasis, ReportTypeInfo } from '@api/reports.ts'
+import AddressesField from './AddressesField.vue'
+import ArticleField from './ArticleField.vue'
+import type { ScheduleValues } from './scheduleForm.ts'
+import WeekdaysField from './WeekdaysField.vue'
+
+type Field = FormField<ScheduleValues>
+
+// Most reports look back.
+const periods = [
+  'yesterday',
+  'lastWeek',
+  'lastMonth',
+  'lastQuarter',
+  'lastYear',
+  'last7Days',
+  'last30Days',
+  'today',
+  'thisWeek',
+  'thisMonth',
+  'thisQuarter',
+  'thisYear',
+]
+
+function periodFields({ duration }: ScheduleValues, covers: CoveredDays): (Field | false)[] {
+  if (covers === 'none') return []
+  const offered = [...periods, ...(covers === 'any' ? ['overall'] : []), 'custom']
+  const names = duration && !offered.includes(duration) ? [duration, ...offered] : offered
+  const day = (name: 'fromDate' | 'toDate', label: string): Field => ({ name, type: 'date', label, required: true })
+  return [
+    {
+      name: 'duration',
+      type: 'choice',
+      label: lang.t('Period', 'report'),
+      required: lang.t('Please choose which days it covers', 'report'),
+      options: names.map(value => ({ value, label: periodText(value) })),
+    },
+    duration === 'custom' && day('fromDate', lang.t('From', 'calendar')),
+    duration === 'custom' && day('toDate', lang.t('To', 'calendar')),
+  ]
+}
+
+const dayChoices = () => range(1, 31).map(value => ({ value, label: String(value) }))
+
+const dayFields: Record<RepeatBasis, (values: ScheduleValues) => (Field | false)[]> = {
+  daily: () => [],
+  weekly: () => [
+    {
+      name: 'weekdays',
+      type: 'own',
+      component: WeekdaysField,
+      label: lang.t('Week days', 'report'),
+      check: days => !(days as boolean[]).includes(true) && lang.t('Please choose a week day', 'report'),
+    },
+  ],
+  monthly: ({ monthMode }) => [
+    {
+      name: 'monthMode',
+      type: 'radio',
+      label: lang.t('Mode', 'report'),
+      options: [
+        { value: 'fixedDay', label: lang.t('Fixed day', 'report') },
+        { value: 'weekDay', label: lang.t('Week day', 'report') },
+      ],
+    },
+    monthMode === 'fixedDay' && {
+      name: 'repeatDate',
+      type: 'choice',
+      label: lang.t('Day', 'report'),
+      options: dayChoices(),
+    },
+    monthMode === 'weekDay' && {
+      name: 'reportWeek',
+      type: 'choice',
+      label: lang.t('Week', 'report'),
+      options: [
+        lang.t('First', 'report'),
+        lang.t('Second', 'report'),
+        lang.t('Third', 'report'),
+        lang.t('Fourth', 'report'),
+        // Few months have a fifth one.
+        lang.t('Last', 'report'),
+      ].map((label, at) => ({ value: at + 1, label })),
+    },
+    monthMode === 'weekDay' && {
+      name: 'reportWeekDay',
+      type: 'choice',
+      label: lang.t('Week day', 'report'),
+      options: range(1, 7).map(value => ({ value, label: lang.day(value % 7) ?? '' })),
+    },
+  ],
+  yearly: () => [
+    { name: 'reportDay', type: 'choice', label: lang.t('Day', 'report'), options: dayChoices() },
+    {
+      name: 'reportMonth',
+      type: 'choice',
+      label: lang.t('Month', 'report'),
+      options: lang.monthList().map((label, at) => ({ value: at + 1, label })),
+    },
+  ],
+}
+
+const stepTexts: Record<RepeatBasis, (count: number) => string> = {
+  daily: count => lang.tn('Every day', 'Every %count days', count, 'report', { '%count': count }),
+  weekly: count => lang.tn('Every week', 'Every %count weeks', count, 'report', { '%count': count }),
+  monthly: count => lang.tn('Every month', 'Every %count months', count, 'report', { '%count': count }),
+  yearly: count => lang.tn('Every year', 'Every %count years', count, 'report', { '%count': count }),
+}
+const mostSteps = 12
+
+/** Only those of the chosen kind. */
+function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] {
+  const { basis, step } = values
+  const passed = () => isOver && lang.t('There is no such day to come', 'errorHandler')
+  return [
+    {
+      name: 'basis',
+      type: 'radio',
+      label: lang.t('Interval', 'report'),
+      options: [
+        { value: 'once', label: lang.t('Only once', 'report') },
+        { value: 'daily', label: lang.t('Daily', 'report') },
+        { value: 'weekly', label: lang.t('Weekly', 'report') },
+        { value: 'monthly', label: lang.t('Monthly', 'report') },
+        { value: 'yearly', label: lang.t('Yearly', 'report') },
+      ],
+    },
+    ...(basis === 'once'
+      ? [{ name: 'reportDate', type: 'date', label: lang.t('Date', 'report'), required: true, check: passed } as const]
+      : [
+          ...dayFields[basis](values),
+          {
+            name: 'step',
+            type: 'choice',
+            label: lang.t('Step', 'report'),
+            options: range(1, Math.max(mostSteps, step)).map(value => ({ value, label: stepTexts[basis](value) })),
+          } as const,
+          { name: 'reportStartDate', type: 'date', label: lang.t('Start date', 'report'), required: true } as const,
+        ]),
+    { name: 'time', type: 'time', label: lang.t('Time', 'report'), required: true },
+  ]
+}
+
+function outputFields({ outputAs }: ScheduleValues): (Field | false)[] {
+  const notThisOne = lang.t('You may not change this article.', 'report')
+  return [
+    {
+      name: 'outputAs',
+      type: 'radio',
+      label: lang.t('Report output', 'report'),
+      options: [
+        { value: 'email', label: lang.t('Email attachment', 'report') },
+        { value: 'article', label: lang.t('Article', 'report') },
+        { value: 'analytics', label: lang.t('Analytics - reports section', 'report') },
+      ],
+    },
+    outputAs === 'email' && {
+      name: 'recipients',
+      type: 'own',
+      component: AddressesField,
+      label: lang.t('Email address', 'report'),
+      required: lang.t('Please enter an e-mail address', 'report'),
+      check: all =>
+        !(all as string[]).every(isEmailAddress) && lang.t('Please enter a valid e-mail address', 'errorHandler'),
+    },
+    outputAs === 'article' && {
+      name: 'article',
+      type: 'own',
+      component: ArticleField,
+      label: lang.t('Article', 'report'),
+      required: lang.t('Please choose an article', 'report'),
+      reasons: { 'You may not do this with this article': notThisOne, 'Read accesss denied': notThisOne },
+    },
+  ]
+}
+
+/** The same report on paper and as a table, where it exists as both. */
+function formatField({ reportType }: ScheduleValues, types: Record<string, ReportTypeInfo>): Field | false {
+  const area = reportType.replace(/(PDF|Export)$/, '')
+  const [paper, table] = [`${area}PDF`, `${area}Export`]
+  return (
+    paper in types &&
+    table in types && {
+      name: 'reportType',
+      type: 'radio',
+      label: lang.t('Format', 'pdf'),
+      options: [
+        { value: paper, label: lang.t('PDF', 'tasks') },
+        { value: table, label: lang.t('Table', 'report') },
+      ],
+    }
+  )
+}
+
+interface Known {
+  types: Record<string, ReportTypeInfo>
+  /** No report would come of what is chosen now. */
+  isOver: boolean
+}
+
+export const scheduleFields = (values: ScheduleValues, { types, isOver }: Known): FormEntry<ScheduleValues>[] => [
+  {
+    name: 'reportName',
+    type: 'text',
+    maxlength: 500,
+    label: lang.t('Name', 'report'),
+    required: lang.t('Please enter a name', 'statistic'),
+  },
+  ...periodFields(values, types[values.reportType]?.covers ?? 'some'),
+  ...timeFields(values, isOver),
+  ...outputFields(values),
+  formatField(values, types),
+]

@@ -1,0 +1,155 @@
+import { getDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTexts.ts'
+import { formatDate, onDay } from '@/core/time/dates.ts'
+import { range } from '@/core/text.ts'
+import type { Id } from '@api/common.ts'
+import type { Day } from '@api/days.ts'
+import type { RepeatBasis, ReportMeta, ReportOutput, ReportSchedule, ReportTime } from '@api/reports.ts'
+
+export interface ChosenArticle {
+  ID: Id
+  name: string
+}
+
+/** What the dialog asks for. Days and times are those of the schedule's clocks, held as this device would show them. */
+export interface ScheduleValues {
+  reportName: string
+  /** Also says whether it is a PDF. */
+  reportType: string
+  /** The name of the period that each report covers. */
+  duration: string | null
+  fromDate: number | null
+  toDate: number | null
+  basis: 'once' | RepeatBasis
+  step: number
+  /** Of a single report. */
+  reportDate: number | null
+  reportStartDate: number | null
+  time: number | null
+  /** From Sunday on. */
+  weekdays: boolean[]
+  monthMode: 'fixedDay' | 'weekDay'
+  repeatDate: number
+  reportWeek: number
+  /** Monday is 1. */
+  reportWeekDay: number
+  reportDay: number
+  reportMonth: number
+  outputAs: ReportOutput
+  recipients: string[]
+  article: ChosenArticle | null
+}
+
+const minutesAhead = 5
+
+export const newSchedule = (today: Day, now = new Date()): ScheduleValues => ({
+  reportName: '',
+  reportType: '',
+  duration: null,
+  fromDate: null,
+  toDate: null,
+  basis: 'once',
+  step: 1,
+  reportDate: toSeconds(onDay(today)),
+  reportStartDate: toSeconds(onDay(today + 1)),
+  time: toSeconds(new Date(now.getTime() + minutesAhead * 60_000)),
+  weekdays: range(0, 6).map(day => day === 1),
+  monthMode: 'fixedDay',
+  repeatDate: 1,
+  reportWeek: 1,
+  reportWeekDay: 1,
+  reportDay: 1,
+  reportMonth: 1,
+  outputAs: 'email',
+  recipients: [],
+  article: null,
+})
+
+export function periodOf({ filters = {} }: ReportMeta): Pick<ScheduleValues, 'duration' | 'fromDate' | 'toDate'> {
+  const { duration, fromDate, toDate } = filters
+  const isCustom = duration === 'custom'
+  return {
+    duration: duration || null,
+    fromDate: (isCustom && getTimeStamp(fromDate)) || null,
+    toDate: (isCustom && getTimeStamp(toDate)) || null,
+  }
+}
+
+/** The values of the time that somebody has chosen before; the others stay as in a new schedule. */
+function timeValues({ isRepeat, repeatBasis, step, repeatDay, repeatDate, ...time }: ReportTime, today: Day) {
+  const [date = '', clock = ''] = time.reportDateTime.split(' ')
+  const [hours = 0, minutes = 0] = clock.split(':').map(Number)
+  const common = { time: toSeconds(onDay(today, hours * 60 + minutes)), step: step || 1 }
+  if (isRepeat === 'N' || !repeatBasis) return { ...common, reportDate: getTimeStamp(date) || null }
+  const often = { ...common, basis: repeatBasis, reportStartDate: getTimeStamp(time.reportStartDate) || null }
+  if (repeatBasis === 'weekly') {
+    // They travel from Monday on.
+    return { ...often, weekdays: range(0, 6).map(day => repeatDay?.[(day + 6) % 7] === '1') }
+  }
+  if (repeatBasis === 'monthly') {
+    return repeatDay
+      ? {
+          ...often,
+          monthMode: 'weekDay' as const,
+          reportWeek: Number(repeatDate),
+          reportWeekDay: Number(repeatDay),
+        }
+      : { ...often, repeatDate: Number(repeatDate) }
+  }
+  const [, reportMonth = 1, reportDay = 1] = date.split('-').map(Number)
+  return repeatBasis === 'yearly' ? { ...often, reportMonth, reportDay } : often
+}
+
+export const valuesOf = (schedule: ReportSchedule, today: Day): Partial<ScheduleValues> => ({
+  reportName: schedule.reportName,
+  reportType: schedule.reportType,
+  outputAs: schedule.outputAs,
+  recipients: schedule.recipientEmails.split(';').filter(Boolean),
+  ...periodOf(schedule.meta ?? {}),
+  ...timeValues(schedule, today),
+})
+
+const twoDigits = (number: number) => String(number).padStart(2, '0')
+const dayText = (time: number | null) => {
+  const date = toDate(time)
+  return date && formatDate(date, 'YYYY-MM-DD')
+}
+
+/** When the reports are due; nothing while a day or the time is missing. */
+export function timeOf(values: ScheduleValues, timeZone: string): ReportTime | undefined {
+  const { basis, monthMode } = values
+  const time = toDate(values.time)
+  const day = dayText(basis === 'once' ? values.reportDate : values.reportStartDate)
+  if (!time || !day) return undefined
+  const clock = `${formatDate(time, 'HH:mm')}:00`
+  if (basis === 'once') return { timeZone, isRepeat: 'N', reportDateTime: `${day} ${clock}` }
+
+  const date =
+    basis === 'yearly' ? `0000-${twoDigits(values.reportMonth)}-${twoDigits(values.reportDay)}` : '0000-00-00'
+  const often: ReportTime = {
+    timeZone,
+    isRepeat: 'Y',
+    repeatBasis: basis,
+    step: values.step,
+    reportStartDate: day,
+    reportDateTime: `${date} ${clock}`,
+  }
+  if (basis === 'weekly') {
+    const [sunday, ...others] = values.weekdays
+    return { ...often, repeatDay: [...others, sunday].map(Number).join('') }
+  }
+  if (basis !== 'monthly') return often
+  return monthMode === 'fixedDay'
+    ? { ...often, repeatDate: String(values.repeatDate) }
+    : { ...often, repeatDate: String(values.reportWeek), repeatDay: String(values.reportWeekDay) }
+}
+
+/** What the report is about, with the days that it covers now. All else stays as it was. */
+export function metaOf({ duration, fromDate, toDate }: ScheduleValues, meta: ReportMeta = {}): ReportMeta {
+  if (!duration) return meta
+  const isCustom = duration === 'custom'
+  const days = {
+    fromDate: isCustom ? getDateText(fromDate, '', true) : '',
+    toDate: isCustom ? getDateText(toDate, '', true) : '',
+  }
+  return { ...meta, filters: { ...meta.filters, duration, ...days } }
+}

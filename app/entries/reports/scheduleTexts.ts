@@ -1,0 +1,104 @@
+import { language } from '@/core/session/language.ts'
+import { getTimeText } from '@/core/time/dateTexts.ts'
+import { onDay } from '@/core/time/dates.ts'
+import { dateWords } from '@/core/time/dayTexts.ts'
+import { lang } from '@/i18n/lang.ts'
+import { periodText } from '@/ui/inputs/periodText.ts'
+import { dayOf, readDay } from '@api/days.ts'
+import type { ReportSchedule, ReportTime } from '@api/reports.ts'
+import { dayInMonthText, weekdayInMonthText } from '../repeats/monthTexts.ts'
+
+/** "Monday and Friday" */
+function weekdays(repeatDay = ''): string {
+  const names = [...repeatDay].flatMap((sign, at) => (sign === '1' ? (lang.day((at + 1) % 7) ?? []) : []))
+  return new Intl.ListFormat(language.getLocale() || 'en').format(names)
+}
+
+const every = {
+  daily: (count: number) => lang.tn('Every day', 'Every %count days', count, 'report', { '%count': count }),
+  weekly: (count: number, days: string) =>
+    lang.tn('Every %days', 'Every %count weeks on %days', count, 'report', { '%count': count, '%days': days }),
+  monthly: (count: number, day: string) =>
+    lang.tn('Every month %day', 'Every %count months %day', count, 'report', { '%count': count, '%day': day }),
+  yearly: (count: number, date: string) =>
+    lang.tn('Every year on %date', 'Every %count years on %date', count, 'report', { '%count': count, '%date': date }),
+}
+
+/** How often a report comes: "Every Monday". */
+export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: ReportTime): string {
+  const { repeatDay, repeatDate, reportDateTime } = time
+  if (isRepeat === 'N' || !repeatBasis) return lang.t('Only once', 'report')
+  switch (repeatBasis) {
+    case 'daily':
+      return every.daily(step)
+    case 'weekly':
+      return step === 1 && repeatDay === '1111111' ? every.daily(1) : every.weekly(step, weekdays(repeatDay))
+    case 'monthly': {
+      const day = Number(repeatDate)
+      return every.monthly(step, repeatDay ? weekdayInMonthText(day * 7, Number(repeatDay) % 7) : dayInMonthText(day))
+    }
+    case 'yearly': {
+      const [, month = 1, dayOfMonth = 1] = reportDateTime.split(/[- ]/).map(Number)
+      // A leap year has all days that there are.
+      return every.yearly(step, dateWords(dayOf({ year: 2024, month, dayOfMonth })))
+    }
+  }
+}
+
+/** The time of day, in the form that the hotel writes it. */
+export function clockText({ reportDateTime }: Pick<ReportTime, 'reportDateTime'>): string {
+  const [hours = 0, minutes = 0] = (reportDateTime.split(' ')[1] ?? '').split(':').map(Number)
+  return getTimeText(onDay(0, hours * 60 + minutes))
+}
+
+type Output = Pick<ReportSchedule, 'outputAs'> & { recipients: string[] }
+
+function towards({ outputAs, recipients: { length: count } }: Output): string {
+  if (outputAs === 'article') return lang.t('into an article', 'report')
+  if (outputAs === 'analytics') return lang.t('into analytics', 'report')
+  if (!count) return lang.t('by e-mail', 'report')
+  return lang.tn('by e-mail to one address', 'by e-mail to %count addresses', count, 'report', { '%count': count })
+}
+
+/** Where the reports go, in a word or two. */
+export function outputText({ outputAs, recipients: { length: count } }: Output): string {
+  if (outputAs === 'email') return lang.t('E-mail to %count', 'report', { '%count': count })
+  return outputAs === 'article' ? lang.t('Article', 'report') : lang.t('Analytics', 'statistic')
+}
+
+/** "Every Monday at 06:30, by e-mail to 2 addresses" */
+export function scheduleSentence(time: ReportTime, output: Output): string {
+  const day = readDay(time.reportDateTime.split(' ')[0])
+  const when =
+    time.isRepeat === 'N' && day !== undefined
+      ? lang.t('On %date', 'report', { '%date': dateWords(day) })
+      : intervalText(time)
+  return lang.t('%when at %time, %output', 'report', {
+    '%when': when,
+    '%time': clockText(time),
+    '%output': towards(output),
+  })
+}
+
+const covered: Record<string, () => string> = {
+  today: () => lang.t('the same day', 'report'),
+  thisWeek: () => lang.t('the same week', 'report'),
+  thisMonth: () => lang.t('the same month', 'report'),
+  thisQuarter: () => lang.t('the same quarter', 'report'),
+  thisYear: () => lang.t('the same year', 'report'),
+  yesterday: () => lang.t('the day before', 'report'),
+  lastWeek: () => lang.t('the week before', 'report'),
+  lastMonth: () => lang.t('the month before', 'report'),
+  lastQuarter: () => lang.t('the quarter before', 'report'),
+  lastYear: () => lang.t('the year before', 'report'),
+  last7Days: () => lang.t('the 7 days before', 'report'),
+  last30Days: () => lang.t('the 30 days before', 'report'),
+  overall: () => lang.t('all that was until then', 'report'),
+  custom: () => lang.t('the same chosen days', 'report'),
+}
+
+/** "Each covers the week before." */
+export function coverText(duration: string, isRepeat: boolean): string {
+  const days = { '%days': covered[duration]?.() ?? periodText(duration) }
+  return isRepeat ? lang.t('Each covers %days.', 'report', days) : lang.t('It covers %days.', 'report', days)
+}
