@@ -211,6 +211,8 @@ const routes: RouteRecordRaw[] = [
   screen('/dashboard', later, true),
   screen('/analytics', () => import('@/analytics/AnalyticsCtrl.vue'), true),
   screen('/statistics/:type', () => import('@/analytics/TmStatDiagsCtrl.vue'), true),
+  screen('/reports', () => import('@/analytics/reports/ReportManagementCtrl.vue'), true),
+  screen('/reports/detail/:ID', () => import('@/analytics/reports/ReportDetailCtrl.vue')),
   screen('/notifications', () => import('@/ui/notifications/NotificationsCtrl.vue')),
   { path: '/fwd/:actionID(\\d+)', component: later, beforeEnter: [needsSession, forwards] },
   screen('/search', () => import('@/entries/search/SearchCtrl.vue'), true),

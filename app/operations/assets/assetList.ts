@@ -1,5 +1,6 @@
 import { events } from '@/core/events.ts'
 import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { reportsMenu } from '@/entries/reports/reportsMenu.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs.ts'
@@ -97,6 +98,7 @@ export const assetList = (): ListDescription<Asset> => ({
     : [],
   menu: ({ query }) => [
     ...assetExportMenu(query),
+    ...reportsMenu(),
     ...(assetQuorls('write').length
       ? [
           {

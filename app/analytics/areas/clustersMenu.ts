@@ -1,20 +1,15 @@
-<script setup lang="ts">
 import { router } from '@/core/pages/router.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import MoreMenu from '@/ui/MoreMenu.vue'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import { mdiPencilOutline, mdiPlus } from '@mdi/js'
-import { computed } from 'vue'
-import { useRoute } from 'vue-router'
 import { figures } from '../openFigures.ts'
 import { editAreaModal } from './editAreaModal.ts'
 
-const route = useRoute()
-
 /** The same number may also stand for a hotel: whoever looked at the cluster goes on with all of them. */
 function forget(areaID: Id) {
-  const others = Object.entries(route.query).filter(
+  const others = Object.entries(router.currentRoute.value.query).filter(
     ([name, value]) => !['area', 'areaCompare'].includes(name) || !sameId(value as Id, areaID),
   )
   return router.replace({ query: Object.fromEntries(others) })
@@ -28,7 +23,7 @@ async function edit(areaID?: Id) {
 }
 
 /** For those who put hotels together. */
-const items = computed(() => {
+export function clustersMenu(): MoreItem[] {
   if (!figures.managed().length) return []
   const own = figures.areas().filter(({ mayChange }) => mayChange)
   return [
@@ -39,9 +34,4 @@ const items = computed(() => {
       run: () => edit(ID),
     })),
   ]
-})
-</script>
-
-<template>
-  <more-menu :label="lang.t('Clusters', 'statistics')" :items="items" />
-</template>
+}

@@ -1,0 +1,23 @@
+import { getTimeText } from '@/core/time/dateTexts.ts'
+import { onDay } from '@/core/time/dates.ts'
+import { readDay, type Day } from '@api/days.ts'
+import { localTime, type LocalTime } from '@api/localTime.ts'
+import type { ReportRun, ReportSchedule } from '@api/reports.ts'
+
+const momentOf = ({ day, seconds }: LocalTime) => ({ day, clock: getTimeText(onDay(day, Math.floor(seconds / 60))) })
+
+/** When something happens, by the clocks of its schedule. */
+export interface ReportMoment {
+  day: Day
+  clock: string
+}
+
+/** The next report; nothing when there is none to come. */
+export const nextMoment = ({ nextTime, timeZone }: ReportSchedule): ReportMoment | undefined =>
+  nextTime ? momentOf(localTime(nextTime, timeZone)) : undefined
+
+export function momentOfRun({ reportDateTime }: ReportRun): ReportMoment {
+  const [date, clock = ''] = reportDateTime.split(' ')
+  const [hours = 0, minutes = 0] = clock.split(':').map(Number)
+  return momentOf({ day: readDay(date) ?? 0, seconds: hours * 3600 + minutes * 60 })
+}

@@ -1,0 +1,55 @@
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+test('a manager has the ideas of the week sent each Monday, changes it, pauses it and deletes it', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/ideas')
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Export' }).click()
+  await page.getByRole('dialog', { name: 'Export' }).getByRole('button', { name: 'Schedule' }).click()
+
+  const dialog = page.getByRole('dialog', { name: 'Schedule report' })
+  await dialog.getByLabel('Name', { exact: true }).fill('Ideas of the week')
+  await dialog.getByRole('radio', { name: 'Weekly' }).check({ force: true })
+  await dialog.getByLabel('Time', { exact: true }).fill('06:30')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByText('Please choose which days it covers')).toBeVisible()
+  await expect(dialog.getByText('Please enter an e-mail address')).toBeVisible()
+  await dialog.getByLabel('Period').selectOption('Last week')
+  await dialog.getByLabel('Email address').fill('maya@hotel.example')
+  await dialog.getByLabel('Add another email address').fill('team@hotel.example')
+  await expect(dialog.getByText('Every Monday at 06:30, by e-mail to 2 addresses')).toBeVisible()
+  await expect(dialog.getByText(/^Next on \d+ \w+\. Each covers the week before\.$/)).toBeVisible()
+  await expectAccessible(page, '[role=dialog]')
+  await dialog.getByRole('button', { name: 'Save' }).dblclick()
+  await expect(dialog).toBeHidden()
+
+  await page.goto('/#!/analytics')
+  await expect(page.getByRole('heading', { name: 'Analytics' })).toBeVisible()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Reports' }).click()
+  const row = page.getByRole('link', { name: /Ideas of the week/ })
+  await expect(row).toBeVisible()
+  await page.reload()
+  await expect(row).toContainText('Every Monday · E-mail to 2')
+  await row.click()
+
+  await page.getByRole('button', { name: 'Pause' }).click()
+  await expect(page.getByText('Paused')).toBeVisible()
+  await page.getByRole('button', { name: 'Resume' }).click()
+  await expect(page.getByText('Active')).toBeVisible()
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await expect(dialog.getByLabel('Period')).toHaveValue('1')
+  await dialog.getByRole('checkbox', { name: 'Friday' }).check({ force: true })
+  await dialog.getByRole('button', { name: 'Remove team@hotel.example' }).click()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByText('Every Monday and Friday')).toBeVisible()
+  await expect(page.getByText('maya@hotel.example', { exact: true })).toBeVisible()
+
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('dialog', { name: 'Delete schedule report' }).getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText(/^No report comes by itself yet/)).toBeVisible()
+})
