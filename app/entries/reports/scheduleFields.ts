@@ -183,9 +183,10 @@ function outputFields({ outputAs }: ScheduleValues): (Field | false)[] {
 function formatField({ reportType }: ScheduleValues, types: Record<string, ReportTypeInfo>): Field | false {
   const area = reportType.replace(/(PDF|Export)$/, '')
   const [paper, table] = [`${area}PDF`, `${area}Export`]
+  // One task on paper isn't what its checklist's table says.
+  const isSame = paper in types && types[paper]?.caption === types[table]?.caption
   return (
-    paper in types &&
-    table in types && {
+    isSame && {
       name: 'reportType',
       type: 'radio',
       label: lang.t('Format', 'pdf'),
