@@ -7,11 +7,19 @@ import type { Period } from '@api/periods.ts'
 import type { Choice, Comparison } from './choice.ts'
 import { hotelWords } from './hotelGroups.ts'
 
-/** "Sunday, 20 December", "21 November to 21 December": with the year only where it isn't the present one. */
+/**
+ * "Sunday, 20 December", "21 November to 21 December": with the year only where it isn't the present one. Whoever
+ * compares a day that isn't over has to know it.
+ */
 export function periodWords({ first, last }: Period, today: Day): string {
   const isOther = [first, last].some(day => dateOf(day).year !== dateOf(today).year)
-  if (first === last) return `${lang.day(onDay(first).getDay())}, ${dateWords(first, isOther)}`
-  return lang.t('%from to %to', 'statistic', { '%from': dateWords(first, isOther), '%to': dateWords(last, isOther) })
+  const from = dateWords(first, isOther)
+  if (first === last) {
+    const day = `${lang.day(onDay(first).getDay())}, ${from}`
+    return last === today ? lang.t('%day (until now)', 'statistic', { '%day': day }) : day
+  }
+  if (last === today) return lang.t('%from until now', 'statistic', { '%from': from })
+  return lang.t('%from to %to', 'statistic', { '%from': from, '%to': dateWords(last, isOther) })
 }
 
 export const periodName = (name: string) => (name === 'custom' ? lang.t('Custom', 'statistic') : periodText(name))
