@@ -9,6 +9,12 @@ export interface TableFigures extends Pick<ColumnSettings, 'labels'> {
   before?: Span
 }
 
+/** Whoever worked in one range alone belongs to what all people did, too. */
+const withPeopleOf = (span: Span, other?: Span): Span => ({
+  ...span,
+  figures: { ...Object.fromEntries(Object.keys(other?.figures ?? {}).map(ID => [ID, {}])), ...span.figures },
+})
+
 /** A table as it is shown and as it leaves the house. */
 export function tableOfFigures(
   table: StatTableName,
@@ -23,8 +29,8 @@ export function tableOfFigures(
   const known = byPerson ? columns.map(column => ({ ...column, hideIfNoData: true })) : columns
   return figureTable(
     known,
-    now,
-    before,
+    byPerson ? withPeopleOf(now, before) : now,
+    byPerson && before ? withPeopleOf(before, now) : before,
     kindOfRows(table, settings, byPerson) === 'area' ? Object.fromEntries(sizes) : {},
   )
 }

@@ -41,6 +41,20 @@ test('a table leaves the house as its own columns say, for those who may see it'
     '"Ann Lee",3,0',
     '"Ben Bo",0,2',
   ])
+  // Whoever did nothing on one of the days belongs to what all did.
+  expect(
+    await lines(
+      ann,
+      {
+        quorlIds: [1],
+        byPerson: true,
+        startDate: '01.01.2027',
+        startDateCompare: '30.12.2026',
+        endDateCompare: '30.12.2026',
+      },
+      [39],
+    ),
+  ).toEqual(['"Person","Done (Total)","30.12.2026 – 30.12.2026"', '"All",1,0', '"Ann Lee",0,0', '"Ben Bo",1,'])
   const paper = await take(ann, {}, [37], { pdfOption: {} })
   expect(paper.headers['content-disposition']).toContain('Repairs')
   expect(paper.rawPayload.subarray(0, 4).toString()).toBe('%PDF')
