@@ -40,6 +40,7 @@ export interface FigureView {
 const leads = {
   created: { table: 'createDoneTableModule', id: 37 },
   resolutionTime: { table: 'createDoneTableModule', id: 40 },
+  roomsCleaned: { table: 'housekeepingOverviewTableModule', id: 1 },
   cleaned: { table: 'housekeepingTable_new_3', id: 125 },
   cleaningTime: { table: 'activity_table_1', id: 105 },
   inspected: { table: 'housekeepingTable_new_5', id: 126 },
@@ -52,7 +53,7 @@ const roomViews = (): FigureView[] => [
   {
     name: 'rooms',
     label: lang.t('Rooms', 'statistic'),
-    lead: leads.cleaned,
+    lead: leads.roomsCleaned,
     charts: [{ module: 'housekeepingCleanedInspectedStatisticModule' }],
     table: 'housekeepingTable_new_1',
   },
