@@ -46,12 +46,21 @@ export function hotelGroups(
       begin: Math.min(...members.map(({ begin }) => begin)),
     }
   }
+  const all = together('', lang.t('All properties', 'statistic'), single)
+  const taken = new Set([all, ...single].map(({ name }) => name))
+  /** Nobody could tell two of the same name apart, in a table neither. */
+  function ownName(name: string, count = 1): string {
+    const own = count > 1 ? `${name} (${count})` : name
+    if (taken.has(own)) return ownName(name, count + 1)
+    taken.add(own)
+    return own
+  }
   const clusters = areas.flatMap(({ ID, name, quorls }) => {
     const named = new Set(quorls.map(quorl => String(quorl.ID)))
     const members = single.filter(({ quorlID }) => named.has(quorlID))
-    return members.length ? together(String(ID), name, members) : []
+    return members.length ? together(String(ID), ownName(name), members) : []
   })
-  return [together('', lang.t('All properties', 'statistic'), single), ...clusters, ...single]
+  return [all, ...clusters, ...single]
 }
 
 /** Whether figures of several hotels are seen together. */
