@@ -10,12 +10,12 @@ const mostEndings = 20_000
 export function wordsOf(text: string): string[] {
   const pieces = new Set<string>()
   let left = mostLetters
-  let end = 0
+  let at = 0
   // To split a whole book first takes four times as long, and others wait.
-  for (let at = 0; at < text.length && left > 0; at = end + 1) {
-    end = text.indexOf(' ', at)
-    if (end < 0) end = text.length
-    const piece = text.slice(at, end)
+  while (at < text.length && left > 0) {
+    const blank = text.indexOf(' ', at)
+    const piece = text.slice(at, blank < 0 ? text.length : blank)
+    at += piece.length + 1
     if (pieces.has(piece)) continue
     pieces.add(piece.slice(0, left))
     left -= piece.length
