@@ -12,7 +12,7 @@ import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } fro
 import { boardsTables } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
-import { keptForFigures, staffByGroup, worksSchema } from './operations/schema.ts'
+import { daysUnderWay, keptForFigures, staffByGroup, worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
@@ -93,4 +93,5 @@ export const steps = [
   reportsTables,
   runsByTime,
   boardsTables,
+  daysUnderWay,
 ]

@@ -358,6 +358,15 @@ export const keptForFigures = `
   CREATE INDEX uncountedDays ON quorlDays (quorlID, day) WHERE checkins IS NULL;
 `
 
+/** A house that was at work when it got to know all this: the day that had begun counts, and so does who had what. */
+export const daysUnderWay = `
+  INSERT OR IGNORE INTO quorlDays (quorlID, day)
+    SELECT quorlID, max(day) FROM workDays WHERE flavour = 'housekeeping' AND hasBegun = 1 GROUP BY quorlID;
+  INSERT INTO workAssignments (workID, userID, createTime)
+    SELECT ID, userID, (day - 1) * 86400 FROM works -- before the day begins, wherever that is
+    WHERE userID IS NOT NULL AND NOT EXISTS (SELECT 1 FROM workAssignments WHERE workID = works.ID);
+`
+
 /** Whoever is in such a group on a day does a routine's work, besides those who are named one by one. */
 export const staffByGroup = `
   CREATE TABLE routineGroups (
