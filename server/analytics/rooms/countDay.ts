@@ -46,22 +46,27 @@ export function countDay(db: Database, quorlID: number, day: Day) {
   return { rooms, ...sumWorks(readDay(db, quorlID, day, start, end)) }
 }
 
+/** Whether somebody stayed is known by who came or left last, else by who did so next, and else by the room as it is. */
 const whatHappened = (db: Database, quorlID: number, start: number, end: number) =>
   db.get<Record<'rooms' | 'checkins' | 'stayovers' | 'checkouts' | 'cleanRooms' | 'inspectedRooms', number>>(
-    `SELECT count(*) AS rooms, count(*) FILTER (WHERE hasCome) AS checkins,
+    `SELECT count(*) FILTER (WHERE isActive) AS rooms, count(*) FILTER (WHERE hasCome) AS checkins,
        count(*) FILTER (WHERE hasStayed) AS stayovers, count(*) FILTER (WHERE hasLeft) AS checkouts,
        count(*) FILTER (WHERE isClean) AS cleanRooms, count(*) FILTER (WHERE isInspected) AS inspectedRooms
      FROM (
-       SELECT max(event = 'came') AS hasCome, max(event = 'left') AS hasLeft,
+       SELECT isActive, max(event = 'came') AS hasCome, max(event = 'left') AS hasLeft,
          max(event IN ('clean', 'inspected')) AS isClean, max(event = 'inspected') AS isInspected,
-         -- Guests who came before all this was kept are known by their room alone.
          coalesce(
            (SELECT event = 'came' AND createTime < ?2 FROM roomEvents
             WHERE unitID = workUnits.ID AND event IN ('came', 'left') AND createTime < ?3
             ORDER BY createTime DESC, ID DESC LIMIT 1),
+           (SELECT event = 'left' FROM roomEvents
+            WHERE unitID = workUnits.ID AND event IN ('came', 'left') AND createTime >= ?3
+            ORDER BY createTime, ID LIMIT 1),
            frontOfficeStatus = 'occupied') AS hasStayed
        FROM workUnits LEFT JOIN roomEvents ON unitID = workUnits.ID AND createTime >= ?2 AND createTime < ?3
-       WHERE quorlID = ?1 AND type = 'location' AND roomType = 'room' AND isActive = 1
+       WHERE quorlID = ?1 AND type = 'location' AND roomType = 'room'
+         -- One that was closed later was still in use.
+         AND (isActive = 1 OR EXISTS (SELECT 1 FROM roomEvents WHERE unitID = workUnits.ID AND createTime >= ?2))
        GROUP BY workUnits.ID)`,
     quorlID,
     start,
