@@ -3,16 +3,15 @@ import type { Figure, FigureSource, Span, Sums } from '../figure.ts'
 import { columnOfLabel, readSums } from './readSums.ts'
 import { labelKey, table } from './table.ts'
 
-/** The columns of the labels with a name: each hotel has its own. */
-const labelColumns = (db: Database, quorlIDs: number[], name: string) =>
-  db
-    .all<{ ID: number }>(
-      `SELECT ID FROM workLabels WHERE name = ? AND flavour = 'housekeeping'
-         AND quorlID IN (SELECT value FROM json_each(?))`,
-      name,
+/** Each hotel has its own. */
+const labelsByName = (db: Database, quorlIDs: number[]) =>
+  Map.groupBy(
+    db.all<{ ID: number; name: string }>(
+      `SELECT ID, name FROM workLabels WHERE flavour = 'housekeeping' AND quorlID IN (SELECT value FROM json_each(?))`,
       JSON.stringify(quorlIDs),
-    )
-    .map(({ ID }) => columnOfLabel(ID))
+    ),
+    ({ name }) => name,
+  )
 
 const ofLabel: Figure = {
   means: 'By how many credits a label made the works longer that somebody had',
@@ -21,9 +20,10 @@ const ofLabel: Figure = {
 }
 
 async function find(db: Database, by: 'quorlID' | 'userID', keys: string[], quorlIDs: number[], span: Span) {
+  const labels = keys.some(key => labelKey.test(key)) ? labelsByName(db, quorlIDs) : undefined
   const figures = keys.map((key): { key: string; of: string[]; without?: string[] } => {
     const name = labelKey.exec(key)?.[1]
-    return name ? { key, of: labelColumns(db, quorlIDs, name) } : { key, ...table[key]! }
+    return name ? { key, of: (labels?.get(name) ?? []).map(({ ID }) => columnOfLabel(ID)) } : { key, ...table[key]! }
   })
   const columns = new Set(figures.flatMap(({ of, without = [] }) => [...of, ...without]))
   const found: Sums = new Map()
