@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
+import { grant } from '../../core/house/usualRights.ts'
 import { dateOf, dayOf, momentOf } from '../../core/time/localTime.ts'
 import { openRooms } from '../../operations/fixture.ts'
 import { giveWork } from '../../operations/giveWork.ts'
@@ -288,4 +289,8 @@ test('how far the rooms are, and how long people have been at them', async () =>
   })) {
     for (const stranger of [ben, cem]) expect(await call(stranger, path, body)).not.toHaveProperty('success', true)
   }
+
+  // Who looks after machines sees nothing of those who clean.
+  grant(db, 1, null, { ppm: ['readOther'] })
+  expect(await call(ben, 'workTimeStatistics', durations)).toMatchObject({ success: true, statusStatistics: [] })
 })

@@ -4,7 +4,7 @@ import type { WorkDuration } from '../../../api/figures/rooms.ts'
 import type { FastifyInstance } from 'fastify'
 import { namedQuorl } from '../../core/requests/access.ts'
 import { idOrNothing, record, text, time } from '../../core/requests/schemas.ts'
-import { spanOfSeconds } from '../entries/asked.ts'
+import { spanOfSeconds } from '../requests.ts'
 import type { Kind } from './jobs.ts'
 import { requireRooms } from './overseen.ts'
 import { secondsByDay } from './readSums.ts'
@@ -36,8 +36,8 @@ export function workDurations(app: FastifyInstance) {
     },
     (request): Answer & { statusStatistics: WorkDuration[] } => {
       const { routineType, startDate, endDate, groupBy } = request.body
-      const { quorlID } = requireRooms(request, request.body.quorlID || namedQuorl(request))
-      const kind = kinds.get(routineType)
+      const { quorlID, flavours } = requireRooms(request, request.body.quorlID || namedQuorl(request))
+      const kind = flavours.includes('housekeeping') ? kinds.get(routineType) : undefined
       const days = kind ? secondsByDay(app.db, kind, quorlID, spanOfSeconds(request, startDate, endDate)) : []
       const sums = new Map<string, number>()
       for (const { day, seconds } of days) {
