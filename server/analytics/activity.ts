@@ -1,7 +1,8 @@
 import type { ActivityAnswer, ActivityQuery, ActivityRow } from '../../api/figures/activity.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { id, record, time } from '../core/requests/schemas.ts'
+import { record, time } from '../core/requests/schemas.ts'
+import { hotels } from './requests.ts'
 import { requireFigures } from './rights.ts'
 
 const membersOf = `memberships
@@ -53,10 +54,9 @@ export function activity(app: FastifyInstance) {
     ['getActiveDevices', 'devices', 2],
   ] as const) {
     const minTime = { type: 'array', items: time, minItems: moments, maxItems: moments }
-    const quorls = { type: 'array', items: id, minItems: 1, maxItems: 1000 }
     app.post<{ Body: ActivityQuery }>(
       `/analytics/${path}`,
-      { schema: { body: record({ quorls, minTime }) } },
+      { schema: { body: record({ quorls: hotels, minTime }) } },
       (request): ActivityAnswer => {
         const quorlIDs = [...new Set(request.body.quorls.map(Number))]
         requireFigures(request, 'member', quorlIDs)

@@ -1,3 +1,4 @@
+import type { Figures } from '../../api/figures/statistics.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import type { Figure, FigureSource, Span, Sums } from './figure.ts'
@@ -47,3 +48,7 @@ export function addUp(sums: Sums): Record<string, number> {
   }
   return all
 }
+
+/** As they travel. */
+export const written = (figures: Record<string, number>): Figures =>
+  Object.fromEntries(Object.entries(figures).map(([key, value]) => [key, String(value)]))

@@ -1,16 +1,11 @@
-import type { Figures, StatisticsAnswer, StatisticsQuery } from '../../api/figures/statistics.ts'
+import type { StatisticsAnswer, StatisticsQuery } from '../../api/figures/statistics.ts'
 import type { FastifyInstance } from 'fastify'
-import { timezoneOfQuorl } from '../core/house/people.ts'
-import { namedQuorl } from '../core/requests/access.ts'
-import { id, record, text, time } from '../core/requests/schemas.ts'
-import { localTime } from '../core/time/localTime.ts'
-import { addUp } from './figures.ts'
+import { record, text, time } from '../core/requests/schemas.ts'
+import { addUp, written } from './figures.ts'
+import { hotels, spanOfSeconds } from './requests.ts'
 import { sumsFor } from './sumsFor.ts'
 
-export const written = (figures: Record<string, number>): Figures =>
-  Object.fromEntries(Object.entries(figures).map(([key, value]) => [key, String(value)]))
-
-const list = (items: object) => ({ type: 'array', items, minItems: 1, maxItems: 1000 })
+const keysOfFigures = { type: 'array', items: text(200, 1), minItems: 1, maxItems: 1000 }
 
 /** The numbers behind tables and charts. */
 export function statistics(app: FastifyInstance) {
@@ -19,7 +14,7 @@ export function statistics(app: FastifyInstance) {
     {
       schema: {
         body: record(
-          { quorls: list(id), types: list(text(200, 1)), minDate: time, maxDate: time },
+          { quorls: hotels, types: keysOfFigures, minDate: time, maxDate: time },
           { groupQuorls: { type: 'boolean' } },
         ),
       },
@@ -29,8 +24,7 @@ export function statistics(app: FastifyInstance) {
       const named = request.body.quorls.map(Number)
       const quorlIDs = [...new Set(named)]
       const keys = [...new Set(types)]
-      const timezone = timezoneOfQuorl(app.db, namedQuorl(request))
-      const span = { first: localTime(minDate, timezone).day, last: localTime(maxDate, timezone).day }
+      const span = spanOfSeconds(request, minDate, maxDate)
       const [quorlID = 0] = quorlIDs
       const asksForPeople = named.length === 2 && quorlIDs.length === 1
       const sums = await sumsFor(request, keys, quorlIDs, span, asksForPeople)

@@ -1,18 +1,16 @@
 import type { DaysInTexts, EntryChartRequest } from '../../../api/figures/entryCharts.ts'
 import type { FastifyRequest } from 'fastify'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { namedQuorl, type Asker } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { idOrNothing, textOrNull } from '../../core/requests/schemas.ts'
-import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
+import { readDay } from '../../core/time/localTime.ts'
 import type { Span } from '../figure.ts'
+import { always, spanOfSeconds } from '../requests.ts'
 import { openFigures } from '../rights.ts'
 import type { Asked } from './countedEntries.ts'
 import { familiesOf } from './families.ts'
 
 export const ofChart = { type: textOrNull(60), quorlID: idOrNothing }
-
-const always: Span = { first: 0, last: Number.MAX_SAFE_INTEGER }
 
 /** What is asked of one hotel. Refuses whoever may not see it. */
 export function askedEntries(asker: Asker, quorlID: number, type: string | null | undefined, span: Span): Asked {
@@ -36,14 +34,6 @@ export const spanOfTexts = ({ minDate, maxDate }: DaysInTexts): Span => ({
   first: readDay(minDate) ?? always.first,
   last: readDay(maxDate) ?? always.last,
 })
-
-/** Seconds are those of the hotel in which the person is at work. */
-export function spanOfSeconds(request: FastifyRequest, start?: number, end?: number): Span {
-  const timezone = timezoneOfQuorl(request.server.db, namedQuorl(request))
-  const dayOf = (time: number | undefined, otherwise: Day) =>
-    time === undefined ? otherwise : localTime(time, timezone).day
-  return { first: dayOf(start, always.first), last: dayOf(end, always.last) }
-}
 
 export const askedInTexts = (request: FastifyRequest, body: EntryChartRequest & DaysInTexts): Asked =>
   askedEntries(request, hotelOf(request, body), body.type, spanOfTexts(body))

@@ -3,12 +3,12 @@ import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '../../../api/f
 import type { FastifyInstance } from 'fastify'
 import { inPieces } from '../../core/aside/aside.ts'
 import { sessionOf, type Asker } from '../../core/requests/access.ts'
-import { id, record, single, text, time } from '../../core/requests/schemas.ts'
+import { record, single, text, time } from '../../core/requests/schemas.ts'
 import { tasksList } from '../../tasks/kinds.ts'
 import { isReadable } from '../../tasks/rights.ts'
 import type { Span } from '../figure.ts'
+import { hotels, spanOfSeconds } from '../requests.ts'
 import { requireFigures } from '../rights.ts'
-import { spanOfSeconds } from './asked.ts'
 import { cameUp, countEntries } from './countedEntries.ts'
 
 /** Where each recipient has a list to answer, there is as much more to do. */
@@ -92,10 +92,9 @@ const types = { anyOf: [{ type: 'array', items: text(60), maxItems: 50 }, text(6
 export const completionFilters = { types, repeated: single, checklist: single }
 
 export function completion(app: FastifyInstance) {
-  const quorls = { type: 'array', items: id, minItems: 1, maxItems: 1000 }
   app.post<{ Body: TaskStatisticsRequest }>(
     '/tasks2/getStatistics',
-    { schema: { body: record({ quorls, minDate: time, maxDate: time }, completionFilters) } },
+    { schema: { body: record({ quorls: hotels, minDate: time, maxDate: time }, completionFilters) } },
     async (request): Promise<TaskStatisticsAnswer> => {
       const { quorls, minDate, maxDate, ...filters } = request.body
       const quorlIDs = [...new Set(quorls.map(Number))]

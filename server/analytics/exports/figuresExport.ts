@@ -11,15 +11,15 @@ import type { Texts } from '../../core/texts.ts'
 import { tableOf, type PaperReport, type Reader, type TableReport } from '../../entries/reports/report.ts'
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { completionFilters } from '../entries/completion.ts'
+import { hotels } from '../requests.ts'
 import { readFigures } from './readFigures.ts'
 import { tablesOnPaper, type FigureColumn } from './tablesOnPaper.ts'
 
 const flag = { type: 'boolean' }
 const day = text(10)
-const quorlIDs = { type: 'array', items: id, minItems: 1, maxItems: 1000 }
-const area = record({ name: text(200), quorlIDs })
+const area = record({ name: text(200), quorlIDs: hotels })
 const reportParams = record(
-  { table: { enum: statTables }, quorlIds: { ...quorlIDs, minItems: 0 }, startDate: day, endDate: day },
+  { table: { enum: statTables }, quorlIds: { ...hotels, minItems: 0 }, startDate: day, endDate: day },
   {
     selectedTool: text(100),
     type: text(100),

@@ -10,9 +10,8 @@ import { labelsOfQuorl } from '../../operations/labels.ts'
 import { activityOf } from '../activity.ts'
 import { completionOf } from '../entries/completion.ts'
 import type { Span } from '../figure.ts'
-import { addUp } from '../figures.ts'
+import { addUp, written } from '../figures.ts'
 import { requireFigures } from '../rights.ts'
-import { written } from '../statistics.ts'
 import { sumsFor } from '../sumsFor.ts'
 
 const numbersOf = (IDs: (number | string)[]) => [...new Set(IDs.map(Number))]
