@@ -1,5 +1,5 @@
 import { checklistsSchema } from './checklists/schema.ts'
-import { sumsOfRooms } from './analytics/rooms/schema.ts'
+import { countedWithoutDeleted, sumsOfRooms } from './analytics/rooms/schema.ts'
 import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
 import { reportsTables, runsByTime } from './analytics/reports/schema.ts'
 import { accountTables } from './core/data/accountTables.ts'
@@ -94,4 +94,5 @@ export const steps = [
   runsByTime,
   boardsTables,
   daysUnderWay,
+  countedWithoutDeleted,
 ]

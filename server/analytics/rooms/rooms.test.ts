@@ -220,12 +220,12 @@ test('each figure of a day that one can count by hand', async () => {
   expect(await ofHotel()).toEqual(column(2))
 })
 
-test('a past day stays as it was, whatever has become of its rooms since', async () => {
+test('a past day keeps its guests when their rooms are closed, and loses the works of a place that never was one', async () => {
   const today = dayOf({ year: 2027, month: 6, dayOfMonth: 1 })
   const at = (day: number, hours: number) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
   vi.useFakeTimers({ toFake: ['Date'], now: at(today, 7) * 1000 })
   const { db, rooms, leaving } = await openRooms()
-  const keys = ['numTotalRooms', 'numCheckout', 'numStay', 'numCheckin']
+  const keys = ['numTotalRooms', 'numCheckout', 'numStay', 'numCheckin', 'qv_total_work']
   const sum = async () => {
     while (planToday(db) || sumNextDay(db));
     return (await figuresOfQuorls(db, keys, [1], { first: today, last: today })).get(1)
@@ -233,7 +233,7 @@ test('a past day stays as it was, whatever has become of its rooms since', async
   planToday(db)
   guestLeft(db, leaving, at(today, 9))
   vi.setSystemTime(at(today + 1, 1) * 1000)
-  const counted = { numTotalRooms: 3, numCheckout: 1, numStay: 1, numCheckin: 0 }
+  const counted = { numTotalRooms: 3, numCheckout: 1, numStay: 1, numCheckin: 0, qv_total_work: 2 }
   expect(await sum()).toEqual(counted)
 
   guestLeft(db, db.get<typeof leaving>('SELECT ID, unitID FROM stays WHERE unitID = ?', rooms[0])!, at(today + 1, 10))
@@ -244,6 +244,9 @@ test('a past day stays as it was, whatever has become of its rooms since', async
     at(today, 22),
   )
   expect(await sum()).toEqual({ ...counted, numCheckin: 1 })
+
+  db.run('DELETE FROM works WHERE unitID = ?', rooms[0])
+  expect(await sum()).toMatchObject({ qv_total_work: 1 })
 })
 
 test('how far the rooms are, and how long people have been at them', async () => {

@@ -64,3 +64,11 @@ export const sumsOfRooms = `
   -- What is past already is counted once more, with what is new here.
   UPDATE quorlDays SET checkins = NULL;
 `
+
+/** A place that was never a room takes its works with it, also those of days that have been counted. */
+export const countedWithoutDeleted = `
+  CREATE TRIGGER workOfPastDeleted AFTER DELETE ON works WHEN OLD.flavour = 'housekeeping'
+  BEGIN
+    UPDATE quorlDays SET checkins = NULL WHERE quorlID = OLD.quorlID AND day = OLD.day AND checkins IS NOT NULL;
+  END;
+`
