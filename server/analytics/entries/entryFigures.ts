@@ -34,14 +34,14 @@ const byPerson = queries('createrID', doer)
 async function sumUp(db: Database, keys: string[], quorlIDs: number[], span: Span, select: typeof byQuorl) {
   const sums: Sums = new Map()
   for (const [type, own] of Map.groupBy(keys, key => readKey(key)!.type)) {
-    // In between others have their answers.
-    await setImmediate()
     const asked = { quorlIDs, lists: [familyOf(db, type)!.list.list], span }
     const wanted = new Map(own.map(key => [readKey(key)!.what, key]))
-    const rows = [
-      ...(wanted.has('created') ? countEntries<Row>(db, asked, select.created) : []),
-      ...(wanted.has('done') || wanted.has('resolutionTime') ? countEntries<Row>(db, asked, select.done) : []),
-    ]
+    const rows: Row[] = []
+    for (const query of new Set([...wanted.keys()].map(what => select[what === 'created' ? 'created' : 'done']))) {
+      // In between others have their answers.
+      await setImmediate()
+      rows.push(...countEntries<Row>(db, asked, query))
+    }
     for (const { ID, ...counts } of rows) {
       if (ID === null) continue
       const figures = sums.get(ID) ?? {}
