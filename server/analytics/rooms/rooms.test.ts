@@ -254,7 +254,9 @@ test('how far the rooms are, and how long people have been at them', async () =>
   const [room] = await mine(ben, 2)
   await step(ben, room!, 'in_progress')
   await step(ben, room!, 'done')
-  db.run("UPDATE workChanges SET createTime = createTime - 600 WHERE newStatus = 'in_progress'")
+  db.run(
+    `UPDATE workChanges SET createTime = (SELECT max(createTime) FROM workChanges) - 600 WHERE newStatus = 'in_progress'`,
+  )
   giveWork(
     db,
     db.get<{ ID: number }>('SELECT ID FROM works WHERE routineID = ? AND status = ?', cleaning, 'waiting')!.ID,
