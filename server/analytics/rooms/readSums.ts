@@ -37,13 +37,14 @@ export async function readSums(
   const all: ColumnSums = new Map()
   const asked = [JSON.stringify(quorlIDs), first, last] as const
   const isAsked = (name: string) => columns.has(name)
+  const isKept = (name: string) => isAsked(name) || name === 'countedDays'
   const who = by === 'quorlID' ? 'userID = 0' : 'userID > 0'
   const isWanted = (userID: number) => (by === 'quorlID') === (userID === 0)
   const where = 'quorlID IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ?'
   function add(ID: number, own: Record<string, number | null>) {
     const known = all.get(ID) ?? {}
     for (const [name, value] of Object.entries(own)) {
-      if (value !== null && isAsked(name)) known[name] = (known[name] ?? 0) + value
+      if (value !== null && isKept(name)) known[name] = (known[name] ?? 0) + value
     }
     all.set(ID, known)
   }
@@ -53,7 +54,8 @@ export async function readSums(
   if (by === 'quorlID' && roomCounts.some(isAsked)) {
     addRows(
       db.all(
-        `SELECT quorlID AS ID, ${added(roomCounts)} FROM quorlDays WHERE ${where} AND rooms IS NOT NULL GROUP BY quorlID`,
+        `SELECT quorlID AS ID, count(*) AS countedDays, ${added(roomCounts)}
+         FROM quorlDays WHERE ${where} AND rooms IS NOT NULL GROUP BY quorlID`,
         ...asked,
       ),
     )
@@ -75,12 +77,16 @@ export async function readSums(
 
   for (const { quorlID, day } of runningDays(db, quorlIDs, { first, last })) {
     const { rooms, people, labels } = countDay(db, quorlID, day)
-    if (by === 'quorlID') add(quorlID, rooms)
+    if (by === 'quorlID') add(quorlID, { ...rooms, countedDays: 1 })
     for (const [userID, own] of people) if (isWanted(userID)) add(userID || quorlID, own)
     for (const [userID, own] of labels) {
       if (isWanted(userID)) own.forEach((credits, ID) => add(userID || quorlID, { [columnOfLabel(ID)]: credits }))
     }
     await setImmediate()
+  }
+  // A hotel has its rooms on days that nobody counted, too: else an average would tell of a much smaller one.
+  for (const own of all.values()) {
+    if (own.rooms !== undefined) own.rooms *= (last - first + 1) / own.countedDays!
   }
   return all
 }

@@ -102,7 +102,10 @@ const prefixed = (prefix: string, figures: Record<string, RoomFigure>) =>
   Object.fromEntries(Object.entries(figures).map(([key, figure]) => [`${prefix}_${key}`, figure]))
 
 export const table: Record<string, RoomFigure> = {
-  numTotalRooms: ofHotel('Rooms that the hotel had, closed ones too', 'rooms'),
+  numTotalRooms: ofHotel(
+    'Rooms that the hotel had, closed ones too; days that were not counted are like the others',
+    'rooms',
+  ),
   numCheckout: ofHotel('Rooms whose guest left on the day', 'checkouts'),
   numStay: ofHotel('Rooms whose guest came earlier and left later', 'stayovers'),
   numCheckin: ofHotel('Rooms into which a guest came on the day', 'checkins'),
