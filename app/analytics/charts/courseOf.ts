@@ -43,7 +43,7 @@ export function courseOf<Answer, At extends Moment>(
       isBefore,
     })),
     rows,
-    // Of a single thing, its latest number says more.
-    total: courses[1] && { ...totalOf(rows), opens: lines.map(({ course, place }) => course.opens?.(place)) },
+    // Of a single thing, its latest number says more, but two are compared as a whole.
+    total: lines[1] && { ...totalOf(rows), opens: lines.map(({ course, place }) => course.opens?.(place)) },
   }
 }
