@@ -48,6 +48,19 @@ type PropsOf<Part> = Part extends new (...args: never) => { $props: infer Props 
 /** What a component raises "close" with; nothing ever, where it has no such event. */
 type AnswerOf<Part> = PropsOf<Part> extends { onClose?: (...answer: infer Answer) => unknown } ? Answer[0] : never
 
+const doubleTap = 500
+
+/** The second half of a double tap would open the dialog again while its file is coming, or answer it unseen. */
+function ignoreSecondTap() {
+  const ignore = (event: MouseEvent) => {
+    if (event.detail < 2) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  window.addEventListener('click', ignore, true)
+  setTimeout(() => window.removeEventListener('click', ignore, true), doubleTap)
+}
+
 /**
  * Shows a component as a dialog, or loads it first: `() => import('./SomeModal.vue')`. It ends it by raising "close"
  * with the answer, or "dismiss"; its frame is DialogFrame. A caller that has no use for an ending without an answer
@@ -83,6 +96,7 @@ export function openDialog<Part extends Component>(
   // Whoever leads to a page may open a dialog for it in the same breath.
   opening.add(id)
   setTimeout(() => opening.delete(id))
+  ignoreSecondTap()
   return { result, dismiss }
 }
 
