@@ -2,7 +2,7 @@ import type { Texts } from '@/ui/list/filterFields.ts'
 import { readDay } from '@api/days.ts'
 import { expect, test } from 'vitest'
 import { addressOf, compared, days, places, readChoice, type Offer } from './choice.ts'
-import type { HotelGroup } from './hotelGroups.ts'
+import { hotelGroups, type HotelGroup } from './hotelGroups.ts'
 
 const begin = readDay('05.02.2022')!
 const group = (key: string, quorlID: string, area: string, quorlIDs: number[]): HotelGroup => ({
@@ -78,4 +78,11 @@ test.each([
 ])('chosen days: %s', (query, first, last) => {
   const texts = { ...empty, dateRange: 'custom', ...Object.fromEntries(new URLSearchParams(query)) }
   expect(readChoice(texts, offer)?.period).toEqual({ first: readDay(first), last: readDay(last) })
+})
+
+test('no two hotels or clusters are offered under the same name', () => {
+  const hotels = ['North', 'Park'].map((name, at) => ({ ID: at + 1, name, isMember: true, createTime: 0, tools: [] }))
+  const areas = [1, 2].map(ID => ({ ID, name: 'North', quorls: hotels, users: [] as [], groups: [] as [] }))
+  const names = hotelGroups(hotels, areas).map(({ name }) => name)
+  expect(names.slice(1)).toEqual(['North (2)', 'North (3)', 'North', 'Park'])
 })
