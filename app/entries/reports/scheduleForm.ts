@@ -114,12 +114,12 @@ const dayText = (time: number | null) => {
   return date && formatDate(date, 'YYYY-MM-DD')
 }
 
-/** When the reports are due; nothing while a day or the time is missing. */
+/** When the reports are due; nothing while the days or the time are missing. */
 export function timeOf(values: ScheduleValues, timeZone: string): ReportTime | undefined {
   const { basis, monthMode } = values
   const time = toDate(values.time)
   const day = dayText(basis === 'once' ? values.reportDate : values.reportStartDate)
-  if (!time || !day) return undefined
+  if (!time || !day || (basis === 'weekly' && !values.weekdays.includes(true))) return undefined
   const clock = `${formatDate(time, 'HH:mm')}:00`
   if (basis === 'once') return { timeZone, isRepeat: 'N', reportDateTime: `${day} ${clock}` }
 
