@@ -41,7 +41,14 @@ export async function intoArticle(
     const version = shown ?? versionRow(db, article.currentID)!
     const ticket = openUploads(db, createrID, findPool(db, place, partOf(version))?.ID ?? null)
     const session = uploadSession(db, ticket, createrID)
-    const former = sessionFiles(db, session).filter(file => file.title === title)
+    // The report may have had another name then.
+    const titles = db
+      .all<{ fileTitle: string }>(
+        'SELECT DISTINCT fileTitle FROM reportRuns WHERE scheduleID = ? AND fileTitle IS NOT NULL',
+        run.scheduleID,
+      )
+      .map(({ fileTitle }) => fileTitle)
+    const former = sessionFiles(db, session).filter(file => titles.includes(file.title))
     takeOut(
       db,
       session,

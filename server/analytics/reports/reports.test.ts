@@ -84,11 +84,14 @@ test('an article has the newest report only, each in a version of its own', asyn
   const category = addNode(app.db, { tree: 'handbookCats', quorlID: 1, parentID, name: 'Figures', createTime: 1 })
   const words = { title: 'Our ideas', text: '<p>Each morning</p>', quorlID: 1, category }
   const { article } = await call(ann, 'article/create', words)
-  expect(await save(ann, { outputAs: 'article', outputObjectID: article.ID })).toMatchObject({ success: true })
+  const intoIt = { outputAs: 'article', outputObjectID: article.ID } as const
+  const { reportSchedule } = await save(ann, intoIt)
+  await pass(1)
+  await save(ann, { ...intoIt, reportSchedulerID: reportSchedule.ID, reportName: 'Ideas' })
   await pass(2)
   const { versions } = await call(ann, `article/getArticleVersions/${article.ID}`, { versionNumber: null })
   const files = versions.map(({ attachements }: ArticleVersion) => attachements.map(({ title }) => title))
-  expect(files).toEqual([['Ideas of the week.xlsx'], ['Ideas of the week.xlsx'], []])
+  expect(files).toEqual([['Ideas.xlsx'], ['Ideas of the week.xlsx'], []])
 })
 
 test('whoever changes a report takes it over, and one at a later hour of the same day is another report', async () => {
