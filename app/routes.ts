@@ -208,7 +208,7 @@ const routes: RouteRecordRaw[] = [
   { ...openScreen('/reconfirmPrivacy', () => import('@/account/ReconfirmPrivacyCtrl.vue')), beforeEnter: isKnown },
 
   screen('/home', () => import('@/entries/home/HomeCtrl.vue'), true),
-  screen('/dashboard', later, true),
+  screen('/dashboard', () => import('@/dashboard/DashboardMobileCtrl.vue'), true),
   screen('/analytics', () => import('@/analytics/AnalyticsCtrl.vue'), true),
   screen('/statistics/:type', () => import('@/analytics/TmStatDiagsCtrl.vue'), true),
   screen('/reports', () => import('@/analytics/reports/ReportManagementCtrl.vue'), true),

@@ -52,6 +52,10 @@ export const listTypes = {
 } as const satisfies Record<string, { product: string; later?: true }>
 
 export type HouseListType = keyof typeof listTypes
+/** Those that something shows. */
+export type ListedType = {
+  [Type in HouseListType]: (typeof listTypes)[Type] extends { later: true } ? never : Type
+}[HouseListType]
 
 /** The product of a list; nothing for one that isn't known, or that nothing shows yet. */
 function productOfList(type: string, { tmTools }: BoardHouse): string | undefined {

@@ -62,6 +62,7 @@ const presets: Record<HouseListType, Preset[]> = {
       dateRange: 'custom',
       customDateRange: { from: '-180', to: 'now' },
       showExpired: true,
+      state: 'expired',
       ...ofTasks,
     },
   ],

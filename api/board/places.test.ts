@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { added, moved, stepOf } from './places.ts'
+import { added, moved, stepInOrder, stepOf } from './places.ts'
 import type { ModuleType } from './records.ts'
 
 const types: Record<string, ModuleType> = { F: 'announcements', S: 'activityStream' }
@@ -38,6 +38,16 @@ test.each([
 ] as const)('in %s %s goes a step by %i: %s', (board, name, by, expected) => {
   const columns = read(board)
   const place = stepOf(columns, name.charCodeAt(0), by)
+  expect(place && written(moved(columns, name.charCodeAt(0), place))).toBe(expected)
+})
+
+test.each([
+  ['ab|c|', 'c', -1, 'acb||'],
+  ['a||b', 'a', 1, '||ba'],
+  ['a|b|', 'b', 1, undefined],
+] as const)('one after the other, in %s %s goes a step by %i: %s', (board, name, by, expected) => {
+  const columns = read(board)
+  const place = stepInOrder(columns, name.charCodeAt(0), by)
   expect(place && written(moved(columns, name.charCodeAt(0), place))).toBe(expected)
 })
 

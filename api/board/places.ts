@@ -60,6 +60,17 @@ export function stepOf(columns: Placed[][], moduleID: number, by: -1 | 1): Place
   return { column: column + by, position: by < 0 ? last : first }
 }
 
+/** The same where the columns follow one another: on to where it stands before or after another one. */
+export function stepInOrder(columns: Placed[][], moduleID: number, by: -1 | 1): Place | undefined {
+  const orderOf = (modules: Placed[][]) => modules.flat().findIndex(({ ID }) => ID === moduleID)
+  let next = columns
+  for (let place = stepOf(next, moduleID, by); place; place = stepOf(next, moduleID, by)) {
+    next = moved(next, moduleID, place)!
+    if (orderOf(next) !== orderOf(columns)) return place
+  }
+  return undefined
+}
+
 /** The columns with a new module in one of them: at its end, but for what has a place of its own. */
 export function added<Module extends Placed>(columns: Module[][], module: Module, column: number): Module[][] {
   const target = columns[column]!

@@ -18,7 +18,7 @@ import {
   type EditModuleAnswer,
   type EditModuleRequest,
 } from '../../api/board/records.ts'
-import type { Answer, Id } from '../../api/common.ts'
+import type { Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNull, record, textOrNull } from '../core/requests/schemas.ts'
@@ -138,15 +138,15 @@ export function boardArranging(app: FastifyInstance) {
   )
 
   /** One value of how high a module is. */
-  function frame(request: FastifyRequest, moduleID: Id, value: { height: number } | { autoHeight: boolean }): Answer {
-    return db.transaction(() => {
-      const { board, columns, module } = changeable(request, moduleID, mayArrange)
+  function frame(request: FastifyRequest, moduleID: Id, value: { height: number } | { autoHeight: boolean }) {
+    return db.transaction((): ContainerModules => {
+      const { board, columns, module, asker } = changeable(request, moduleID, mayArrange)
       const { settings } = module
       const next = allowedSettings({ ...settings, config: { ...settings.config, ...value } })
       if (!next || !typeInfo(settings.moduleType).hasHeight) throw new Refusal(400, 'These settings are not allowed')
       writeSettings(db, module.ID, next)
       writeColumns(db, board, columns)
-      return { success: true }
+      return { success: true, colums: seenColumns(asker, columnsOf(db, board)) }
     })
   }
   app.post<{ Body: { moduleID: Id; height: number } }>(

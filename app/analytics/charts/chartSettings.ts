@@ -46,4 +46,6 @@ export interface StatModuleAttributes {
   routineType?: 'housekeeping' | 'inspection'
   splitOccupiedVacant?: boolean
   splitDirtyPickup?: boolean
+  /** Among other things only the first of several charts shows. */
+  isBrief?: boolean
 }

@@ -45,7 +45,8 @@ export function status(dispatches: boolean): FilterField {
         options: [
           { value: '', label: lang.t('Not done', 'tasks') },
           { value: 'all', label: lang.t('All states', 'tasks') },
-          ...states.map(value => ({ value, label: stateText(value) })),
+          // Only a board asks for what is overdue alone.
+          ...[...states, ...(state === 'expired' ? [state] : [])].map(value => ({ value, label: stateText(value) })),
         ],
       },
       value: state || (showDone === '1' ? 'all' : ''),

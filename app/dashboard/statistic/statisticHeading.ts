@@ -1,0 +1,127 @@
+import { quorls } from '@/core/house/quorls.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { DashboardStatisticConfig, DashboardStatisticOptions, StatisticType } from '@api/board/records.ts'
+
+interface Words extends Record<string, string> {
+  /** Of a hotel's own tool: several of its entries, one of them, and what they are filed by. */
+  '%type': string
+  '%item': string
+  '%treeType': string
+}
+
+/** Some speak of a single entry under the same name. */
+const ofOne = (words: Words) => ({ ...words, '%type': words['%item'] })
+
+/** The same of repairs, of guest requests, and of a hotel's own tool. */
+type Headings = Record<'REPAIR' | 'GUEST' | 'tool', (words: Words) => string>
+
+const overTime: Headings = {
+  REPAIR: () => lang.t('Created/Done repairs over time', 'dashboard'),
+  GUEST: () => lang.t('Created/Done guest requests over time', 'dashboard'),
+  tool: words => lang.t('Created/Done %type over time', 'dashboard', words),
+}
+const sums: Headings = {
+  REPAIR: () => lang.t('Repairs', 'dashboard'),
+  GUEST: () => lang.t('Guest requests', 'dashboard'),
+  tool: words => words['%type'],
+}
+
+const byLocation: Headings = {
+  REPAIR: () => lang.t('Count of repairs by location', 'dashboard'),
+  GUEST: () => lang.t('Count of guest requests by location', 'dashboard'),
+  tool: words => lang.t('Count of %type by location', 'dashboard', words),
+}
+const byType: Headings = {
+  REPAIR: () => lang.t('Count of repairs by type', 'dashboard'),
+  GUEST: () => lang.t('Count of guest requests by type', 'dashboard'),
+  tool: words =>
+    words['%treeType']
+      ? lang.t('Count of %type by %treeType', 'dashboard', words)
+      : lang.t('Count of %type by type', 'dashboard', words),
+}
+
+const topLocations: Headings = {
+  REPAIR: () => lang.t('Comparison of the top 5 repair locations', 'dashboard'),
+  GUEST: () => lang.t('Comparison of the top 5 guest request locations', 'dashboard'),
+  tool: words => lang.t('Comparison of the top 5 %type locations', 'dashboard', ofOne(words)),
+}
+const topTypes: Headings = {
+  REPAIR: () => lang.t('Comparison of the top 5 repair types', 'dashboard'),
+  GUEST: () => lang.t('Comparison of the top 5 guest request types', 'dashboard'),
+  tool: words =>
+    words['%treeType']
+      ? lang.t('Comparison of the top 5 %type by %treeType', 'dashboard', words)
+      : lang.t('Comparison of the top 5 %type types', 'dashboard', ofOne(words)),
+}
+
+type Written = Headings | ((options: DashboardStatisticOptions) => Headings | string)
+
+const headings: Record<StatisticType, Written> = {
+  'tm-states-statistic-module': {
+    REPAIR: () => lang.t('Status repairs', 'dashboard'),
+    GUEST: () => lang.t('Status guest requests', 'dashboard'),
+    tool: words => lang.t('Status %type', 'dashboard', words),
+  },
+  'create-done-statistic-module': ({ groupBy }) => (groupBy ? overTime : sums),
+  'type-count-statistic-module': ({ type }) => (type === 'location' ? byLocation : byType),
+  'priority-count-statistic-module': {
+    REPAIR: () => lang.t('Repairs by priority', 'dashboard'),
+    GUEST: () => lang.t('Guest requests by priority', 'dashboard'),
+    tool: words => lang.t('%type by priority', 'dashboard', words),
+  },
+  'done-time-statistic-module': {
+    REPAIR: () => lang.t('% repair completion after hours', 'dashboard'),
+    GUEST: () => lang.t('% guest request completion after hours', 'dashboard'),
+    tool: words => lang.t('% %type completion after hours', 'dashboard', ofOne(words)),
+  },
+  'create-hours-statistic-module': {
+    REPAIR: () => lang.t('Created and done repairs by hour of the day', 'dashboard'),
+    GUEST: () => lang.t('Created and done guest requests by hour of the day', 'dashboard'),
+    tool: words => lang.t('Created and done %type by hour of the day', 'dashboard', words),
+  },
+  'compare_create-done-statistic-module': {
+    REPAIR: () => lang.t('Comparison created/done repairs', 'dashboard'),
+    GUEST: () => lang.t('Comparison created/done guest requests', 'dashboard'),
+    tool: words => lang.t('Comparison created/done %type', 'dashboard', words),
+  },
+  'compare_priority-count-statistic-module': {
+    REPAIR: () => lang.t('Comparison of repairs by priority', 'dashboard'),
+    GUEST: () => lang.t('Comparison of guest requests by priority', 'dashboard'),
+    tool: words => lang.t('Comparison of %type by priority', 'dashboard', words),
+  },
+  'compare_type-count-statistic-module': ({ type }) => (type === 'location' ? topLocations : topTypes),
+  'housekeeping-work-statistic-module'({ type, routineType, splitOccupiedVacant }) {
+    if (type === 'workUnit') {
+      return splitOccupiedVacant
+        ? lang.t('Room status with occupation', 'dashboard')
+        : lang.t('Room status', 'housekeeping')
+    }
+    return routineType === 'inspection'
+      ? lang.t('Inspection work progress', 'dashboard')
+      : lang.t('Housekeeping work progress', 'dashboard')
+  },
+  'housekeeping-work-time-statistic-module': ({ routineType }) =>
+    routineType === 'inspection'
+      ? lang.t('Work time - inspection', 'dashboard')
+      : lang.t('Work time - cleaning', 'dashboard'),
+}
+
+function wordsOf({ tmType, type }: DashboardStatisticOptions): Words {
+  const tool = quorls.getTmToolByKey(tmType)
+  const { name = '', titleListing = name, titleDetail = name, trees = [] } = tool || {}
+  const tree = trees.find(({ key }) => key === type)
+  return {
+    '%type': titleListing,
+    '%item': titleDetail,
+    '%treeType': tree ? (tree.labelPlural ?? lang.t(tree.key, 'tmTool')) : '',
+  }
+}
+
+/** What a statistic shows, in the words that everybody knows it by. */
+export function statisticHeading({ type, options }: DashboardStatisticConfig): string {
+  const written = headings[type]
+  const found = typeof written === 'function' ? written(options) : written
+  if (typeof found === 'string') return found
+  const { tmType } = options
+  return found[tmType === 'REPAIR' || tmType === 'GUEST' ? tmType : 'tool'](wordsOf(options))
+}

@@ -1,0 +1,95 @@
+import { figures } from '@/analytics/openFigures.ts'
+import { today } from '@/core/time/today.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choice, flag, type Texts } from '@/ui/list/filterFields.ts'
+import { countedTool } from '@api/board/moduleTypes.ts'
+import { rangeDays, rangeNames } from '@api/board/ranges.ts'
+import type { DashboardStatisticConfig, StatisticType } from '@api/board/records.ts'
+import {
+  mdiChartBar,
+  mdiChartBellCurve,
+  mdiChartDonut,
+  mdiChartLine,
+  mdiChartTimelineVariant,
+  mdiCompareHorizontal,
+  mdiPoll,
+} from '@mdi/js'
+import type { ModuleKind } from '../moduleKinds.ts'
+import { rangeFields, rangeTexts } from '../rangeFields.ts'
+import { isComparison, isNow } from './statisticCharts.ts'
+import { statisticHeading } from './statisticHeading.ts'
+
+const icons: Partial<Record<StatisticType, string>> = {
+  'tm-states-statistic-module': mdiChartDonut,
+  'create-done-statistic-module': mdiChartBar,
+  'type-count-statistic-module': mdiPoll,
+  'priority-count-statistic-module': mdiPoll,
+  'done-time-statistic-module': mdiChartTimelineVariant,
+  'create-hours-statistic-module': mdiChartBellCurve,
+  'housekeeping-work-statistic-module': mdiChartDonut,
+  'housekeeping-work-time-statistic-module': mdiChartLine,
+}
+
+/** A stored range in the words of the dialog. */
+function textsOfRange(name: string, code: string | undefined): Texts {
+  const { first, last } = rangeDays(code, today())
+  const [from, to] = [first - today(), last - today()]
+  const known = code && rangeNames.includes(code) ? code : to === 0 && { '-30': 'last30Days', '-7': 'last7Days' }[from]
+  return rangeTexts(name, known || 'custom', from, to)
+}
+
+const codeOf = (name: string, texts: Texts) =>
+  texts[name] === 'custom' ? `${texts[`${name}From`]}_${texts[`${name}To`]}` : texts[name]
+
+/** What somebody can choose for a statistic: hotel, days, and what they are compared with. */
+function optionsOf({ config }: { config: DashboardStatisticConfig }) {
+  const { options, type } = config
+  const hasDays = !isNow(type)
+  const isAlwaysCompared = type.startsWith('compare_')
+  const compares = (texts: Texts) => hasDays && (isAlwaysCompared || texts.isCompared === '1')
+  const hotels = [
+    { value: '', label: lang.t('Not fixed (determined by logged in network)', 'dashboard') },
+    ...figures.hotels(countedTool(options.tmType)).map(({ ID, name }) => ({ value: String(ID), label: name })),
+  ]
+  const hotel = (name: string, label: string, when = (_: Texts) => true) =>
+    choice({ name, label, folded: true, options: texts => (hotels.length > 2 && when(texts) ? hotels : []) })
+  return {
+    fields: [
+      hotel('quorlID', lang.t('Hotel', 'dashboard')),
+      ...rangeFields({ name: 'range', label: lang.t('Period', 'statistic'), names: rangeNames, when: () => hasDays }),
+      ...(hasDays && !isAlwaysCompared
+        ? [flag({ name: 'isCompared', label: lang.t('Compare with other days', 'dashboard') })]
+        : []),
+      ...rangeFields({
+        name: 'rangeCompare',
+        label: lang.t('Compare with', 'dashboard'),
+        names: rangeNames,
+        when: compares,
+      }),
+      hotel('quorlIDCompare', lang.t('Hotel to compare with', 'dashboard'), compares),
+    ],
+    texts: {
+      quorlID: String(options.quorlID ?? ''),
+      quorlIDCompare: String(options.quorlIDCompare ?? ''),
+      isCompared: isComparison(config) ? '1' : '0',
+      ...textsOfRange('range', options.range),
+      ...textsOfRange('rangeCompare', options.rangeCompare ?? '-60_-30'),
+    },
+    config: (texts: Texts): DashboardStatisticConfig => ({
+      ...config,
+      options: {
+        ...options,
+        quorlID: texts.quorlID || undefined,
+        quorlIDCompare: (compares(texts) && texts.quorlIDCompare) || undefined,
+        ...(hasDays && { range: codeOf('range', texts) }),
+        rangeCompare: compares(texts) ? codeOf('rangeCompare', texts) : undefined,
+      },
+    }),
+  }
+}
+
+export const statisticKind: ModuleKind<'statistics'> = {
+  heading: statisticHeading,
+  icon: ({ type }) => icons[type] ?? mdiCompareHorizontal,
+  options: optionsOf,
+}

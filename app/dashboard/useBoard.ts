@@ -1,0 +1,147 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { DeferredWithUpdate } from '@/core/requests/DeferredWithUpdate.ts'
+import { useReading } from '@/core/requests/useReading.ts'
+import { events } from '@/core/events.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
+import { moved, type Place } from '@api/board/places.ts'
+import type { BoardOffer } from '@api/board/offers.ts'
+import type {
+  ContainerModules,
+  DashboardBoard,
+  DashboardModule,
+  DashboardModuleMove,
+  DashboardModuleSettings,
+  EditModuleAnswer,
+  EditModuleRequest,
+  SharedConfig,
+} from '@api/board/records.ts'
+import { computed, inject, provide, ref, type InjectionKey } from 'vue'
+import { boardRights } from './boardHouse.ts'
+
+export const boardType = 'mobileAppBoard'
+/** From this width on the columns stand side by side, in pixels. The styles know it, too. */
+export const sideBySide = 900
+
+interface ShownBoard {
+  containerID: number
+  columns: DashboardModule[][]
+}
+
+/** What the running app still knows: whoever comes back finds her board at once. The device keeps nothing of it. */
+let lastSeen: ShownBoard | undefined
+
+const sent = <Reply extends ContainerModules>(path: string, body: object) =>
+  ajax(`dashboard/${path}`).change<Reply>(body)
+
+const withConfig = ({ settings, ...module }: DashboardModule, config: SharedConfig) =>
+  ({ ...module, settings: { ...settings, config: { ...settings.config, ...config } } }) as DashboardModule
+
+/**
+ * The board with all that one can do to it. A change shows at once and is sent after those before it; then the order of
+ * the server shows, which another window may have changed, too.
+ */
+function openBoard() {
+  const isArranging = ref(false)
+  const rights = computed(boardRights)
+
+  /** Counts the changes: what was read before the last one no longer holds. */
+  let latest = 0
+  async function read(): Promise<ShownBoard> {
+    const before = latest
+    const { modules, containers } = await ajax('dashboard/getDashboard').post<DashboardBoard>({ boardType })
+    const { ID = 0, settings } = containers[0] ?? {}
+    const byID = new Map(modules.map(module => [Number(module.ID), module]))
+    const columns = (settings?.columns ?? []).map(IDs => IDs.flatMap(one => byID.get(one) ?? []))
+    return before === latest ? (lastSeen = { containerID: ID, columns }) : board.value!
+  }
+  const reading = useReading(() => Object.assign(DeferredWithUpdate.once(read()), { stored: lastSeen }))
+  const { data: board, reload } = reading
+  events.on('resumeApp', () => void reload())
+
+  const columns = computed(() => board.value?.columns ?? [])
+  const show = (next: DashboardModule[][]) => void (board.value = { ...board.value!, columns: next })
+  const showModule = (moduleID: number, change: (module: DashboardModule) => DashboardModule) =>
+    show(columns.value.map(modules => modules.map(one => (one.ID === moduleID ? change(one) : one))))
+
+  let before: Promise<unknown> = Promise.resolve()
+  function change<Reply extends ContainerModules>(send: () => Promise<Reply>): Promise<Reply | undefined> {
+    const own = ++latest
+    const changing = before.then(async () => {
+      try {
+        const answer = await send()
+        lastSeen = { ...board.value!, columns: answer.colums }
+        if (own === latest) board.value = lastSeen
+        return answer
+      } catch (failure) {
+        if (own === latest) board.value = lastSeen
+        void reload()
+        void errorHandler.errorMessage(failure)
+        return undefined
+      }
+    })
+    before = changing
+    return changing
+  }
+
+  function move(moduleID: number, place: Place) {
+    const next = moved(columns.value, moduleID, place)
+    if (!next) return
+    const column = columns.value.findIndex(modules => modules.some(({ ID }) => ID === moduleID))
+    const { containerID } = board.value!
+    const body: DashboardModuleMove = {
+      movedModule: moduleID,
+      fromContainer: containerID,
+      fromColumn: column,
+      fromPosition: columns.value[column]!.findIndex(({ ID }) => ID === moduleID),
+      toContainer: containerID,
+      toColumn: place.column,
+      toPosition: place.position,
+    }
+    show(next)
+    void change(() => sent('moveModule', body))
+  }
+
+  return {
+    reading,
+    reload,
+    columns,
+    rights,
+    isArranging,
+    move,
+    /** Gives the number of the new module. */
+    async add({ settings, column }: BoardOffer): Promise<number | undefined> {
+      const body: EditModuleRequest = { title: '', settings, insertColumnIndex: column, module: boardType }
+      const answer = await change(() => sent<EditModuleAnswer>('editModule', body))
+      return answer?.userSetting.ID
+    },
+    remove(moduleID: number) {
+      show(columns.value.map(modules => modules.filter(({ ID }) => ID !== moduleID)))
+      void change(() => sent('deleteModule', { moduleID }))
+    },
+    choose(moduleID: number, settings: DashboardModuleSettings) {
+      showModule(moduleID, module => ({ ...module, settings }))
+      void change(() => sent('editModule', { title: '', settings, moduleID } satisfies EditModuleRequest))
+    },
+    setHeight(moduleID: number, height: number) {
+      showModule(moduleID, module => withConfig(module, { height }))
+      void change(() => sent('editModuleHeight', { moduleID, height }))
+    },
+    setAutoHeight(moduleID: number, autoHeight: boolean) {
+      showModule(moduleID, module => withConfig(module, { autoHeight }))
+      void change(() => sent('toggleAutoHeight', { moduleID, autoHeight }))
+    },
+  }
+}
+
+export type Board = ReturnType<typeof openBoard>
+
+const ownBoard: InjectionKey<Board> = Symbol('own board')
+
+/** For the screen of a board; what stands on it finds it by `useBoard`. */
+export function provideBoard(): Board {
+  const board = openBoard()
+  provide(ownBoard, board)
+  return board
+}
+
+export const useBoard = () => inject(ownBoard)!

@@ -1,0 +1,130 @@
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+import type { Page } from '@playwright/test'
+
+const modulesIn = (page: Page, column: number) =>
+  page.locator(`[data-column="${column}"] section`).evaluateAll(all => all.map(one => one.ariaLabel))
+
+const choose = async (page: Page, module: string, item: string) => {
+  await page.getByRole('button', { name: `More for ${module}` }).click()
+  await page.getByRole('menuitem', { name: item }).click()
+}
+
+/** What shows is also what the hotel has. */
+async function reload(page: Page) {
+  await page.waitForLoadState('networkidle')
+  await page.reload()
+  await expect(page.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()
+}
+
+test('the front office puts together what it looks at each morning', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('reception')
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('link', { name: 'Dashboard' }).click()
+  await expect(page.getByRole('region', { name: 'Housekeeping work progress' }).getByText('to go')).toBeVisible()
+  await expectAccessible(page)
+
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const panel = page.getByRole('complementary', { name: 'Add module' })
+  await panel.getByRole('tab', { name: 'Statistics' }).click()
+  await panel.getByRole('button', { name: 'Add Guest requests by priority' }).click()
+  await expect(page.getByRole('region', { name: 'Guest requests by priority' })).toBeVisible()
+  await expectAccessible(page)
+
+  // By mouse to another column, and by the menu.
+  const handle = page.getByRole('region', { name: 'Guest requests', exact: true }).locator('header')
+  const target = page.getByRole('region', { name: 'Overdue tasks' })
+  await handle.hover()
+  await page.mouse.down()
+  const { x, y } = (await target.boundingBox())!
+  await page.mouse.move(x + 150, y + 40, { steps: 12 })
+  await page.mouse.move(x + 150, y + 20, { steps: 4 })
+  await page.mouse.up()
+  await expect.poll(() => modulesIn(page, 0)).toEqual(['Housekeeping work progress'])
+  await choose(page, 'Housekeeping work progress', 'Down')
+  await expect.poll(() => modulesIn(page, 0)).toEqual([])
+  await page.getByRole('button', { name: 'Done', exact: true }).click()
+  const middle = await modulesIn(page, 1)
+  expect(middle.toSorted()).toEqual(['Guest requests', 'Housekeeping work progress', 'Overdue tasks'])
+  await reload(page)
+  expect(await modulesIn(page, 1)).toEqual(middle)
+  expect(await modulesIn(page, 2)).toEqual(['Guest requests by priority'])
+})
+
+test('on a phone she arranges the same board, and leads on from it', async ({ page, signIn }) => {
+  await signIn('reception')
+  await page.goto('/#!/dashboard')
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await choose(page, 'Overdue tasks', 'Up')
+  await choose(page, 'Guest requests', 'Delete')
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Add module' }).click()
+  await page.getByRole('button', { name: 'Add Todays tasks' }).click()
+  await expect(page.getByRole('listitem').filter({ hasText: 'Todays tasks' })).toContainText('On the board')
+  await page.getByRole('button', { name: 'Close' }).click()
+
+  await choose(page, 'Todays tasks', 'Edit')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Heading').fill('What I have asked for')
+  await dialog.getByRole('radio', { name: 'By me' }).check()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('region', { name: 'What I have asked for' })).toBeVisible()
+  await page.getByRole('button', { name: 'Done', exact: true }).click()
+  await reload(page)
+  await expect(page.getByRole('region', { name: 'What I have asked for' })).toBeVisible()
+  await expect(page.getByRole('region', { name: 'Guest requests' })).toBeHidden()
+
+  await page.getByRole('link', { name: 'What I have asked for' }).click()
+  await expect(page).toHaveURL(/\/tasks\?.*filter=byMe/)
+  await page.goBack()
+  await page.getByRole('region', { name: 'Overdue tasks' }).getByRole('listitem').first().getByRole('link').click()
+  await expect(page).toHaveURL(/\/tasks\/detail\//)
+})
+
+test('a second window finds its module by number, and a refused change goes back', async ({
+  page,
+  context,
+  signIn,
+}) => {
+  await signIn('manager')
+  const other = await context.newPage()
+  for (const one of [page, other]) {
+    await one.goto('/#!/dashboard')
+    await one.getByRole('button', { name: 'Edit', exact: true }).click()
+  }
+  await choose(page, 'Guest requests', 'Delete')
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByRole('region', { name: 'Guest requests' })).toBeHidden()
+  await page.waitForLoadState('networkidle')
+
+  await choose(other, 'Guest requests', 'Up')
+  await expect(other.getByRole('dialog')).toContainText('This module is no longer on your dashboard')
+  await other.getByRole('button', { name: 'OK' }).click()
+  await expect(other.getByRole('region', { name: 'Guest requests' })).toBeHidden()
+  await expect(other.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()
+})
+
+test('a board travels as text from one person to another', async ({ page, browser, hotel, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/dashboard')
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Import / export' }).click()
+  await page.getByRole('button', { name: 'Export' }).click()
+  const field = page.getByLabel('The dashboard as text')
+  await expect(field).toHaveValue(/^\{/)
+  const text = await field.inputValue()
+
+  const elsewhere = await browser.newPage({ baseURL: hotel.address })
+  await signIn('reception', elsewhere)
+  await elsewhere.goto('/#!/dashboard')
+  await elsewhere.getByRole('button', { name: 'Edit', exact: true }).click()
+  await elsewhere.getByRole('button', { name: 'More', exact: true }).click()
+  await elsewhere.getByRole('menuitem', { name: 'Import / export' }).click()
+  await elsewhere.getByLabel('The dashboard as text').fill(text)
+  await elsewhere.getByRole('button', { name: 'Import' }).click()
+  // She may not see the figures of repairs.
+  await expect(elsewhere.getByRole('dialog')).toContainText('2 modules were left out')
+  await elsewhere.close()
+})
