@@ -44,15 +44,16 @@ function openBoard() {
   const isArranging = ref(false)
   const rights = computed(boardRights)
 
-  /** Counts the changes: what was read before the last one no longer holds. */
   let latest = 0
+  /** Counts the beginnings and ends of changes: what was asked for before one may not know of it. */
+  let turns = 0
   async function read(): Promise<ShownBoard> {
-    const before = latest
+    const before = turns
     const { modules, containers } = await ajax('dashboard/getDashboard').post<DashboardBoard>({ boardType })
     const { ID = 0, settings } = containers[0] ?? {}
     const byID = new Map(modules.map(module => [Number(module.ID), module]))
     const columns = (settings?.columns ?? []).map(IDs => IDs.flatMap(one => byID.get(one) ?? []))
-    return before === latest ? (lastSeen = { containerID: ID, columns }) : board.value!
+    return before === turns ? (lastSeen = { containerID: ID, columns }) : board.value!
   }
   const reading = useReading(() => Object.assign(DeferredWithUpdate.once(read()), { stored: lastSeen }))
   const { data: board, reload } = reading
@@ -66,9 +67,10 @@ function openBoard() {
   let before: Promise<unknown> = Promise.resolve()
   function change<Reply extends ContainerModules>(send: () => Promise<Reply>): Promise<Reply | undefined> {
     const own = ++latest
+    turns++
     const changing = before.then(async () => {
       try {
-        const answer = await send()
+        const answer = await send().finally(() => turns++)
         lastSeen = { ...board.value!, columns: answer.colums }
         if (own === latest) board.value = lastSeen
         return answer

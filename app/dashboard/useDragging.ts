@@ -1,9 +1,13 @@
 import { moved, type Place } from '@api/board/places.ts'
 import Sortable from 'sortablejs'
-import { onBeforeUnmount, onMounted, type Ref } from 'vue'
-import type { Board } from './useBoard.ts'
+import { useQuasar } from 'quasar'
+import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
+import { sideBySide, type Board } from './useBoard.ts'
 
-/** Lets modules be drawn by their headings within a column and to the others. Where one may not stand, no place opens. */
+/**
+ * Lets modules be drawn by their headings within a column and to the others, where these stand side by side. Where one
+ * may not stand, no place opens.
+ */
 export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: number, { columns, move }: Board) {
   let sortable: Sortable | undefined
   let follower: Node | null = null
@@ -17,8 +21,14 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
     return { column: columnOf(to), position: beside < 0 ? others.length : beside + Number(willInsertAfter ?? false) }
   }
 
+  const $q = useQuasar()
+  // On a phone the same thumb scrolls.
+  const isOff = () => $q.screen.width < sideBySide
+  watch(isOff, off => sortable?.option('disabled', off))
+
   onMounted(() => {
     sortable = new Sortable(column.value!, {
+      disabled: isOff(),
       group: 'board',
       draggable: '[data-module]',
       handle: '.handle',

@@ -66,7 +66,9 @@ export function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
     vacant: row[`vacant_statusCount_${state}`],
     occupied: row[`occupied_statusCount_${state}`],
   }))
-  const [overallCount, outOfOrder, outOfService] = [row.overallCount, row.outOfOrder, row.outOfService].map(Number)
+  const [overallCount, outOfOrder, outOfService] = [row.overallCount, row.outOfOrder, row.outOfService].map(count =>
+    Number(count ?? 0),
+  )
   return { ...countWorks(works), overallCount, outOfOrder, outOfService }
 }
 
