@@ -17,7 +17,7 @@ import { followNotifications } from '@/core/notices/notifications.ts'
 import { followPush, interceptReregisterPush } from '@/core/notices/pushService.ts'
 import { currentGlobals, quorlGlobals } from '@/core/house/quorlGlobals.ts'
 import { newVersion } from '@/core/pages/newVersion.ts'
-import { router } from '@/core/pages/router.ts'
+import { hearEarlyAddresses, router } from '@/core/pages/router.ts'
 import { smartTagCode } from '@/core/house/smartTags.ts'
 import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import { followToday } from '@/core/time/today.ts'
@@ -170,6 +170,7 @@ formListeners.forEach(listener => stavoraIntent.addListener(listener))
 // The screens. The first route restores the session.
 installRoutes()
 appHistory.install()
+hearEarlyAddresses()
 followArrivals()
 if (import.meta.env.PROD && appOS === 'browserapp') newVersion.follow()
 const app = createApp(App)

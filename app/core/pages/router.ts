@@ -13,3 +13,15 @@ export const router = createRouter({
 
 /** The route part of the page's address: path and query. */
 export const currentUrl = () => router.currentRoute.value.fullPath
+
+/** An address that comes while the first page is still being opened has its turn afterwards: the router misses it. */
+export function hearEarlyAddresses() {
+  let latest: string | undefined
+  const note = () => void (latest = window.location.hash.replace(/^#!?/, ''))
+  window.addEventListener('hashchange', note)
+  const follow = () => {
+    window.removeEventListener('hashchange', note)
+    if (latest !== undefined) void router.push(latest)
+  }
+  void router.isReady().then(follow, follow)
+}
