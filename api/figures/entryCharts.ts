@@ -113,7 +113,7 @@ export interface TaskStatisticsRequest {
 }
 
 export interface TaskStatisticsAnswer extends Answer {
-  /** The least complete first. */
+  /** The least complete first, and only these where there are very many. */
   result: {
     taskID: Id
     quorlID: Id
@@ -125,4 +125,6 @@ export interface TaskStatisticsAnswer extends Answer {
   }[]
   /** Days of series on which that is still to be done. */
   pendingScheduled: number
+  /** How many tasks there are. */
+  count: number
 }

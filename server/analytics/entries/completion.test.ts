@@ -45,6 +45,7 @@ test('checklists are as complete as on an average day', async () => {
     success: true,
     result: [expect.objectContaining({ total: 4, done: 0 }), rounds],
     pendingScheduled: 2,
+    count: 2,
   })
   expect((await ask({ types: ['WALK'] })).result).toEqual([rounds])
   expect((await ask({ repeated: true, types: [], checklist: null })).result).toEqual([rounds])

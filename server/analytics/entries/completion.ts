@@ -85,6 +85,7 @@ export async function completionOf(
         done: Math.round(shareOf(row) * row.total * 100) / 100,
       })),
     pendingScheduled: rows.reduce((sum, { pending }) => sum + pending, 0),
+    count: rows.length,
   }
 }
 
