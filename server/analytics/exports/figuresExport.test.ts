@@ -34,7 +34,7 @@ test('a table leaves the house as its own columns say, for those who may see it'
   ])
   expect(
     await lines(ann, { quorlIds: [1], startDateCompare: '29.12.2026', endDateCompare: '30.12.2026' }, [37]),
-  ).toEqual(['"Hotel","Created (Total)","29.12.2026 – 30.12.2026"', '"All properties",3,1', '"Seaview",3,1'])
+  ).toEqual(['"Hotel","Created (Total)","29.12.2026 – 30.12.2026"', '"Seaview",3,1'])
   expect(await lines(ann, { quorlIds: [1], byPerson: true }, [37, 39])).toEqual([
     '"Person","Created (Total)","Done (Total)"',
     '"All",3,2',

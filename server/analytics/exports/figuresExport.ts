@@ -78,11 +78,14 @@ async function chosenFigures(reader: Reader, { reportParams: asked, reportColumn
   const sorted = rows.toSorted((a, b) => compare(nameOf(a.key), nameOf(b.key)))
   const all = kind === 'quorl' ? texts.t('All properties', 'statistic') : texts.t('All', 'statistic')
 
+  // A single hotel is all that there is to tell.
+  const isAddedUp = kind !== 'area' && !(kind === 'quorl' && rows.length === 1)
+
   const chosen = new Set(reportColumns.map(Number))
   const headings = headingsOf(columns, texts)
   return {
     title: `${toolName(reader, asked.selectedTool)} ${startDate} – ${endDate}`,
-    rows: kind === 'area' ? sorted : [total, ...sorted],
+    rows: isAddedUp ? [total, ...sorted] : sorted,
     names: {
       label: headOf(kind, texts),
       width: 30,
