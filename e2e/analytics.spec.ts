@@ -48,7 +48,7 @@ test('who compares hotels makes a cluster of them, and sees it at once', async (
   await hotels.getByRole('button', { name: /All cleanings/ }).click()
   await expect(hotels.getByRole('columnheader', { name: /All cleanings/ })).toHaveAttribute('aria-sort', 'descending')
 
-  await page.getByRole('button', { name: 'Clusters' }).click()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'New cluster' }).click()
   const dialog = page.getByRole('dialog', { name: 'New cluster' })
   await dialog.getByLabel('Name', { exact: true }).fill('By the sea')

@@ -92,6 +92,8 @@ test('a note stays until it is saved, with every word that was typed as a tag', 
   const dialog = page.getByRole('dialog', { name: 'Memorize options' })
   await dialog.getByLabel('Notes').fill('Ask Ann')
   await page.mouse.click(20, 20)
+  // It shakes its head, and takes the focus once more when that is over.
+  await expect(page.locator('.q-animate--scale')).toHaveCount(0)
 
   await dialog.getByRole('button', { name: 'Tags' }).click()
   const words = page.getByRole('dialog', { name: 'Select tags' })
