@@ -41,13 +41,14 @@ export const typeOf = ({ assetTypeID }: Pick<Asset, 'assetTypeID'>) => assetType
 /** As many readings as the line on a card has. */
 const inSight = 12
 
+const readings = ajax('assetManagement/measurements.json')
+
 /** What a counter showed last, or until some moment. */
 export const lastReadings = (assetID: Id, periodEnd?: number) =>
-  ajax('assetManagement/measurements.json').postc<MeasurementsAnswer>({
-    assetID,
-    count: inSight,
-    ...(periodEnd && { periodEnd }),
-  })
+  readings.postc<MeasurementsAnswer>({ assetID, count: inSight, ...(periodEnd && { periodEnd }) })
+
+/** The same without what the device remembers: somebody may just have read it. */
+export const freshReadings = (assetID: Id) => readings.post<MeasurementsAnswer>({ assetID, count: inSight }, false)
 
 /** A reading as this counter is read. */
 export const readingText = (value: number | string, { decimalCount }: Pick<Asset, 'decimalCount'>) =>
