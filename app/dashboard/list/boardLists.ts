@@ -1,18 +1,10 @@
 import { quorls } from '@/core/house/quorls.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
-import type { Mark } from '@/ui/marks.ts'
 import type { ListedType } from '@api/board/moduleTypes.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { taskList, type ListedKind } from '@/tasks/list/taskLists.ts'
+import type { Cell } from './cell.ts'
 import { taskCells } from './taskCells.ts'
-
-/** What one cell says of an entry: some words, or marks in their colours. */
-export interface Cell<Item> {
-  /** In the dialog where one chooses what shows. */
-  label: () => string
-  text?: (item: Item) => string | undefined
-  marks?: (item: Item) => (Mark | undefined)[]
-}
 
 /** A list as a board shows it: the description that its own screen has, and what a row can say. */
 export interface BoardList<Item> {

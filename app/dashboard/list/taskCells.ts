@@ -7,7 +7,7 @@ import { checklistProgress } from '@/tasks/checklistProgress.ts'
 import { categoryText, locationText } from '@/tasks/taskPlace.ts'
 import { deadlineText, dueMark, isDone, marksOf, priorityText } from '@/tasks/taskState.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import type { Cell } from './boardLists.ts'
+import type { Cell } from './cell.ts'
 
 function recipientsText({ realRecipients }: TaskEvent): string {
   if (realRecipients?.all) return lang.t('All', 'tasks')

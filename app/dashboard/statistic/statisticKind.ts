@@ -14,7 +14,7 @@ import {
   mdiCompareHorizontal,
   mdiPoll,
 } from '@mdi/js'
-import type { ModuleKind } from '../moduleKinds.ts'
+import type { ModuleKind } from '../moduleKind.ts'
 import { rangeFields, rangeTexts } from '../rangeFields.ts'
 import { isComparison, isNow } from './statisticCharts.ts'
 import { statisticHeading } from './statisticHeading.ts'

@@ -4,7 +4,7 @@ import { textsFor } from '../../core/texts.ts'
 import { contentTypeOf } from './contentType.ts'
 import { intoArticle } from './intoArticle.ts'
 import { reportFile } from './reportFile.ts'
-import type { RunRow } from './runs.ts'
+import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './schedules.ts'
 
 /** By which the outbox knows a report's mail. */

@@ -19,7 +19,7 @@ import { articlePlace, partOf, textOf, versionRow } from '../../posts/handbook/r
 import { writeText } from '../../posts/handbook/writing.ts'
 import { contentTypeOf } from './contentType.ts'
 import { reportFile } from './reportFile.ts'
-import type { RunRow } from './runs.ts'
+import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './schedules.ts'
 
 /** The article gets a new version with this file in place of the last one, approved as any other. */

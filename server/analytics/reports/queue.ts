@@ -10,7 +10,7 @@ import { savedAs } from '../../entries/files/download.ts'
 import { mailKey } from './deliver.ts'
 import { mayOpenReport } from './reportTypes.ts'
 import { reportFile } from './reportFile.ts'
-import type { RunRow } from './runs.ts'
+import type { RunRow } from './runRow.ts'
 import { openSchedule } from './schedules.ts'
 
 type Row = RunRow & { reportName: string; reportType: string; timetable: string; meta: string; createrID: number }

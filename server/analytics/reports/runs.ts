@@ -7,7 +7,6 @@ import { ownSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import type { Day } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { textsFor } from '../../core/texts.ts'
 import { makePaper, makeSheet } from '../../entries/reports/makeFile.ts'
@@ -16,19 +15,8 @@ import { askedOn } from './asked.ts'
 import { deliver } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import { mayReport, reportOf } from './reportTypes.ts'
+import type { RunRow } from './runRow.ts'
 import { scheduleRow, type ScheduleRow } from './schedules.ts'
-
-export interface RunRow {
-  ID: number
-  scheduleID: number
-  /** On which it was due. */
-  day: Day
-  time: number
-  state: 'due' | 'made' | 'done' | 'failed'
-  fileTitle: string | null
-  quorlIDs: string
-  failure: string | null
-}
 
 /** A server that was away for long makes up for the latest of each schedule. */
 const mostMissed = 30

@@ -1,0 +1,14 @@
+import type { Day } from '../../core/time/localTime.ts'
+
+/** A report on its way, or one that has arrived. */
+export interface RunRow {
+  ID: number
+  scheduleID: number
+  /** On which it was due. */
+  day: Day
+  time: number
+  state: 'due' | 'made' | 'done' | 'failed'
+  fileTitle: string | null
+  quorlIDs: string
+  failure: string | null
+}
