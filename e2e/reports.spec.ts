@@ -13,7 +13,7 @@ test('a manager has the ideas of the week sent each Monday, changes it, pauses i
 
   const dialog = page.getByRole('dialog', { name: 'Schedule report' })
   await dialog.getByLabel('Name', { exact: true }).fill('Ideas of the week')
-  await dialog.getByRole('radio', { name: 'Weekly' }).check({ force: true })
+  await dialog.getByRole('radio', { name: 'Weekly' }).press('Space')
   await dialog.getByLabel('Time', { exact: true }).fill('06:30')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByText('Please choose which days it covers')).toBeVisible()
@@ -43,7 +43,7 @@ test('a manager has the ideas of the week sent each Monday, changes it, pauses i
   await expect(page.getByText('Active')).toBeVisible()
   await page.getByRole('button', { name: 'Edit' }).click()
   await expect(dialog.getByLabel('Period')).toHaveValue('1')
-  await dialog.getByRole('checkbox', { name: 'Friday' }).check({ force: true })
+  await dialog.getByRole('checkbox', { name: 'Friday' }).press('Space')
   await dialog.getByRole('button', { name: 'Remove team@hotel.example' }).click()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByText('Every Monday and Friday')).toBeVisible()
