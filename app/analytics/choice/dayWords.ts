@@ -1,5 +1,4 @@
-import { onDay } from '@/core/time/dates.ts'
-import { dateWords } from '@/core/time/dayTexts.ts'
+import { dateWords, dayWords } from '@/core/time/dayTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { dateOf, type Day } from '@api/days.ts'
@@ -12,12 +11,12 @@ import { hotelWords } from './hotelGroups.ts'
  * compares a day that isn't over has to know it.
  */
 export function periodWords({ first, last }: Period, today: Day): string {
-  const isOther = [first, last].some(day => dateOf(day).year !== dateOf(today).year)
-  const from = dateWords(first, isOther)
   if (first === last) {
-    const day = `${lang.day(onDay(first).getDay())}, ${from}`
+    const day = dayWords(first, today)
     return last === today ? lang.t('%day (until now)', 'statistic', { '%day': day }) : day
   }
+  const isOther = [first, last].some(day => dateOf(day).year !== dateOf(today).year)
+  const from = dateWords(first, isOther)
   if (last === today) return lang.t('%from until now', 'statistic', { '%from': from })
   return lang.t('%from to %to', 'statistic', { '%from': from, '%to': dateWords(last, isOther) })
 }

@@ -25,6 +25,9 @@ export function shortDay(day: Day, today: Day): string {
   return away < 7 ? weekday(day) : dateWords(day, away > 300)
 }
 
+/** "Monday, 28 December": with the year only where it isn't the present one. */
+export const dayWords = (day: Day, today: Day): string =>
+  `${weekday(day)}, ${dateWords(day, dateOf(day).year !== dateOf(today).year)}`
+
 /** "Today", "Monday, 28 December" */
-export const longDay = (day: Day, today: Day): string =>
-  daysAround[day - today]?.() ?? `${weekday(day)}, ${dateWords(day, dateOf(day).year !== dateOf(today).year)}`
+export const longDay = (day: Day, today: Day): string => daysAround[day - today]?.() ?? dayWords(day, today)

@@ -1,19 +1,14 @@
-import { dateOf, type Day } from '../../../api/days.ts'
+import type { Day } from '../../../api/days.ts'
 import { namedPeriod } from '../../../api/periods.ts'
 import type { ReportMeta } from '../../../api/reports.ts'
 import type { AskedSpan, Report } from '../../entries/reports/report.ts'
-
-function written(day: Day): string {
-  const { year, month, dayOfMonth } = dateOf(day)
-  const twoDigits = (number: number) => String(number).padStart(2, '0')
-  return `${twoDigits(dayOfMonth)}.${twoDigits(month)}.${year}`
-}
+import { dayText } from '../../operations/records.ts'
 
 /** The days that a report covers which is due on this one. */
 export function coveredDays({ filters = {} }: ReportMeta, day: Day): AskedSpan {
   const { duration, fromDate, toDate } = filters
   const period = namedPeriod(duration ?? '', day)
-  if (period) return { fromDate: written(period.first), toDate: written(period.last) }
+  if (period) return { fromDate: dayText(period.first), toDate: dayText(period.last) }
   return duration === 'custom' ? { fromDate: fromDate ?? '', toDate: toDate ?? '' } : { fromDate: '', toDate: '' }
 }
 

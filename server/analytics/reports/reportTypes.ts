@@ -44,10 +44,8 @@ export function mayOpenReport(asker: Asker, { createrID, reportType, meta }: Mad
 }
 
 /** Lists name the types of an area by one word. */
-const words: Record<string, string> = { guestRequests: 'guestRequest' }
-
 export function typesOfWord({ reports }: FastifyInstance, word: string): string[] {
-  const area = words[word] ?? word
+  const area = word === 'guestRequests' ? 'guestRequest' : word
   return reports.has(word) ? [word] : [`${area}Export`, `${area}PDF`]
 }
 

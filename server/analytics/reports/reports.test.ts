@@ -56,13 +56,15 @@ async function openReports() {
 }
 
 test('a report is made on its day, sent once, and made up for after the server was away', async () => {
-  const { app, save, pass, runs, mails, get, enter } = await openReports()
+  const { app, call, save, pass, runs, mails, get, enter } = await openReports()
   const { reportSchedule } = await save(ann)
   await pass(0)
   expect(await runs(reportSchedule.ID)).toEqual([])
 
   await pass(1)
   const [run] = await runs(reportSchedule.ID)
+  const list = await call(ann, 'report/reportSchedulerList', { sort: 'nameAsc', reportName: 'IDEAS', reportType: '' })
+  expect(list.reportSchedulerList).toMatchObject([{ ID: reportSchedule.ID }])
   expect(run).toMatchObject({ reportDateTime: '2026-12-22 06:30:00', fileTitle: 'Ideas of the week.xlsx' })
   expect(mails()).toHaveLength(1)
   expect(mails()[0]).toContain('Ideas of the week.xlsx')

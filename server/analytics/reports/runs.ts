@@ -2,7 +2,7 @@ import type { PdfRequest } from '../../../api/pdf.ts'
 import type { ReportMeta, ReportTime } from '../../../api/reports.ts'
 import { nextReport, type DueReport } from '../../../api/reportTimes.ts'
 import type { FastifyInstance } from 'fastify'
-import { rename, writeFile } from 'node:fs/promises'
+import { rename, rm, writeFile } from 'node:fs/promises'
 import { ownSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
@@ -88,6 +88,8 @@ async function finish(app: FastifyInstance, run: RunRow) {
     if (run.state === 'due') await make(app, run, schedule)
     const made = app.db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', run.ID)
     if (made) await deliver(app, made, schedule)
+    // Deleted while it was being made.
+    else await rm(reportFile(app, run), { force: true })
   } catch (err) {
     const isRefused = err instanceof Refusal
     // What it is about isn't there any more, or not for her.

@@ -154,12 +154,12 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   }
 }
 
-const orders: Record<string, string> = {
-  nameAsc: 'reportName COLLATE NOCASE, ID',
-  nameDesc: 'reportName COLLATE NOCASE DESC, ID DESC',
-  createTimeAsc: 'createTime, ID',
-  createTimeDesc: 'createTime DESC, ID DESC',
-}
+const orders = new Map([
+  ['nameAsc', 'reportName COLLATE NOCASE, ID'],
+  ['nameDesc', 'reportName COLLATE NOCASE DESC, ID DESC'],
+  ['createTimeAsc', 'createTime, ID'],
+  ['createTimeDesc', 'createTime DESC, ID DESC'],
+])
 const usualPage = 30
 
 interface ListRequest {
@@ -258,7 +258,7 @@ export function reportSchedules(app: FastifyInstance) {
           `SELECT * FROM reportSchedules
            WHERE quorlID = ?1 AND (?2 IS NULL OR reportType IN (SELECT value FROM json_each(?2)))
              AND (?3 IS NULL OR outputAs = ?3) AND instr(lower(reportName), lower(?4))
-           ORDER BY ${orders[sort ?? ''] ?? "reportStatus = 'paused' OR nextTime IS NULL, nextTime, ID"}`,
+           ORDER BY ${orders.get(sort ?? '') ?? "reportStatus = 'paused' OR nextTime IS NULL, nextTime, ID"}`,
           quorlID,
           reportType ? JSON.stringify(typesOfWord(app, reportType)) : null,
           outputAs || null,
