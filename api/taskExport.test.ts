@@ -14,9 +14,9 @@ test('offers what the quorl allows, and for a tool what its entries have', () =>
   const labels = (...wish: Parameters<typeof exportColumns>) => exportColumns(...wish).map(({ label }) => label)
 
   const ofTasks = labels(english, quorl)
-  expect(ofTasks).toEqual(expect.arrayContaining(['Title', 'Deadline', 'Result']))
+  expect(ofTasks).toEqual(expect.arrayContaining(['Title', 'Due', 'Result']))
   expect(ofTasks).not.toContain('Creator')
   const ofTool = labels(english, quorl, tool)
   expect(ofTool.slice(-3)).toEqual(['Kept at', 'Found by', 'other'])
-  for (const missing of ['Creator', 'Deadline', 'Result']) expect(ofTool).not.toContain(missing)
+  for (const missing of ['Creator', 'Due', 'Result']) expect(ofTool).not.toContain(missing)
 })

@@ -3,7 +3,7 @@ import type { Id } from './common.ts'
 import type { QuorlEntry, TmToolRecord } from './directory.ts'
 
 const labels = {
-  position: ({ t }: LookUp) => t('Position', 'tasks'),
+  position: ({ t }: LookUp) => t('No.', 'tasks'),
   id: ({ t }: LookUp) => t('ID', 'tasks'),
   title: ({ t }: LookUp) => t('Title', 'tasks'),
   creater: ({ t }: LookUp) => t('Creator', 'tasks'),
@@ -19,7 +19,7 @@ const labels = {
   userNewestState: ({ t }: LookUp) => t('Who changed the state', 'tasks'),
   timeNewestState: ({ t }: LookUp) => t('When the state changed', 'tasks'),
   text: ({ t }: LookUp) => t('Text', 'tasks'),
-  deadline: ({ t }: LookUp) => t('Deadline', 'tasks'),
+  deadline: ({ t }: LookUp) => t('Due', 'tasks'),
   timeProcess: ({ t }: LookUp) => t('Time until done', 'tasks'),
   link: ({ t }: LookUp) => t('Link', 'tasks'),
   result: ({ t }: LookUp) => t('Result', 'tasks'),

@@ -47,9 +47,9 @@ test('a first day: one step after the other, and then never again', async ({ pag
   await page.goBack()
   await step(page, 'About you')
   await step(page, 'Profile picture')
-  await step(page, 'Pin code', async () => {
-    await page.getByLabel('New pin code', { exact: true }).fill('4711')
-    await page.getByLabel('Repeat the new pin code').fill('4711')
+  await step(page, 'PIN', async () => {
+    await page.getByLabel('New PIN', { exact: true }).fill('4711')
+    await page.getByLabel('Repeat the new PIN').fill('4711')
   })
   await expect(page.getByRole('heading', { name: 'E-mail' })).toBeVisible()
   await page.reload()
@@ -111,8 +111,8 @@ test('the lock shows nothing of the app until the PIN is right', async ({ page, 
   await page.reload()
   await press(page, 'Set up pin code')
   await page.getByLabel('Password', { exact: true }).fill(password)
-  await page.getByLabel('New pin code', { exact: true }).fill('2580')
-  await page.getByLabel('Repeat the new pin code').fill('2580')
+  await page.getByLabel('New PIN', { exact: true }).fill('2580')
+  await page.getByLabel('Repeat the new PIN').fill('2580')
   await press(page, 'Save')
   await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
 

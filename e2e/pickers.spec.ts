@@ -75,7 +75,7 @@ test('nobody gets to the list with a date that narrows nothing', async ({ page, 
   const end = filters.getByRole('textbox', { name: 'To' })
   await end.fill('32.13.2026')
   await filters.getByRole('button', { name: 'Show list' }).click()
-  await expect(filters.getByText('This is no date.')).toBeVisible()
+  await expect(filters.getByText('This is not a date.')).toBeVisible()
   await end.fill('')
   await filters.getByRole('button', { name: 'Show list' }).click()
   await expect(filters).toBeHidden()

@@ -102,7 +102,7 @@ test('an idea goes its way, each step with its reason, for all to read and to pr
     await progress.getByRole('button', { name: 'Change the state' }).click()
     await dialog.getByRole('radio', { name: state }).check()
     await dialog.getByRole('button', { name: 'Save' }).click()
-    await expect(dialog).toContainText('Please give a reason')
+    await expect(dialog).toContainText('Please enter a reason')
     await dialog.getByRole('textbox', { name: 'Reason' }).fill(reason)
     await dialog.getByRole('button', { name: 'Save' }).click()
     await expect(dialog).toBeHidden()

@@ -67,7 +67,7 @@ test('a session that the server ended leads back to the login screen and says wh
     localStorage.setItem('settings', JSON.stringify({ ...settings, sessionID: 'gone' }))
   })
   await page.reload()
-  await expect(page.getByRole('alert')).toHaveText('Your session has ended. Please log in again.')
+  await expect(page.getByRole('alert')).toHaveText('Your session has ended. Please sign in again.')
   await signIn('manager')
 })
 

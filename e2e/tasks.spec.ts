@@ -201,7 +201,7 @@ test('a list goes out as a table and as a PDF', async ({ page, signIn }) => {
   }
   expect((await save('PDF', 'Download')).subarray(0, 4).toString()).toBe('%PDF')
   await expect(page.getByRole('dialog')).toBeHidden()
-  expect((await save('Export', 'Export')).toString()).toMatch(/^\uFEFF"Position".*\n.*Tap drips/s)
+  expect((await save('Export', 'Export')).toString()).toMatch(/^\uFEFF"No\.".*\n.*Tap drips/s)
 
   // Whoever taps twice doesn't hit what was below.
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).dblclick()

@@ -64,7 +64,7 @@ test('a template for a few keeps its settings until it is saved, and nobody else
   await page.goto('/#!/tasks/create/1')
   await page.getByLabel('Title').fill('Close the bar')
   await page.getByRole('button', { name: 'Save as template' }).click()
-  const dialog = page.getByRole('dialog', { name: 'Save as a template' })
+  const dialog = page.getByRole('dialog', { name: 'Save as template' })
   await expect(dialog.getByLabel('Title')).toHaveValue('Close the bar')
   await dialog.getByRole('radio', { name: 'Only some' }).check()
   await dialog.getByRole('button', { name: 'People and groups who use it' }).click()

@@ -54,7 +54,7 @@ test('a type of repair gets its own people, and the types below it follow', asyn
 
 for (const { path, title, above, add, place } of [
   { path: 'assets', title: 'Manage asset types', above: 'Lifts', add: 'Add sub type', place: 'Parent type' },
-  { path: 'handbooks', title: 'Categories', above: 'Safety', add: 'Add category', place: 'Stands in' },
+  { path: 'handbooks', title: 'Categories', above: 'Safety', add: 'Add category', place: 'Parent category' },
 ]) {
   test(`${title}: a new one moves to the top, and goes`, async ({ page, signIn }) => {
     await signIn('admin')
@@ -93,7 +93,7 @@ test('repairs of a type ask for fields of their own', async ({ page, signIn }) =
   const dialog = page.getByRole('dialog', { name: 'Manage data types' })
   await dialog.getByRole('button', { name: 'New field' }).click()
   await dialog.getByLabel('Name', { exact: true }).fill('Bulb')
-  await dialog.getByLabel('Kind of field').selectOption('Choice from a list')
+  await dialog.getByLabel('Type').selectOption('Choice from a list')
   await dialog.getByRole('radio', { name: 'Yes' }).check()
   await dialog.getByRole('textbox', { name: 'Add option' }).fill('LED')
   await page.keyboard.press('Enter')

@@ -92,7 +92,7 @@ const inArchive = (part: string) => `${lang.t('My archive', 'news')}: ${part}`
 const whose = (personID: string, hasArchive?: boolean) =>
   choice({
     name: 'filter',
-    label: lang.t('Whose', 'tasks'),
+    label: lang.t('Which ones', 'tasks'),
     options: ({ filter = '' }) => [
       ...(filter.startsWith(ofOthers) ? [{ value: filter, label: lang.t('Of a colleague', 'news') }] : []),
       { value: '/mine', label: lang.t('Mine', 'header') },

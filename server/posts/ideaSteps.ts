@@ -43,7 +43,7 @@ export function ideaSteps(app: FastifyInstance) {
       const entry = openEntry(request, { kind: 'idea', ID: Number(ideaID), dayID: 0 })
       const post = postRow(db, entry.ID)!
       if (!rightsOn(db, post, userID).state) throw new Refusal(403, 'You may not change the state of this idea')
-      if (!hasContent(reason)) throw new Refusal(400, 'Please give a reason')
+      if (!hasContent(reason)) throw new Refusal(400, 'Please enter a reason')
       const step = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
       const [last] = stepsOf(db, post)
       // It was said already: by a form that is sent again after a lost answer, or one in which nothing was changed.

@@ -159,8 +159,8 @@ export function polls(app: FastifyInstance, description: PostDescription) {
       const poll = openPoll(entry.ID, pollID)
       const chosen = [...new Set(answer.map(Number))]
       if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not asked in this poll')
-      if (isOver(poll)) throw new Refusal(409, 'The vote has ended')
-      if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'That are too many answers')
+      if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
+      if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'These are too many answers')
       const known = answersOf(db, poll).map(({ ID }) => ID)
       if (chosen.some(ID => !known.includes(ID))) {
         throw new Refusal(409, 'The answers have changed. Please look at them once more.')

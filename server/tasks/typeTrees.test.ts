@@ -87,7 +87,7 @@ test('types move, but neither below themselves nor to another quorl', async () =
   const refused: [Partial<TypeSaveRequest>, string][] = [
     [{ typeID: lift, parentID: door }, 'A type can not be child of itself.'],
     [{ typeID: lift, parentID: lift }, 'A type can not be child of itself.'],
-    [{ typeID: lift, parentID: elsewhere }, 'A type can not move to another quorl.'],
+    [{ typeID: lift, parentID: elsewhere }, 'A type can’t move to another hotel.'],
     [{ typeID: lift, parentID: otherTree }, 'This type does not exist any more'],
     [{ typeID: 999, parentID: root }, 'This type does not exist any more'],
     [{ parentID: 0 }, 'This type does not exist any more'],

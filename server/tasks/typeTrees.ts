@@ -29,9 +29,9 @@ function listOfTree(db: Database, tree: TreeName, quorlID: number): TaskList | u
 
 export const typeRefusals: EditedTree['refusals'] = {
   missing: () => new Refusal(404, 'This type does not exist any more'),
-  otherQuorl: () => new Refusal(400, 'A type can not move to another quorl.'),
+  otherQuorl: () => new Refusal(400, 'A type can’t move to another hotel.'),
   belowItself: () => new Refusal(400, 'A type can not be child of itself.'),
-  first: () => new Refusal(400, 'The first type of a quorl can not be deleted.'),
+  first: () => new Refusal(400, 'The first type of a hotel can’t be deleted.'),
 }
 
 const editorOf = (app: FastifyInstance, tree: TreeName) =>

@@ -23,7 +23,7 @@ export function requireEditing(request: FastifyRequest, person: Id): number {
   if (userID === ownID) return userID
   const home = homeOf(db, userID)
   // The same answer for somebody unknown: it must not tell who exists.
-  if (!home) throw new Refusal(403, 'You do not belong to this quorl')
+  if (!home) throw new Refusal(403, 'You do not belong to this hotel')
   requireRight(request, home, 'profile', 'edit')
   if (ranksBelow(db, ownID, userID, home)) throw new Refusal(403, 'Only administrators change this profile')
   return userID

@@ -66,7 +66,7 @@ export function feedback(app: FastifyInstance) {
       return sendPage(
         reply,
         texts,
-        t('Thank you', 'feedback'),
+        t('Thank you.', 'feedback'),
         html`
           <p>${t('Your report has arrived. You can close this window.', 'feedback')}</p>
         `,

@@ -189,7 +189,7 @@ async function findRefusal(
 
   if (home?.mustAccept && !(agb[home.ID] && acceptpa[home.ID]))
     return { error_msg: 'Please accept the terms of your network.' }
-  if (person.needsPin && !person.pin) return { error_msg: 'Please set up a pin code.' }
+  if (person.needsPin && !person.pin) return { error_msg: 'Please set up a PIN.' }
   const [fault] = profileFaults({ email: email1, ...(person.gender === 'unknown' && { gender }) })
   if (fault) return { error_msg: fault }
   if (email1 !== email2) return { error_msg: 'The email addresses do not match.' }

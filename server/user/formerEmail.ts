@@ -53,7 +53,7 @@ async function tell(app: FastifyInstance, userID: number, to: string) {
           })
         : t('your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user'),
       t(
-        'If it was not you, choose “Forgot password?” on the login page within a day. The link still comes to this address. Your new password signs everybody else out, and your account gets this address back.',
+        'If it was not you, choose “Forgot password?” on the sign-in page within a day. The link still comes to this address. Your new password signs everybody else out, and your account gets this address back.',
         'user',
       ),
     ].join('\n\n'),

@@ -41,7 +41,7 @@ export function listSettings(app: FastifyInstance) {
       if (Number(request.body.userID ?? userID) !== userID) throw new Refusal(403, 'Only your own settings')
       const quorlID = Number(request.body.quorlID)
       if (quorlID && !directoryQuorls(db, sessionOf(request)).open.includes(quorlID)) {
-        throw new Refusal(403, 'You do not belong to this quorl')
+        throw new Refusal(403, 'You do not belong to this hotel')
       }
       return { success: true, ID: db.transaction(() => save(db, userID, request.body)) }
     },

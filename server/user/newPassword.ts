@@ -118,7 +118,7 @@ function sendExpired(reply: FastifyReply) {
     texts,
     t('This link is no longer good', 'user'),
     html`
-      <p>${t('It works once, and for an hour. Ask for a new one on the login page.', 'user')}</p>
+      <p>${t('It works once, and for an hour. Ask for a new one on the sign-in page.', 'user')}</p>
       <a href="/">${t('To the app', 'user')}</a>
     `,
     410,

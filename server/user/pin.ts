@@ -30,7 +30,7 @@ export function pin(app: FastifyInstance) {
       const userID = requireEditing(request, request.body.userID ?? ownID)
       // The first steps send one even when they did not ask for it.
       if (!newPin) return { success: true }
-      if (!isPin(newPin)) return { success: false, error: 'A pin code has at least 4 digits' }
+      if (!isPin(newPin)) return { success: false, error: 'A PIN has at least 4 digits' }
 
       const { needsPin, signsOn } = db.get<{ needsPin: number; signsOn: number }>(
         'SELECT needsPin, signsOn FROM users WHERE ID = ?',

@@ -21,7 +21,7 @@ export function quorl(app: FastifyInstance) {
       request.hostname,
       request.session?.homequorlID ?? null,
     )
-    if (!row) return { success: false, error: 'There is no quorl yet.' }
+    if (!row) return { success: false, error: 'There is no hotel yet.' }
     const { globals, ...record } = known(row)
     return { success: true, quorl: { ...record, ...JSON.parse(globals), smartTagHost } }
   })

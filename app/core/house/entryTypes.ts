@@ -132,7 +132,7 @@ const shown: Record<EntryTypeName, Shown> = {
   user: {
     detail: ({ id, ref }) => `/user/detail/${ref.userID ?? id}`,
     name: count =>
-      count === 1 ? word('user', lang.t('Member', 'home')) : word('members', lang.t('Members', 'members')),
+      count === 1 ? word('user', lang.t('Person', 'home')) : word('members', lang.t('Members', 'members')),
   },
 }
 

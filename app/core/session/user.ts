@@ -42,7 +42,7 @@ const defaultDateFormat: DateFormatSetting = {
 }
 
 /** A text of section "user". */
-export const sessionEnded = 'Your session has ended. Please log in again.'
+export const sessionEnded = 'Your session has ended. Please sign in again.'
 
 const root = localStorageCache()
 const current = shallowRef<SessionUser | null>()

@@ -76,7 +76,7 @@ export function stepFields(
         values.hadNotificationSummary && {
           name: 'notificationSummarize',
           type: 'time',
-          label: lang.t('At', 'user'),
+          label: lang.t('Time of day', 'user'),
           required: true,
         },
         { name: 'subscribedNewsletter', type: 'flag', label: lang.t('Newsletter', 'user') },

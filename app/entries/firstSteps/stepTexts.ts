@@ -38,7 +38,7 @@ export function stepText(kind: StepKind, name: string, canDecline: boolean): Ste
       }
     case 'newPin':
       return {
-        headline: lang.t('Pin code', 'user'),
+        headline: lang.t('PIN', 'user'),
         about: lang.t('When the app has locked itself, this code opens it again.', 'user'),
       }
     case 'emailSettings':

@@ -59,7 +59,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
     kind.fields(values, {
       name: 'parent',
       type: 'tree',
-      hint: lang.t('Without one it stands at the top.', 'tasks'),
+      hint: lang.t('Leave this empty for the top level.', 'tasks'),
       tree: treeQuestions(() => places),
       quorlID,
     }),

@@ -3,7 +3,7 @@ import { lang } from '@/i18n/lang.ts'
 export const genders = () => [
   { value: 'female', label: lang.t('Female', 'user') },
   { value: 'male', label: lang.t('Male', 'user') },
-  { value: 'diverse', label: lang.t('Diverse', 'user') },
+  { value: 'diverse', label: lang.t('Non-binary', 'user') },
 ]
 
 /** How others speak of the person. */

@@ -40,7 +40,7 @@ const appSettings = ({ forceDateForTimeago }: ProfileValues, { languages, isNew 
   !isNew && {
     name: 'autoLogout',
     type: 'choice',
-    label: lang.t('Log out by itself after', 'user'),
+    label: lang.t('Sign out by itself after', 'user'),
     hint: lang.t('When nobody has touched the app for so long.', 'user'),
     options: logoutTimes(),
   },
@@ -48,7 +48,7 @@ const appSettings = ({ forceDateForTimeago }: ProfileValues, { languages, isNew 
     name: 'forceDateForTimeago',
     type: 'flag',
     label: lang.t('Always show the exact time', 'user'),
-    hint: lang.t('Like this: %time', 'user', {
+    hint: lang.t('Example: %time', 'user', {
       '%time': (forceDateForTimeago ? getDateTimeText : timeAgo)(toSeconds(new Date()) - twoHours),
     }),
   },
@@ -93,14 +93,14 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
     hasLocks && section(lang.t('External person', 'user'), externalPerson(values, context)),
     networks.length > 0 &&
       section(
-        lang.t('Other networks', 'user'),
+        lang.t('Other hotels', 'user'),
         [
           {
             name: 'connected',
             type: 'own',
             component: NetworksInput,
             settings: { networks, about: aboutOf(values, context) },
-            label: lang.t('Other networks', 'user'),
+            label: lang.t('Other hotels', 'user'),
             hint: lang.t('With a group there, this person works in that network, too.', 'user'),
           },
         ],
@@ -116,7 +116,7 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
   if (scope === 'app') return own
   return [
     ...person(context),
-    section(lang.t('Work', 'user'), work(values, context)),
+    section(lang.t('Job', 'user'), work(values, context)),
     isNew && section(lang.t('Password', 'user'), password(values, context)),
     section(lang.t('Contact', 'user'), contact(values, context)),
     ...own,

@@ -189,7 +189,7 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
     date('firstUseDate', lang.t('First use date', 'asset')),
     date('warrantyEnd', lang.t('Warranty end', 'asset')),
     date('endOfLife', lang.t('End of life', 'asset')),
-    { name: 'hasCounterBlock', type: 'flag', label: lang.t('It has a counter', 'asset') },
+    { name: 'hasCounterBlock', type: 'flag', label: lang.t('Has a meter', 'asset') },
     ...(values.hasCounterBlock
       ? ([
           {
@@ -202,17 +202,17 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
             name: 'counterType',
             type: 'choice',
             required: true,
-            label: lang.t('Counter type', 'asset'),
+            label: lang.t('Type of meter', 'asset'),
             options: labelled(configuration?.counterTypes),
           },
           {
             name: 'counterUnit',
             type: 'choice',
             required: true,
-            label: lang.t('Counter unit', 'asset'),
+            label: lang.t('Unit of the meter', 'asset'),
             options: units.map(value => ({ value, label: value })),
           },
-          { ...number, name: 'counterValue', required: true, label: lang.t('Initial counter value', 'asset') },
+          { ...number, name: 'counterValue', required: true, label: lang.t('First reading', 'asset') },
           { ...number, name: 'counterFactor', label: lang.t('Conversion factor', 'asset') },
           { ...number, name: 'decimalCount', min: 0, max: 6, label: lang.t('Number of decimals', 'asset') },
         ] satisfies FormField<AssetForm>[])

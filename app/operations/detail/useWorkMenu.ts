@@ -164,7 +164,7 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
         .map(({ type, text }) => ({ text, icon: mdiPlus, run: () => createTm(type, shownWork, flavour) })),
       ...(mayManage.value ? managing() : []),
       mayUnassign && {
-        text: isOwn.value ? lang.t('Give back', 'housekeeping') : lang.t('Remove user', 'housekeeping'),
+        text: isOwn.value ? lang.t('Give back', 'housekeeping') : lang.t('Take the room back', 'housekeeping'),
         icon: mdiAccountOff,
         run: () => change(`housekeeping/workGroups/${shownWork.ID}/unassign`),
       },

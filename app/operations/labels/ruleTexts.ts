@@ -54,9 +54,9 @@ export function mainSetting({ role, createrType, options }: HousekeepingLabel): 
       return `${lang.t('Vacant for', 'housekeeping')} ${vacantDays(days)}`
     }
     case 'earlyCheckin':
-      return lang.t('Arrival from %from to %to', 'housekeeping', period(options.etaStart, options.etaEnd))
+      return lang.t('Arrival between %from and %to', 'housekeeping', period(options.etaStart, options.etaEnd))
     case 'lateCheckout':
-      return lang.t('Departure from %from to %to', 'housekeeping', period(options.etdStart, options.etdEnd))
+      return lang.t('Departure between %from and %to', 'housekeeping', period(options.etdStart, options.etdEnd))
     case 'critical':
       return lang.t('At most %count minutes between departure and arrival', 'housekeeping', {
         '%count': Number(options.criticalTimeDiff ?? 0),

@@ -26,7 +26,7 @@ export interface FieldContext {
 const audienceTexts: Record<PostKind, () => [label: string, some: string]> = {
   news: () => [lang.t('Who is it for?', 'news'), lang.t('Some groups', 'news')],
   idea: () => [lang.t('Who is it for?', 'news'), lang.t('Some people', 'news')],
-  handover: () => [lang.t('Who may read it?', 'news'), lang.t('Only those it is for', 'news')],
+  handover: () => [lang.t('Who may read?', 'news'), lang.t('Only those it is for', 'news')],
 }
 
 function audience({ public: chosen }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
@@ -38,7 +38,7 @@ function audience({ public: chosen }: PostForm, { kind, readersHint }: FieldCont
     hint: isForSome(chosen) ? readersHint : undefined,
     check: value => Number(value) < 0 && lang.t('This field is required!', 'tasks'),
     options: [
-      { value: 2, label: lang.t('Everybody here', 'tasks') },
+      { value: 2, label: lang.t('Everybody in the hotel', 'tasks') },
       // Both say the same; a post keeps the one that it has.
       { value: (chosen === 1 ? 1 : 0) satisfies PostAudience, label: some },
     ],
@@ -53,7 +53,7 @@ function publishing({ publishTime }: PostForm, { mayPrepare, isNew }: FieldConte
     {
       name: 'publishTime',
       type: 'radio',
-      label: lang.t('When does it come out?', 'news'),
+      label: lang.t('When is it published?', 'news'),
       options: [
         { value: 'now', label: lang.t('At once', 'news') },
         { value: 'datetime', label: lang.t('Later', 'news') },
@@ -62,7 +62,7 @@ function publishing({ publishTime }: PostForm, { mayPrepare, isNew }: FieldConte
     publishTime === 'datetime' && {
       name: 'createTime',
       type: 'datetime',
-      label: lang.t('Comes out on', 'news'),
+      label: lang.t('Publish on', 'news'),
       required: true,
       // It may have come out while somebody was changing it.
       check: isNew ? inFuture : undefined,
@@ -71,7 +71,7 @@ function publishing({ publishTime }: PostForm, { mayPrepare, isNew }: FieldConte
 }
 
 const endings = (): Choice[] => [
-  { value: '', label: lang.t('Each reader puts it away', 'news') },
+  { value: '', label: lang.t('Each reader archives it', 'news') },
   { value: 'datetime', label: lang.t('On a day', 'news') },
   { value: 'time', label: lang.t('After some time', 'news') },
   { value: 'activity', label: lang.t('After some comments', 'news') },
@@ -79,7 +79,7 @@ const endings = (): Choice[] => [
 
 function ending({ deactivate, deactivateDays }: PostForm): (FormField<PostForm> | false)[] {
   return [
-    { name: 'deactivate', type: 'choice', label: lang.t('Goes into the archive', 'news'), options: endings() },
+    { name: 'deactivate', type: 'choice', label: lang.t('Archive', 'news'), options: endings() },
     deactivate === 'datetime' && {
       name: 'deactivateOn',
       type: 'datetime',
@@ -169,9 +169,9 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
       type: 'flag',
       label:
         values.publishTime === 'datetime'
-          ? lang.t('Tell people when it comes out', 'news')
+          ? lang.t('Tell people when it is published', 'news')
           : lang.t('Tell people about it now', 'tasks'),
     },
-    { name: 'recipientEdit', type: 'flag', label: lang.t('Those it is for may change it', 'news') },
+    { name: 'recipientEdit', type: 'flag', label: lang.t('Readers may make changes', 'news') },
   ]
 }

@@ -37,11 +37,11 @@ export const recipientsField = (people: RecipientsOptions, label: string) => ({
 export const readersField = (hint?: string) => ({
   name: 'public' as const,
   type: 'radio' as const,
-  label: lang.t('Who may see it?', 'tasks'),
+  label: lang.t('Who may see this entry?', 'tasks'),
   hint,
   required: true,
   options: [
-    { value: true, label: lang.t('Everybody here', 'tasks') },
+    { value: true, label: lang.t('Everybody in the hotel', 'tasks') },
     { value: false, label: lang.t('Only those involved', 'tasks') },
   ],
 })
@@ -52,6 +52,6 @@ export const newCreaterField = (people: RecipientsOptions) => ({
   type: 'people' as const,
   groups: false,
   max: 1,
-  label: lang.t('Who answers for it from now on?', 'tasks'),
-  hint: lang.t('Whoever wrote it has left.', 'tasks'),
+  label: lang.t('Who is responsible from now on?', 'tasks'),
+  hint: lang.t('The author no longer works here.', 'tasks'),
 })

@@ -95,7 +95,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       type: 'own',
       component: KindInput,
       settings: { tree: kind.tree, quorlId: quorlID, isQuiet: isTask(type) },
-      label: isTask(type) ? lang.t('Kind', 'tasks') : lang.t('What is it about?', 'tasks'),
+      label: isTask(type) ? lang.t('Type', 'tasks') : lang.t('What is it about?', 'tasks'),
       required: !isTask(type) || hasValue(rules.categoryRequired),
       check: items =>
         needsNode(hasValue(rules.categoryRequired) || tool?.predefinedCategoryRequired)(items as TaskForm['category']),
@@ -114,7 +114,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       required: true,
       options: [
         { value: 'one', label: lang.t('One of them', 'tasks') },
-        { value: 'all', label: lang.t('Each', 'tasks') },
+        { value: 'all', label: lang.t('Each of them', 'tasks') },
         { value: 'coop', label: lang.t('Together', 'tasks') },
       ],
     },
@@ -141,12 +141,12 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
           lang.t('The last day lies before the first one.', 'tasks'),
       },
     { name: 'priority', type: 'radio', label: lang.t('Priority', 'tasks'), options: priorities() },
-    { ...people, name: 'observers', type: 'people', label: lang.t('Who else hears of it?', 'tasks') },
+    { ...people, name: 'observers', type: 'people', label: lang.t('Who else is told?', 'tasks') },
     yesOrNo('needsAcception', lang.t('Has to be accepted first', 'tasks')),
-    yesOrNo('needsResult', lang.t('A result has to be written', 'tasks')),
+    yesOrNo('needsResult', lang.t('A result has to be submitted.', 'tasks')),
     values.needsResult && yesOrNo('privateResult', lang.t('Only I read the results', 'tasks')),
     yesOrNo('needsEval', lang.t('I confirm the result', 'tasks')),
-    yesOrNo('recipientEdit', lang.t('Those who do it may change it', 'tasks')),
+    yesOrNo('recipientEdit', lang.t('Those who do the work may make changes', 'tasks')),
     hasDeadline(type) &&
       values.deadline !== null && {
         name: 'remindRecipients',
@@ -171,7 +171,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       bases.length > 1 && {
         name: 'escalationType',
         type: 'radio',
-        label: lang.t('Counted', 'tasks'),
+        label: lang.t('The time counts from', 'tasks'),
         options: escalationChoices(bases, !at.changed),
       },
     yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),

@@ -14,7 +14,7 @@ import { stateText } from '../taskState.ts'
 export const whose = (otherwise?: 'my'): FilterField =>
   choice({
     name: 'filter',
-    label: lang.t('Whose', 'tasks'),
+    label: lang.t('Which ones', 'tasks'),
     options: [
       { value: 'my', label: lang.t('Mine', 'tasks') },
       { value: 'byMe', label: lang.t('By me', 'tasks') },

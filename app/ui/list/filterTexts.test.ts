@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers())
 const label = (value: string) => ({ value, label: value.toUpperCase() })
 const fields = (): FilterField[] => [
   searchWords(),
-  choice({ name: 'filter', label: 'Whose', options: ['my', 'all'].map(label), otherwise: 'my', told: 'always' }),
+  choice({ name: 'filter', label: 'Which ones', options: ['my', 'all'].map(label), otherwise: 'my', told: 'always' }),
   choice({ name: 'state', label: 'State', options: ['', 'done'].map(label) }),
   flag({ name: 'showExpired', label: 'Overdue', otherwise: true }),
   period({ from: -14, to: 3 }),

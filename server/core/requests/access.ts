@@ -85,7 +85,7 @@ export function requireQuorl(asker: Asker, quorlID: number | string): number {
   const session = sessionOf(asker)
   const { open, elsewhere } = visibleQuorls(asker.server.db, session)
   if (elsewhere.includes(Number(quorlID))) refuseNetwork(session, open)
-  if (!open.includes(Number(quorlID))) throw new Refusal(403, 'You do not belong to this quorl')
+  if (!open.includes(Number(quorlID))) throw new Refusal(403, 'You do not belong to this hotel')
   return Number(quorlID)
 }
 

@@ -163,7 +163,7 @@ export function announcements(app: FastifyInstance) {
       if (imgType === 'predefined' && !isBackground(body.imgKey ?? ''))
         throw new Refusal(400, 'Please choose a picture')
       if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(body.imgUrl ?? '')) {
-        throw new Refusal(400, 'This is no address of a picture')
+        throw new Refusal(400, 'This is not the address of a picture')
       }
       const row = {
         kind: entry.kind,

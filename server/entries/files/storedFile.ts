@@ -60,7 +60,7 @@ export async function storeFile(
       },
       createWriteStream(part, { flush: true }),
     )
-    if (stream.truncated) throw new Refusal(413, 'Uploaded file is too large')
+    if (stream.truncated) throw new Refusal(413, 'This file is too large!')
     const found = await findType(part, claimed)
     const file = `${name}.${found.extension}`
     const meta = found.role === 'video' ? await drawPreview(folder, name, part) : found.meta

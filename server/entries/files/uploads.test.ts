@@ -73,7 +73,7 @@ test('refuses what is too large, and leaves nothing behind', async () => {
   // The first is recognised by its announced length, the second one while it comes in.
   for (const size of [3_000_000, 1_500_000]) {
     const answer = await add(Buffer.alloc(size), 'film.mov')
-    expect([answer.statusCode, answer.json().error_msg]).toEqual([413, 'Uploaded file is too large'])
+    expect([answer.statusCode, answer.json().error_msg]).toEqual([413, 'This file is too large!'])
   }
   expect(filesOn(hotel)).toEqual([])
 })

@@ -94,7 +94,7 @@ export function uploadRoutes(
   // Stays below what a proxy or Node.js itself would cut off without a word.
   const mostBytes = settings.uploadLimit + 1_000_000
   const tooLarge = () => {
-    const error_msg = 'Uploaded file is too large'
+    const error_msg = 'This file is too large!'
     return new Refusal(413, error_msg, { error_msg, maxFileSize: settings.uploadLimit })
   }
 

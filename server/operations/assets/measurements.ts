@@ -115,7 +115,7 @@ function valueOf(request: FastifyRequest, value: unknown): number {
   if (value === undefined || value === '' || !Number.isFinite(Number(value))) {
     throw new Refusal(400, t('Please enter a number', 'asset'))
   }
-  if (Number(value) < 0) throw new Refusal(400, t('A counter shows no less than nought', 'asset'))
+  if (Number(value) < 0) throw new Refusal(400, t('A meter can’t show less than zero', 'asset'))
   return Number(value)
 }
 
@@ -155,7 +155,7 @@ export function assetMeasurements(app: FastifyInstance) {
       const value = valueOf(request, data.value)
       const measurementTime = Math.round(data.measurementTime)
       if (!asset.counterType || unit !== asset.counterUnit) {
-        throw new Refusal(409, t('The counter of this asset has changed in the meantime', 'asset'))
+        throw new Refusal(409, t('The meter of this asset has changed in the meantime', 'asset'))
       }
       if (measurementTime > unixNow() + tolerance) throw new Refusal(400, t('This time is still to come', 'asset'))
       const createrID = sessionOf(request).userID

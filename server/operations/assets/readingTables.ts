@@ -29,7 +29,7 @@ const columns = ({ t }: Texts): Column<Row>[] => [
   { label: t('Time', 'asset'), width: 18, cell: row => row.names.clock(row.measurementTime) },
   { label: t('Reading', 'asset'), cell: row => row.value },
   { label: t('Unit', 'asset'), width: 8, cell: row => row.counterUnit },
-  { label: t('Read by', 'asset'), width: 24, cell: row => row.names.person(row.createrID) },
+  { label: t('Meter read by', 'asset'), width: 24, cell: row => row.names.person(row.createrID) },
 ]
 
 async function* rowsOf({ server: { db }, texts, timezone }: Reader, IDs: number[]) {
@@ -111,7 +111,7 @@ export const readingsOfAll: TableReport<ReadingsExportRequest> = {
     const ofAsset: Column<Row>[] = [
       { label: t('Asset', 'asset'), width: 32, cell: row => row.name },
       { label: t('Location', 'asset'), width: 30, cell: row => row.place },
-      { label: t('Counter type', 'asset'), cell: row => label('counterTypes', row.counterType) },
+      { label: t('Type of meter', 'asset'), cell: row => label('counterTypes', row.counterType) },
     ]
     return tableOf([...ofAsset, ...columns(texts)], rowsOf(reader, found))
   },

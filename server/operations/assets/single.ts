@@ -41,7 +41,7 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
   const former = Number(body.assetID) ? openAsset(request, body.assetID!, 'edit') : undefined
   const replaced = !former && Number(body.replacedAssetID) ? openAsset(request, body.replacedAssetID!) : undefined
   const quorlID = former?.quorlID ?? requireAssets(request, Number(body.quorlID), 'write')
-  if (replaced && replaced.quorlID !== quorlID) throw new Refusal(400, 'This asset belongs to another quorl')
+  if (replaced && replaced.quorlID !== quorlID) throw new Refusal(400, 'This asset belongs to another hotel')
 
   return db.transaction(() => {
     const ID = former ? changeAsset(db, former, body) : addAsset(db, { quorlID, userID }, body, replaced?.ID)

@@ -20,7 +20,7 @@ test('a tag is hung up at a room, and tells whoever holds her phone to it what i
   const { location } = await call(ben, 'get', tag)
   expect(location.roomLocationPath.map(({ name }: { name: string }) => name)).toEqual(['Seaview', '101'])
   expect(location.works[0]).toMatchObject({ workStatus: 'open', userID: 2 })
-  expect((await call(cem, 'get', tag)).error).toBe('You do not belong to this quorl')
+  expect((await call(cem, 'get', tag)).error).toBe('You do not belong to this hotel')
 
   db.run(`UPDATE quorls SET products = '["housekeeping","assets"]' WHERE ID = 1`)
   const asset = db.insert('assets', {

@@ -56,7 +56,7 @@ export function categories(app: FastifyInstance) {
     right: () => ['handbook', 'category'],
     refusals: {
       missing: () => new Refusal(404, 'There is no such category'),
-      otherQuorl: () => new Refusal(400, 'A category stays in its quorl'),
+      otherQuorl: () => new Refusal(400, 'A category stays in its hotel'),
       belowItself: () => new Refusal(400, 'A category can’t lie inside itself'),
       first: () => new Refusal(400, 'The main category stays'),
     },

@@ -28,7 +28,7 @@ export function openTarget(request: FastifyRequest, { quorlID, categoryID }: { q
   const place = requireRight(request, quorlID, 'handbook', 'write')
   const category = categoryRow(db, Number(categoryID))
   if (category?.quorlID !== place || !writesInCategory(db, category.ID, sessionOf(request).userID)) {
-    throw new Refusal(403, 'You may not write in this category')
+    throw new Refusal(403, 'You may not write in this category.')
   }
   return category
 }

@@ -57,7 +57,7 @@ export function takesOver({ settings }: FastifyInstance, read: (address: string,
 
   /** Links go on leading to where the page stood, and its pictures lie here from now on. */
   return async function takeOver(html: string, from: { page: string; pictures: string }): Promise<TakenOver> {
-    if (html.length > longestText) throw new Refusal(413, 'This text is too long')
+    if (html.length > longestText) throw new Refusal(413, 'The text is too long.')
     await readAhead([html])
     const clean = cleanHtml(html)
     const shown = await pages.picturesOf(clean, from.pictures)

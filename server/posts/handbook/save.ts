@@ -163,7 +163,7 @@ export function saveArticles(app: FastifyInstance) {
     if (category?.quorlID !== quorlID) throw new Refusal(400, 'There is no such category')
     const isMoved = category.ID !== former?.categoryID
     if (!isTemplate && isMoved && !writesInCategory(db, category.ID, sessionOf(request).userID)) {
-      throw new Refusal(403, 'You may not write in this category')
+      throw new Refusal(403, 'You may not write in this category.')
     }
     return category.ID
   }

@@ -188,7 +188,7 @@ test('refuses times that make no sense, and tells what is wrong', async () => {
   const { edit } = await openOffice()
   const start = `@${at(1, 10)}`
   for (const [error, timeOptions] of [
-    ['It ends before it begins', { start, end: `@${at(1, 9)}` }],
+    ['The end lies before the start.', { start, end: `@${at(1, 9)}` }],
     ['Start and end time should not be equal!', { start, end: start }],
     ['Please choose when it begins and ends', { allDay: 'on', startDate: '31.02.2027', endDate: '01.03.2027' }],
     ['An appointment lasts a year at most', { start, end: `@${at(400, 10)}` }],

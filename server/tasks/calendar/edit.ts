@@ -96,7 +96,7 @@ export function editAppointments(app: FastifyInstance) {
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
     if (!rights.edit) throw new Refusal(403, 'You do not have the right to do this')
-    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An appointment stays in its quorl')
+    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An appointment stays in its hotel')
     wish.isTemplate = !!day.isTemplate
     // A draft is closed to all but its creator, so nobody else makes one of it.
     if (!day.isTemplate || day.createrID !== userID) wish.isDraft = !!day.isDraft

@@ -46,7 +46,7 @@ function readTimes(time: Partial<TimeOptions>, timezone: string): Times & { firs
   const [from, to] = [readTime(start), readTime(end)]
   if (!from || !to) throw noTimes()
   if (from === to) throw new Refusal(400, 'Start and end time should not be equal!')
-  if (to < from) throw new Refusal(400, 'It ends before it begins')
+  if (to < from) throw new Refusal(400, 'The end lies before the start.')
   const [first, last] = [localTime(from, timezone), localTime(to, timezone)]
   return checked({
     isAllDay: 0,
@@ -58,7 +58,7 @@ function readTimes(time: Partial<TimeOptions>, timezone: string): Times & { firs
 }
 
 function checked<One extends Times>(times: One): One {
-  if (times.laterDays < 0) throw new Refusal(400, 'It ends before it begins')
+  if (times.laterDays < 0) throw new Refusal(400, 'The end lies before the start.')
   if (times.laterDays > longest) throw new Refusal(400, 'An appointment lasts a year at most')
   return times
 }

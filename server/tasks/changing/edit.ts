@@ -105,7 +105,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
     if (!rights.edit) throw new Refusal(403, 'You do not have the right to do this')
-    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An entry stays in its quorl')
+    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An entry stays in its hotel')
     const { list: formerList, module } = listOfType(db, day.type, day.quorlID)
     if (list.list !== formerList) throw new Refusal(400, 'An entry stays in its list')
     const inForm = formRights(db, userID, day.quorlID, list)

@@ -23,7 +23,7 @@ export function taskNames(db: Database, IDs: Parameters<typeof namesOf>[1], text
     ...names,
     chosen: ({ user = [], group = [], all }: RecipientsJson) =>
       all
-        ? texts.t('All users', 'tasks')
+        ? texts.t('Everybody in the hotel', 'tasks')
         : [...group.map(names.group), ...user.map(names.person)].filter(Boolean).join(', '),
     state: (state: string) => texts.t(`${state}TaskState`, 'tasks'),
     priority: (priority = 'normal') => texts.t(`priority_${priority}`, 'tasks'),

@@ -41,7 +41,7 @@ function valueText({ type, value }: ActionBoxValue, names: Names): string {
 export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Content {
   const facts = [
     ['State', names.state(event.stateString)],
-    ['Deadline', names.time(event.deadline)],
+    ['Due', names.time(event.deadline)],
     ['Priority', names.priority(event.priority)],
     ['Location', joined(event.locName, event.locExtra)],
     ['Category', joined(event.catName, event.catExtra)],
@@ -188,7 +188,7 @@ const listColumns: ListColumn[] = [
   },
   { key: 'location', label: 'Location', width: 12.5, cell: event => joined(event.locName, event.locExtra) },
   { key: 'type', label: 'Category', width: 14, cell: event => joined(event.catName, event.catExtra) },
-  { key: 'deadline', label: 'Deadline', width: 13, cell: (event, names) => names.time(event.deadline) },
+  { key: 'deadline', label: 'Due', width: 13, cell: (event, names) => names.time(event.deadline) },
   { key: 'priority', label: 'Priority', width: 12, cell: (event, names) => names.priority(event.priority) },
   { label: 'State', width: 13, cell: (event, names) => names.state(event.stateString) },
   { label: 'Recipients', width: 13, cell: (event, names) => names.chosen(event.realRecipients) },

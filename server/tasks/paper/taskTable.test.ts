@@ -13,7 +13,7 @@ test('lists leave the app as tables that run nothing, and only with what one may
 
   const { csv } = await call(dora, 'tmExport/task2Export', { ...request, format: 'csv' })
   expect(csv.split('\r\n')).toEqual([
-    '"Position","Title","Recipients","Text"',
+    '"No.","Title","Recipients","Text"',
     `1,"'=HYPERLINK(""https://evil.example"")","Ben Bo","Line one ""Line"" two"`,
   ])
 })

@@ -16,7 +16,7 @@ export function devices(app: FastifyInstance) {
       const session = sessionOf(request)
       const { quorlID, deviceID } = request.body
       if (deviceID !== session.deviceID) throw new Refusal(403, 'This session belongs to another device')
-      if (!visibleQuorls(db, session).locked[quorlID]) throw new Refusal(403, 'This quorl is not locked for you')
+      if (!visibleQuorls(db, session).locked[quorlID]) throw new Refusal(403, 'This hotel is not locked for you')
       // Asking again changes nothing, least of all a refusal.
       db.run(
         `INSERT OR IGNORE INTO devices (quorlID, deviceID, state, userID, requestTime) VALUES (?, ?, 'requested', ?, ?)`,

@@ -25,7 +25,7 @@ export function roles(app: FastifyInstance) {
       const person = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)
       // The same answer for somebody unknown: it must not tell who exists.
       if (!person || !isAdmin(db, sessionOf(request).userID, person.homequorlID)) {
-        throw new Refusal(403, 'Only administrators of the home quorl may change a role')
+        throw new Refusal(403, 'Only administrators of the person’s own hotel may change a role')
       }
       const states = role === 'external' ? ['external', ...(externalOptions ?? [])] : []
       db.transaction(() => {

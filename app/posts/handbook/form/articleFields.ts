@@ -33,7 +33,7 @@ const category = ({ category: chosen }: ArticleForm, { quorlID }: FieldContext):
 })
 
 const bases = (some: string, others: string): Choice<ArticleBase>[] => [
-  { value: 5, label: lang.t('All whom the category lets', 'handbook') },
+  { value: 5, label: lang.t('Everybody the category allows', 'handbook') },
   { value: 3, label: some },
   { value: 2, label: others },
 ]
@@ -50,28 +50,28 @@ function rights(
     groupsWithoutUsers: true,
     required: true,
   }
-  const options = bases(lang.t('Some others, too', 'handbook'), lang.t('Only some', 'templates'))
+  const options = bases(lang.t('These and others', 'handbook'), lang.t('Only some', 'templates'))
   return [
     {
       name: 'readBase',
       type: 'radio',
-      label: lang.t('Who may read it?', 'news'),
+      label: lang.t('Who may read?', 'news'),
       hint: readBase === 2 ? readersHint : undefined,
       options,
     },
     readBase < 5 && { ...people, name: 'readers', label: lang.t('People and groups who read', 'handbook') },
-    { name: 'editBase', type: 'radio', label: lang.t('Who may change it?', 'handbook'), options },
+    { name: 'editBase', type: 'radio', label: lang.t('Who may make changes?', 'handbook'), options },
     editBase < 5 && { ...people, name: 'editors', label: lang.t('People and groups who write', 'handbook') },
   ]
 }
 
 const notified = ({ notifies }: ArticleForm, { quorlID }: FieldContext): (FormField<ArticleForm> | false)[] => [
-  { name: 'notifiesCreator', type: 'flag', label: lang.t('Its author', 'handbook') },
-  { name: 'notifiesEditors', type: 'flag', label: lang.t('All who may change it', 'handbook') },
+  { name: 'notifiesCreator', type: 'flag', label: lang.t('The author', 'handbook') },
+  { name: 'notifiesEditors', type: 'flag', label: lang.t('All editors', 'handbook') },
   {
     name: 'notifies',
     type: 'radio',
-    label: lang.t('And besides?', 'handbook'),
+    label: lang.t('Who else?', 'handbook'),
     options: [
       { value: 'none', label: lang.t('Nobody', 'handbook') },
       { value: 'everyone', label: lang.t('Everybody', 'handbook') },

@@ -38,7 +38,7 @@ const templateOf = ([category]: ArticleForm['category']) =>
 const askUnchanged = () =>
   confirmModal.ask({
     headline: lang.t('Nothing has changed', 'handbook'),
-    text: lang.t('Shall it be saved as a new version all the same?', 'handbook'),
+    text: lang.t('Save it as a new version anyway?', 'handbook'),
     yes: lang.t('Save', 'handbook'),
   })
 const askWithoutCategory = () =>

@@ -16,8 +16,8 @@ function linesOf({ created, changed = 0, waiting, missing, left = [], inactive =
       }),
     missing > 0 &&
       lang.tn(
-        '1 picture could not be fetched. A link stands in its place.',
-        '%count pictures could not be fetched. Links stand in their places.',
+        '%count picture could not be fetched. You find a link instead.',
+        '%count pictures could not be fetched. You find links instead.',
         missing,
         'handbook',
         { '%count': missing },

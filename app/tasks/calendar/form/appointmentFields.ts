@@ -126,7 +126,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
     locationField(quorlID),
     { name: 'body', type: 'slot', label: lang.t('Anything else to know?', 'tasks') },
     { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
-    yesOrNo('recipientEdit', lang.t('Those who come may change it', 'calendar')),
+    yesOrNo('recipientEdit', lang.t('Those who come may make changes', 'calendar')),
     yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
     at.needsCreater && newCreaterField({ quorlID }),
   ]
