@@ -99,7 +99,7 @@ test('a second window finds its module by number, and a refused change goes back
   await page.waitForLoadState('networkidle')
 
   await choose(other, 'Guest requests', 'Up')
-  await expect(other.getByRole('dialog')).toContainText('This module is no longer on your dashboard')
+  await expect(other.getByRole('dialog')).toContainText('This is no longer there.')
   await other.getByRole('button', { name: 'OK' }).click()
   await expect(other.getByRole('region', { name: 'Guest requests' })).toBeHidden()
   await expect(other.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()

@@ -99,7 +99,7 @@ export function activities(app: FastifyInstance) {
     (request): Answer => {
       const row = db.get<ActivityRow>('SELECT * FROM activities WHERE ID = ?', Number(request.body.ID))
       if (!row || !isMainAdmin(db, sessionOf(request).userID, row.quorlID)) {
-        throw new Refusal(403, 'Only main administrators can do this')
+        throw new Refusal(403, 'You are not allowed to do this.')
       }
       db.run('DELETE FROM activities WHERE ID = ?', row.ID)
       return { success: true }

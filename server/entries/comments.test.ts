@@ -87,7 +87,10 @@ test('people change their own comments, while the comments are open', async () =
   }
   expect((await comment(ben, '<p><br></p>')).error).toMatch('write something')
   await comment(ben, 'mine<script>')
-  expect([await save(ann, 'x'), await save(ben, 'changed')]).toEqual([expect.stringContaining('own'), undefined])
+  expect([await save(ann, 'x'), await save(ben, 'changed')]).toEqual([
+    expect.stringContaining('not allowed'),
+    undefined,
+  ])
   expect(await comments(ann)).toMatchObject([{ text: 'changed', updateTime: expect.any(Number) }])
   const stream = async () => (await hotel.post('/activities.json', {}, ann)).json().activities[0].description
   expect([await stream(), (await told(hotel, ann))[0].actions[0].text]).toEqual(['changed', 'changed'])

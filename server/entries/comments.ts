@@ -95,7 +95,7 @@ export function comments(app: FastifyInstance) {
   const findComment = (entry: Entry, commentID: Id) => {
     const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(commentID))
     if (!comment || !threadsOf(db, entry).some(({ ID }) => ID === comment.threadID)) {
-      throw new Refusal(404, 'This comment is no longer there')
+      throw new Refusal(404, 'This is no longer there.')
     }
     if (openThread(db, entry, comment.threadID).type === 'BOT') {
       throw new Refusal(403, 'What a guest has been told stays as it is')
@@ -121,7 +121,7 @@ export function comments(app: FastifyInstance) {
       (request): CommentAnswer => {
         const { body } = request
         const { userID, entry, rights, answer } = enter(request, kind, body)
-        if (!rights.comment) throw new Refusal(403, 'You may not comment on this')
+        if (!rights.comment) throw new Refusal(403, 'You are not allowed to do this.')
         const text = cleaned(body)
 
         db.transaction(() => {
@@ -173,7 +173,7 @@ export function comments(app: FastifyInstance) {
         const text = cleaned(body)
         db.transaction(() => {
           const comment = findComment(entry, body.commentID)
-          if (comment.createrID !== userID) throw new Refusal(403, 'You can change your own comments only')
+          if (comment.createrID !== userID) throw new Refusal(403, 'You are not allowed to do this.')
           db.run(
             'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
             text,
@@ -197,7 +197,7 @@ export function comments(app: FastifyInstance) {
         const { userID, entry, answer } = enter(request, kind, request.body)
         const comment = findComment(entry, request.body.id)
         if (comment.createrID !== userID && !isAdmin(db, userID, entry.quorlID)) {
-          throw new Refusal(403, 'You can delete your own comments only')
+          throw new Refusal(403, 'You are not allowed to do this.')
         }
         db.transaction(() => {
           db.run('DELETE FROM comments WHERE ID = ?', comment.ID)
@@ -213,7 +213,7 @@ export function comments(app: FastifyInstance) {
         { schema: { body: record({}, subjectKeys) } },
         (request): CommentAnswer => {
           const { userID, entry, rights, answer } = enter(request, kind, request.body)
-          if (!rights.close) throw new Refusal(403, 'You may not do this')
+          if (!rights.close) throw new Refusal(403, 'You are not allowed to do this.')
           db.run(
             'UPDATE commentThreads SET open = ?, closerID = ?, closeTime = ? WHERE ID = ?',
             ...(open ? [1, null, null] : [0, userID, unixNow()]),

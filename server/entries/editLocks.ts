@@ -39,7 +39,7 @@ export function editLocks(app: FastifyInstance) {
   function lock(request: FastifyRequest<Body>): { ID: Id } {
     const { userID } = sessionOf(request)
     const entry = openEntry(request, placeOf(request.body))
-    if (!entry.rights(userID).edit) throw new Refusal(403, 'You may not change this')
+    if (!entry.rights(userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
     return db.transaction(() => {
       db.run(`DELETE FROM editLocks WHERE NOT ${isAlive}`)
       return db.get<{ ID: number }>(

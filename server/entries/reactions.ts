@@ -70,7 +70,7 @@ export function reactions(app: FastifyInstance) {
         entry.ID,
         entry.dayID,
       )
-    if (!isThere) throw new Refusal(404, 'There is no such comment')
+    if (!isThere) throw new Refusal(404, 'This is no longer there.')
     return { entry, commentID }
   }
 
@@ -100,7 +100,7 @@ export function reactions(app: FastifyInstance) {
           const { userID } = sessionOf(request)
           const reactionTypeID = Number(request.body.reactionTypeID)
           if (!quorlOptions(db, entry.quorlID).momentsData?.reactionTypes?.[reactionTypeID]) {
-            throw new Refusal(400, 'There is no such reaction')
+            throw new Refusal(400, 'This is no longer there.')
           }
           db.transaction(() => {
             forget(entry, commentID, userID)

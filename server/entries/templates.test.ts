@@ -116,7 +116,7 @@ test('a template holds only hidden entries that its author may change', async ()
   const name = async (userID: number, itemID: unknown) =>
     (await call(userID, 'templates/editTemplate_task', { ...record, itemID })).success
   expect([await name(ann, taskID), await name(ben, template.itemID)]).toEqual([false, false])
-  expect((await keep(ben, 'For all')).error).toMatch('may not create templates')
+  expect((await keep(ben, 'For all')).error).toMatch('not allowed')
 
   const node = { tree: 'template task', quorlID: 1, parentID: null, name: 'Head office', createTime: 1 } as const
   const closed = addNode(app.db, { ...node, fields: { onlyAdmins: true } })

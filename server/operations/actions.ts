@@ -140,7 +140,7 @@ export function workActions(app: FastifyInstance) {
       const units = readUnits(db, IDs)
       const quorlID = requireWorks(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
       const isRoom = (unit: UnitRow) => unit.quorlID === quorlID && unit.type === 'location'
-      if (units.length < IDs.size || !units.every(isRoom)) throw new Refusal(400, 'There is no such room')
+      if (units.length < IDs.size || !units.every(isRoom)) throw new Refusal(400, 'This is no longer there.')
       const made = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
       const newWorkCreated = made.find(({ routineType }) => routineType === 'housekeeping')?.ID
       return { success: true, ...(newWorkCreated && { newWorkCreated }) }
@@ -163,7 +163,7 @@ export function workActions(app: FastifyInstance) {
         Number(routineID),
       )
       const quorlID = requireWorks(request, request.body.quorlID, routine?.flavour ?? 'housekeeping', 'manage')
-      if (routine?.quorlID !== quorlID) throw new Refusal(404, 'There is no such routine')
+      if (routine?.quorlID !== quorlID) throw new Refusal(404, 'This is no longer there.')
       const asked = typeof day === 'number' ? dayIn(db, quorlID, day) : requireDay(day)
       const staff = db.all<{ userID: number; capacity: number; assigned: number | null }>(
         `SELECT helpers.userID, capacity,

@@ -135,14 +135,14 @@ export function labelRoutes(app: FastifyInstance) {
         JSON.stringify(IDs),
       )
       .map(({ ID }) => ID)
-    if (IDs.some(ID => !used.includes(ID) && !own.includes(ID))) throw new Refusal(409, 'This checklist does not exist')
+    if (IDs.some(ID => !used.includes(ID) && !own.includes(ID))) throw new Refusal(409, 'This is no longer there.')
   }
 
   function columnsOf(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlID: number, type: Flavour): Columns {
     const { name, color, role, priority, defaultCredits, createrType, createrID, checklistID, ...body } = request.body
     const isPms = createrType === 'apiCustomer'
     if (isPms && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', Number(createrID ?? 0), quorlID)) {
-      throw new Refusal(409, 'This reservation system does not exist')
+      throw new Refusal(409, 'This is no longer there.')
     }
     const activeRoutines = routines(quorlID, type, body.activeRoutines)
     const known = Object.entries(body.options ?? {}).filter(([option]) => option in options)
@@ -189,7 +189,7 @@ export function labelRoutes(app: FastifyInstance) {
         const former = ID
           ? rows.find(row => row.ID === Number(ID))
           : rows.findLast(row => row.activationStatus === 'activated' && isSame(row))
-        if (ID && !former) throw new Refusal(409, 'This label has been deleted in the meantime')
+        if (ID && !former) throw new Refusal(409, 'This is no longer there.')
         if (former && !isSame(former)) {
           if (version !== undefined && version !== former.version) {
             throw new Refusal(409, 'Somebody else has changed this label in the meantime. Please open it again.')
@@ -229,7 +229,7 @@ export function labelRoutes(app: FastifyInstance) {
       const { ID, status } = request.body
       const label = labelOf(request.body.quorlID, ID)
       const quorlID = requireRight(request, request.body.quorlID, label?.flavour ?? 'housekeeping', 'administrate')
-      if (!label) throw new Refusal(409, 'This label has been deleted in the meantime')
+      if (!label) throw new Refusal(409, 'This is no longer there.')
       db.transaction(() => {
         db.update('workLabels', label.ID, { activationStatus: status })
         rulesChanged(db, quorlID)

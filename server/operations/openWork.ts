@@ -30,7 +30,7 @@ export function openWork(asker: Asker, ID: Id, may: keyof WorkRights = 'read'): 
   const rights = work && rightsOn(db, work, sessionOf(asker).userID)
   if (!rights?.read) throw new Refusal(403, 'Read accesss denied')
   requireQuorl(asker, work!.quorlID)
-  if (!rights[may]) throw new Refusal(403, 'You do not have the right to do this')
+  if (!rights[may]) throw new Refusal(403, 'You are not allowed to do this.')
   return work!
 }
 
@@ -41,7 +41,7 @@ export const flavour = { enum: ['housekeeping', 'ppm', null] }
 export function requireWorks(asker: Asker, quorlID: Id, flavour: Flavour, may: keyof Reach = 'own'): number {
   const place = requireQuorl(asker, quorlID)
   if (!reachIn(asker.server.db, sessionOf(asker).userID, place, flavour)[may]) {
-    throw new Refusal(403, 'You do not have the right to do this')
+    throw new Refusal(403, 'You are not allowed to do this.')
   }
   return place
 }
@@ -51,6 +51,6 @@ export function requireOverview(asker: Asker, quorlID: Id): { quorlID: number; f
   const place = requireQuorl(asker, quorlID)
   const { userID } = sessionOf(asker)
   const flavours = (['housekeeping', 'ppm'] as const).filter(one => reachIn(asker.server.db, userID, place, one).all)
-  if (!flavours.length) throw new Refusal(403, 'You do not have the right to do this')
+  if (!flavours.length) throw new Refusal(403, 'You are not allowed to do this.')
   return { quorlID: place, flavours }
 }

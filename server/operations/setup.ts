@@ -100,7 +100,7 @@ export function setup(app: FastifyInstance) {
     const quorlID = requireQuorl(request, request.body.quorlID)
     const { userID } = sessionOf(request)
     const isIn = (['housekeeping', 'ppm'] as const).some(flavour => reachIn(db, userID, quorlID, flavour).own)
-    if (!isIn) throw new Refusal(403, 'You do not have the right to do this')
+    if (!isIn) throw new Refusal(403, 'You are not allowed to do this.')
     return quorlID
   }
 

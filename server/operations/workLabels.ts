@@ -59,7 +59,7 @@ export function writeLabels(db: Database, work: WorkRow, wanted: Map<number, num
   const { activateableLabels, deactivateableLabels } = of(db, work, userID)
   const require = (labelID: number, switchable: HousekeepingLabel[]) => {
     if (!manage && !switchable.some(({ ID }) => ID === labelID)) {
-      throw new Refusal(403, 'You do not have the right to do this')
+      throw new Refusal(403, 'You are not allowed to do this.')
     }
   }
   const labels = new Map(labelsOfQuorl(db, work.quorlID, work.flavour).map(row => [row.ID, labelRecord(row)]))

@@ -86,7 +86,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
     const { db } = server
     const { userID } = session
     const open = openQuorls(reader)
-    if (!open.length) throw new Refusal(403, 'You may not export ideas')
+    if (!open.length) throw new Refusal(403, 'You are not allowed to do this.')
     const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
 
     async function* rows() {

@@ -42,7 +42,7 @@ export function ideaSteps(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const entry = openEntry(request, { kind: 'idea', ID: Number(ideaID), dayID: 0 })
       const post = postRow(db, entry.ID)!
-      if (!rightsOn(db, post, userID).state) throw new Refusal(403, 'You may not change the state of this idea')
+      if (!rightsOn(db, post, userID).state) throw new Refusal(403, 'You are not allowed to do this.')
       if (!hasContent(reason)) throw new Refusal(400, 'Please enter a reason')
       const step = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
       const [last] = stepsOf(db, post)

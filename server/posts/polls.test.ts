@@ -52,7 +52,7 @@ test('what was said in confidence is told to nobody, nor does it become public',
 
 test('only those who are asked vote, as long as it is open', async () => {
   const { vote, edit, ann, read } = await openPoll({ recipientChoice: 3, recipients: [1] })
-  expect((await vote([0])).error).toMatch('not asked')
+  expect((await vote([0])).error).toMatch('not allowed')
   expect((await vote([0], ann)).success).toBe(true)
   await edit({ recipientChoice: -1, deadline: unixNow() - 60 })
   expect((await vote([1], ann)).error).toMatch('ended')

@@ -45,14 +45,14 @@ export function polls(app: FastifyInstance, description: PostDescription) {
   /** The post, for somebody who looks after it. */
   function openToChange(request: FastifyRequest, ID: Id): PostRow {
     const entry = openEntry(request, { kind, ID: Number(ID), dayID: 0 })
-    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
+    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
     return postRow(db, entry.ID)!
   }
 
   /** The poll, if the post still has this one. */
   function openPoll(postID: number, pollID: Id): PollRow {
     const poll = pollRow(db, postID)
-    if (poll?.ID !== Number(pollID)) throw new Refusal(404, 'This poll is no longer there')
+    if (poll?.ID !== Number(pollID)) throw new Refusal(404, 'This is no longer there.')
     return poll
   }
 
@@ -134,7 +134,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
   app.post<{ Body: SavePollRequest }>(`${base}/edit`, { schema: { body: pollForm } }, (request): Answer => {
     const post = openToChange(request, request.body.subjectID)
     const former = pollRow(db, post.ID)
-    if (!former) throw new Refusal(404, 'This poll is no longer there')
+    if (!former) throw new Refusal(404, 'This is no longer there.')
     return save(request, post, former)
   })
 
@@ -158,7 +158,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
       const entry = openEntry(request, { kind, ID: Number(subjectID), dayID: 0 })
       const poll = openPoll(entry.ID, pollID)
       const chosen = [...new Set(answer.map(Number))]
-      if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not asked in this poll')
+      if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not allowed to do this.')
       if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
       if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'These are too many answers')
       const known = answersOf(db, poll).map(({ ID }) => ID)

@@ -28,7 +28,7 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ I
     const { userID } = session
     const entry = openEntry(reader, { kind, ID: Number(ID), dayID: 0 })
     const post = postRow(db, entry.ID)!
-    if (!rightsOn(db, post, userID).extract) throw new Refusal(403, 'You may not print this')
+    if (!rightsOn(db, post, userID).extract) throw new Refusal(403, 'You are not allowed to do this.')
     const threads = (options.comments ? commentPool(db, entry, userID).threads : []).map(thread => ({
       heading: thread.type === 'BOT' ? texts.t('Chat', 'handover') : texts.t('Comments', 'comments'),
       comments: Object.values(thread.comments),

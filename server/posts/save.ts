@@ -167,7 +167,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
 
   const change = (request: FastifyRequest<Body>, ID: Id) => {
     const entry = openEntry(request, { kind, ID: Number(ID), dayID: 0 })
-    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
+    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
     requirePeople(request, entry.quorlID)
     return save(request, postRow(db, entry.ID)!)
   }

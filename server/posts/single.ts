@@ -62,13 +62,13 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
 
   app.get<One>(`/${path}.json/:ID/rights`, (request): RightsOverview => {
     const entry = open(request, request.params.ID)
-    if (!rightsIn(request, entry).edit) throw new Refusal(403, 'You may not change this')
+    if (!rightsIn(request, entry).edit) throw new Refusal(403, 'You are not allowed to do this.')
     return whoMay(db, postRow(db, entry.ID)!)
   })
 
   app.get<One>(`/${path}/delete/:ID`, { config: { changes: true } }, (request): Answer => {
     const entry = open(request, request.params.ID)
-    if (!rightsIn(request, entry).delete) throw new Refusal(403, 'You may not delete this')
+    if (!rightsIn(request, entry).delete) throw new Refusal(403, 'You are not allowed to do this.')
     db.transaction(() => removePost(db, entry))
     return { success: true }
   })
@@ -121,7 +121,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     { schema: { body: record({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
     async (request): Promise<Answer> => {
       const entry = open(request, request.params.ID)
-      if (!rightsIn(request, entry).edit) throw new Refusal(403, 'You may not remind anybody of this')
+      if (!rightsIn(request, entry).edit) throw new Refusal(403, 'You are not allowed to do this.')
       const { userID } = sessionOf(request)
       await remind(db, { entry, userID }, request.body.unreadID.map(Number), ID => entry.mayRead(ID))
       return { success: true }

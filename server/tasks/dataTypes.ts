@@ -153,7 +153,7 @@ export function dataTypes(app: FastifyInstance) {
         module,
         Number(ID) || 0,
       )
-      if (!found) throw new Refusal(404, 'Somebody else has deleted this')
+      if (!found) throw new Refusal(404, 'This is no longer there.')
       requireRight(request, found.quorlID, module, action)
       return found
     }

@@ -37,5 +37,5 @@ export const openTask = (asker: Asker, { taskID, dayID }: DayAddress, find = fin
 export function openTaskFor(right: keyof TaskRights, request: FastifyRequest, address: DayAddress): DayRow {
   const day = openTask(request, address)
   if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
-  throw new Refusal(403, 'You do not have the right to do this')
+  throw new Refusal(403, 'You are not allowed to do this.')
 }

@@ -105,7 +105,7 @@ export function tasks2(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const { state, reason } = request.body
       const states = (quorlOptions(db, day.quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
-      if (state && !Object.hasOwn(states, state)) throw new Refusal(400, 'There is no such state')
+      if (state && !Object.hasOwn(states, state)) throw new Refusal(400, 'This is no longer there.')
       if (state === day.secondaryState && cleanHtml(reason) === day.parkingReason) return { success: true }
       db.transaction(() => {
         db.run(

@@ -49,7 +49,7 @@ export function changeProfile(app: FastifyInstance) {
       const { userID: ownID, homequorlID } = sessionOf(request)
       const isOwnAffair = userID === ownID && Object.keys(body).every(field => ownAffairs.has(field))
       if (userID === ownID && !isOwnAffair && !hasRight(db, ownID, homequorlID, 'profile', 'editSelf')) {
-        throw new Refusal(403, 'You do not have the right to do this')
+        throw new Refusal(403, 'You are not allowed to do this.')
       }
       const hasAbsence = body.absenceStart !== undefined || body.absenceEnd !== undefined
       const faults = [...profileFaults(body), ...(hasAbsence ? absenceFaults(db, userID, body) : [])]

@@ -25,7 +25,7 @@ export function requireEditing(request: FastifyRequest, person: Id): number {
   // The same answer for somebody unknown: it must not tell who exists.
   if (!home) throw new Refusal(403, 'You do not belong to this hotel')
   requireRight(request, home, 'profile', 'edit')
-  if (ranksBelow(db, ownID, userID, home)) throw new Refusal(403, 'Only administrators change this profile')
+  if (ranksBelow(db, ownID, userID, home)) throw new Refusal(403, 'You are not allowed to do this.')
   return userID
 }
 

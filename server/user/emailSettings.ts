@@ -24,7 +24,7 @@ export function emailSettings(app: FastifyInstance) {
     async (request): Promise<Answer> => {
       const session = sessionOf(request)
       const { userID, email } = request.body
-      if (Number(userID) !== session.userID) throw new Refusal(403, 'Only your own address')
+      if (Number(userID) !== session.userID) throw new Refusal(403, 'You are not allowed to do this.')
       if (quorlOptions(db, session.homequorlID).userProfileRestrictions?.lockedProfileFields?.email) {
         throw new Refusal(403, 'Your network keeps the addresses of its people')
       }
@@ -42,7 +42,7 @@ export function emailSettings(app: FastifyInstance) {
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { key, active } = request.body
-      if (!noticeKinds(db, userID).some(kind => kind.type === key)) throw new Refusal(400, 'There is no such setting')
+      if (!noticeKinds(db, userID).some(kind => kind.type === key)) throw new Refusal(400, 'This is no longer there.')
       saveEmailOptions(db, userID, { off: switched(readEmailOptions(db, userID).off, key, active) })
       return { success: true }
     },

@@ -44,7 +44,7 @@ test('a new person takes the first steps before she sees anything else', async (
   const send = async (changes = {}) =>
     (await post('/user/setImportantSettings', { ...answers, ...changes }, ann)).json()
   expect((await send({ acceptpa: { 1: false, 2: true } })).error_msg).toMatch(/terms/)
-  expect((await send()).error_msg).toMatch(/pin/)
+  expect((await send()).error_msg).toMatch(/PIN/)
   expect((await post('/user/changePin', { newPin: '7788' }, ann)).json().success).toBe(true)
   expect(await send({ oldPwd: 'guessed' })).toMatchObject({ success: false, error: 'wrongOld' })
   expect((await send({ pwd1: 'short', pwd2: 'short' })).error_msg).toMatch(/8 characters/)

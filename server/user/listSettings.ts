@@ -38,7 +38,7 @@ export function listSettings(app: FastifyInstance) {
     { config: { staysOpen: true }, schema: { body: saveSetting }, bodyLimit: 50_000 },
     (request): SavedListSettingAnswer => {
       const { userID } = sessionOf(request)
-      if (Number(request.body.userID ?? userID) !== userID) throw new Refusal(403, 'Only your own settings')
+      if (Number(request.body.userID ?? userID) !== userID) throw new Refusal(403, 'You are not allowed to do this.')
       const quorlID = Number(request.body.quorlID)
       if (quorlID && !directoryQuorls(db, sessionOf(request)).open.includes(quorlID)) {
         throw new Refusal(403, 'You do not belong to this hotel')
@@ -93,6 +93,6 @@ function save(db: Database, userID: number, setting: SaveListSettingRequest): nu
     ID,
     userID,
   )
-  if (!changes) throw new Refusal(404, 'There is no such setting')
+  if (!changes) throw new Refusal(404, 'This is no longer there.')
   return ID
 }

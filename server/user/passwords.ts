@@ -67,7 +67,7 @@ export function passwords(app: FastifyInstance) {
       const userID = Number(request.body.userID)
       const quorlID = requireQuorl(request, request.body.quorlID)
       if (userID === session.userID || !mayReset(db, session.userID, quorlID, userID)) {
-        throw new Refusal(403, 'You may not set the password of this person')
+        throw new Refusal(403, 'You are not allowed to do this.')
       }
       const faults = passwordFaults(db, userID, newPWD, textsForRequest(request))
       if (faults.length) return { success: false, errors: faults }

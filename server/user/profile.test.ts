@@ -69,7 +69,7 @@ test('people change their own profile, and are told what is wrong with it', asyn
   ] as const) {
     expect((await save(ben, changes)).errors).toEqual([expect.stringMatching(error)])
   }
-  expect((await save(ben, { position: 'Chef' }, 1)).error).toMatch(/right/)
+  expect((await save(ben, { position: 'Chef' }, 1)).error).toMatch(/not allowed/)
 })
 
 test.for([
@@ -128,7 +128,7 @@ test('the right to edit profiles reaches neither administrators nor, beyond thei
   const { app, enter, get, ben, save } = await openForms()
   grant(app.db, 1, 3, { profile: ['edit'] })
   expect((await save(ben, { position: 'Porter' }, 4)).userChanged).toMatchObject({ position: 'Porter' })
-  expect((await save(ben, { email: 'ben@hotel.example' }, 1)).error).toMatch(/administrators/)
+  expect((await save(ben, { email: 'ben@hotel.example' }, 1)).error).toMatch(/not allowed/)
 
   // Ben also works in Park, where Cem administers.
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (2, 2)')

@@ -54,7 +54,7 @@ export function pushService(app: FastifyInstance) {
       } else if (Object.hasOwn(checks, type) && checks[type as keyof PushOptions]!(value)) {
         Object.assign(options, { [type]: value })
       } else {
-        throw new Refusal(400, 'There is no such setting, or it does not take this value')
+        throw new Refusal(400, 'This is no longer there.')
       }
       changeOptions(db, userID, { push: options })
       return { success: true }

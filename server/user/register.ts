@@ -37,7 +37,7 @@ export function register(app: FastifyInstance) {
       const { body } = request
       const quorlID = quorlOf(request)
       const adminID = sessionOf(request).userID
-      if (!isAdmin(db, adminID, quorlID)) throw new Refusal(403, 'Only administrators register people')
+      if (!isAdmin(db, adminID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
 
       const errors = registrationFaults(db, quorlID, body, textsFor(db, adminID))
       if (errors.length) return { success: false, errors }

@@ -118,7 +118,7 @@ export const hasRight = (db: Database, userID: number, quorlID: number, module: 
 export function requireRight(asker: Asker, quorlID: number | string, module: string, action: Action) {
   const place = requireQuorl(asker, quorlID)
   if (!hasRight(asker.server.db, sessionOf(asker).userID, place, module, action)) {
-    throw new Refusal(403, 'You do not have the right to do this')
+    throw new Refusal(403, 'You are not allowed to do this.')
   }
   return place
 }

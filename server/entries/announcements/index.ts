@@ -100,7 +100,7 @@ export function announcements(app: FastifyInstance) {
   function openItem(request: FastifyRequest, { itemType, itemID }: Item): Entry {
     const kinds = itemType ? [itemType] : entryKinds().map(({ name }) => name)
     const found = kinds.map(type => findByItem(db, { ID: 0, taskID: 0, dayID: 0, ...itemID, type })).find(Boolean)
-    if (!found) throw new Refusal(404, 'There is no such entry')
+    if (!found) throw new Refusal(404, 'This is no longer there.')
     const entry = openEntry(request, found)
     requireRight(request, entry.quorlID, 'announcement', 'edit')
     return entry
@@ -127,7 +127,7 @@ export function announcements(app: FastifyInstance) {
     (request): AnnouncementAnswer => {
       const entry = openItem(request, request.body)
       const row = rowOf(db, entry)
-      if (!row) throw new Refusal(404, 'This is not announced')
+      if (!row) throw new Refusal(404, 'This is no longer there.')
       return { success: true, announcement: announcementRecord(db, row, entry) }
     },
   )

@@ -20,7 +20,7 @@ export function attachements(app: FastifyInstance) {
     const isOwnComment = (part: string) =>
       !!db.get("SELECT 1 FROM comments WHERE 'comment/' || ID = ? AND createrID = ?", part, session.userID)
     if (!entry || !(entry.rights(session.userID).edit || isOwnComment(entry.part))) {
-      throw new Refusal(403, 'You may not change these files')
+      throw new Refusal(403, 'You are not allowed to do this.')
     }
   }
 

@@ -44,7 +44,7 @@ export function fitImage(app: FastifyInstance) {
 
       const picture = openPicture(path)
       const { format } = await picture.metadata().catch(() => {
-        throw new Refusal(404, 'There is no such picture')
+        throw new Refusal(404, 'This is no longer there.')
       })
       const fitted = picture
         .autoOrient()
@@ -69,7 +69,7 @@ function findPicture(request: FastifyRequest, query: Fit): { path: string; age: 
   const { dataDir } = request.server.settings
   const file = query.file.replace(/^\//, '')
   if (isPicture(file)) return { path: join(dataDir, file), age: `public, max-age=${pictureAge}` }
-  if (!file.startsWith(fileFolder)) throw new Refusal(404, 'There is no such picture')
+  if (!file.startsWith(fileFolder)) throw new Refusal(404, 'This is no longer there.')
   const name = file.slice(fileFolder.length)
   provenFile(request, name, query)
   return { path: join(filesDir(dataDir), name), age: `private, max-age=${day}` }

@@ -31,7 +31,7 @@ export function proxy(app: FastifyInstance) {
           .metadata()
           .catch(() => undefined)
       )?.format
-    if (!format || !formats.includes(format)) throw new Refusal(404, 'There is no such picture')
+    if (!format || !formats.includes(format)) throw new Refusal(404, 'This is no longer there.')
     return reply.type(`image/${format}`).header('cache-control', `private, max-age=${day}`).send(picture)
   })
 }

@@ -126,7 +126,7 @@ export function uploadRoutes(
   /** The file that a form names by its number. */
   function findFile(request: FastifyRequest, ticket: string, index: number): AttachmentRow {
     const file = sessionFiles(db, own(request, ticket)).find(({ ID }) => ID === index)
-    if (!file) throw new Refusal(404, 'There is no such file')
+    if (!file) throw new Refusal(404, 'This is no longer there.')
     return file
   }
 
@@ -206,7 +206,7 @@ export function uploadRoutes(
       // Whoever may comment may say what she made of it. All else belongs to the entry, and comes with its form.
       const mayAdd = target && role.endsWith('/followUp') && openEntry(request, target).rights(userID).comment
       if (directlyAddTo && !mayAdd) {
-        throw new Refusal(403, 'You may not add anything to this entry')
+        throw new Refusal(403, 'You are not allowed to do this.')
       }
       const file = db.transaction(() => {
         if (replaceIndex) takeOut(db, own(request, ticket), [replaceIndex])

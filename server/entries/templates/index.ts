@@ -60,7 +60,7 @@ export function templates(app: FastifyInstance) {
   /** A template or draft that this person may use from where she is. */
   function open(request: FastifyRequest, ID: Id) {
     const template = findTemplate(db, sessionOf(request).userID, Number(ID))
-    if (!template) throw new Refusal(404, 'There is no such template')
+    if (!template) throw new Refusal(404, 'This is no longer there.')
     requireQuorl(request, template.quorlID)
     return template
   }
@@ -72,8 +72,8 @@ export function templates(app: FastifyInstance) {
   /** With a template goes the hidden entry that holds its content. */
   function remove(request: FastifyRequest, ID: Id, isDraft: boolean): Answer {
     const { kind, entryID, mayEdit, ...template } = open(request, ID)
-    if (!!template.isDraft !== isDraft) throw new Refusal(404, 'There is no such template')
-    if (!mayEdit) throw new Refusal(403, 'You may not delete this template')
+    if (!!template.isDraft !== isDraft) throw new Refusal(404, 'This is no longer there.')
+    if (!mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
     db.transaction(() => {
       contentOf(kind).remove(db, entryID)
       if (isDraft) nameStaleFor(db, ['drafts'], sessionOf(request).userID)

@@ -17,7 +17,7 @@ const longestOptions = 200_000
 
 export function contentOf(kind: string): ContentKind {
   const content = findKind(kind)?.content
-  if (!content) throw new Refusal(400, 'There are no templates of this kind yet')
+  if (!content) throw new Refusal(400, 'This is no longer there.')
   return content
 }
 
@@ -29,19 +29,19 @@ function openContent(request: FastifyRequest, kind: string, itemID: number): Ent
   const content = contentOf(kind)
   const entry = openEntry(request, { kind, ID: itemID, dayID: 0 })
   // Deleting the template deletes it.
-  if (!content.isHidden(request.server.db, itemID)) throw new Refusal(400, 'This entry holds no template')
-  if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
+  if (!content.isHidden(request.server.db, itemID)) throw new Refusal(400, 'This is no longer there.')
+  if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
   return entry
 }
 
 /** The record to write over. A form that is sent again after a lost answer means the one that it has made. */
 function formerOf(db: Database, userID: number, templateID: number, { kind, ID }: Entry): TemplateRow | undefined {
   const ofContent = db.get<{ ID: number }>('SELECT ID FROM templates WHERE kind = ? AND entryID = ?', kind, ID)?.ID
-  if (templateID && ofContent && templateID !== ofContent) throw new Refusal(400, 'This entry holds another template')
+  if (templateID && ofContent && templateID !== ofContent) throw new Refusal(400, 'This is no longer there.')
   const known = templateID || ofContent
   const former = known ? findTemplate(db, userID, known) : undefined
-  if (known && !former) throw new Refusal(404, 'This template is gone')
-  if (former && !former.mayEdit) throw new Refusal(403, 'You may not change this template')
+  if (known && !former) throw new Refusal(404, 'This is no longer there.')
+  if (former && !former.mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
   return former
 }
 
@@ -63,7 +63,7 @@ function categoryFor(
   if (!node) return null
   const isClosed = node.onlyAdmins && !isDraft && former?.categoryID !== node.ID
   if (isClosed && !isAdmin(db, sessionOf(request).userID, quorlID)) {
-    throw new Refusal(403, 'Only administrators put templates into this category')
+    throw new Refusal(403, 'You may not write in this category.')
   }
   return node.ID
 }

@@ -185,9 +185,9 @@ export function assetMeasurements(app: FastifyInstance) {
         'SELECT * FROM assetMeasurements WHERE ID = ?',
         Number(measurementID),
       )
-      if (!row) throw new Refusal(404, 'Somebody else has deleted this')
+      if (!row) throw new Refusal(404, 'This is no longer there.')
       const asset = openAsset(request, row.assetID)
-      if (!correctableBy(db, userID, asset)(row)) throw new Refusal(403, 'You do not have the right to do this')
+      if (!correctableBy(db, userID, asset)(row)) throw new Refusal(403, 'You are not allowed to do this.')
       if (action === 'delete') {
         db.run('DELETE FROM assetMeasurements WHERE ID = ?', row.ID)
         return { success: true }

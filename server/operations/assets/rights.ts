@@ -52,7 +52,7 @@ export function openAsset(asker: Asker, ID: Id, may?: keyof AssetRights): AssetR
   if (!asset || !mayReadAssets(db, userID, asset.quorlID)) throw new Refusal(403, 'Read accesss denied')
   requireQuorl(asker, asset.quorlID)
   if (may && !assetRights(db, userID, asset.quorlID)[may]) {
-    throw new Refusal(403, 'You do not have the right to do this')
+    throw new Refusal(403, 'You are not allowed to do this.')
   }
   return asset
 }
@@ -61,7 +61,7 @@ export function openAsset(asker: Asker, ID: Id, may?: keyof AssetRights): AssetR
 export function requireAssets(asker: Asker, quorlID: Id, action: Action): number {
   const place = requireRight(asker, quorlID, 'asset', action)
   if (!mayReadAssets(asker.server.db, sessionOf(asker).userID, place)) {
-    throw new Refusal(403, 'You do not have the right to do this')
+    throw new Refusal(403, 'You are not allowed to do this.')
   }
   return place
 }

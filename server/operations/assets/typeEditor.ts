@@ -81,7 +81,7 @@ export function assetTypeEditor(app: FastifyInstance) {
         Number(request.params.fieldID) || 0,
         quorlID,
       )
-      if (!field) throw new Refusal(404, 'Somebody else has deleted this')
+      if (!field) throw new Refusal(404, 'This is no longer there.')
       const said = JSON.parse(fields) as TypeFields
       const required = { ...said.required, [field.ID]: hasValue(request.body.assetTypeCustomFieldData.required) }
       return types.change(quorlID, () => db.update('treeNodes', ID, { fields: JSON.stringify({ ...said, required }) }))

@@ -62,7 +62,7 @@ export function minibarCharging(app: FastifyInstance) {
 
   function openRoom(request: FastifyRequest, unitID: Id, may: 'use' | 'read'): UnitRow {
     const unit = findUnit(db, Number(unitID))
-    if (!unit) throw new Refusal(404, 'There is no such room')
+    if (!unit) throw new Refusal(404, 'This is no longer there.')
     requireRight(request, unit.quorlID, 'minibar', may)
     // People from outside get to the rooms in which they work.
     const isLetIn = db.get(
@@ -72,7 +72,7 @@ export function minibarCharging(app: FastifyInstance) {
       unit.ID,
       todayIn(db, unit.quorlID),
     )
-    if (!isLetIn) throw new Refusal(403, 'You do not have the right to do this')
+    if (!isLetIn) throw new Refusal(403, 'You are not allowed to do this.')
     return unit
   }
 
@@ -125,7 +125,7 @@ export function minibarCharging(app: FastifyInstance) {
       Number(ID),
       quorlID,
     )
-    if (!article) throw new Refusal(404, 'There is no such article')
+    if (!article) throw new Refusal(404, 'This is no longer there.')
     return article
   }
 
@@ -151,7 +151,7 @@ export function minibarCharging(app: FastifyInstance) {
         Number(minibarID),
         unit.ID,
       )
-      if (!bar) throw new Refusal(404, 'There is no such minibar')
+      if (!bar) throw new Refusal(404, 'This is no longer there.')
       const taken = charges.map(({ articleID, count }) => {
         const { ID, title, price } = articleOf(unit.quorlID, articleID)
         return { articleID: ID, title, count, price: price * count }

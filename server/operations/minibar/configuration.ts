@@ -99,7 +99,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     ID: Id,
   ): { ID: number; quorlID: number } {
     const row = db.get<{ ID: number; quorlID: number }>(`SELECT ID, quorlID FROM ${table} WHERE ID = ?`, Number(ID))
-    if (!row) throw new Refusal(404, 'This entry is no longer there')
+    if (!row) throw new Refusal(404, 'This is no longer there.')
     requireRight(request, row.quorlID, 'minibar', 'administrate')
     return row
   }

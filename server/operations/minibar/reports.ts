@@ -27,7 +27,7 @@ function openSales(reader: Reader, asked: Asked): [number, number, number] {
   const isOpen = (['export', 'report', 'administrate'] as const).some(may =>
     hasRight(server.db, session.userID, quorlID, 'minibar', may),
   )
-  if (!isOpen) throw new Refusal(403, 'You do not have the right to do this')
+  if (!isOpen) throw new Refusal(403, 'You are not allowed to do this.')
   return [quorlID, ...requirePeriod(timezone, asked)]
 }
 
@@ -112,7 +112,7 @@ const reports: [path: string, report: TableReport<Asked>][] = [
       caption: ({ t }) => t('Minibar charges of a room', 'housekeeping'),
       table(reader, asked) {
         const unit = findUnit(reader.server.db, Number(asked.unitID ?? 0))
-        if (!unit) throw new Refusal(404, 'There is no such room')
+        if (!unit) throw new Refusal(404, 'This is no longer there.')
         return charges(reader, { ...asked, quorlID: unit.quorlID }, unit)
       },
     },

@@ -32,7 +32,7 @@ export function pmsFieldRoutes(app: FastifyInstance) {
   function requireCustomer(request: FastifyRequest<OfCustomer>) {
     const customerID = Number(request.query.customerID)
     const customer = db.get<{ quorlID: number }>('SELECT quorlID FROM apiCustomers WHERE ID = ?', customerID)
-    if (!customer) throw new Refusal(403, 'You do not have the right to do this')
+    if (!customer) throw new Refusal(403, 'You are not allowed to do this.')
     return { customerID, quorlID: requireRight(request, customer.quorlID, 'housekeeping', 'administrate') }
   }
 
@@ -78,11 +78,11 @@ export function pmsFieldRoutes(app: FastifyInstance) {
       const { customerID, quorlID } = requireCustomer(request)
       const ID = Number(request.body.ID)
       const row = db.get<FieldRow>('SELECT * FROM pmsFields WHERE ID = ? AND customerID = ?', ID, customerID)
-      if (!row) throw new Refusal(404, 'This field does not exist')
+      if (!row) throw new Refusal(404, 'This is no longer there.')
       const { syncStatus, objID, ...field } = request.body.pmsField as Partial<PmsFieldItem>
       const labelID = Number(objID ?? 0) || null
       const isHere = () => db.get('SELECT 1 FROM workLabels WHERE ID = ? AND quorlID = ?', labelID, quorlID)
-      if (labelID && labelID !== row.objID && !isHere()) throw new Refusal(409, 'This label does not exist')
+      if (labelID && labelID !== row.objID && !isHere()) throw new Refusal(409, 'This is no longer there.')
       const changes = {
         ...(syncStatus !== undefined && { syncStatus }),
         ...(objID !== undefined && { objID: labelID }),

@@ -104,7 +104,7 @@ export function tags(app: FastifyInstance) {
         : type === 'article' || db.get('SELECT 1 FROM assets WHERE ID = ? AND quorlID = ?', ID, quorlID)
           ? entryReader(db, sessionOf(request)).find({ kind: type, ID, dayID: 0 })
           : undefined
-    if (!isThere) throw new Refusal(404, 'This entry is no longer there')
+    if (!isThere) throw new Refusal(404, 'This is no longer there.')
   }
 
   app.post<{ Body: { tagID: Id; objType: TaggedType; objID: Id } }>(
@@ -145,7 +145,7 @@ export function tags(app: FastifyInstance) {
   )
 
   app.post('/mobileTags/createEmpty', (request): SmartTag => {
-    if (!mayTag(request)) throw new Refusal(403, 'You do not have the right to do this')
+    if (!mayTag(request)) throw new Refusal(403, 'You are not allowed to do this.')
     return tagRecord(request, addTag(db, null))
   })
 

@@ -55,7 +55,7 @@ export function categories(app: FastifyInstance) {
     tree: 'handbookCats',
     right: () => ['handbook', 'category'],
     refusals: {
-      missing: () => new Refusal(404, 'There is no such category'),
+      missing: () => new Refusal(404, 'This category does not exist any more'),
       otherQuorl: () => new Refusal(400, 'A category stays in its hotel'),
       belowItself: () => new Refusal(400, 'A category can’t lie inside itself'),
       first: () => new Refusal(400, 'The main category stays'),

@@ -121,7 +121,7 @@ export function decisions(app: FastifyInstance) {
   function openDeletion(request: FastifyRequest<One>): ArticleRow {
     const article = openArticle(request, request.params.ID)
     if (!isAdmin(db, sessionOf(request).userID, article.quorlID))
-      throw new Refusal(403, 'Only administrators decide this')
+      throw new Refusal(403, 'You are not allowed to do this.')
     return article
   }
 

@@ -61,7 +61,7 @@ export function emailArticles(app: FastifyInstance) {
         pool?.ID ?? 0,
         JSON.stringify(body.attachements.map(Number)),
       )
-      if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'There is no such file')
+      if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'This is no longer there.')
       const attachments: NonNullable<Mail['attachments']> = []
       for (const file of files) {
         attachments.push(await packed(file))

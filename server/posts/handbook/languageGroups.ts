@@ -44,7 +44,7 @@ export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID:
   if (article.langGroup === group) return
   const members = membersOf(db, article, group)
   const mayAdd = members.some(one => mayRead(db, one.ID, userID) && articleRights(partIn(db, one, userID)).edit)
-  if (!mayAdd) throw new Refusal(403, 'You may not add a language to this article')
+  if (!mayAdd) throw new Refusal(403, 'You are not allowed to do this.')
   for (const { ID } of [...members, article]) db.update('articles', ID, { langGroup: group })
 }
 
@@ -109,7 +109,7 @@ export function languageGroups(app: FastifyInstance) {
     (request): Answer => {
       const { ID } = openToChange(request, request.params.ID)
       const { lang } = request.body
-      if (!available.some(one => one.ID === lang)) throw new Refusal(400, 'There is no such language')
+      if (!available.some(one => one.ID === lang)) throw new Refusal(400, 'This is no longer there.')
       db.run('UPDATE articles SET lang = ? WHERE ID = ?', lang, ID)
       return { success: true }
     },

@@ -22,7 +22,7 @@ export function moveSelection(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const target = categoryRow(db, Number(request.body.destinationID))
       if (!target || !knownCategories(db, userID, [target.quorlID]).has(target.ID)) {
-        throw new Refusal(404, 'There is no such category')
+        throw new Refusal(404, 'This category does not exist any more')
       }
       const quorlID = requireHandbook(request, target.quorlID)
       const writes = writesInCategory(db, target.ID, userID)

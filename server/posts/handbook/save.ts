@@ -147,8 +147,7 @@ export function saveArticles(app: FastifyInstance) {
       hasRight(db, userID, quorlID, 'handbook', right),
     )
     const { read = 5, edit = 5 } = request.body.base ?? {}
-    if (!mayChoose && (read !== 5 || edit !== 5))
-      throw new Refusal(403, 'You may not choose who reads and edits articles')
+    if (!mayChoose && (read !== 5 || edit !== 5)) throw new Refusal(403, 'You are not allowed to do this.')
     return mayChoose
   }
 
@@ -160,7 +159,7 @@ export function saveArticles(app: FastifyInstance) {
   ): number {
     const wish = Number(request.body.category) || former?.categoryID
     const category = wish ? categoryRow(db, wish) : rootOf(db, quorlID)
-    if (category?.quorlID !== quorlID) throw new Refusal(400, 'There is no such category')
+    if (category?.quorlID !== quorlID) throw new Refusal(400, 'This category does not exist any more')
     const isMoved = category.ID !== former?.categoryID
     if (!isTemplate && isMoved && !writesInCategory(db, category.ID, sessionOf(request).userID)) {
       throw new Refusal(403, 'You may not write in this category.')
@@ -180,7 +179,7 @@ export function saveArticles(app: FastifyInstance) {
   })
   app.post<Body & { Params: { ID: Id } }>('/article/change/:ID', options, request => {
     const entry = openEntry(request, { kind: 'article', ID: Number(request.params.ID), dayID: 0 })
-    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
+    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
     return save(request, entry.quorlID, articleRow(db, entry.ID)!)
   })
 }

@@ -82,7 +82,7 @@ export function versions(app: FastifyInstance) {
       // What is new is marked as such, in whichever order they were named: what waits is newer than what is in force.
       const order = ({ approval, version }: VersionRow) => (approval === 'approved' ? 0 : 1e9) + version
       const [former, latter] = chosen.sort((a, b) => order(a) - order(b))
-      if (!former || !latter) throw new Refusal(404, 'There is no such version')
+      if (!former || !latter) throw new Refusal(404, 'This is no longer there.')
       const content = (one: VersionRow) => ({ title: one.title, text: textOf(db, one), tags: one.tags })
       return { success: true, versionComparison: await comparing.compare(content(former), content(latter)) }
     },
@@ -125,7 +125,7 @@ export function versions(app: FastifyInstance) {
   /** A version goes with its small changes; one of those goes alone. What is in force or waits stays. */
   function plan(article: ArticleRow, versionID: Id, deletionTime: number | null) {
     const version = versionRow(db, Number(versionID))
-    if (version?.articleID !== article.ID) throw new Refusal(404, 'There is no such version')
+    if (version?.articleID !== article.ID) throw new Refusal(404, 'This is no longer there.')
     const rows = db.all<{ ID: number }>(
       'SELECT ID FROM articleVersions WHERE articleID = ? AND version = ? AND (subversion = ? OR ? = 0)',
       article.ID,

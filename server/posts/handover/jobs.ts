@@ -69,7 +69,7 @@ function givenFields({ fields = [] }: ApiAction, sent: Given): Given {
 export function orderJob(db: Database, postID: number, userID: number, wanted: string, sent: Given): number {
   const post = postRow(db, postID)!
   const action = isConnected(post) && partnerOf(post)!.actions.find(one => one.action === wanted)
-  if (!action) throw new Refusal(404, 'This is no longer offered')
+  if (!action) throw new Refusal(404, 'This is no longer there.')
   const fields = JSON.stringify(givenFields(action, sent))
   const open = db.get<JobRow>(
     "SELECT * FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'pending'",

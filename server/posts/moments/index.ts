@@ -31,7 +31,7 @@ export function moments(app: FastifyInstance) {
   })
   function openToChange(request: FastifyRequest, ID: Id): Entry {
     const entry = open(request, ID)
-    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You may not change this')
+    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
     return entry
   }
 
@@ -80,7 +80,7 @@ export function moments(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const former = body.momentID ? openToChange(request, body.momentID) : undefined
       const quorlID = former?.quorlID ?? requireRight(request, body.quorlID, 'moment', 'write')
-      if (!productsOf(db, quorlID).includes('moments')) throw new Refusal(403, 'There are no moments here')
+      if (!productsOf(db, quorlID).includes('moments')) throw new Refusal(403, 'This is no longer there.')
 
       const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
       const hasFiles = session ? sessionFiles(db, session).length > 0 : !!former && !!findPool(db, former)

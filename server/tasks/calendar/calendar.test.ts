@@ -164,7 +164,7 @@ test('a form is kept as a draft or template', async () => {
     const record = { title, description: '', categoryID: 0, itemType: 'calendar', itemID: event.taskID, quorlID: 1 }
     return call(userID, 'templates/editTemplate_calendar', { ...record, isDraft, options: { allDay: false } })
   }
-  expect((await keep(ben, 'Weekly tasting', false)).error).toMatch('may not create templates')
+  expect((await keep(ben, 'Weekly tasting', false)).error).toMatch('not allowed')
   const { template } = await keep(ann, 'Weekly tasting', false)
   const content = await read(ben, `calendar2/detail?taskID=${template.itemID}&dayID=0`)
   expect(content.event).toMatchObject({ title: 'Weekly tasting', isTemplate: true, repeat: { type: 'weekly' } })

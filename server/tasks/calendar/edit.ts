@@ -72,14 +72,14 @@ export function editAppointments(app: FastifyInstance) {
 
   const requireTemplates = (userID: number, quorlID: number) => {
     if (!hasRight(db, userID, quorlID, 'calendarTemplate', 'write')) {
-      throw new Refusal(403, 'You may not create templates')
+      throw new Refusal(403, 'You are not allowed to do this.')
     }
   }
 
   function create(request: Request, quorlID: number, wish: Wish): AppointmentDay {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
-    if (!mayCreate(db, userID, quorlID)) throw new Refusal(403, 'You may not create appointments')
+    if (!mayCreate(db, userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
     if (wish.isTemplate && !wish.isDraft) requireTemplates(userID, quorlID)
     requireCalendar(db, userID, quorlID, wish)
     wish.options.templateID = templateOf(db, userID, 'calendar', wish.options.templateID)
@@ -95,7 +95,7 @@ export function editAppointments(app: FastifyInstance) {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
-    if (!rights.edit) throw new Refusal(403, 'You do not have the right to do this')
+    if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
     if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An appointment stays in its hotel')
     wish.isTemplate = !!day.isTemplate
     // A draft is closed to all but its creator, so nobody else makes one of it.

@@ -13,5 +13,5 @@ export const openAppointment = (asker: Asker, { taskID, dayID }: DayAddress, fin
 export function openAppointmentFor(right: keyof AppointmentRights, request: FastifyRequest, address: DayAddress) {
   const day = openAppointment(request, address)
   if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
-  throw new Refusal(403, 'You do not have the right to do this')
+  throw new Refusal(403, 'You are not allowed to do this.')
 }

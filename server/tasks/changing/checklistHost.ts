@@ -45,7 +45,7 @@ export const taskChecklists: ChecklistHost = {
     if (item.taskID) return openTaskFor('edit', request, place(item)).quorlID
     const quorlID = requireQuorl(request, item.quorlID ?? 0)
     const list = listOfType(db, String(item.type ?? 'TASK'), quorlID)
-    if (!formRights(db, userID, quorlID, list).create) throw new Refusal(403, 'You do not have the right to do this')
+    if (!formRights(db, userID, quorlID, list).create) throw new Refusal(403, 'You are not allowed to do this.')
     return quorlID
   },
 

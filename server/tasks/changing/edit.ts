@@ -45,7 +45,7 @@ const body = formBody(
 /** What somebody may not decide stays as it was. Without a former day it is as usual: her own work, and no secret. */
 function keepToRights(wish: Wish, rights: FormRights, userID: number, former?: DayRow) {
   const isPublished = wish.isTemplate && !wish.isDraft && (!former || former.isDraft)
-  if (isPublished && !rights.publishTemplate) throw new Refusal(403, 'You may not create templates')
+  if (isPublished && !rights.publishTemplate) throw new Refusal(403, 'You are not allowed to do this.')
   const { recipients } = former ? optionsOf(former) : { recipients: { user: [userID], group: [] } }
   if (!rights.chooseRecipients) wish.options.recipients = recipients
   if (!rights.hide) wish.isPublic = former?.isPublic ?? 1
@@ -80,7 +80,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       const day = db.transaction(() => {
         if (!former) {
           const rights = formRights(db, userID, quorlID, list)
-          if (!rights.create) throw new Refusal(403, 'You may not create such entries')
+          if (!rights.create) throw new Refusal(403, 'You are not allowed to do this.')
           keepToRights(wish, rights, userID)
           requirePeople(db, quorlID, list, wish)
           const made = createTask(db, quorlID, list, wish, author, writeFieldValues(db, quorlID, request.body))
@@ -104,12 +104,12 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
-    if (!rights.edit) throw new Refusal(403, 'You do not have the right to do this')
+    if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
     if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An entry stays in its hotel')
     const { list: formerList, module } = listOfType(db, day.type, day.quorlID)
     if (list.list !== formerList) throw new Refusal(400, 'An entry stays in its list')
     const inForm = formRights(db, userID, day.quorlID, list)
-    if (list.module !== module && !inForm.create) throw new Refusal(403, 'You may not create such entries')
+    if (list.module !== module && !inForm.create) throw new Refusal(403, 'You are not allowed to do this.')
     wish.isTemplate = !!day.isTemplate
     if (wish.keepsEscalation) {
       const { escalationType, escalationTime } = optionsOf(day)

@@ -10,7 +10,7 @@ export function connections(app: FastifyInstance) {
 
   app.get('/admin/getConnectForProfile.json', (request): ConnectForProfile => {
     const quorlID = quorlOf(request)
-    if (!isAdmin(db, sessionOf(request).userID, quorlID)) throw new Refusal(403, 'Only administrators connect people')
+    if (!isAdmin(db, sessionOf(request).userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
     const connectClearances: ConnectForProfile['connectClearances'] = {}
     const groupsByQuorl: ConnectForProfile['groupsByQuorl'] = {}
     for (const { isOpen, meta, ...group } of connectedGroups(db, quorlID)) {
