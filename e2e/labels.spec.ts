@@ -25,7 +25,7 @@ test('a label for every second day of a stay is on tomorrow’s rooms', async ({
   await dialog.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Stay' }).click()
   await dialog.getByRole('button', { name: 'Save' }).dblclick()
-  await expect(dialog.getByRole('button', { name: /Fresh fruit.*Repeat every 2 Days of a stayover/ })).toHaveCount(1)
+  await expect(dialog.getByRole('button', { name: /Fresh fruit.*Every 2 days of a stay/ })).toHaveCount(1)
 
   const tomorrow = Math.floor(Date.now() / 1000) + 86_400
   await page.goto('/#!/logout')

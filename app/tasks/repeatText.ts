@@ -1,4 +1,6 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
+import { everyText } from '@/entries/repeats/everyText.ts'
+import { weekdayInMonthText } from '@/entries/repeats/monthTexts.ts'
 import { endHere } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -20,30 +22,12 @@ function dayOf(seconds: number): Date {
 }
 
 function rhythm({ type, rate }: RepeatRule, date: Date): string {
-  const count = { '%count': rate }
-  const isEach = rate === 1
-  const monthly = () => (isEach ? lang.t('monthly', 'tasks') : lang.t('every %count months', 'tasks', count))
-  switch (type) {
-    case 'noRepeat':
-      return lang.t('No repeats', 'tasks')
-    case 'daily':
-      return isEach ? lang.t('daily', 'tasks') : lang.t('every %count days', 'tasks', count)
-    case 'weekly':
-      return isEach ? lang.t('weekly', 'tasks') : lang.t('every %count weeks', 'tasks', count)
-    case 'monthly':
-      return monthly()
-    case 'monthCount': {
-      const text = `${Math.ceil(date.getDate() / 7)}. ${lang.day(date.getDay())}`
-      return `${monthly()}, ${lang.t('%text of the month', 'tasks', { '%text': text })}`
-    }
-    case 'annual':
-      return isEach ? lang.t('annual', 'tasks') : lang.t('every %count years', 'tasks', count)
-    default:
-      return ''
-  }
+  if (type === 'noRepeat') return lang.t('No repeats', 'tasks')
+  if (type !== 'monthCount') return everyText(type, rate)
+  return `${everyText('monthly', rate)}, ${weekdayInMonthText(date.getDate(), date.getDay())}`
 }
 
-/** "every 2 months, 3. Tuesday of the month - ending 24.12.2026" */
+/** "Every 2 months, on the third Tuesday - ending 24.12.2026" */
 export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repeated): string {
   if (!repeat) return ''
   const time = deadline || startTime || 0

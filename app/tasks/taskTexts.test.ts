@@ -12,10 +12,10 @@ const at = (day: number, hour = 10) => new Date(2026, 11, day, hour)
 
 it.each<[Partial<RepeatRule>, string]>([
   [{ type: 'noRepeat' }, 'No repeats'],
-  [{ type: 'weekly' }, 'weekly'],
-  [{ type: 'daily', rate: 3 }, 'every 3 days'],
-  [{ type: 'monthCount', rate: 2 }, 'every 2 months, 3. Tuesday of the month'],
-  [{ type: 'annual', end: Date.UTC(2030, 0, 31) / 1000 }, 'annual - ending 31.01.2030'],
+  [{ type: 'weekly' }, 'Every week'],
+  [{ type: 'daily', rate: 3 }, 'Every 3 days'],
+  [{ type: 'monthCount', rate: 2 }, 'Every 2 months, on the third Tuesday'],
+  [{ type: 'annual', end: Date.UTC(2030, 0, 31) / 1000 }, 'Every year - ending 31.01.2030'],
   [{ type: 'sometimes' as 'daily' }, ''],
 ])('the rule %j reads "%s"', (rule, text) => {
   const repeat = { type: 'daily', rate: 1, ...rule } as RepeatRule
@@ -25,7 +25,7 @@ it.each<[Partial<RepeatRule>, string]>([
 it('names the day of a whole-day rule as the calendar has it', () => {
   const repeat: RepeatRule = { type: 'monthCount', rate: 1, isAllDay: true }
   const startTime = Date.UTC(2026, 11, 16) / 1000
-  expect(repeat2Text({ repeat, startTime })).toBe('monthly, 3. Wednesday of the month')
+  expect(repeat2Text({ repeat, startTime })).toBe('Every month, on the third Wednesday')
 })
 
 const counted = (finishType: FinishType, counts: Partial<ChecklistMeta>) => ({

@@ -20,17 +20,20 @@ test.each([
   [-30, 'just now'],
   [-119, 'just now'],
   [-5 * minute, '5 minutes ago'],
-  [-hour, 'One hour ago'],
+  [-hour, '1 hour ago'],
   [-119 * minute, '2 hours ago'],
-  [-47 * hour, '47 hours ago'],
+  [-25 * hour, 'yesterday'],
+  [-47 * hour, '2 days ago'],
   [-2 * day, '2 days ago'],
   [-14 * day, dateText(-14 * day)],
   [5 * minute, dateText(5 * minute)],
 ])('%i seconds from now: %s', (seconds, text) => expect(timeAgo(at(seconds), now)).toBe(text))
 
 test.each([
-  [3.5 * day, 'in 3 days 12 hours'],
-  [90, 'in 1 minute 30 seconds'],
+  [3.5 * day, 'in 4 days'],
+  [1.5 * day, 'in 36 hours'],
+  [90, 'in 90 seconds'],
+  [170, 'in 3 minutes'],
   [-60, 'just now'],
   [-3 * minute, dateText(-3 * minute)],
 ])('%i seconds to go: %s', (seconds, text) => expect(timeToGo(at(seconds), now)).toBe(text))

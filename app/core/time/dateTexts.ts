@@ -2,7 +2,8 @@ import { lang } from '@/i18n/lang.ts'
 import { readDay } from '@api/days.ts'
 import type { DateFormatSetting } from '@api/directory.ts'
 import { user } from '../session/user.ts'
-import { formatDate, onDay } from './dates.ts'
+import { formatDate, localDay, onDay } from './dates.ts'
+import { relativeTime } from './relativeTime.ts'
 
 /** Unix seconds, as the server sends them, or a date. */
 export type Time = number | string | Date | null | undefined
@@ -59,35 +60,29 @@ export function timeAgo(time: Time, now = Date.now()): string {
   const ago = Math.floor((now - date.getTime()) / 1000)
   if (ago < -2 * minute || ago >= 14 * day) return getDateTimeText(date)
   if (ago < 2 * minute) return lang.t('just now', 'mobileApp')
-  if (ago < hour) return lang.t('%count minutes ago', 'mobileApp', { '%count': Math.round(ago / minute) })
-  if (ago < 2 * day) {
-    const hours = Math.round(ago / hour)
-    return lang.tn('One hour ago', '%count hours ago', hours, 'mobileApp', { '%count': hours })
-  }
-  return lang.t('%count days ago', 'mobileApp', { '%count': Math.round(ago / day) })
+  if (ago < hour) return relativeTime(-Math.round(ago / minute), 'minute')
+  if (ago < day) return relativeTime(-Math.round(ago / hour), 'hour')
+  // "Yesterday" is a matter of midnight.
+  return relativeTime(localDay(date) - localDay(new Date(now)), 'day')
 }
 
 const units = [
-  { seconds: day, text: (count: number) => lang.tn('%count day', '%count days', count, 'mobileApp') },
-  { seconds: hour, text: (count: number) => lang.tn('one hour', '%count hours', count, 'mobileApp') },
-  { seconds: minute, text: (count: number) => lang.tn('%count minute', '%count minutes', count, 'mobileApp') },
-  { seconds: 1, text: (count: number) => lang.tn('%count second', '%count seconds', count, 'mobileApp') },
-]
+  { seconds: day, unit: 'day' },
+  { seconds: hour, unit: 'hour' },
+  { seconds: minute, unit: 'minute' },
+  { seconds: 1, unit: 'second' },
+] as const
 
-/** "in 3 days 12 hours" */
+/** "in 3 days", never too early. */
 export function timeToGo(time: Time, now = Date.now()) {
   const date = toDate(time)
   if (!date) return ''
-  const left = (date.getTime() - now) / 1000
+  const left = Math.ceil((date.getTime() - now) / 1000)
   if (left < -2 * minute) return getDateTimeText(date)
   if (left <= 0) return lang.t('just now', 'mobileApp')
-  let rest = Math.ceil(left)
-  const parts = units.map(({ seconds, text }) => {
-    const count = Math.floor(rest / seconds)
-    rest -= count * seconds
-    return count ? text(count).replace('%count', String(count)) : ''
-  })
-  return [lang.t('in', 'mobileApp'), ...parts].filter(Boolean).join(' ')
+  // Two of a unit are needed for it to tell enough.
+  const { seconds, unit } = units.find(one => left >= 2 * one.seconds) ?? units[3]
+  return relativeTime(Math.ceil(left / seconds), unit)
 }
 
 /** "1 h, 30 min"; what is no number stays as it is. */

@@ -1,22 +1,9 @@
 import { lang } from '@/i18n/lang.ts'
 
-const ordinal = new Intl.PluralRules('en', { type: 'ordinal' })
-
-/** "on the 28th". English needs four endings for that; other languages may write the same one four times. */
-export function dayInMonthText(day: number): string {
+/** "on day 28" */
+export const dayInMonthText = (day: number): string =>
   // Shorter months have their last day then.
-  if (day === 31) return lang.t('on the last day', 'tasks')
-  switch (ordinal.select(day)) {
-    case 'one':
-      return lang.t('on the @{}@st', 'tasks', day)
-    case 'two':
-      return lang.t('on the @{}@nd', 'tasks', day)
-    case 'few':
-      return lang.t('on the @{}@rd', 'tasks', day)
-    default:
-      return lang.t('on the @{}@th', 'tasks', day)
-  }
-}
+  day === 31 ? lang.t('on the last day', 'tasks') : lang.t('on day %number', 'tasks', { '%number': day })
 
 /** "on the fourth Monday": of the month that has this day. `weekday` counts from Sunday, 0. */
 export function weekdayInMonthText(day: number, weekday: number): string {

@@ -1,3 +1,4 @@
+import { everyText } from '@/entries/repeats/everyText.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { RepeatType } from '@/ui/inputs/RepeatInput.vue'
 import type { HousekeepingLabel, LabelOptions } from '@api/works/labels.ts'
@@ -16,20 +17,10 @@ export const daysAfterArrival = (): RepeatType => ({
 /** Sunday first, as everywhere where a weekday is a number. */
 export const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 
-const units: Record<string, (count: number) => string> = {
-  daily: count => lang.tn('Day', 'Days', count, 'housekeeping'),
-  monthly: count => lang.tn('Month', 'Months', count, 'housekeeping'),
-  stayDays: count => stayDays().text(count),
-}
-
-/** "Repeat every 2 Days", or that somebody switches it on. */
+/** "Every 2 days", or that somebody switches it on. */
 function repeatText({ repeatType, repeatStep }: LabelOptions): string {
   if (!repeatType) return lang.t('Manual activation', 'housekeeping')
-  const step = Number(repeatStep ?? 1)
-  return lang.tn('Repeat every %dayOrMonth', 'Repeat every %step %dayOrMonth', step, 'housekeeping', {
-    '%step': step,
-    '%dayOrMonth': units[repeatType]?.(step) ?? '',
-  })
+  return everyText(repeatType, Number(repeatStep ?? 1))
 }
 
 const period = (from = 0, to = 0) => ({ '%from': etaToString(from), '%to': etaToString(to) })
@@ -39,13 +30,10 @@ function intervalText({ intervalApplyType, cleaningStep, cleaningDays = [] }: La
   if (intervalApplyType === 'cleaningDays') {
     return weekdays.flatMap((name, day) => (cleaningDays.includes(name) ? lang.dayShort(day) : [])).join(', ')
   }
-  return lang.t('Clean every %step %dayOrMonth', 'housekeeping', {
-    '%step': step,
-    '%dayOrMonth': stayDays().text(step),
-  })
+  return everyText('stayDays', step)
 }
 
-/** When a label comes to a room, such as "Repeat every 2 Days", or that somebody switches it on. */
+/** When a label comes to a room, such as "Every 2 days", or that somebody switches it on. */
 export function mainSetting({ role, createrType, options }: HousekeepingLabel): string {
   if (createrType === 'apiCustomer') return lang.t('PMS', 'housekeeping')
   switch (role) {
