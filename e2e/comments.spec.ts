@@ -215,7 +215,7 @@ test('somebody who is mentioned is led to the comment, however many came after i
   const other = await browser.newPage({ baseURL: hotel.address })
   await signIn('technician', other)
   await other.goto('/#!/notifications')
-  await other.getByText('mentioned you').first().click()
+  await other.getByText('Mentions you').first().click()
   await expect(commentWith(other, 'Please look at it')).toBeInViewport()
   await expect(other.getByText(/^Drop \d+$/)).toHaveCount(numbers.length)
   await other.close()

@@ -1,44 +1,45 @@
 import type { Texts } from '../core/texts.ts'
 
-type Phrase = (texts: Texts, people: number) => string
+type Phrase = (texts: Texts, names: { '%names': string }) => string
 
 /**
- * What people do with entries, as their colleagues read it behind the names. The app leads to a new comment where the
- * word holds "comment" or "mention".
+ * What people have done with entries. The names stand behind, so that no language has to know there whether they are
+ * one or several, men or women.
  */
 const phrases = {
-  create: ({ tn }, people) => tn('published it', 'published it', people, 'activity'),
-  edit: ({ tn }, people) => tn('changed it', 'changed it', people, 'activity'),
-  comment: ({ tn }, people) => tn('wrote a comment', 'wrote a comment', people, 'activity'),
-  mention: ({ tn }, people) => tn('mentioned you', 'mentioned you', people, 'activity'),
-  decide: ({ tn }, people) => tn('decided on it', 'decided on it', people, 'activity'),
-  remind: ({ tn }, people) => tn('reminded you of it', 'reminded you of it', people, 'activity'),
-  add: ({ tn }, people) => tn('created it', 'created it', people, 'activity'),
-  assign: ({ tn }, people) => tn('gave you this to do', 'gave you this to do', people, 'activity'),
-  accept: ({ tn }, people) => tn('accepted it', 'accepted it', people, 'activity'),
-  process: ({ tn }, people) => tn('is working on it', 'are working on it', people, 'activity'),
-  do: ({ tn }, people) => tn('did it', 'did it', people, 'activity'),
-  finish: ({ tn }, people) => tn('confirmed the result', 'confirmed the result', people, 'activity'),
-  regress: ({ tn }, people) => tn('asked for another result', 'asked for another result', people, 'activity'),
-  reopen: ({ tn }, people) => tn('opened it again', 'opened it again', people, 'activity'),
-  cancel: ({ tn }, people) => tn('gave it back', 'gave it back', people, 'activity'),
-  dispatch: ({ tn }, people) => tn('handed it out', 'handed it out', people, 'activity'),
-  park: ({ tn }, people) => tn('put it on hold', 'put it on hold', people, 'activity'),
-  unpark: ({ tn }, people) => tn('takes it up again', 'take it up again', people, 'activity'),
-  deadline: ({ tn }, people) => tn('needs it soon', 'need it soon', people, 'activity'),
-  escalation: ({ tn }, people) => tn('is still waiting for it', 'are still waiting for it', people, 'activity'),
-  invite: ({ tn }, people) => tn('invited you', 'invited you', people, 'activity'),
-  maybe: ({ tn }, people) => tn('may come', 'may come', people, 'activity'),
-  deny: ({ tn }, people) => tn('can’t come', 'can’t come', people, 'activity'),
-  start: ({ tn }, people) => tn('expects you soon', 'expect you soon', people, 'activity'),
-  submit: ({ tn }, people) => tn('asks you to approve it', 'ask you to approve it', people, 'activity'),
-  approve: ({ tn }, people) => tn('approved it', 'approved it', people, 'activity'),
-  decline: ({ tn }, people) => tn('declined it', 'declined it', people, 'activity'),
-  review: ({ tn }, people) => tn('needs it reviewed', 'need it reviewed', people, 'activity'),
-  discard: ({ tn }, people) => tn('wants to delete it', 'want to delete it', people, 'activity'),
-  reminder: ({ tn }, people) => tn('wanted to be reminded', 'wanted to be reminded', people, 'activity'),
+  create: ({ t }, names) => t('Published by %names', 'activity', names),
+  edit: ({ t }, names) => t('Changed by %names', 'activity', names),
+  comment: ({ t }, names) => t('Comment by %names', 'activity', names),
+  mention: ({ t }, names) => t('Mentions you: %names', 'activity', names),
+  decide: ({ t }, names) => t('Decided by %names', 'activity', names),
+  remind: ({ t }, names) => t('Reminder from %names', 'activity', names),
+  add: ({ t }, names) => t('Created by %names', 'activity', names),
+  assign: ({ t }, names) => t('Assigned to you by %names', 'activity', names),
+  accept: ({ t }, names) => t('Accepted by %names', 'activity', names),
+  process: ({ t }, names) => t('In progress: %names', 'activity', names),
+  do: ({ t }, names) => t('Done by %names', 'activity', names),
+  finish: ({ t }, names) => t('Result confirmed by %names', 'activity', names),
+  regress: ({ t }, names) => t('Another result wanted by %names', 'activity', names),
+  reopen: ({ t }, names) => t('Reopened by %names', 'activity', names),
+  cancel: ({ t }, names) => t('Given back by %names', 'activity', names),
+  dispatch: ({ t }, names) => t('Handed out by %names', 'activity', names),
+  park: ({ t }, names) => t('Put on hold by %names', 'activity', names),
+  unpark: ({ t }, names) => t('Taken up again by %names', 'activity', names),
+  deadline: ({ t }, names) => t('Due soon, for %names', 'activity', names),
+  escalation: ({ t }, names) => t('Still to be done, for %names', 'activity', names),
+  invite: ({ t }, names) => t('Invitation from %names', 'activity', names),
+  maybe: ({ t }, names) => t('May come: %names', 'activity', names),
+  deny: ({ t }, names) => t('Can’t come: %names', 'activity', names),
+  start: ({ t }, names) => t('Begins soon, with %names', 'activity', names),
+  submit: ({ t }, names) => t('Approval wanted by %names', 'activity', names),
+  approve: ({ t }, names) => t('Approved by %names', 'activity', names),
+  decline: ({ t }, names) => t('Declined by %names', 'activity', names),
+  review: ({ t }, names) => t('Review wanted by %names', 'activity', names),
+  discard: ({ t }, names) => t('Deletion wanted by %names', 'activity', names),
+  reminder: ({ t }, names) => t('Reminder for %names', 'activity', names),
 } satisfies Record<string, Phrase>
 
 export type Action = keyof typeof phrases
 
-export const phrase = (action: Action, texts: Texts, people = 1): string => phrases[action](texts, people)
+export const phrase = (action: Action, texts: Texts, names: string): string =>
+  phrases[action](texts, { '%names': names })

@@ -73,7 +73,7 @@ export function activities(app: FastifyInstance) {
         success: true,
         activities: found.map(({ row, entry }): ActivityRecord => {
           const person = people.get(row.userID)
-          const sentence = `${person?.name ?? ''} ${phrase(row.action, texts)}: ${entry.title}`
+          const sentence = `${phrase(row.action, texts, person?.name ?? '')}: ${entry.title}`
           return {
             ...itemOf(entry),
             ID: row.ID,

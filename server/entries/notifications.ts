@@ -65,8 +65,8 @@ function recordsOf(
       timestamp: newest.timestamp,
       userID: newest.createrID,
       userPic: byWhom(newest)?.image ?? undefined,
-      headline: names.length > 3 ? `${names.slice(0, 3).join(', ')} …` : names.join(', '),
-      texts: [phrase(newest.action, texts, names.length)],
+      headline: phrase(newest.action, texts, names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')),
+      texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows
         .filter(row => row.text)

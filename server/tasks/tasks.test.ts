@@ -33,14 +33,14 @@ test('whoever does it from the list has nothing more to look at; the others read
   const { act, call, create } = await openTaskHotel()
   const told = async (userID: number) => {
     const { notifications } = await call(userID, 'notifications.json', {})
-    return notifications.map(({ headline, texts }: { headline: string; texts: string[] }) => [headline, ...texts])
+    return notifications.map(({ headline }: { headline: string }) => headline)
   }
   const task = await create('Pillows', { stateOptions: { needsAcception: true }, recipients: { user: [ben, dora] } })
   await act(ben, task, 'accept')
   expect(await told(ben)).toEqual([])
   await act(dora, task, 'accept')
   await act(ben, task, 'do')
-  expect(await told(ann)).toEqual([[expect.stringMatching(/^Ben/), 'did it']])
+  expect(await told(ann)).toEqual([expect.stringMatching(/^Done by Ben/)])
 })
 
 test('of two who accept at once one wins, and a repeated request does no harm', async () => {

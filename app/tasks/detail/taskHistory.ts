@@ -7,6 +7,7 @@ import { stateText } from '../taskState.ts'
 
 export interface HistoryLine {
   userID: Id
+  /** With "%names" where the name stands. */
   text: string
   time: number
   /** For whom it was done, when that was somebody else. */
@@ -14,21 +15,21 @@ export interface HistoryLine {
 }
 
 const deeds: Record<string, () => string> = {
-  accept: () => lang.t('accepted it', 'tasks'),
-  cancel: () => lang.t('is out of it', 'tasks'),
-  dispatch: () => lang.t('handed it out', 'tasks'),
-  do: () => lang.t('did it', 'tasks'),
-  finish: () => lang.t('confirmed the result', 'tasks'),
-  park: () => lang.t('put it on hold', 'tasks'),
-  process: () => lang.t('began with it', 'tasks'),
-  regress: () => lang.t('gave it back', 'tasks'),
-  remind: () => lang.t('sent a reminder', 'tasks'),
-  reopen: () => lang.t('opened it again', 'tasks'),
-  unpark: () => lang.t('took it up again', 'tasks'),
+  accept: () => lang.t('Accepted by %names', 'activity'),
+  cancel: () => lang.t('Given back by %names', 'activity'),
+  dispatch: () => lang.t('Handed out by %names', 'activity'),
+  do: () => lang.t('Done by %names', 'activity'),
+  finish: () => lang.t('Result confirmed by %names', 'activity'),
+  park: () => lang.t('Put on hold by %names', 'activity'),
+  process: () => lang.t('In progress: %names', 'activity'),
+  regress: () => lang.t('Another result wanted by %names', 'activity'),
+  remind: () => lang.t('Reminder from %names', 'activity'),
+  reopen: () => lang.t('Reopened by %names', 'activity'),
+  unpark: () => lang.t('Taken up again by %names', 'activity'),
 }
 
 const whatHappened = ({ action = '', stateString }: TaskHistoryRow) =>
-  deeds[action]?.() ?? (stateString ? stateText(stateString) : lang.t('gave a result', 'tasks'))
+  deeds[action]?.() ?? (stateString ? `${stateText(stateString)}: %names` : lang.t('Result by %names', 'activity'))
 
 /** Everything that was done with an entry, the latest first, down to its creation. */
 export function historyOf(
@@ -41,7 +42,11 @@ export function historyOf(
     time: row.createTime,
     ...(isAboutAll(row) || sameId(row.userID, row.createrID) ? {} : { about: row.userID! }),
   }))
-  const edits = updates.map(({ userID, createTime: time }) => ({ userID, text: lang.t('changed it', 'tasks'), time }))
-  const creation = { userID: createrID, text: lang.t('created it', 'tasks'), time: createTime }
+  const edits = updates.map(({ userID, createTime: time }) => ({
+    userID,
+    text: lang.t('Changed by %names', 'activity'),
+    time,
+  }))
+  const creation = { userID: createrID, text: lang.t('Created by %names', 'activity'), time: createTime }
   return [...changes, ...edits, creation].sort((a, b) => b.time - a.time)
 }

@@ -37,7 +37,6 @@ export function messageOf(db: Database, session: Session, notificationID: number
     const quorl = db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', entry.quorlID)!
     return { ...frame, title: quorl.name, text: textsFor(db, userID).t('Something is new for you.', 'activity') }
   }
-  const { itemType, itemID, info, quorlID, itemTitle, headline, texts } = record
-  const what = `${headline} ${texts[0]}`
-  return { ...frame, itemType, itemID, info, quorlID, title: itemTitle, text: text ? `${what}: ${text}` : what }
+  const { itemType, itemID, info, quorlID, itemTitle, headline } = record
+  return { ...frame, itemType, itemID, info, quorlID, title: itemTitle, text: text ? `${headline}: ${text}` : headline }
 }

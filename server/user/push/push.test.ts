@@ -50,7 +50,7 @@ test('a phone hears at once what is new, until its person signs out', async () =
   expect(told).toMatchObject([
     {
       endpoint: 'https://push.example/ben',
-      message: { title: 'The lift has stopped', text: 'Ann Lee published it: x', itemType: 'news', badge: 1 },
+      message: { title: 'The lift has stopped', text: 'Published by Ann Lee: x', itemType: 'news', badge: 1 },
     },
   ])
   const { actionID } = told[0]!.message
