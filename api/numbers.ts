@@ -3,3 +3,7 @@ export function storedNumber(text: unknown): number | undefined {
   const written = String(text ?? '').trim()
   return written ? Number(written.replace(',', '.')) : undefined
 }
+
+/** "81%", "81 %" or "%81", as the language has it. */
+export const percentText = (percent: number, locale: string): string =>
+  (percent / 100).toLocaleString(locale || 'en', { style: 'percent' })

@@ -44,11 +44,18 @@ function get(entries: PasswordPolicyEntry[] = [], groupIDs?: Id[]): PasswordPoli
   }
 }
 
-function rules(policy: PasswordPolicy, { t }: LookUp): PasswordRule[] {
+function rules(policy: PasswordPolicy, { t, tn }: LookUp): PasswordRule[] {
   const charCount = policy.maxMinPswdLength
+  const count = { '%count': charCount }
   const length: PasswordRule = {
-    text: t('At least %charCount characters', 'user', { '%charCount': charCount }),
-    error: t('The Password needs at least %charCount characters.', 'user', { '%charCount': charCount }),
+    text: tn('At least %count character', 'At least %count characters', charCount, 'user', count),
+    error: tn(
+      'The password needs at least %count character.',
+      'The password needs at least %count characters.',
+      charCount,
+      'user',
+      count,
+    ),
     holds: password => password.length >= charCount,
   }
   const capital: PasswordRule = {

@@ -1,4 +1,6 @@
+import { language } from '@/core/session/language.ts'
 import { lang } from '@/i18n/lang.ts'
+import { percentText } from '@api/numbers.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 
 type Counted = Pick<TaskEvent, 'clMeta' | 'options'>
@@ -11,12 +13,12 @@ export function checklistProgress({ clMeta, options }: Counted) {
   const isEach = options.finishType === 'all'
   const all = isEach ? questCount * (clMeta.recipients || 0) : questCount
   const percent = all ? Math.round((done / all) * 100) : 0
-  const short = isEach ? `${percent}%` : `${done}/${questCount}`
+  const short = isEach ? percentText(percent, language.getLocale()) : `${done}/${questCount}`
   const text = isEach
     ? lang.t('%donePercent done', 'tasks', { '%donePercent': short })
     : lang.t('%doneFraction done', 'tasks', { '%doneFraction': short })
   const problems = problem
-    ? lang.tn('1 problem', '%1 problems', Number(problem), 'tasks', { '%1': Number(problem) })
+    ? lang.tn('1 problem', '%number problems', Number(problem), 'tasks', { '%number': Number(problem) })
     : ''
   return { short, problems, text: [text, problems].filter(Boolean).join(', ') }
 }

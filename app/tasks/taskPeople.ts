@@ -64,20 +64,15 @@ export function whoText(entry: Pick<TaskEvent, 'options' | 'recipients'>): strin
 /** Who has to do it, where several are asked. */
 export function finishText({ type, options, recipients }: Pick<TaskEvent, 'type' | 'options' | 'recipients'>): string {
   const { section } = kindOf(type)
-  const count = { '%count': recipients.length }
   if (options.finishType === 'coop') return lang.t('The recipients can complete the task cooperatively.', 'tasks')
-  const isOne = options.finishType === 'one'
-  if (section === 'repairs') {
-    return isOne
-      ? lang.t('One of %count recipients has to fullfill the repair order', 'tasks', count)
-      : lang.t('All recipients have to fullfill the repair order', 'tasks')
+  if (options.finishType === 'one') {
+    const count = recipients.length
+    return lang.tn('One of %count people does it', 'One of %count people does it', count, 'tasks', {
+      '%count': count,
+    })
   }
-  if (section === 'guestRequests') {
-    return isOne
-      ? lang.t('One of %count recipients has to fullfill the guest request', 'tasks', count)
-      : lang.t('All recipients have to fullfill the guest request', 'tasks')
-  }
-  return isOne
-    ? lang.t('One of %count recipients has to fullfill the task', 'tasks', count)
+  if (section === 'repairs') return lang.t('All recipients have to fullfill the repair order', 'tasks')
+  return section === 'guestRequests'
+    ? lang.t('All recipients have to fullfill the guest request', 'tasks')
     : lang.t('All recipients have to fullfill the task', 'tasks')
 }

@@ -48,10 +48,10 @@ async function tell(app: FastifyInstance, userID: number, to: string) {
     text: [
       t('Hello %name,', 'user', { '%name': name }),
       email
-        ? t('your account now has the e-mail address %email. If that was you, there is nothing to do.', 'user', {
+        ? t('Your account now has the e-mail address %email. If that was you, there is nothing to do.', 'user', {
             '%email': email,
           })
-        : t('your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user'),
+        : t('Your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user'),
       t(
         'If it was not you, choose “Forgot password?” on the sign-in page within a day. The link still comes to this address. Your new password signs everybody else out, and your account gets this address back.',
         'user',

@@ -103,7 +103,7 @@ async function sendLink(app: FastifyInstance, { name, givenName, surName, quorlI
     subject: t('Your new password', 'user'),
     text: [
       t('Hello %name,', 'user', { '%name': person.name }),
-      t('somebody, probably you, asked for a new password. Set it here within an hour:', 'user'),
+      t('Somebody, probably you, asked for a new password. Set it here within an hour:', 'user'),
       `${publicAddress(app)}user/newPassword?token=${token}`,
       t('If it was not you, ignore this mail. Your password stays as it is.', 'user'),
     ].join('\n\n'),

@@ -117,7 +117,7 @@ async function welcome(app: FastifyInstance, userID: number, login: string, { em
     subject: t('Welcome', 'user'),
     text: [
       t('Hello %name,', 'user', { '%name': givenName }),
-      t('an account was opened for you. Your name to sign in is "%login".', 'user', { '%login': login }),
+      t('An account was opened for you. Your name to sign in is "%login".', 'user', { '%login': login }),
       t('Whoever registered you tells you the first password.', 'user'),
       publicAddress(app),
     ].join('\n\n'),

@@ -10,21 +10,17 @@ export interface NewPassword {
 
 interface Options {
   policy: PasswordPolicy
-  isForOther?: boolean
   /** The present password, where it is known. */
   old?: string
 }
 
 /** The two fields of a form in which a new password is chosen. */
-export const newPasswordFields = (
-  { pwd1 }: NewPassword,
-  { policy, isForOther, old }: Options,
-): FormField<NewPassword>[] => [
+export const newPasswordFields = ({ pwd1 }: NewPassword, { policy, old }: Options): FormField<NewPassword>[] => [
   {
     name: 'pwd1',
     type: 'own',
     component: NewPasswordInput,
-    settings: { policy, isForOther },
+    settings: { policy },
     label: lang.t('New password', 'user'),
     required: true,
     check: password =>

@@ -23,9 +23,9 @@ export function chatAuthor({ createrID }: CommentRecord, info: MessengerInformat
     return { name: info.userName ?? '', picture: pictureAddress(userPicture), isGuest: true }
   }
   if (sameId(createrID || null, facebookHotelUser)) {
-    return { name: `${hotelName} ${lang.t('via facebook messenger', 'comments')}`, picture: hotelPic }
+    return { name: lang.t('%hotel, by Facebook Messenger', 'comments', { '%hotel': hotelName }), picture: hotelPic }
   }
-  return { name: `${people.fromName(createrID || null)} ${lang.t('for', 'comments')} ${hotelName}`, picture: hotelPic }
+  return { name: `${people.fromName(createrID || null)} · ${hotelName}`, picture: hotelPic }
 }
 
 export function deactivationText(reason: string | undefined): string {

@@ -18,7 +18,7 @@ export function useReadersHint(path: string, hint: Ref<string>, request: () => o
       const names = jsonToRecipients(answer?.notPublicRead)
         .map(({ name }) => name)
         .join(', ')
-      hint.value = names && lang.t('%names can always read it.', 'tasks', { '%names': names })
+      hint.value = names && lang.t('Can always read: %names', 'tasks', { '%names': names })
     },
     { immediate: true },
   )

@@ -76,7 +76,7 @@ function externalPerson({ isExternal }: ProfileValues, { external, isNew, produc
 
 const password = (values: ProfileValues, { policies }: ProfileContext): Fields => {
   const groupIDs = values.groups.flatMap(({ ID }) => ID ?? [])
-  const fields = newPasswordFields(values, { policy: passwordPolicy.get(policies, groupIDs), isForOther: true })
+  const fields = newPasswordFields(values, { policy: passwordPolicy.get(policies, groupIDs) })
   return [...fields, { name: 'passwordHelp', type: 'slot', label: '' }]
 }
 

@@ -65,12 +65,13 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
       ...activateableLabels.map(label => ({
         label,
         isOn: false,
-        text: label.options.activateButtonText || `${lang.t('Activate:', 'housekeeping')} ${label.name}`,
+        text: label.options.activateButtonText || lang.t('Switch on: %name', 'housekeeping', { '%name': label.name }),
       })),
       ...deactivateableLabels.map(label => ({
         label,
         isOn: true,
-        text: label.options.deactivateButtonText || `${lang.t('Deactivate:', 'housekeeping')} ${label.name}`,
+        text:
+          label.options.deactivateButtonText || lang.t('Switch off: %name', 'housekeeping', { '%name': label.name }),
       })),
     ]
   })

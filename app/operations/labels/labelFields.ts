@@ -217,7 +217,7 @@ export function labelFields(
         fields: [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping') }],
       },
     {
-      section: `${house.getCreditsWording(true)}, ${lang.t('priority', 'housekeeping')}`,
+      section: `${house.getCreditsWording(true)} · ${lang.t('Priority', 'housekeeping')}`,
       fields: [
         { name: 'defaultCredits', type: 'number', label: house.getCreditsWording(true), min: 0, max: 10_000 },
         { name: 'settings', type: 'slot', label: lang.t('Each case by itself', 'housekeeping') },

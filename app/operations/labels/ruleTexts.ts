@@ -23,6 +23,15 @@ function repeatText({ repeatType, repeatStep }: LabelOptions): string {
   return everyText(repeatType, Number(repeatStep ?? 1))
 }
 
+const minutesBetween = (count: number) =>
+  lang.tn(
+    'At most %count minute between departure and arrival',
+    'At most %count minutes between departure and arrival',
+    count,
+    'housekeeping',
+    { '%count': count },
+  )
+
 const period = (from = 0, to = 0) => ({ '%from': etaToString(from), '%to': etaToString(to) })
 
 function intervalText({ intervalApplyType, cleaningStep, cleaningDays = [] }: LabelOptions): string {
@@ -46,9 +55,7 @@ export function mainSetting({ role, createrType, options }: HousekeepingLabel): 
     case 'lateCheckout':
       return lang.t('Departure between %from and %to', 'housekeeping', period(options.etdStart, options.etdEnd))
     case 'critical':
-      return lang.t('At most %count minutes between departure and arrival', 'housekeeping', {
-        '%count': Number(options.criticalTimeDiff ?? 0),
-      })
+      return minutesBetween(Number(options.criticalTimeDiff ?? 0))
     case 'interval':
       return intervalText(options)
     default:

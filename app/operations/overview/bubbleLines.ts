@@ -44,7 +44,7 @@ export function bubbleLines(work: WorkGroup, house: House): string[] {
     line(lang.t('Work status', 'housekeeping'), house.translateWorkStatusToText(work)),
     line(house.getCreditsWording(true), Number(credits)),
     ...(commentCount
-      ? [lang.tn('1 comment', '%number comments', commentCount, 'housekeeping', { '%number': commentCount })]
+      ? [lang.tn('One comment', '%count comments', commentCount, 'housekeeping', { '%count': commentCount })]
       : []),
     ...(questCount
       ? [

@@ -37,7 +37,7 @@ export async function openWorkDetailModal(work: WorkGroup, opening: Opening): Pr
 
   const named = (id: keyof typeof works): DialogButton<Choice>[] => {
     const type = works[id] && (house.getRoutineByID(works[id].routineID)?.name ?? works[id].routineType)
-    return type ? [{ id, text: lang.t('%type task', 'housekeeping', { '%type': type }) }] : []
+    return type ? [{ id, text: lang.t('Task: %type', 'housekeeping', { '%type': type }) }] : []
   }
   const chosen = await confirmModal.ask<Choice>({
     headline: `${name}: ${lang.t('Select task type', 'housekeeping')}`,

@@ -32,8 +32,8 @@ const wording = () => ({ '%handoverWording': ucfirst(getTypeName('handover')) })
 const titles: Record<PostKind, () => [create: string, change: string]> = {
   news: () => [lang.t('New news', 'news'), lang.t('Edit news', 'news')],
   handover: () => [
-    lang.t('New %handoverWording', 'handover', wording()),
-    lang.t('Edit %handoverWording', 'handover', wording()),
+    lang.t('%handoverWording: new', 'handover', wording()),
+    lang.t('%handoverWording: edit', 'handover', wording()),
   ],
   idea: () => [lang.t('New idea', 'ideas'), lang.t('Edit idea', 'ideas')],
 }

@@ -19,7 +19,7 @@ const shownIDs = () => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVi
 function summary(): string {
   const [shown, all] = [shownIDs().length, calendars.getLoaded().length]
   if (shown === all) return lang.t('All calendars', 'calendar')
-  return lang.t('%shown of %all calendars', 'calendar', { '%shown': shown, '%all': all })
+  return lang.t('Calendars: %shown of %all', 'calendar', { '%shown': shown, '%all': all })
 }
 
 /** The calendars are hidden for good on this device, whatever the address says. */

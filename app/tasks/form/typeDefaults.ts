@@ -67,7 +67,7 @@ const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName
 export function autoTitle(type: string, category: TagInputItem[], location: TagInputItem[]): string {
   const [kind] = category.map(item => shortName(item).replace('>', '|'))
   const [place] = location.map(shortName)
-  if (kind && place) return lang.t('%title in %1', 'guestRequests', { '%title': kind, '%1': place })
+  if (kind && place) return `${kind} · ${place}`
   if (kind || !place) return kind ?? ''
-  return type === 'GUEST' ? lang.t('Guest request in %1', 'guestRequests', { '%1': place }) : place
+  return type === 'GUEST' ? `${lang.t('Guest request', 'guestRequests')} · ${place}` : place
 }

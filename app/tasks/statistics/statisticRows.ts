@@ -1,5 +1,7 @@
+import { language } from '@/core/session/language.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
+import { percentText } from '@api/numbers.ts'
 import {
   averageOf,
   doneOf,
@@ -53,7 +55,7 @@ export function statisticRows({ statistics, repeatType }: CompletionStatisticAns
       }
     }),
     average: average && {
-      label: lang.t('Average %percent%', 'tasks', { '%percent': average.percent }),
+      label: lang.t('Average %percent', 'tasks', { '%percent': percentText(average.percent, language.getLocale()) }),
       style: average.heat,
     },
   }

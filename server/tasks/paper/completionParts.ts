@@ -9,6 +9,7 @@ import {
   type DateWords,
   type Heat,
 } from '../../../api/checklistStatistic.ts'
+import { percentText } from '../../../api/numbers.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
 import type { PdfPart } from '../../core/paper/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -51,7 +52,7 @@ export function completionParts(
   const average = averageOf(statistics, filters)
   const rows = statistics.map(row => {
     const done = doneOf(row, filters)
-    const share = row.questCount ? `${Math.round((done * 100) / row.questCount)}%` : ''
+    const share = row.questCount ? percentText((done * 100) / row.questCount, texts.locale) : ''
     const remarks = remarksOf(row, texts).map(({ text }) => text)
     return coloured(
       [groupLabel(row.dateGroup, repeatType, texts, words), `${done}/${row.questCount}`, share, remarks.join(', ')],
@@ -60,7 +61,11 @@ export function completionParts(
   })
   const last =
     average &&
-    coloured([t('Average %percent%', 'tasks', { '%percent': average.percent }), '', '', ''], average.heat, true)
+    coloured(
+      [t('Average %percent', 'tasks', { '%percent': percentText(average.percent, texts.locale) }), '', '', ''],
+      average.heat,
+      true,
+    )
   const counted = [
     filters.countSkippedAsDone && t('Skipped items count as done', 'tasks'),
     filters.countProblemAsDone && t('Problems count as done', 'tasks'),

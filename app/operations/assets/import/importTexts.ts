@@ -5,46 +5,47 @@ import { customValues } from '@/tasks/detail/customValues.ts'
 import { hasDuplicate, lacksLocation, lacksType, unclearTypes, type AssetImportRow } from '@api/assetImport.ts'
 import type { CustomField } from '@api/customFields.ts'
 
+const oddities: [is: (row: AssetImportRow) => unknown, text: (count: number) => string][] = [
+  [
+    ({ problems }) => problems.length,
+    count =>
+      lang.tn(
+        '%count row can’t be read and is left out',
+        '%count rows can’t be read and are left out',
+        count,
+        'asset',
+        { '%count': count },
+      ),
+  ],
+  [
+    hasDuplicate,
+    count =>
+      lang.tn('%count asset has a name that is taken', '%count assets have a name that is taken', count, 'asset', {
+        '%count': count,
+      }),
+  ],
+  [
+    lacksType,
+    count =>
+      lang.tn('%count asset has no clear type', '%count assets have no clear type', count, 'asset', {
+        '%count': count,
+      }),
+  ],
+  [
+    lacksLocation,
+    count =>
+      lang.tn('%count asset has no clear place', '%count assets have no clear place', count, 'asset', {
+        '%count': count,
+      }),
+  ],
+]
+
 /** What is odd about the rows, counted. */
-export function warningsOf(rows: AssetImportRow[]): string[] {
-  const [names, types, locations] = [hasDuplicate, lacksType, lacksLocation].map(is => rows.filter(is).length) as [
-    number,
-    number,
-    number,
-  ]
-  const unreadable = rows.filter(({ problems }) => problems.length).length
-  const texts: [number, string][] = [
-    [unreadable, lang.tn('row has an error and is left out', 'rows have errors and are left out', unreadable, 'asset')],
-    [
-      names,
-      lang.tn(
-        'asset has name duplication either in DB or in selected import file',
-        'assets have name duplication either in DB or in selected import file',
-        names,
-        'asset',
-      ),
-    ],
-    [
-      types,
-      lang.tn(
-        'asset either has no asset type or ambiguous asset type',
-        'assets either have no asset type or ambiguous asset type',
-        types,
-        'asset',
-      ),
-    ],
-    [
-      locations,
-      lang.tn(
-        'asset either has no location or ambiguous location',
-        'assets either have no location or ambiguous location',
-        locations,
-        'asset',
-      ),
-    ],
-  ]
-  return texts.flatMap(([count, text]) => (count ? `${count} ${text}` : []))
-}
+export const warningsOf = (rows: AssetImportRow[]): string[] =>
+  oddities.flatMap(([is, text]) => {
+    const count = rows.filter(is).length
+    return count ? text(count) : []
+  })
 
 const named = (text: string, value: string) => (value ? `${text}: ${value}` : text)
 

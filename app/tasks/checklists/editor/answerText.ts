@@ -33,19 +33,11 @@ function numberText({ numberMin, numberMax }: QuestMeta): string {
   return numberMax ? lang.t('Number up to %max', 'checklist', bounds) : lang.t('Number', 'checklist')
 }
 
-function followUpText(kind: FollowUpKind, answer: string): string {
-  const words = { '%answer': answer, '%handover': followUpTexts().handover }
-  if (kind === 'repair') return lang.t('a “%answer” makes a repair order', 'checklist', words)
-  if (kind === 'guest') return lang.t('a “%answer” makes a guest request', 'checklist', words)
-  if (kind === 'task') return lang.t('a “%answer” makes a task', 'checklist', words)
-  return lang.t('a “%answer” makes: %handover', 'checklist', words)
-}
-
 function statusText(quest: Quest): string {
   const { statusOption = 'y/n' } = metaOf(quest)
   const kind = followUpKind(quest)
   const no = statusOption.startsWith('y') ? lang.t('no', 'checklist') : lang.t('not OK', 'checklist')
-  return [statusTexts()[statusOption], ...(kind ? [followUpText(kind, no)] : [])].join(' · ')
+  return [statusTexts()[statusOption], ...(kind ? [`${no} → ${followUpTexts()[kind]}`] : [])].join(' · ')
 }
 
 const tagText = (quest: Quest) =>
