@@ -266,7 +266,7 @@ test('a walk is set up by scanning what hangs at its checkpoints, and its answer
   await hold('04:03')
   await page.getByRole('button', { name: 'Scan QR' }).click()
   await expect(page.getByText('Every checkpoint has its tag.')).toBeVisible()
-  await page.getByRole('button', { name: 'Unlink tag of Car park' }).click()
+  await page.getByRole('button', { name: 'Car park: unlink tag' }).click()
   await hold('04:05')
   await expectAccessible(page, 'main')
   await page.getByRole('button', { name: 'Save' }).click()

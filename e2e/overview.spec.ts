@@ -23,7 +23,7 @@ test('a supervisor sees her day by rooms, and finds her place again after lookin
   await room.scrollIntoViewIfNeeded()
   const place = await page.evaluate(() => scrollY)
   await room.click()
-  await page.getByRole('button', { name: 'Cleaning task' }).click()
+  await page.getByRole('button', { name: 'Task: Cleaning' }).click()
   await expect(page).toHaveURL(/housekeeping\/detail\/\d+/)
   await page.goBack()
   await expect(room).toBeInViewport()

@@ -44,7 +44,7 @@ test('in a new hotel somebody registers a housekeeper, who cleans the first room
     await admin.getByLabel('First name').fill('Nina')
     await admin.getByLabel('Last name').fill('Berg')
     await admin.getByRole('radio', { name: 'Female' }).check()
-    await admin.getByRole('radio', { name: 'she', exact: true }).check()
+    await admin.getByRole('radio', { name: 'she (as a woman)' }).check()
     await admin.getByLabel('Department').fill('Housekeeping')
     await press(admin, 'Housekeeping')
     await press(admin, 'Generate password')

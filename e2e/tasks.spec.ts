@@ -53,7 +53,7 @@ test('"Done for all" and giving something back ask first', async ({ page, browse
   await signIn('technician', other)
   await other.goto('/#!/repair')
   await other.getByRole('link', { name: /Air conditioning is loud/ }).click()
-  const giveBack = other.getByRole('button', { name: 'Cancel' })
+  const giveBack = other.getByRole('button', { name: 'Give back' })
   await giveBack.click()
   await other.getByRole('button', { name: 'Keep' }).click()
   await giveBack.click()
@@ -125,7 +125,7 @@ test('what a colleague does shows without a reload, and what one was typing stay
   await signIn('technician', technician)
   await technician.goto('/#!/repair')
   await technician.getByRole('link', { name: /Tap drips/ }).click()
-  await technician.getByRole('button', { name: 'In progress', exact: true }).click()
+  await technician.getByRole('button', { name: 'Begin', exact: true }).click()
   await expect(technician.getByRole('region', { name: 'Tap drips' })).toContainText('In progress')
 
   await expect(async () => {
@@ -173,9 +173,9 @@ test('one day of a series is deleted, then all that follow; a bookmark is there 
     await page.getByRole('dialog').getByRole('button', { name: button, exact: true }).click()
   }
   await expect(days.first()).toContainText('4 days overdue')
-  await remove('Delete')
+  await remove('Delete only this one')
   await expect(days.first()).toContainText('One day overdue')
-  await remove('Delete all repeats')
+  await remove('Delete this and all later ones')
   await expect(page.getByRole('link', { name: /Night round/ }).first()).toBeVisible()
   await expect(days).toHaveCount(0)
 

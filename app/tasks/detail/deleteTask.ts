@@ -56,7 +56,11 @@ export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
     buttons: [
       { id: 'cancel', text: lang.t('Cancel', 'tasks') },
       ...(repeats(entry) ? ofSeries : []),
-      { id: 'onlyMe', text: lang.t('Delete', 'tasks'), kind: 'danger' },
+      {
+        id: 'onlyMe',
+        text: repeats(entry) ? lang.t('Delete only this one', 'tasks') : lang.t('Delete', 'tasks'),
+        kind: 'danger',
+      },
     ],
   })
   if (!choice || choice === 'cancel') return undefined

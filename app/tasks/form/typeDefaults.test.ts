@@ -38,10 +38,10 @@ const item = (shortName: string) =>
   ({ type: 'category', ID: 1, name: `Above > ${shortName}`, shortName }) as TagInputItem
 
 test.each([
-  ['REPAIR', [item('Taps')], [item('212')], 'Taps in 212'],
+  ['REPAIR', [item('Taps')], [item('212')], 'Taps · 212'],
   ['REPAIR', [item('Taps')], [], 'Taps'],
   ['REPAIR', [], [item('212')], '212'],
-  ['GUEST', [], [item('212')], 'Guest request in 212'],
+  ['GUEST', [], [item('212')], 'Guest request · 212'],
   ['REPAIR', [], [], ''],
 ])('%s is called by kind and place', (type, category, location, title) => {
   expect(autoTitle(type, category, location)).toBe(title)
