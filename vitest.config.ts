@@ -1,10 +1,11 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
+import { catalogs } from './scripts/build/catalogs.ts'
 import { aliases } from './vite.config.ts'
 
 export default defineConfig({
-  plugins: [vue()],
+  plugins: [vue(), catalogs()],
   // Outside of a build the component library offers its server half.
   resolve: { alias: { ...aliases, quasar: 'quasar/dist/quasar.client.js' } },
   test: {

@@ -61,17 +61,26 @@ export type Section =
  */
 export type Texts = Record<string, string | string[]>
 
+/** January and Sunday come first. */
+export type CalendarNames = Record<'MONTH' | 'SHORTMONTH' | 'DAY' | 'SHORTDAY', string[]>
+
 /** One catalog as its file holds it. */
 export interface CatalogFile {
   id: string
-  DATETIME_FORMATS: { MONTH: string[]; SHORTMONTH: string[]; DAY: string[]; SHORTDAY: string[] }
+  /** The id of another catalog: this one holds only what it says in its own way. */
+  base?: string
+  DATETIME_FORMATS?: CalendarNames
+  /** What reads the same as in English, or as in the base, and was left so on purpose. */
+  unchanged?: string[]
   /** The texts that read the same in every section. */
   custom: Texts
   /** The texts that one section words in its own way. */
   sections: Partial<Record<Section, Texts>>
 }
 
-export interface TranslationCatalog extends CatalogFile {
+export interface TranslationCatalog extends Omit<CatalogFile, 'base' | 'unchanged'> {
+  DATETIME_FORMATS: CalendarNames
+  NUMBER_FORMATS?: object
   /** Count to the index of the plural form. */
   pluralCat(count: number): number
 }
@@ -103,9 +112,9 @@ export function lookUpIn(current: () => Pick<TranslationCatalog, 'custom' | 'sec
     const entryKey = `${key}-|-${pluralKey}`
     const entry = sections[section]?.[entryKey] ?? custom[entryKey]
     if (count === null) return applyReplaces(typeof entry === 'string' ? entry : key, replacements)
-    const form = pluralCat(count)
-    const text = Array.isArray(entry) ? entry[form] : undefined
-    return applyReplaces(text ?? (form === 0 ? key : pluralKey), replacements)
+    const text = Array.isArray(entry) ? entry[pluralCat(count)] : undefined
+    // English counts in its own way: in Russian, 21 takes the form of 1.
+    return applyReplaces(text ?? (count === 1 ? key : pluralKey), replacements)
   }
   return { t: (key, section, replacements) => tn(key, '', null, section, replacements), tn }
 }

@@ -32,8 +32,10 @@ import { settingsEntries } from '@/account/settingsEntries.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { analyticsEntry } from '@/analytics/menuEntry.ts'
 import { resumes } from '@/device/lifecycle.ts'
-import { startServiceWorker } from '@/device/serviceWorker.ts'
+import { keepFile, startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
+import { liveCatalog } from '@/i18n/catalog.ts'
+import { catalogLoader } from '@/i18n/catalogLoader.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
 import { canReadMoments } from '@/posts/moments/momentPlaces.ts'
@@ -96,7 +98,11 @@ events.on('userChanged', askAboutOtherUser)
 events.on('quorlsLocked', showLockedQuorls)
 // To keep the whole app takes an old phone seconds, and the first taps shall not wait for it.
 const firstTaps = 10_000
-events.once('loginComplete', () => setTimeout(() => void startServiceWorker()?.catch(() => undefined), firstTaps))
+const keepCatalog = () => keepFile(catalogLoader.addressOf(liveCatalog.value.id))
+events.once('loginComplete', () =>
+  setTimeout(() => void startServiceWorker()?.then(keepCatalog, () => undefined), firstTaps),
+)
+events.on('language_changed', () => void keepCatalog())
 // What tells of a lost connection has to be here before it is lost, also where the browser keeps nothing.
 events.on('authComplete', () => void whenIdle(() => import('@/ui/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))

@@ -1,23 +1,88 @@
-import { writeFileSync } from 'node:fs'
-import { format, resolveConfig } from 'prettier'
-import type { Texts } from '../api/catalog.ts'
+import { readFileSync } from 'node:fs'
 import { formCount } from '../api/plural.ts'
-import { keyOf, lookedUp, missingIn, readCatalogs } from '../app/i18n/lookedUp.ts'
+import { catalogIDs, readCatalog } from '../app/i18n/catalogFiles.ts'
+import { englishOf, neededEntries, ownLanguages } from '../app/i18n/neededEntries.ts'
+import { gapsIn } from '../app/i18n/gaps.ts'
+import { listed } from './texts/list.ts'
+import { take } from './texts/take.ts'
+import { writeCatalog } from './texts/writeCatalog.ts'
 
-// Writes every text that is looked up and missing into all catalogs: empty, for somebody to fill in.
+const usage = `npm run texts                       adds new texts to the English and the German catalog, for you to fill in
+npm run texts -- --complete         tells what is missing or wrong in any language
+npm run texts -- --list LANG        writes what LANG lacks, line by line, for whoever translates it
+npm run texts -- --list LANG --all  the same with all texts, and what LANG says now
+npm run texts -- --take LANG FILE   takes over lines of number, tab and translation
+npm run texts -- --drop             drops what nobody reads any more from all catalogs
 
-const order = new Intl.Collator('en').compare
-const sorted = (texts: Texts): Texts => Object.fromEntries(Object.entries(texts).sort(([a], [b]) => order(a, b)))
+LANG is a catalog's name or how it begins: "pl", "de_DE.utf8.stavora_du".`
 
-const lookups = lookedUp()
-for (const { path, catalog } of readCatalogs()) {
-  const missing = missingIn(catalog, lookups).map((one): [string, string | string[]] => [
-    keyOf(one),
-    one.plural ? Array<string>(formCount(catalog.id)).fill('') : '',
-  ])
-  const custom = sorted({ ...catalog.custom, ...Object.fromEntries(missing) })
-  const sections = Object.fromEntries(Object.entries(catalog.sections).map(([name, texts]) => [name, sorted(texts)]))
-  const config = await resolveConfig(path)
-  writeFileSync(path, await format(JSON.stringify({ ...catalog, custom, sections }), { ...config, filepath: path }))
-  console.log(`${catalog.id}: ${new Set(missing.map(([key]) => key)).size} new`)
+/** Of several catalogs with this beginning, the main one is meant. */
+function catalogNamed(name = '') {
+  const found = catalogIDs.filter(id => id.startsWith(name))
+  const [id, other] = found.includes(name) ? [name] : found.filter(one => one.endsWith('.stavora'))
+  if (id && !other) return readCatalog(id)
+  console.error(`Which one? ${(found.length ? found : catalogIDs).join(' ')}`)
+  process.exit(1)
 }
+
+const entries = neededEntries()
+
+async function addNew() {
+  for (const catalog of ownLanguages.map(readCatalog)) {
+    const missing = gapsIn(catalog, entries).filter(({ fault }) => fault === 'is missing')
+    for (const { entry } of missing) {
+      const texts = entry.section ? (catalog.sections[entry.section] ??= {}) : catalog.custom
+      texts[entry.key] = englishOf(entry).length > 1 ? Array<string>(formCount(catalog.id)).fill('') : ''
+    }
+    await writeCatalog(catalog)
+    console.log(`${catalog.id}: ${missing.length} new`)
+  }
+}
+
+function tellGaps() {
+  for (const id of catalogIDs) {
+    const gaps = gapsIn(readCatalog(id), entries)
+    const missing = gaps.filter(({ fault }) => fault === 'is missing').length
+    console.log(`${id}: ${gaps.length ? `${missing} missing, ${gaps.length - missing} wrong` : 'complete'}`)
+    for (const { entry, fault } of gaps)
+      if (fault !== 'is missing') console.log(`  ${entry.key.split('-|-')[0]}: ${fault}`)
+    if (gaps.length) process.exitCode = 1
+  }
+}
+
+function list(name: string | undefined, isAll: boolean) {
+  const catalog = catalogNamed(name)
+  const lacking = isAll ? entries : gapsIn(catalog, entries).map(({ entry }) => entry)
+  console.log(listed(catalog, lacking, isAll).join('\n'))
+}
+
+async function takeFrom(name?: string, file?: string) {
+  const { taken, count, faults } = take(catalogNamed(name), entries, readFileSync(file ?? 0, 'utf8').split(/\r?\n/))
+  await writeCatalog(taken)
+  faults.forEach(fault => console.error(fault))
+  console.log(`${taken.id}: ${count} taken, ${faults.length} not; ${gapsIn(taken, entries).length} to go`)
+  if (faults.length) process.exitCode = 1
+}
+
+async function drop() {
+  const needed = new Set(entries.map(({ key }) => key))
+  for (const catalog of catalogIDs.map(readCatalog)) {
+    let count = 0
+    for (const texts of [catalog.custom, ...Object.values(catalog.sections)])
+      for (const key of Object.keys(texts).filter(one => !needed.has(one))) {
+        delete texts[key]
+        count++
+      }
+    if (!count) continue
+    await writeCatalog(catalog)
+    console.log(`${catalog.id}: ${count} dropped`)
+  }
+}
+
+const [task, ...args] = process.argv.slice(2)
+if (!task) await addNew()
+else if (task === '--complete') tellGaps()
+else if (task === '--list') list(args[0], args.includes('--all'))
+else if (task === '--take') await takeFrom(...args)
+else if (task === '--drop') await drop()
+else console.log(usage)

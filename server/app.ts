@@ -14,7 +14,6 @@ import { openDataFolder } from './core/data/dataFolder.ts'
 import { tellStaleNames } from './core/house/directory.ts'
 import { everyMinute } from './core/time/everyMinute.ts'
 import { setHeaders } from './core/requests/headers.ts'
-import { languageRoutes } from './core/languages.ts'
 import { logging, logRequests } from './core/requests/log.ts'
 import { fileMail, type SendMail } from './core/sending/mail.ts'
 import { createOutbox } from './core/sending/outbox.ts'
@@ -76,7 +75,7 @@ registerKind(calendarVersionKind)
 greetWith(sendWelcome)
 whenAway(shareOutWorks)
 
-const routes = [client, languageRoutes, entries, sphinxSearch, user, tasks, posts, operations, analytics, dashboard]
+const routes = [client, entries, sphinxSearch, user, tasks, posts, operations, analytics, dashboard]
 
 declare module 'fastify' {
   interface FastifyInstance {

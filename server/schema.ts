@@ -13,7 +13,7 @@ import { boardsTables } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
 import { daysUnderWay, keptForFigures, staffByGroup, worksSchema } from './operations/schema.ts'
-import { articlesInSearch, handbookSchema } from './posts/handbook/schema.ts'
+import { articlesInSearch, handbookSchema, languagesOfCatalogs } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
 import {
@@ -95,4 +95,5 @@ export const steps = [
   boardsTables,
   daysUnderWay,
   countedWithoutDeleted,
+  languagesOfCatalogs,
 ]

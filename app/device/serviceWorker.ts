@@ -7,6 +7,12 @@ export const startServiceWorker = (): Promise<ServiceWorkerRegistration> | undef
     ? navigator.serviceWorker.register('/sw.js').then(() => navigator.serviceWorker.ready)
     : undefined
 
+/** Has it keep one more of the built files, for the times without a network. */
+export async function keepFile(address: string) {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  registration?.active?.postMessage({ keep: address })
+}
+
 /** Settles when the newest files are what opens next. */
 export async function renewServiceWorker() {
   const registration = await navigator.serviceWorker?.getRegistration()

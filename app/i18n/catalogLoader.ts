@@ -1,17 +1,15 @@
-import type { CatalogFile } from '@api/catalog.ts'
 import { pluralRule } from '@api/plural.ts'
+import type { FilledCatalog } from '@api/filledCatalog.ts'
+import { folder, versions } from 'virtual:catalogs'
 import { liveCatalog } from './catalog.ts'
-
-const files = import.meta.glob<string>('./catalogs/*.json', { query: '?url', import: 'default', eager: true })
-const addresses = new Map(
-  Object.entries(files).map(([path, url]) => [path.slice('./catalogs/'.length, -'.json'.length), url]),
-)
 
 let wanted = ''
 
 export const catalogLoader = {
-  /** Ids come from the server and name a file: only those of the build count. */
-  knows: (id: string) => addresses.has(id),
+  /** Those that have texts. Ids that come from the server may name others. */
+  ids: Object.keys(versions),
+
+  addressOf: (id: string) => `${folder}${id}-${versions[id]}.json`,
 
   /**
    * Puts a catalog in force, and tells whether it is. One that arrives after another was asked for is dropped;
@@ -19,12 +17,10 @@ export const catalogLoader = {
    */
   async set(id: string): Promise<boolean> {
     wanted = id
-    const address = addresses.get(id)
-    if (!address) return false
     try {
-      const response = await fetch(address)
+      const response = await fetch(catalogLoader.addressOf(id))
       if (!response.ok) return false
-      const catalog = (await response.json()) as CatalogFile
+      const catalog = (await response.json()) as FilledCatalog
       if (wanted !== id) return false
       liveCatalog.value = { ...catalog, pluralCat: pluralRule(id) }
       return true

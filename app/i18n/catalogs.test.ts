@@ -1,9 +1,9 @@
-import { formCount } from '@api/plural.ts'
-import { describe, expect, it } from 'vitest'
-import { declared, hasGap, lookedUp, missingIn, readCatalogs, written, type LookedUp } from './lookedUp.ts'
-
-const nameOf = ({ section, text }: LookedUp) => `${section ?? 'server'}: ${text}`
-const placeholders = (text: string) => (text.match(/%\w+|\[\w+\]|@\{\}@/g) ?? []).sort()
+import { expect, it } from 'vitest'
+import { catalogIDs, readCatalog } from './catalogFiles.ts'
+import { neededEntries, ownLanguages } from './neededEntries.ts'
+import { faultOf } from './faults.ts'
+import { gapsIn } from './gaps.ts'
+import { declared, hasGap, written, type LookedUp } from './lookedUp.ts'
 
 it('knows every word that is put together from pieces', () => {
   const fits = ({ text, section }: LookedUp) => {
@@ -13,32 +13,47 @@ it('knows every word that is put together from pieces', () => {
   expect(
     written()
       .filter(one => one.section && hasGap(one) && !fits(one))
-      .map(nameOf),
+      .map(({ section, text }) => `${section}: ${text}`),
   ).toEqual([])
 })
 
-const lookups = lookedUp()
+const entries = neededEntries()
+/** Whoever adds a text writes the English and the German one; before a release, "npm run texts -- --complete" asks for all. */
+const canWait = ['is missing', 'is still English', 'is still formal']
 
-describe.each(readCatalogs())('catalog $catalog.id', ({ catalog }) => {
-  const entries = [catalog.custom, ...Object.values(catalog.sections)].flatMap(texts => Object.entries(texts))
-  const isEmpty = (text: string | string[]) => [text].flat().includes('')
+it.each(catalogIDs)('%s has nothing wrong ("npm run texts" adds what is new)', id => {
+  const gaps = gapsIn(readCatalog(id), entries)
+  const told = gaps.filter(({ fault }) =>
+    ownLanguages.includes(id) ? fault !== 'is still English' : !canWait.includes(fault),
+  )
+  expect(told.map(({ entry, fault }) => `${entry.key} ${fault}`)).toEqual([])
+})
 
-  it('has an entry for everything that is looked up ("npm run texts" writes the missing ones)', () => {
-    expect([...new Set(missingIn(catalog, lookups).map(nameOf))]).toEqual([])
-  })
+const comments = ['One comment', '%count comments']
 
-  it('has no empty text', () => {
-    expect(entries.filter(([, text]) => isEmpty(text)).map(([key]) => key)).toEqual([])
-  })
-
-  it('keeps the placeholders, and has a form for every number', () => {
-    for (const [key, text] of entries.filter(([, text]) => !isEmpty(text))) {
-      const [one = '', many = ''] = key.split('-|-')
-      if (typeof text === 'string') expect(placeholders(text), key).toEqual(placeholders(one))
-      else {
-        expect(text, key).toHaveLength(formCount(catalog.id))
-        for (const form of text.slice(1)) expect(placeholders(form), key).toEqual(placeholders(many))
-      }
-    }
-  })
+it.each<[language: string, english: string[], text: string | string[], fault: string]>([
+  ['de', ['Save'], 'Sichern', ''],
+  ['de', ['Save'], ' ', 'is empty'],
+  ['de', comments, ['Ein Kommentar', '%count Kommentare'], ''],
+  ['de', comments, '%count Kommentare', 'needs 2 forms, and has 1'],
+  ['de', comments, ['Ein Kommentar', 'Kommentare'], 'needs the placeholders "%count"'],
+  ['de', ['Hello %name'], 'Hallo %nam', 'needs the placeholders "%name"'],
+  ['de', ['By '], 'Von', 'begins or ends with other blanks'],
+  ['de', ['Save'], '<b>Sichern</b>', 'has a tag'],
+  // 21 is shown with the first form, and so is 0 in French.
+  [
+    'ru',
+    comments,
+    ['Один комментарий', '%count комментария', '%count комментариев'],
+    'needs the placeholders "%count"',
+  ],
+  ['ru', comments, ['%count комментарий', '%count комментария', '%count комментариев'], ''],
+  ['fr', comments, ['Un commentaire', '%count commentaires'], 'needs the placeholders "%count"'],
+  ['pl', comments, ['Jeden komentarz', '%count komentarze', '%count komentarzy'], ''],
+  ['ru', ['Tasks'], 'Зaдачи', 'mixes scripts in "Зaдачи"'],
+  ['el', ['PDF file'], 'Αρχείο PDF', ''],
+  ['ja', ['Scan NFC'], 'NFCをスキャン', ''],
+  ['sr', ['Tasks'], 'Задаци', 'mixes scripts in "З"'],
+])('%s: %j as %j', (language, english, text, fault) => {
+  expect(faultOf(language, english, text) ?? '').toMatch(fault ? new RegExp(`^${fault}`) : /^$/)
 })

@@ -1,20 +1,28 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { CatalogFile, Section } from '../../api/catalog.ts'
 import { builtWords } from './builtWords.ts'
+import { keptWords } from './keptWords.ts'
+import { useOf } from './useOf.ts'
 
 /** A text that somebody may read. What the server refuses with has no section: whoever shows it knows where to look. */
 export interface LookedUp {
   text: string
   plural?: string
   section?: string
+  /** Where it stands, and as what: "app/ui/scan/CameraModal.vue, button". */
+  place?: string
 }
 
-/** The text of a folder's files, tests aside. */
-function codeIn(name: string): string {
+interface Source {
+  file: string
+  code: string
+}
+
+/** A folder's files, tests aside. */
+function sourcesIn(name: string): Source[] {
   const root = join(import.meta.dirname, '../..', name)
   const files = (readdirSync(root, { recursive: true }) as string[]).filter(file => /(?<!\.test)\.(ts|vue)$/.test(file))
-  return files.map(file => readFileSync(join(root, file), 'utf8')).join('\n')
+  return files.map(file => ({ file: join(name, file), code: readFileSync(join(root, file), 'utf8') }))
 }
 
 const literal = (group: number) => `(['"\`])((?:\\\\.|(?!\\${group}).)*)\\${group}`
@@ -27,22 +35,36 @@ const refusals = new RegExp(
 )
 const unescape = (text: string) => text.replace(/\\(.)/g, '$1')
 
-/** Those that reach the look-up by way of a variable. */
-export const declared: LookedUp[] = Object.entries(builtWords).flatMap(([section, texts]) =>
-  texts.map(text => ({ text, section })),
+/** Those that reach the look-up by way of a variable, or none at present. */
+export const declared: LookedUp[] = [builtWords, keptWords].flatMap(words =>
+  Object.entries(words).flatMap(([section, texts]) =>
+    texts.map(one => {
+      const [text = '', plural] = one.split('-|-')
+      return { text, plural, section }
+    }),
+  ),
 )
 
 /** Those that stand in the code where they are shown. */
 export function written(): LookedUp[] {
-  const [app, server] = [codeIn('app'), codeIn('server')]
-  const all = [app, server, codeIn('api')].join('\n')
+  const found = (sources: Source[], pattern: RegExp, read: (match: RegExpExecArray) => LookedUp[]) =>
+    sources.flatMap(({ file, code }) =>
+      [...code.matchAll(pattern)].flatMap(match =>
+        read(match).map(one => ({
+          ...one,
+          place: [file, useOf(code.slice(0, match.index))].filter(Boolean).join(', '),
+        })),
+      ),
+    )
+  const [app, server] = [sourcesIn('app'), sourcesIn('server')]
+  const all = [...app, ...server, ...sourcesIn('api')]
   return [
-    ...[...all.matchAll(plainLookup)].map(([, , text = '', section]) => ({ text, section })),
-    ...[...all.matchAll(countedLookup)].map(([, , text = '', , plural, section]) => ({ text, plural, section })),
-    ...[...app.matchAll(titles)].flatMap(([, , title = '', , below = '']) =>
-      [title, below].filter(Boolean).map(text => ({ text, section: 'header' })),
+    ...found(all, plainLookup, ([, , text = '', section]) => [{ text, section }]),
+    ...found(all, countedLookup, ([, , text = '', , plural, section]) => [{ text, plural, section }]),
+    ...found(app, titles, ([, , title = '', , below = '']) =>
+      [title, below].map(text => ({ text, section: 'header' })),
     ),
-    ...[...server.matchAll(refusals)].map(([, , text = '']) => ({ text })),
+    ...found(server, refusals, ([, , text = '']) => [{ text }]),
   ].flatMap(one => (one.text ? { ...one, text: unescape(one.text) } : []))
 }
 
@@ -51,19 +73,4 @@ export const hasGap = ({ text }: LookedUp) => text.includes('${')
 
 export const lookedUp = (): LookedUp[] => [...written().filter(one => !hasGap(one)), ...declared]
 
-const folder = join(import.meta.dirname, 'catalogs')
-
-export const readCatalogs = () =>
-  readdirSync(folder).map(name => {
-    const path = join(folder, name)
-    return { path, catalog: JSON.parse(readFileSync(path, 'utf8')) as CatalogFile }
-  })
-
 export const keyOf = ({ text, plural = '' }: LookedUp) => `${text}-|-${plural}`
-
-/** What a catalog has no entry for. English texts speak for themselves, but for those that are the code's own words. */
-export function missingIn({ id, custom, sections }: CatalogFile, lookups: LookedUp[]): LookedUp[] {
-  const needsText = ({ text }: LookedUp) => !id.startsWith('en_') || /^\S*([a-z][A-Z]|_)\S*$/.test(text)
-  const has = (one: LookedUp) => [custom, sections[one.section as Section] ?? {}].some(texts => keyOf(one) in texts)
-  return lookups.filter(one => needsText(one) && !has(one))
-}

@@ -6,10 +6,28 @@ const files = __FILES__
 const page = '/index.html'
 const prefix = 'app-'
 
+const english = 'en_US.utf8.stavora'
+/** The id of the catalog that a file holds, if it is one: "/static/de_DE.utf8.stavora-1a2b3c4d.json". */
+const catalogIn = file => /\/(\w+\.utf8\.\w+)-[\w-]{8}\.json$/.exec(file)?.[1]
+
+/** The languages that somebody on this device has read the app in. */
+async function usedCatalogs() {
+  const names = (await caches.keys()).filter(name => name.startsWith(prefix))
+  const kept = await Promise.all(names.map(async name => (await caches.open(name)).keys()))
+  return [english, ...kept.flat().map(({ url }) => catalogIn(url))]
+}
+
 async function install() {
+  const used = await usedCatalogs()
   const cache = await caches.open(prefix + version)
-  await cache.addAll(files)
+  await cache.addAll(files.filter(file => !catalogIn(file) || used.includes(catalogIn(file))))
   await self.skipWaiting()
+}
+
+/** A catalog that the page has begun to use. */
+async function keep(file) {
+  const cache = await caches.open(prefix + version)
+  if (files.includes(file) && !(await cache.match(file))) await cache.add(file)
 }
 
 /** The version before this one stays: a page that is still open may load more of its screens. */
@@ -74,6 +92,7 @@ async function takeShared(request) {
 
 self.addEventListener('install', event => event.waitUntil(install()))
 self.addEventListener('activate', event => event.waitUntil(activate()))
+self.addEventListener('message', event => event.waitUntil(keep(event.data.keep)))
 self.addEventListener('push', event => event.waitUntil(showMessage(event.data.json())))
 self.addEventListener('notificationclick', event => {
   event.notification.close()

@@ -1,25 +1,31 @@
-import type { AvailableLanguages } from '../../api/session.ts'
-import type { FastifyInstance } from 'fastify'
-import { readdirSync } from 'node:fs'
+import type { CatalogFile } from '../../api/catalog.ts'
+import { isMain, tagOf } from '../../api/catalogIDs.ts'
+import { hasTexts } from '../../api/filledCatalog.ts'
+import { readdirSync, readFileSync } from 'node:fs'
 
 /** The app's own catalogs serve here too. */
-export const catalogFolder = new URL('../../app/i18n/catalogs/', import.meta.url)
+const catalogFolder = new URL('../../app/i18n/catalogs/', import.meta.url)
 
-export const defaultLanguage = 'en_US.utf8.stavora'
+export const catalogIDs = readdirSync(catalogFolder).map(file => file.slice(0, -'.json'.length))
 
-/** "français" stands at the beginning of a line. */
-export function nameOf(code: string): string {
-  const name = new Intl.DisplayNames([code], { type: 'language' }).of(code) ?? code
-  return name.charAt(0).toLocaleUpperCase(code) + name.slice(1)
+export const readCatalog = (id: string) =>
+  JSON.parse(readFileSync(new URL(`${id}.json`, catalogFolder), 'utf8')) as CatalogFile
+
+let spoken: string[] | undefined
+/** Those in which there is something to read. */
+export const spokenLanguages = () => (spoken ??= catalogIDs.filter(id => hasTexts(readCatalog(id))))
+
+const medical: Record<string, string> = { de: 'Klinik' }
+
+/** As its readers call it, and as it stands at the beginning of a line: "Français", "Deutsch (du)". */
+export function nameOf(id: string): string {
+  const { language, script } = new Intl.Locale(tagOf(id))
+  const shown = language === 'zh' ? `${language}-${script}` : language
+  const name = new Intl.DisplayNames([tagOf(id)], { type: 'language' }).of(shown) ?? language
+  const kinds = [id.includes('.salvora') ? (medical[language] ?? 'medical') : [], id.endsWith('_du') ? 'du' : []].flat()
+  const more = kinds.length ? ` (${kinds.join(', ')})` : ''
+  return name.charAt(0).toLocaleUpperCase(language) + name.slice(1) + more
 }
 
-/** The languages that there are texts in: one for each catalog. */
-export const languages = readdirSync(catalogFolder)
-  .filter(file => file.endsWith('.json'))
-  .map(file => ({ ID: file.slice(0, -'.json'.length), name: nameOf(file.slice(0, 2)) }))
-
-export function languageRoutes(app: FastifyInstance) {
-  app.get('/gettext/getAvailableLanguages', { config: { isPublic: true } }, (): AvailableLanguages => ({
-    languages: Object.fromEntries(languages.map(language => [language.ID, language])),
-  }))
-}
+/** One for each language. */
+export const mainLanguages = catalogIDs.filter(isMain).map(ID => ({ ID, name: nameOf(ID) }))

@@ -1,9 +1,10 @@
-import { lookUpIn, type CatalogFile, type LookUp } from '../../api/catalog.ts'
+import { lookUpIn, type LookUp } from '../../api/catalog.ts'
+import { catalogFor, defaultLanguage, tagOf } from '../../api/catalogIDs.ts'
+import { filledCatalog } from '../../api/filledCatalog.ts'
 import { pluralRule } from '../../api/plural.ts'
 import type { FastifyRequest } from 'fastify'
-import { readFileSync } from 'node:fs'
 import type { Database } from './data/database.ts'
-import { catalogFolder, defaultLanguage, languages } from './languages.ts'
+import { catalogIDs, readCatalog, spokenLanguages } from './languages.ts'
 
 /** The words of the app in one language. */
 export interface Texts extends LookUp {
@@ -15,17 +16,16 @@ const known = new Map<string, Texts>()
 
 /** English where there is no such catalog. */
 export function textsOf(wanted: string): Texts {
-  const language = languages.some(({ ID }) => ID === wanted) ? wanted : defaultLanguage
+  const language = catalogIDs.includes(wanted) ? wanted : defaultLanguage
   let texts = known.get(language)
   if (!texts) known.set(language, (texts = readTexts(language)))
   return texts
 }
 
 function readTexts(language: string): Texts {
-  const { custom, sections }: CatalogFile = JSON.parse(readFileSync(new URL(`${language}.json`, catalogFolder), 'utf8'))
-  const catalog = { custom, sections, pluralCat: pluralRule(language) }
+  const catalog = { ...filledCatalog(language, readCatalog), pluralCat: pluralRule(language) }
   // There is one English catalog, and most hotels that use it write days before months.
-  const locale = language.slice(0, 5).replace('en_US', 'en_GB').replace('_', '-')
+  const locale = tagOf(language).replace('en-US', 'en-GB')
   return { ...lookUpIn(() => catalog), locale }
 }
 
@@ -42,7 +42,6 @@ export const textsFor = (db: Database, userID: number): Texts =>
 /** The texts for whoever asks: without a session, in the first language of her browser that there is. */
 export function textsForRequest({ server, session, headers }: FastifyRequest): Texts {
   if (session) return textsFor(server.db, session.userID)
-  const wanted = (headers['accept-language'] ?? '').split(',').map(one => one.trim().slice(0, 2).toLowerCase())
-  const found = wanted.flatMap(code => languages.filter(({ ID }) => ID.startsWith(`${code}_`)))
-  return textsOf(found[0]?.ID ?? defaultLanguage)
+  const wanted = (headers['accept-language'] ?? '').split(',').map(one => one.replace(/;.*/, '').trim())
+  return textsOf(catalogFor(wanted, spokenLanguages()) ?? defaultLanguage)
 }

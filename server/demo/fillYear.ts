@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import { defaultLanguage } from '../core/languages.ts'
+import { defaultLanguage } from '../../api/catalogIDs.ts'
 import { localTime, momentOf, weekdayOf } from '../core/time/localTime.ts'
 import { day, hour, minute, unixNow } from '../core/time/time.ts'
 import { listOfType } from '../tasks/kinds.ts'

@@ -1,7 +1,7 @@
 import type { PasswordPolicyEntry } from '../../api/account.ts'
 import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
 import { hotelModules, houseModules } from '../hotel/firstQuorl.ts'
-import { defaultLanguage } from '../core/languages.ts'
+import { defaultLanguage } from '../../api/catalogIDs.ts'
 import type { Duty } from '../core/house/duties.ts'
 import { staff, type Colleague } from './people.ts'
 

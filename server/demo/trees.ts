@@ -1,7 +1,7 @@
 import type { TemplateKind } from '../../api/trees.ts'
 import type { Database } from '../core/data/database.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
-import { defaultLanguage } from '../core/languages.ts'
+import { defaultLanguage } from '../../api/catalogIDs.ts'
 import type { Duty } from '../core/house/duties.ts'
 import type { House } from './houses.ts'
 import { english, german } from './outlines.ts'

@@ -5,7 +5,7 @@ import { unixNow } from '../core/time/time.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
 import { usualReactions } from '../core/house/usualReactions.ts'
 import { grant, ofEveryMember } from '../core/house/usualRights.ts'
-import { defaultLanguage } from '../core/languages.ts'
+import { defaultLanguage } from '../../api/catalogIDs.ts'
 import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
 

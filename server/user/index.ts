@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { absence } from './absence.ts'
 import { admin } from './admin/index.ts'
+import { availableLanguages } from './availableLanguages.ts'
 import { changeProfile } from './changeProfile.ts'
 import { directory } from './directory.ts'
 import { emailSettings } from './emailSettings.ts'
@@ -27,6 +28,7 @@ import { session } from './session.ts'
 const routes = [
   absence,
   admin,
+  availableLanguages,
   changeProfile,
   clients,
   directory,

@@ -5,7 +5,7 @@ import { readDay } from '../core/time/localTime.ts'
 import { locks } from '../core/house/rights.ts'
 import { id, text, textOrNull } from '../core/requests/schemas.ts'
 import { day } from '../core/time/time.ts'
-import { languages } from '../core/languages.ts'
+import { catalogIDs } from '../core/languages.ts'
 
 const date = { type: 'string', pattern: '^([0-9]{2}\\.[0-9]{2}\\.[0-9]{4})?$' }
 const flags = { type: 'object', additionalProperties: { type: 'boolean' } }
@@ -21,7 +21,7 @@ export const profileSchema = {
   department: text(200),
   telefon: text(100),
   personnelNumber: text(100),
-  language: { enum: ['', ...languages.map(({ ID }) => ID)] },
+  language: { enum: ['', ...catalogIDs] },
   birthDate: date,
   startDate: date,
   email: text(200),

@@ -1,4 +1,6 @@
+import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
+import { catalogFor, defaultLanguage, tagOf } from '@api/catalogIDs.ts'
 import type { Id } from '@api/common.ts'
 import type { SessionUser } from '@api/session.ts'
 import { events } from '../events.ts'
@@ -14,15 +16,9 @@ export interface LanguageCandidate {
   p: number
 }
 
-export const defaultLanguage = 'en_US.utf8.stavora'
-const deviceLanguages: Record<string, string> = {
-  de: 'de_DE.utf8.stavora',
-  it: 'it_IT.utf8.stavora',
-  en: defaultLanguage,
-}
-
 let candidates: LanguageCandidate[] = []
-let inForce = ''
+/** The catalog in force, or the one on its way. */
+let asked = ''
 let timer: ReturnType<typeof setTimeout> | undefined
 
 function add(id: string | undefined, source: LanguageCandidate['s'], priority: number) {
@@ -44,7 +40,7 @@ export const language = {
   },
   resetLanguage() {
     candidates = []
-    add(deviceLanguages[navigator.language.slice(0, 2)], 'nav', 5)
+    add(catalogFor(navigator.languages, catalogLoader.ids), 'nav', 5)
     add(defaultLanguage, 'def', 1)
   },
   initLanguage(user: Pick<SessionUser, 'homequorlID' | 'language'>) {
@@ -57,16 +53,15 @@ export const language = {
     language.initLanguage(user)
   },
   async updateCurrentLanguage() {
-    const known = candidates.filter(one => catalogLoader.knows(one.l))
+    const known = candidates.filter(one => catalogLoader.ids.includes(one.l))
     const best = known.reduce<LanguageCandidate | undefined>((a, b) => (a && a.p >= b.p ? a : b), undefined)
-    if (!best || best.l === inForce) return
-    const former = inForce
-    inForce = best.l
-    if (await catalogLoader.set(best.l)) {
-      document.documentElement.lang = best.l.slice(0, 2)
-      events.emit('language_changed', { id: best.l })
-    } else if (inForce === best.l) inForce = former
+    if (!best || best.l === asked) return
+    const id = (asked = best.l)
+    if (await catalogLoader.set(id)) {
+      document.documentElement.lang = tagOf(id)
+      events.emit('language_changed', { id })
+    } else if (asked === id) asked = liveCatalog.value.id
   },
   /** Of the catalog in use, such as "de". */
-  getLocale: () => inForce.slice(0, 2),
+  getLocale: () => liveCatalog.value.id.slice(0, 2),
 }

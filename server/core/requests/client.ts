@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { publicAddress } from './address.ts'
 import { html, sendPage } from './pages.ts'
 import { isPicture, pictureAge } from '../paper/pictures.ts'
-import { defaultLanguage } from '../languages.ts'
+import { defaultLanguage } from '../../../api/catalogIDs.ts'
 import { textsOf } from '../texts.ts'
 
 const anybody = { config: { isPublic: true } } as const

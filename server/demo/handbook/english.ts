@@ -200,7 +200,7 @@ export const englishArticles: DemoArticle[] = [
     by: 'Rosa',
     daysAgo: 50,
     tags: 'limpieza',
-    translates: { title: 'A bathroom in ten steps', lang: 'es_ES.utf8' },
+    translates: { title: 'A bathroom in ten steps', lang: 'es_ES.utf8.stavora' },
     text: `<ol><li>Abre la ventana o enciende el ventilador.</li><li>Saca las toallas y la basura.</li><li>Rocía el inodoro, el lavabo y la ducha, y deja actuar cinco minutos.</li><li>Mientras tanto, haz la cama.</li><li>Espejo: el paño azul.</li><li>Lavabo y ducha: el paño amarillo.</li><li>Inodoro: el paño rojo, que nunca sale de ahí.</li><li>Seca todo lo que brilla.</li><li>Toallas, jabón, papel.</li><li>El suelo, al salir. Mira atrás una vez desde la puerta.</li></ol>`,
   },
   {

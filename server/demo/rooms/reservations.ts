@@ -1,6 +1,6 @@
 import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/data/database.ts'
-import { defaultLanguage } from '../../core/languages.ts'
+import { defaultLanguage } from '../../../api/catalogIDs.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { guestCame, guestLeft, type Stay } from '../../operations/pms/guests.ts'

@@ -9,7 +9,7 @@ test('several languages of one article', async () => {
   const english = await write(dora, 'Towels')
   const german = await write(dora, 'Handtücher', { lang: 'de_DE.utf8.stavora', langGroup: english })
   const secret = await write(ann, 'Ręczniki', {
-    lang: 'pl_PL.utf8',
+    lang: 'pl_PL.utf8.stavora',
     category: categories.staff,
     base: { read: 2, edit: 2 },
   })

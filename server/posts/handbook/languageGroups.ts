@@ -2,7 +2,7 @@ import type { LanguageGroupAnswer } from '../../../api/articles.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { languages, nameOf } from '../../core/languages.ts'
+import { mainLanguages, nameOf } from '../../core/languages.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
@@ -10,17 +10,8 @@ import { openToChange, openArticle, type One } from './openArticle.ts'
 import { articleRights, mayRead, partIn } from './rights.ts'
 import type { ArticleRow } from './rows.ts'
 
-/** What people in hotels read besides the languages that there are texts of the app in. */
-const others =
-  'ar_EG bg_BG cs_CZ es_ES fr_FR hr_HR hu_HU it_IT nl_NL pl_PL pt_PT ro_RO ru_RU sk_SK sr_RS tr_TR uk_UA vi_VN zh_CN'
-
-const available = [
-  ...languages,
-  ...others
-    .split(' ')
-    .filter(code => !languages.some(({ ID }) => ID.startsWith(code)))
-    .map(code => ({ ID: `${code}.utf8`, name: nameOf(code.slice(0, 2)) })),
-]
+/** Articles are also written in languages that the app itself doesn't speak. */
+const available = [...mainLanguages, ...['ar_EG.utf8', 'vi_VN.utf8'].map(ID => ({ ID, name: nameOf(ID) }))]
 
 /** The quorl's own where nothing else was chosen. */
 export const knownLanguage = (db: Database, quorlID: number, wish?: string | null): string =>

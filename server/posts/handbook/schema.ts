@@ -102,3 +102,8 @@ export const articlesInSearch = followedBySearch(
   'currentID, isPublished, quorlID',
   row => `VALUES ('article', ${row}.ID)`,
 )
+
+/** The app has learned these languages meanwhile, and they go by the names of their catalogs. */
+export const languagesOfCatalogs = `
+  UPDATE articles SET lang = lang || '.stavora' WHERE lang LIKE '%.utf8' AND lang NOT IN ('ar_EG.utf8', 'vi_VN.utf8');
+`

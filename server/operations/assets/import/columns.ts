@@ -1,7 +1,7 @@
 import type { AssetDate } from '../../../../api/assets.ts'
 import type { CustomField } from '../../../../api/customFields.ts'
 import { foldWords } from '../../../../api/words.ts'
-import { languages } from '../../../core/languages.ts'
+import { spokenLanguages } from '../../../core/languages.ts'
 import type { ReadRow } from '../../../core/paper/readSheet.ts'
 import { textsOf, type Texts } from '../../../core/texts.ts'
 
@@ -26,8 +26,8 @@ const keyOf = (label: string) => foldWords(label).join(' ')
 /** Who fills the table may read the app in another language than who imports it. */
 const usualColumns = () =>
   new Map(
-    languages.flatMap(({ ID }) =>
-      Object.entries(labelsIn(textsOf(ID))).map(([column, label]) => [keyOf(label), column as UsualColumn]),
+    spokenLanguages().flatMap(id =>
+      Object.entries(labelsIn(textsOf(id))).map(([column, label]) => [keyOf(label), column as UsualColumn]),
     ),
   )
 

@@ -1,0 +1,75 @@
+import type { CatalogFile, Section, Texts, TranslationCatalog } from './catalog.ts'
+import { defaultLanguage } from './catalogIDs.ts'
+
+/** A catalog with every text that there is for its readers. How it counts follows from its id. */
+export type FilledCatalog = Omit<TranslationCatalog, 'pluralCat'>
+
+// The same in every language.
+const dateFormats = {
+  AMPMS: ['AM', 'PM'],
+  medium: 'dd.MM.yyyy HH:mm:ss',
+  short: 'dd.MM.yy HH:mm',
+  fullDate: 'EEEE, d. MMMM y',
+  longDate: 'd. MMMM y',
+  mediumDate: 'dd.MM.yyyy',
+  shortDate: 'dd.MM.yy',
+  mediumTime: 'HH:mm:ss',
+  shortTime: 'HH:mm',
+}
+const numbers = {
+  minInt: 1,
+  minFrac: 0,
+  macFrac: 0,
+  posPre: '',
+  posSuf: '',
+  negPre: '-',
+  negSuf: '',
+  gSize: 3,
+  lgSize: 3,
+}
+const currency = '\u00A0¤'
+const numberFormats = {
+  DECIMAL_SEP: ',',
+  GROUP_SEP: '.',
+  PATTERNS: [
+    { ...numbers, maxFrac: 3 },
+    { ...numbers, minFrac: 2, posSuf: currency, negSuf: currency, maxFrac: 2 },
+  ],
+  CURRENCY_SYM: '€',
+}
+
+const sectionsOf = ({ sections }: Pick<CatalogFile, 'sections'>) => Object.entries(sections) as [Section, Texts][]
+
+/**
+ * What English can lend to another language. Of counted texts it has only the forms of its own: where one is missing, the
+ * look-up shows the words of the code. Where the language has a text for all sections, English says no more.
+ */
+function lent(english: CatalogFile, { custom }: CatalogFile): Pick<CatalogFile, 'custom' | 'sections'> {
+  const plain = (texts: Texts, isWanted = (_key: string) => true) =>
+    Object.fromEntries(Object.entries(texts).filter(([key, text]) => typeof text === 'string' && isWanted(key)))
+  return {
+    custom: plain(english.custom),
+    sections: Object.fromEntries(
+      sectionsOf(english).map(([name, texts]) => [name, plain(texts, key => !(key in custom))]),
+    ),
+  }
+}
+
+/** A language that nobody has translated yet has a catalog with names of days and months only. */
+export const hasTexts = ({ base, custom }: CatalogFile) => Boolean(base) || Object.keys(custom).length > 0
+
+/** Reads a catalog, and fills it up with its base and with English. */
+export function filledCatalog(id: string, read: (id: string) => CatalogFile): FilledCatalog {
+  const own = read(id)
+  const base = own.base ? filledCatalog(own.base, read) : undefined
+  const below = base ?? (id === defaultLanguage ? { custom: {}, sections: {} } : lent(read(defaultLanguage), own))
+  const sections = { ...below.sections }
+  for (const [name, texts] of sectionsOf(own)) sections[name] = { ...sections[name], ...texts }
+  return {
+    id,
+    DATETIME_FORMATS: { ...dateFormats, ...(own.DATETIME_FORMATS ?? base!.DATETIME_FORMATS) },
+    NUMBER_FORMATS: numberFormats,
+    custom: { ...below.custom, ...own.custom },
+    sections,
+  }
+}

@@ -1,0 +1,9 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { CatalogFile } from '../../api/catalog.ts'
+
+const folder = join(import.meta.dirname, 'catalogs')
+
+export const catalogIDs = readdirSync(folder).map(name => name.slice(0, -'.json'.length))
+export const pathOf = (id: string) => join(folder, `${id}.json`)
+export const readCatalog = (id: string) => JSON.parse(readFileSync(pathOf(id), 'utf8')) as CatalogFile

@@ -1,0 +1,66 @@
+import type { Section } from '@api/catalog.ts'
+
+const sorted = (...orders: string[]) => orders.flatMap(order => [`sort_${order}`, `sort_by_${order}`])
+
+const ownLists = ['mine', 'myArchive'].flatMap(list => [
+  `/${list}`,
+  ...['byMe', 'withMe', 'forMe', 'commented'].map(whose => `/${list}/${whose}`),
+])
+const listPaths = ['/all', '/unpublished', ...ownLists]
+
+/**
+ * Texts that no screen asks for at present, by section. Every catalog holds them all the same: lists, addresses and
+ * settings go by these names, and whoever shows one finds its wording. A counted text has both of its forms.
+ */
+export const keptWords: Partial<Record<Section, string[]>> = {
+  header: [
+    'all',
+    'mine',
+    'byMe',
+    'withMe',
+    'forMe',
+    'guest request',
+    ...listPaths,
+    // As one part of an address.
+    ...listPaths.map(path => path.replaceAll('/', '___2F')),
+  ],
+  home: [
+    'Activitystream',
+    'Infos',
+    'My bookmarks',
+    'daysn',
+    'on',
+    'This box will not be shown again, if you save a post next time. To open it, you have to press the button again.',
+  ],
+  news: [
+    ...sorted('lastAction', 'createTimeAsc', 'createTimeDesc', 'unreadFirst', 'comments'),
+    'sort_rating',
+    'Non public',
+    'public',
+    'Non public news can always be read by ',
+    'release to refresh',
+  ],
+  rights: [
+    'no access',
+    'read only',
+    'edit own appointments',
+    'edit all appointments',
+    'edit all appointments and calendaroptions.',
+  ],
+  search: [...sorted('relevance'), 'sort_by_time'],
+  calendar: ['all day', 'edit calendar', 'noone', 'pull up to load more', 'subscribe calendars', 'weeks', 'years'],
+  tasks: ['1 problem', 'Non public tasks can always be read by '],
+  handbook: [...sorted('alphabetically', 'alphabeticallyDesc'), 'sort_articlesFirst', 'sort_categoriesFirst', 'Noone'],
+  handover: ['Non public handover can always be read by '],
+  admin: ['Api', 'Likers', 'You can organize your hotel based on certain groups.', 'edit', 'One user:-|-%count users:'],
+  repairs: [
+    'sort_by_createTime',
+    'sort_by_location',
+    'sort_by_priority',
+    'Create repair order',
+    'Non public repair orders can always be read by ',
+  ],
+  templates: ['Form of address'],
+  dashboard: ['sort_state'],
+  housekeeping: ['Set room vacant when they are cleaned before checkout on a departure day'],
+}

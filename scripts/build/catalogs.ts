@@ -1,0 +1,44 @@
+import { createHash } from 'node:crypto'
+import type { Plugin } from 'vite'
+import { filledCatalog, hasTexts } from '../../api/filledCatalog.ts'
+import { catalogIDs, readCatalog } from '../../app/i18n/catalogFiles.ts'
+
+const name = 'virtual:catalogs'
+
+/**
+ * Gives the app the addresses of all catalogs that have texts. Each is filled up here, so that a phone fetches one small
+ * file for its language, and no other.
+ */
+export function catalogs(): Plugin {
+  let folder = ''
+  let isServed = false
+  const contentOf = (id: string) => JSON.stringify(filledCatalog(id, readCatalog))
+  return {
+    name: 'catalogs',
+    configResolved({ command, build }) {
+      folder = build.assetsDir
+      isServed = command === 'serve'
+    },
+    resolveId: id => (id === name ? `\0${name}` : undefined),
+    load(id) {
+      if (id !== `\0${name}`) return undefined
+      const versions = catalogIDs
+        .filter(one => hasTexts(readCatalog(one)))
+        .map(one => {
+          const source = isServed ? '' : contentOf(one)
+          const version = createHash('sha256').update(source).digest('base64url').slice(0, 8)
+          if (!isServed) this.emitFile({ type: 'asset', fileName: `${folder}/${one}-${version}.json`, source })
+          return [one, version]
+        })
+      return `export const folder = ${JSON.stringify(`/${folder}/`)}\nexport const versions = ${JSON.stringify(Object.fromEntries(versions))}`
+    },
+    /** While the app is developed, each is put together when it is asked for. */
+    configureServer({ middlewares }) {
+      middlewares.use((request, answer, next) => {
+        const [, id] = /^\/\w+\/([\w.]+)-[\w-]{8}\.json$/.exec(request.url ?? '') ?? []
+        if (id && catalogIDs.includes(id)) answer.setHeader('content-type', 'application/json').end(contentOf(id))
+        else next()
+      })
+    },
+  }
+}
