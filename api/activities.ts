@@ -44,6 +44,8 @@ export interface TippEntry {
   viewTime: number | ''
   ignore: Flag
   update: unknown
+  /** May hold markup. */
+  title: string
 }
 
 /** POST tipps/getList */

@@ -137,13 +137,12 @@ export const moduleTypes = {
     },
     isOpen: ({ options }, { figures }) => figures.includes(countedTool(options.tmType)),
   },
-  home: { config: {}, isFixed: true, later: true },
-  tippUpdate: { config: { type: oneOf('tipps', 'updates', 'tippsAndUpdates') }, isFixed: true, later: true },
+  home: { config: {}, isFixed: true },
+  tippUpdate: { config: { type: oneOf('tipps', 'updates', 'tippsAndUpdates') }, isFixed: true },
   announcements: {
     config: {},
     isOpen: (_, { products }) => products.includes('announcements'),
     isFixed: true,
-    later: true,
   },
   memorized: {
     config: { type: oneOf('memorized', 'favored'), filter: optional(text(200)) },
@@ -156,7 +155,6 @@ export const moduleTypes = {
       streamQuorl: optional(id),
     },
     isOpen: (_, { products }) => products.includes('activityStream'),
-    later: true,
   },
   currentAppointments: {
     config: { calendars: listOf(id) },

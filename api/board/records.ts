@@ -82,6 +82,9 @@ export interface DashboardStatisticConfig extends SharedConfig {
   options: DashboardStatisticOptions
 }
 
+/** What the start page can show of what happened. */
+export type StreamType = 'Activitystream' | 'Notifications' | 'Moments'
+
 interface Configs {
   list: DashboardListConfig
   statistics: DashboardStatisticConfig
@@ -90,7 +93,7 @@ interface Configs {
   announcements: SharedConfig
   /** "memorized" is the watch list, "favored" are the bookmarks. */
   memorized: SharedConfig & { type: 'memorized' | 'favored'; filter?: string }
-  activityStream: SharedConfig & { streamType?: 'Activitystream' | 'Notifications' | 'Moments'; streamQuorl?: Id }
+  activityStream: SharedConfig & { streamType?: StreamType; streamQuorl?: Id }
   /** No calendars are all of them. */
   currentAppointments: SharedConfig & { calendars: string[] }
 }
@@ -172,6 +175,6 @@ export interface ImportAnswer extends Answer {
 
 /** GET dashboard/getDashboardMobile: what the start page opens with. */
 export interface HomeStreamAnswer extends Answer {
-  homeScreenStreamType?: string
+  homeScreenStreamType?: StreamType
   homeScreenStreamQuorl?: Id | 'false'
 }

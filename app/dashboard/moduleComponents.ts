@@ -1,10 +1,18 @@
 import type { ShownType } from '@api/board/moduleTypes.ts'
 import type { Component } from 'vue'
+import AnnouncementsModule from './announcements/AnnouncementsModule.vue'
+import HomeModule from './home/HomeModule.vue'
 import ListModule from './list/ListModule.vue'
 import StatisticModule from './statistic/StatisticModule.vue'
+import ActivityStreamModule from './stream/ActivityStreamModule.vue'
+import TipsModule from './tips/TipsModule.vue'
 
 /** What draws each type that moduleTypes.ts doesn't put off: it takes the `module`, and puts all into a ModuleFrame. */
 export const moduleComponents: Record<ShownType, Component> = {
   list: ListModule,
   statistics: StatisticModule,
+  home: HomeModule,
+  tippUpdate: TipsModule,
+  announcements: AnnouncementsModule,
+  activityStream: ActivityStreamModule,
 }

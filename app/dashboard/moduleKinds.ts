@@ -1,13 +1,21 @@
 import type { ShownType } from '@api/board/moduleTypes.ts'
 import type { DashboardModuleSettings, ModuleType } from '@api/board/records.ts'
+import { announcementsKind } from './announcements/announcementsKind.ts'
+import { homeKind } from './home/homeKind.ts'
 import { listKind } from './list/listKind.ts'
 import type { ModuleKind } from './moduleKind.ts'
 import { statisticKind } from './statistic/statisticKind.ts'
+import { activityStreamKind } from './stream/activityStreamKind.ts'
+import { tipsKind } from './tips/tipsKind.ts'
 
 /** Each type that moduleTypes.ts doesn't put off needs one. */
 const kinds: { [Type in ShownType]: ModuleKind<Type> } = {
   list: listKind,
   statistics: statisticKind,
+  home: homeKind,
+  tippUpdate: tipsKind,
+  announcements: announcementsKind,
+  activityStream: activityStreamKind,
 }
 
 export const kindOf = (type: ModuleType) => kinds[type as ShownType] as unknown as ModuleKind<ModuleType>

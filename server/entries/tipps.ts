@@ -26,7 +26,7 @@ export function tipps(app: FastifyInstance) {
     (request): TippListAnswer => {
       const { onlyUnignored, onlyStillValid, type } = request.body
       const rows = db.all<TippRow>(
-        `SELECT tipps.ID, isUpdate, important, viewTime, ignore
+        `SELECT tipps.ID, isUpdate, title, important, viewTime, ignore
          FROM tipps LEFT JOIN tippReaders ON tippID = tipps.ID AND userID = ?1
          WHERE createTime <= ?2 AND (?3 IS NULL OR isUpdate = ?3)
            AND (?4 = 0 OR coalesce(ignore, 0) = 0) AND (?5 = 0 OR coalesce(validUntil, ?2) >= ?2)
@@ -37,12 +37,13 @@ export function tipps(app: FastifyInstance) {
         onlyUnignored ? 1 : 0,
         onlyStillValid ? 1 : 0,
       )
-      const items = rows.map(({ ID, isUpdate, important, viewTime, ignore }): TippEntry => ({
+      const items = rows.map(({ ID, isUpdate, title, important, viewTime, ignore }): TippEntry => ({
         ID,
         important: !!important,
         viewTime: viewTime ?? '',
         ignore: ignore ?? 0,
         update: isUpdate || '',
+        title,
       }))
       return { success: true, items }
     },

@@ -1,10 +1,16 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs.ts'
-import type { TippListAnswer, TippListRequest } from '@api/activities.ts'
+import type { TippEntry, TippListAnswer, TippListRequest } from '@api/activities.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { onScopeDispose } from 'vue'
 
 let open: DialogHandle<boolean> | undefined
+
+/** It isn't offered again. Whoever has put it away needn't hear that this was not kept. */
+export const noticeTipp = (itemID: Id) =>
+  ajax('tipps/noticed')
+    .post<Answer>({ itemID })
+    .catch(() => undefined)
 
 /** Shows one tip or product update; one at a time. Tells whether it was noticed. */
 export async function showTippDetailModal(tippID: Id): Promise<boolean> {
@@ -12,13 +18,12 @@ export async function showTippDetailModal(tippID: Id): Promise<boolean> {
   open = openDialog(() => import('./TippDetail.vue'), { tippID })
   const noticed = await open.result.catch(() => false)
   open = undefined
-  if (noticed) {
-    ajax('tipps/noticed')
-      .post<Answer>({ itemID: tippID })
-      .catch(() => undefined)
-  }
+  if (noticed) void noticeTipp(tippID)
   return noticed
 }
+
+/** It opens by itself. */
+export const isUrgent = ({ important, viewTime }: TippEntry) => important && !viewTime
 
 /** An important update of the product opens by itself, until it was seen, but over no other screen. */
 export async function showImportantUpdate() {
@@ -32,5 +37,5 @@ export async function showImportantUpdate() {
     .post<TippListAnswer>(request, false)
     .catch(() => undefined)
   const latest = answer?.items?.[0]
-  if (!isLeft && latest?.important && !latest.viewTime) await showTippDetailModal(latest.ID)
+  if (!isLeft && latest && isUrgent(latest)) await showTippDetailModal(latest.ID)
 }

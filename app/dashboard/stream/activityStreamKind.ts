@@ -1,0 +1,35 @@
+import { streamPlaces, streamTabs, usualStream } from '@/entries/home/streams.ts'
+import { lang } from '@/i18n/lang.ts'
+import { choice } from '@/ui/list/filterFields.ts'
+import type { StreamType } from '@api/board/records.ts'
+import { mdiTimelineClockOutline } from '@mdi/js'
+import type { ModuleKind } from '../moduleKind.ts'
+
+export const activityStreamKind: ModuleKind<'activityStream'> = {
+  heading: () => lang.t('What happened', 'dashboard'),
+  icon: () => mdiTimelineClockOutline,
+  options({ config }) {
+    const places = streamPlaces()
+    return {
+      fields: [
+        choice({
+          name: 'streamType',
+          label: lang.t('What it begins with', 'dashboard'),
+          options: () => streamTabs().map(({ name, label }) => ({ value: name, label })),
+        }),
+        choice({
+          name: 'streamQuorl',
+          label: lang.t('Hotel', 'dashboard'),
+          folded: true,
+          options: () => (places.length > 2 ? places : []),
+        }),
+      ],
+      texts: { streamType: config.streamType ?? usualStream(), streamQuorl: String(config.streamQuorl ?? '') },
+      config: ({ streamType, streamQuorl }) => ({
+        ...config,
+        streamType: streamType as StreamType,
+        streamQuorl: streamQuorl || undefined,
+      }),
+    }
+  },
+}

@@ -1,0 +1,20 @@
+import { events } from '@/core/events.ts'
+import { useReading } from '@/core/requests/useReading.ts'
+import { computed, onScopeDispose, shallowRef } from 'vue'
+import { announcements } from './announcements.ts'
+
+/** What is announced to this person now; nothing until that is known. What ends while she looks at it goes. */
+export function useAnnouncements() {
+  const reading = useReading(announcements.shown)
+  events.on('resumeApp', () => void reading.reload())
+
+  const now = shallowRef(Date.now())
+  const clock = setInterval(() => (now.value = Date.now()), 30_000)
+  onScopeDispose(() => clearInterval(clock))
+  const slides = computed(() =>
+    reading.data.value?.announcements.filter(
+      ({ expiration, expirationTime }) => expiration !== 'time' || Number(expirationTime) * 1000 > now.value,
+    ),
+  )
+  return { reading, slides }
+}

@@ -1,0 +1,28 @@
+import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { notifications } from '@/core/notices/notifications.ts'
+import { user } from '@/core/session/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { momentsStream } from '@/ui/momentsStream.ts'
+import type { StreamType } from '@api/board/records.ts'
+
+export const hasActivities = () => user.hasProduct('activityStream', currentGlobals.value?.ID)
+
+/** What shows until somebody chooses. */
+export const usualStream = (): StreamType =>
+  currentGlobals.value?.defaultStreamType === 'Notifications' || !hasActivities() ? 'Notifications' : 'Activitystream'
+
+/** The streams that this person can read. */
+export const streamTabs = (): { name: StreamType; label: string }[] => [
+  { name: 'Activitystream', label: lang.t('Activities', 'home') },
+  {
+    name: 'Notifications',
+    label: [lang.t('Notifications', 'home'), notifications.get().length || ''].filter(Boolean).join(' · '),
+  },
+  ...(momentsStream.value?.canRead() ? [{ name: 'Moments' as const, label: lang.t('Moments', 'home') }] : []),
+]
+
+/** Whose stream it can be. */
+export const streamPlaces = () => [
+  { value: '', label: lang.t('All quorls', 'home') },
+  ...user.getSortedQuorls().map(quorl => ({ value: String(quorl.ID), label: quorl.name })),
+]
