@@ -41,15 +41,15 @@ test('the front office puts together what it looks at each morning', async ({ pa
   await page.mouse.move(x + 150, y + 40, { steps: 12 })
   await page.mouse.move(x + 150, y + 20, { steps: 4 })
   await page.mouse.up()
+  await expect.poll(() => modulesIn(page, 0)).toEqual(['Housekeeping work progress', 'Memorized'])
+  await choose(page, 'Memorized', 'Down')
   await expect.poll(() => modulesIn(page, 0)).toEqual(['Housekeeping work progress'])
-  await choose(page, 'Housekeeping work progress', 'Down')
-  await expect.poll(() => modulesIn(page, 0)).toEqual([])
   await page.getByRole('button', { name: 'Done', exact: true }).click()
   const middle = await modulesIn(page, 1)
-  expect(middle.toSorted()).toEqual(['Guest requests', 'Housekeeping work progress', 'Overdue tasks'])
+  expect(middle.toSorted()).toEqual(['Guest requests', 'Memorized', 'Overdue tasks'])
   await reload(page)
   expect(await modulesIn(page, 1)).toEqual(middle)
-  expect(await modulesIn(page, 2)).toEqual(['Guest requests by priority'])
+  expect(await modulesIn(page, 2)).toEqual(['Current appointments', 'Guest requests by priority'])
 })
 
 test('on a phone she arranges the same board, and leads on from it', async ({ page, signIn }) => {
@@ -60,6 +60,7 @@ test('on a phone she arranges the same board, and leads on from it', async ({ pa
   await choose(page, 'Guest requests', 'Delete')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('button', { name: 'Add module' }).click()
+  await page.getByRole('tab', { name: 'Listings of entries' }).click()
   await page.getByRole('button', { name: 'Add Todays tasks' }).click()
   await expect(page.getByRole('listitem').filter({ hasText: 'Todays tasks' })).toContainText('On the board')
   await page.getByRole('button', { name: 'Close' }).click()
@@ -127,4 +128,30 @@ test('a board travels as text from one person to another', async ({ page, browse
   // She may not see the figures of repairs.
   await expect(elsewhere.getByRole('dialog')).toContainText('2 modules were left out')
   await elsewhere.close()
+})
+
+test('whoever may not arrange her board finds what she keeps and what is on, and chooses the calendars', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('housekeeping')
+  await page.goto('/#!/dashboard')
+  await expect(page.getByRole('region', { name: 'Memorized' }).getByRole('link').last()).toContainText(
+    'Count the small',
+  )
+  const appointments = page.getByRole('region', { name: 'Current appointments' })
+  const briefing = appointments.getByRole('link', { name: 'Morning briefing' })
+  await expect(briefing).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Edit', exact: true })).toBeHidden()
+
+  await choose(page, 'Current appointments', 'Edit')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('checkbox', { name: 'All calendars' }).uncheck()
+  await dialog.getByRole('checkbox', { name: 'Weddings' }).check()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(briefing).toBeHidden()
+  await page.waitForLoadState('networkidle')
+  await page.reload()
+  await expect(appointments).toBeVisible()
+  await expect(briefing).toBeHidden()
 })

@@ -147,7 +147,6 @@ export const moduleTypes = {
   memorized: {
     config: { type: oneOf('memorized', 'favored'), filter: optional(text(200)) },
     hasHeight: true,
-    later: true,
   },
   activityStream: {
     config: {
@@ -161,7 +160,6 @@ export const moduleTypes = {
     isOpen: (_, { products }) => products.includes(areas.calendar.module),
     hasHeight: true,
     isChosenByAll: true,
-    later: true,
   },
 } as const satisfies { [Type in ModuleType]: ModuleTypeInfo<Type> }
 

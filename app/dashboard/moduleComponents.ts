@@ -2,6 +2,8 @@ import type { ShownType } from '@api/board/moduleTypes.ts'
 import type { Component } from 'vue'
 import AnnouncementsModule from './announcements/AnnouncementsModule.vue'
 import HomeModule from './home/HomeModule.vue'
+import AppointmentsModule from './appointments/AppointmentsModule.vue'
+import BookmarksModule from './bookmarks/BookmarksModule.vue'
 import ListModule from './list/ListModule.vue'
 import StatisticModule from './statistic/StatisticModule.vue'
 import ActivityStreamModule from './stream/ActivityStreamModule.vue'
@@ -15,4 +17,6 @@ export const moduleComponents: Record<ShownType, Component> = {
   tippUpdate: TipsModule,
   announcements: AnnouncementsModule,
   activityStream: ActivityStreamModule,
+  memorized: BookmarksModule,
+  currentAppointments: AppointmentsModule,
 }

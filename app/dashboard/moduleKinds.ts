@@ -2,6 +2,8 @@ import type { ShownType } from '@api/board/moduleTypes.ts'
 import type { DashboardModuleSettings, ModuleType } from '@api/board/records.ts'
 import { announcementsKind } from './announcements/announcementsKind.ts'
 import { homeKind } from './home/homeKind.ts'
+import { appointmentsKind } from './appointments/appointmentsKind.ts'
+import { bookmarksKind } from './bookmarks/bookmarksKind.ts'
 import { listKind } from './list/listKind.ts'
 import type { ModuleKind } from './moduleKind.ts'
 import { statisticKind } from './statistic/statisticKind.ts'
@@ -16,6 +18,8 @@ const kinds: { [Type in ShownType]: ModuleKind<Type> } = {
   tippUpdate: tipsKind,
   announcements: announcementsKind,
   activityStream: activityStreamKind,
+  memorized: bookmarksKind,
+  currentAppointments: appointmentsKind,
 }
 
 export const kindOf = (type: ModuleType) => kinds[type as ShownType] as unknown as ModuleKind<ModuleType>

@@ -90,7 +90,7 @@ export function boardArranging(app: FastifyInstance) {
     const settings = readSettings(request, given)
     if (settings.moduleType !== module.settings.moduleType) throw new Refusal(400, 'These settings are not allowed')
     writeSettings(db, module.ID, keepFrame(settings, module) as DashboardModuleSettings)
-    writeColumns(db, board, columns)
+    if (!typeInfo(settings.moduleType).isChosenByAll) writeColumns(db, board, columns)
     return {
       success: true,
       container: { ID: board.ID },

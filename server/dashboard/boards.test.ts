@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BoardExport, DashboardBoard, DashboardModule, DashboardModuleSettings } from '../../api/board/records.ts'
+import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 const [ann, ben] = [1, 2]
@@ -37,21 +38,22 @@ const priorities = (more = {}) => ({
 
 test('everybody finds a board of what is open to her, and makes it her own', async () => {
   const { board, call, names } = await openBoards()
-  const first = [[], ['REPAIR type-count-statistic-module', 'tasks'], ['REPAIR priority-count-statistic-module']]
+  const places = ['REPAIR type-count-statistic-module', 'tasks']
+  const first = [['memorized'], places, ['REPAIR priority-count-statistic-module']]
   expect(await names(ann)).toEqual(first)
-  expect(await names(ben)).toEqual([[], ['tasks'], []])
+  expect(await names(ben)).toEqual([['favored'], ['tasks'], []])
 
   const { modules, containers } = await board(ann)
-  const [places, tasks] = modules.map(({ ID }) => ID)
+  const [, byPlace, tasks] = modules.map(({ ID }) => ID)
   const made = await call(ann, 'editModule', { module: boardType, insertColumnIndex: 0, settings: priorities() })
   expect(made).toMatchObject({ status: 200, container: { ID: containers[0]!.ID } })
   // Another window had it elsewhere, and its column was longer.
   const from = { fromContainer: 7, fromColumn: 2, fromPosition: 4, toContainer: 7 }
-  await call(ann, 'moveModule', { movedModule: places, ...from, toColumn: 0, toPosition: 9 })
+  await call(ann, 'moveModule', { movedModule: byPlace, ...from, toColumn: 0, toPosition: 9 })
   await call(ann, 'deleteModule', { moduleID: tasks })
   expect(await call(ann, 'deleteModule', { moduleID: tasks })).toMatchObject({ status: 404 })
   expect(await names(ann)).toEqual([
-    ['REPAIR priority-count-statistic-module', 'REPAIR type-count-statistic-module'],
+    ['memorized', 'REPAIR priority-count-statistic-module', 'REPAIR type-count-statistic-module'],
     [],
     ['REPAIR priority-count-statistic-module'],
   ])
@@ -67,7 +69,7 @@ test('what is no longer open to her keeps its place', async () => {
   const { modules } = await call(ann, 'getDashboard', { boardType })
   app.db.run(`UPDATE quorls SET products = '["dashboard", "analytics", "tasks2"]'`)
   expect(await order()).toEqual(['tasks'])
-  const tasks = modules[1]!.ID
+  const tasks = modules[2]!.ID
   await call(ann, 'moveModule', { movedModule: tasks, toColumn: 1, toPosition: 0 })
   app.db.run(`UPDATE quorls SET products = '["dashboard", "analytics", "tasks2", "repairTool"]'`)
   expect(await order()).toEqual(['REPAIR', 'REPAIR', 'tasks'])
@@ -75,13 +77,35 @@ test('what is no longer open to her keeps its place', async () => {
 
 test('options and height are changed apart, so neither window takes back what the other did', async () => {
   const { board, call, get } = await openBoards()
-  const { ID, settings } = (await board(ann)).modules[1]!
+  const { ID, settings } = (await board(ann)).modules[2]!
   await call(ann, 'editModuleHeight', { moduleID: ID, height: 400 })
   await call(ann, 'toggleAutoHeight', { moduleID: ID, autoHeight: false })
   const config = { ...settings.config, title: 'Mine', unheardOf: '<b>' }
   await call(ann, 'editModule', { moduleID: ID, settings: { ...settings, config } })
   const { module } = await get(ann, `getModule?moduleID=${ID}`)
   expect(module.settings.config).toEqual({ ...settings.config, title: 'Mine', height: 400, autoHeight: false })
+})
+
+test('also who may not arrange chooses calendars, and her board still follows what is open to her', async () => {
+  const { app, board, call, names } = await openBoards()
+  app.db.run(`UPDATE quorls SET products = '["dashboard", "calendar2"]'`)
+  const calendars = [1, 2].map(quorlID => addHouseCalendar(app.db, { quorlID, name: 'House', color: '#fff' }))
+  const [own, foreign] = calendars.map(String)
+  const appointments = async () =>
+    (await board(ben)).modules.find(({ settings }) => settings.moduleType === 'currentAppointments')!
+  const choose = async (calendar: string) => {
+    const { ID, settings } = await appointments()
+    const { status } = await call(ben, 'editModule', {
+      moduleID: ID,
+      settings: { ...settings, config: { calendars: [calendar] } },
+    })
+    return status
+  }
+  expect(await choose(foreign!)).toBe(403)
+  expect(await choose(own!)).toBe(200)
+  app.db.run(`UPDATE quorls SET products = '["dashboard", "calendar2", "tasks2"]'`)
+  expect(await names(ben)).toEqual([['favored'], ['tasks'], ['']])
+  expect((await appointments()).settings.config).toEqual({ calendars: [own] })
 })
 
 test('nobody reaches the board of somebody else, or more than is open to her', async () => {

@@ -1,5 +1,5 @@
 import { defaultBoard } from '../../api/board/offers.ts'
-import { isShown } from '../../api/board/moduleTypes.ts'
+import { isShown, typeInfo } from '../../api/board/moduleTypes.ts'
 import type { BoardType, DashboardModule } from '../../api/board/records.ts'
 import type { Id } from '../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
@@ -15,11 +15,14 @@ export function ownBoard(request: FastifyRequest, { userID }: BoardAsker, boardI
   return board
 }
 
-/** Until somebody arranges it, a board shows what is open to her now. */
+/** Until somebody arranges it, a board shows what is open to her now, with what everybody may choose as she has it. */
 function followed(db: Database, { house }: BoardAsker, board: Board): Board {
   if (board.isArranged) return board
-  const wish = defaultBoard(house)
   const present = columnsOf(db, board).map(column => column.map(({ settings }) => settings))
+  const chosen = new Map(
+    present.flat().flatMap(one => (typeInfo(one.moduleType).isChosenByAll ? [[one.moduleType, one]] : [])),
+  )
+  const wish = defaultBoard(house).map(column => column.map(one => chosen.get(one.moduleType) ?? one))
   if (JSON.stringify(present) === JSON.stringify(wish)) return board
   refill(db, board, wish, false)
   return boardByType(db, board.userID, board.boardType)!

@@ -38,6 +38,8 @@ const lists = {
 const showOptions = shallowRef<Record<WatchListType, boolean>>({ watchList: true, favList: false })
 /** Why the lists could not be loaded at all. */
 const failed = shallowRef<unknown>()
+const isKnown = shallowRef(false)
+let loading: Promise<void> | undefined
 
 const isTmItem = (type: string) => Boolean(entryType(type)?.hasDays)
 
@@ -56,6 +58,7 @@ const byReminder = (a: MemorizedItem, b: MemorizedItem) =>
 function take(answer: WatchListAnswer) {
   if (!answer.items) return
   failed.value = undefined
+  isKnown.value = true
   lists.watchList.value = [...answer.items].sort(byReminder)
   lists.favList.value = answer.favList
   if (answer.showOptions) showOptions.value = answer.showOptions
@@ -84,13 +87,23 @@ const changeShowOptions = { watchList: showOptionsOf('watchList'), favList: show
 /** The two lists of entries that a person keeps for herself: the watch list, which can remind her, and the bookmarks. */
 export const memorized = {
   get: (listType: WatchListType = 'watchList') => lists[listType].value,
+  /** Those with a tag. A part of it will do: "pool" also finds what is about the "Poolbar". */
+  getTagged: (listType: WatchListType, tag = '') =>
+    lists[listType].value.filter(({ tags }) => tags.toLowerCase().includes(tag.toLowerCase())),
   getFailure: () => failed.value,
-  async load() {
-    await ajax('watchList/get')
+  /** Whether the lists are more than empty for want of an answer. */
+  isKnown: () => isKnown.value,
+  /** Several calls at once send one request. */
+  load: () =>
+    (loading ??= ajax('watchList/get')
       .getc<WatchListAnswer>(false)
       .update(take, false)
       .mistake(() => undefined, false)
-      .then(take, failure => (failed.value = failure))
+      .then(take, failure => void (failed.value = failure))
+      .finally(() => (loading = undefined))),
+  /** For those who are content with what is known. */
+  ready: async () => {
+    if (!isKnown.value) await memorized.load()
   },
 
   getSingle: (type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') =>
@@ -144,6 +157,6 @@ export const memorized = {
 }
 
 export function followMemorized() {
-  events.on('loginComplete', ({ data }) => void (data.isCache && whenIdle(memorized.load)))
+  events.on('loginComplete', ({ data }) => void (data.isCache && whenIdle(memorized.ready)))
   events.on('logoutComplete', () => take({ items: [], favList: [], showOptions: showOptions.value }))
 }

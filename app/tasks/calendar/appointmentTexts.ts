@@ -1,3 +1,4 @@
+import { roomLocations } from '@/core/house/trees.ts'
 import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { getLocalTimezone, inDifferentTimezone } from '@/core/time/timeZones.ts'
@@ -37,6 +38,9 @@ export function hoursOn(one: Timed, day: Day): [string, string?] {
   if (day > first) return [until(getTimeText(one.endTime))]
   return [getTimeText(one.startTime), lastDay ?? getTimeText(one.endTime)]
 }
+
+export const placeText = ({ locationID, locExtra }: Pick<AppointmentRow, 'locationID' | 'locExtra'>): string =>
+  [locationID && roomLocations.find(locationID)?.name, locExtra].filter(Boolean).join(' ')
 
 const tones: Record<ParticipationState, Tone> = { accepted: 'done', denied: 'late', maybe: 'soon', pending: 'open' }
 

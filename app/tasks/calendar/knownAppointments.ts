@@ -1,11 +1,16 @@
+import { getItemURL } from '@/core/house/entryTypes.ts'
+import { router } from '@/core/pages/router.ts'
 import { sameId } from '@/core/text.ts'
 import type { AppointmentRow, CalendarEvent } from '@api/calendar.ts'
 import type { Id } from '@api/common.ts'
 
 let latest: AppointmentRow | undefined
 
-/** A row was tapped: what it tells shows at once, and without a connection it may be all that does. */
-export const tapped = (row: AppointmentRow) => void (latest = row)
+/** What its row tells shows at once, and without a connection it may be all that does. */
+export function openAppointment(row: AppointmentRow) {
+  latest = row
+  void router.push(getItemURL(row))
+}
 
 export const tappedAppointment = (taskID: Id, dayID: Id) =>
   latest && sameId(latest.taskID, taskID) && sameId(latest.dayID, dayID) ? latest : undefined

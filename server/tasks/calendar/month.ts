@@ -13,8 +13,10 @@ const most = 5000
 
 /** `end` is the first moment of the last day that is wanted, but for the next 24 hours, which end with it. */
 export function periodOf({ start, end }: { start: number; end: number }) {
+  // Where it is still this evening, what lasts all day has ended in UTC up to 12 hours ago.
+  if (end - start === day) return { from: Math.floor(start - 12 * hour), to: Math.ceil(end) }
   // The longest day of the year has 25 hours.
-  return { from: Math.floor(start), to: Math.ceil(end - start === day ? end : end + day + hour) }
+  return { from: Math.floor(start), to: Math.ceil(end + day + hour) }
 }
 
 /** What somebody sees of these quorls in a period, in the order of time. */

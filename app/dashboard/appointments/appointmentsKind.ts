@@ -1,0 +1,37 @@
+import { lang } from '@/i18n/lang.ts'
+import { getIcon } from '@/ui/icons.ts'
+import { flag, type FilterField } from '@/ui/list/filterFields.ts'
+import type { SettingsOf } from '@api/board/records.ts'
+import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
+import CalendarsInput from './CalendarsInput.vue'
+
+/** Some calendars, unless it is all of them. */
+const whichCalendars = (): FilterField => ({
+  params: { calendars: '' },
+  input: texts =>
+    texts.all === '1'
+      ? undefined
+      : {
+          field: { name: 'calendars', type: 'own', label: lang.t('Calendars', 'calendar'), component: CalendarsInput },
+          value: texts.calendars!.split(',').filter(Boolean),
+          write: (chosen: string[]) => ({ calendars: chosen.join(',') }),
+        },
+})
+
+function options({ config }: SettingsOf<'currentAppointments'>): ModuleOptions<'currentAppointments'> {
+  const { calendars } = config
+  return {
+    fields: [flag({ name: 'all', label: lang.t('All calendars', 'calendar') }), whichCalendars()],
+    texts: { all: calendars.length ? '0' : '1', calendars: calendars.join(',') },
+    config: ({ all, calendars }) => ({
+      ...config,
+      calendars: all === '1' ? [] : calendars!.split(',').filter(Boolean),
+    }),
+  }
+}
+
+export const appointmentsKind: ModuleKind<'currentAppointments'> = {
+  heading: () => lang.t('Current appointments', 'dashboard'),
+  icon: () => getIcon('appointment'),
+  options,
+}
