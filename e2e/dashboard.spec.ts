@@ -132,16 +132,19 @@ test('a board travels as text from one person to another', async ({ page, browse
 
 test('whoever may not arrange her board finds what she keeps and what is on, and chooses the calendars', async ({
   page,
+  hotel,
   signIn,
 }) => {
+  hotel.sql(`UPDATE appointmentDays SET startTime = unixepoch(), endTime = unixepoch() + 7200
+    WHERE versionID IN (SELECT ID FROM appointmentVersions WHERE title = 'Lift inspection')`)
   await signIn('housekeeping')
   await page.goto('/#!/dashboard')
   await expect(page.getByRole('region', { name: 'Memorized' }).getByRole('link').last()).toContainText(
     'Count the small',
   )
   const appointments = page.getByRole('region', { name: 'Current appointments' })
-  const briefing = appointments.getByRole('link', { name: 'Morning briefing' })
-  await expect(briefing).toBeVisible()
+  const inspection = appointments.getByRole('link', { name: 'Lift inspection' })
+  await expect(inspection).toBeVisible()
   await expect(page.getByRole('button', { name: 'Edit', exact: true })).toBeHidden()
 
   await choose(page, 'Current appointments', 'Edit')
@@ -149,9 +152,9 @@ test('whoever may not arrange her board finds what she keeps and what is on, and
   await dialog.getByRole('checkbox', { name: 'All calendars' }).uncheck()
   await dialog.getByRole('checkbox', { name: 'Weddings' }).check()
   await dialog.getByRole('button', { name: 'Save' }).click()
-  await expect(briefing).toBeHidden()
+  await expect(inspection).toBeHidden()
   await page.waitForLoadState('networkidle')
   await page.reload()
   await expect(appointments).toBeVisible()
-  await expect(briefing).toBeHidden()
+  await expect(inspection).toBeHidden()
 })
