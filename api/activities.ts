@@ -28,6 +28,8 @@ export interface ActivitiesRequest {
   quorlID?: Id
   /** Only what this person did. */
   userID?: Id
+  /** Only about entries of these areas. */
+  activityTypes?: string[]
   first?: Id
 }
 

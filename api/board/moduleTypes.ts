@@ -45,24 +45,19 @@ export const listTypes = {
   tasks: { product: areas.task.module },
   repair: { product: areas.repair.module },
   guest: { product: areas.guest.module },
-  handover: { product: areas.handover.module, later: true },
-  news: { product: areas.news.module, later: true },
-  idea: { product: areas.idea.module, later: true },
-  activities: { product: 'activityStream', later: true },
-} as const satisfies Record<string, { product: string; later?: true }>
+  handover: { product: areas.handover.module },
+  news: { product: areas.news.module },
+  idea: { product: areas.idea.module },
+  activities: { product: 'activityStream' },
+} as const satisfies Record<string, { product: string }>
 
 export type HouseListType = keyof typeof listTypes
-/** Those that something shows. */
-export type ListedType = {
-  [Type in HouseListType]: (typeof listTypes)[Type] extends { later: true } ? never : Type
-}[HouseListType]
 
-/** The product of a list; nothing for one that isn't known, or that nothing shows yet. */
-function productOfList(type: string, { tmTools }: BoardHouse): string | undefined {
-  if (!Object.hasOwn(listTypes, type)) return tmTools.find(tool => tool.accessedType === type)?.productName
-  const list: { product: string; later?: true } = listTypes[type as HouseListType]
-  return list.later ? undefined : list.product
-}
+/** The product of a list; nothing for one that isn't known. */
+const productOfList = (type: string, { tmTools }: BoardHouse): string | undefined =>
+  Object.hasOwn(listTypes, type)
+    ? listTypes[type as HouseListType].product
+    : tmTools.find(tool => tool.accessedType === type)?.productName
 
 /** What a statistic with this `tmType` counts. */
 export function countedTool(tmType: string | undefined): AnalyticsTool {

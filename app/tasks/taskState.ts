@@ -29,7 +29,7 @@ export const isLate = (entry: Timed, now = new Date()) =>
   !isDone(entry) && entry.deadline > 0 && entry.deadline * 1000 < now.getTime()
 
 /** Whole days from a time to the beginning of today. */
-const daysBeforeToday = (seconds: number, now: Date) =>
+export const daysBeforeToday = (seconds: number, now = new Date()) =>
   Math.floor((new Date(now).setHours(0, 0, 0, 0) / 1000 - seconds) / 86_400)
 
 /** 0 when it is due today, negative before that, at least 1 from the next day on; nothing without a deadline. */

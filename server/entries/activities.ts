@@ -1,14 +1,15 @@
 import type { ActivitiesPage, ActivitiesRequest, ActivityRecord } from '../../api/activities.ts'
 import type { Answer, Id } from '../../api/common.ts'
+import { typeOfWord, type Area } from '../../api/entryTypes.ts'
 import type { FastifyInstance } from 'fastify'
 import { isMainAdmin } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { escapeHtml } from '../core/requests/pages.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, record } from '../core/requests/schemas.ts'
+import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
 import { phrase, type Action } from './actions.ts'
-import { itemOf } from './entry.ts'
+import { itemOf, type Entry, type EntryPlace } from './entry.ts'
 import { entryReader, readablePage } from './openEntry.ts'
 import { peopleByID } from './people.ts'
 
@@ -25,6 +26,14 @@ interface ActivityRow {
 }
 
 const pageSize = 30
+
+const listRequest = record(
+  {},
+  { quorlID: id, userID: id, first: id, activityTypes: { type: 'array', items: text(50), maxItems: 100 } },
+)
+
+/** The area of an entry; whatever no other one has belongs to a quorl's own tool. */
+const areaOf = ({ itemType }: Entry): Area => typeOfWord(itemType)?.area ?? 'tool'
 
 /** The stream of what happened. */
 export function activities(app: FastifyInstance) {
@@ -57,14 +66,18 @@ export function activities(app: FastifyInstance) {
 
   app.post<{ Body: ActivitiesRequest }>(
     '/activities.json',
-    { schema: { body: record({}, { quorlID: id, userID: id, first: id }) } },
+    { schema: { body: listRequest } },
     (request): ActivitiesPage => {
       const session = sessionOf(request)
-      const { quorlID, userID, first } = request.body
+      const { quorlID, userID, first, activityTypes } = request.body
       const reader = entryReader(db, session)
       const quorlIDs = quorlID ? reader.quorlIDs.filter(ID => ID === Number(quorlID)) : reader.quorlIDs
 
-      const { found, next, showMore } = readablePage(reader.find, { first, size: pageSize }, before =>
+      const find = (place: EntryPlace) => {
+        const entry = reader.find(place)
+        return entry && (!activityTypes?.length || activityTypes.includes(areaOf(entry))) ? entry : undefined
+      }
+      const { found, next, showMore } = readablePage(find, { first, size: pageSize }, before =>
         newest(quorlIDs, userID ? Number(userID) : undefined, before),
       )
       const people = peopleByID(db, new Set(found.map(({ row }) => row.userID)), reader.quorlIDs)

@@ -3,19 +3,18 @@ import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
-import { textsOf } from '@/ui/list/filterTexts.ts'
 import { listRangeNames } from '@api/board/ranges.ts'
 import type { DashboardListConfig, SettingsOf } from '@api/board/records.ts'
 import { mdiFormatListChecks } from '@mdi/js'
 import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
 import { rangeFields, rangeTexts } from '../rangeFields.ts'
-import { boardList } from './boardLists.ts'
-import { configOf, filterTexts, keptFilters } from './listTexts.ts'
+import { boardList, type BoardList } from './boardLists.ts'
+import { settingsOfTexts, textsOfModule } from './keptFilters.ts'
 
 const headings: Record<string, () => string> = {
   'handover/newest': () =>
     lang.t('Newest %handovers', 'dashboard', {
-      '%handovers': currentGlobals.value?.wording?.handovers || lang.t('Handovers', 'handover'),
+      '%handovers': currentGlobals.value?.wording?.handovers || lang.t('handovers', 'dashboard'),
     }),
   'news/newest': () => lang.t('Newest news', 'dashboard'),
   'idea/newest': () => lang.t('Newest ideas', 'dashboard'),
@@ -37,54 +36,46 @@ function heading({ type, titleType }: DashboardListConfig): string {
   const words = { '%type': tool?.titleListing ?? tool?.name ?? '' }
   if (tool && titleType === 'newest') return lang.t('Newest %type', 'dashboard', words)
   if (tool && titleType === 'recent') return lang.t('Recently completed %type', 'dashboard', words)
-  return boardList(type)?.list.title ?? ''
+  return boardList(type)?.title ?? ''
 }
 
 /** What each row says, in the order in which it was chosen. */
-function cellsField(type: string): FilterField {
-  const cells = Object.entries(boardList(type)?.cells ?? {})
-  return {
-    params: { cells: '' },
-    input: texts => ({
-      field: {
-        name: 'cells',
-        type: 'choices',
-        label: lang.t('What each row says', 'dashboard'),
-        options: cells.map(([value, { label }]) => ({ value, label: label() })),
-      },
-      value: texts.cells!.split(',').filter(Boolean),
-      write: (chosen: string[]) => ({ cells: chosen.join(',') }),
-    }),
-  }
-}
+const cellsField = (options: BoardList['cells']): FilterField => ({
+  params: { cells: '' },
+  input: texts => ({
+    field: { name: 'cells', type: 'choices', label: lang.t('What each row says', 'dashboard'), options },
+    value: texts.cells!.split(',').filter(Boolean),
+    write: (chosen: string[]) => ({ cells: chosen.join(',') }),
+  }),
+})
+
+const dayFields = () =>
+  rangeFields({
+    name: 'range',
+    label: lang.t('Timespan:', 'tasks'),
+    names: listRangeNames,
+    none: lang.t('All days', 'dashboard'),
+    ahead: true,
+  })
 
 const daysAway = (away: number | string | undefined, otherwise: number) =>
   away === undefined ? otherwise : away === 'now' ? 0 : Number(away)
 
 function options({ config, columnOptions }: SettingsOf<'list'>): ModuleOptions<'list'> {
-  const { type, dateRange = '', customDateRange } = config
-  const filters = keptFilters(boardList(type)?.list.filters ?? [])
+  const { filters = [], kept = [], cells = [], hasDays } = boardList(config.type) ?? {}
+  const { dateRange = '', customDateRange } = config
   const days = [daysAway(customDateRange?.from, -30), daysAway(customDateRange?.to, 0)] as const
   const formerDays = rangeTexts('range', dateRange, ...days)
+  const formerCells = columnOptions.flat().join(',')
   return {
-    fields: [
-      ...filters,
-      ...rangeFields({
-        name: 'range',
-        label: lang.t('Timespan:', 'tasks'),
-        names: listRangeNames,
-        none: lang.t('All days', 'dashboard'),
-        ahead: true,
-      }),
-      cellsField(type),
-    ],
-    texts: { ...textsOf(filters, filterTexts(config)), ...formerDays, cells: columnOptions.flat().join(',') },
+    fields: [...filters, ...(hasDays ? dayFields() : []), cellsField(cells)],
+    texts: { ...textsOfModule(filters, kept, config), ...formerDays, cells: formerCells },
     config(texts: Texts) {
       const areSameDays = Object.entries(formerDays).every(([name, text]) => texts[name] === text)
       const isCustom = texts.range === 'custom'
       return {
         ...config,
-        ...configOf(texts),
+        ...settingsOfTexts(kept, texts),
         // "Now" is more than today: it also has an hour.
         ...(!areSameDays && {
           dateRange: texts.range || undefined,
@@ -92,7 +83,8 @@ function options({ config, columnOptions }: SettingsOf<'list'>): ModuleOptions<'
         }),
       }
     },
-    columnOptions: texts => texts.cells!.split(',').flatMap(cell => (cell ? [[cell]] : [])),
+    columnOptions: ({ cells = '' }) =>
+      cells === formerCells ? columnOptions : cells.split(',').flatMap(cell => (cell ? [[cell]] : [])),
   }
 }
 

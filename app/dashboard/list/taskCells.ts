@@ -1,44 +1,57 @@
-import { jsonToRecipients } from '@/core/house/recipients.ts'
-import { people } from '@/core/house/people.ts'
-import { quorls } from '@/core/house/quorls.ts'
-import { timeAgo } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { checklistProgress } from '@/tasks/checklistProgress.ts'
-import { categoryText, locationText } from '@/tasks/taskPlace.ts'
-import { deadlineText, dueMark, isDone, marksOf, priorityText } from '@/tasks/taskState.ts'
+import { categoryText } from '@/tasks/taskPlace.ts'
+import { daysBeforeToday, deadlineText, dueMark, isDone, isLate, marksOf, priorityText } from '@/tasks/taskState.ts'
+import { getIcon } from '@/ui/icons.ts'
+import type { Mark } from '@/ui/marks.ts'
 import type { TaskEvent } from '@api/tasks.ts'
-import type { Cell } from './cell.ts'
+import type { Cells, Count } from './cell.ts'
+import { commonCells } from './commonCells.ts'
+import { recipientsText } from './recipientsText.ts'
 
-function recipientsText({ realRecipients }: TaskEvent): string {
-  if (realRecipients?.all) return lang.t('All', 'tasks')
-  const names = jsonToRecipients(realRecipients).map(({ name }) => name)
-  return names.join(', ') || lang.t('no default recipients', 'tasks')
+/** The number of a room says enough without its floor; kinds need those above them. */
+const placeName = ({ locName, locExtra }: TaskEvent) => [locName, locExtra].filter(Boolean).join(' ')
+
+function checklistCount(entry: TaskEvent): Count | undefined {
+  const progress = checklistProgress(entry)
+  return (
+    progress && {
+      icon: getIcon(entry.type === 'TODO' ? 'task' : entry.type),
+      text: progress.short,
+      label: progress.text,
+    }
+  )
+}
+
+function priorityMark(entry: TaskEvent): Mark | undefined {
+  const text = priorityText(entry)
+  return text ? { text, tone: entry.priority === 'low' ? 'open' : 'late' } : undefined
+}
+
+function createdText({ createTime }: TaskEvent): string | undefined {
+  const days = daysBeforeToday(createTime)
+  return days > 1 ? lang.t('created %count days ago', 'repairs', { '%count': days }) : undefined
 }
 
 /** What a row can say of a task, a repair, a guest request, or an entry of a hotel's own tool. */
-export const taskCells: Record<string, Cell<TaskEvent>> = {
+export const taskCells: Cells<TaskEvent> = {
   title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title },
-  location: { label: () => lang.t('Location', 'dashboard'), text: locationText },
+  location: { label: () => lang.t('Location', 'dashboard'), text: placeName },
   category: { label: () => lang.t('Type', 'dashboard'), text: categoryText },
-  quorl: { label: () => lang.t('Hotel', 'dashboard'), text: ({ quorlID }) => quorls.getName(quorlID) },
-  user: { label: () => lang.t('Who wrote it', 'dashboard'), text: ({ createrID }) => people.fromName(createrID) },
-  recipients: { label: () => lang.t('Recipients', 'dashboard'), text: recipientsText },
-  date: { label: () => lang.t('When it was written', 'dashboard'), text: ({ createTime }) => timeAgo(createTime) },
-  priority: { label: () => lang.t('Priority', 'dashboard'), text: priorityText },
-  checklistInfo: {
-    label: () => lang.t('Checklist', 'dashboard'),
-    text: entry => checklistProgress(entry)?.text,
+  ...commonCells,
+  recipients: {
+    label: () => lang.t('Recipients', 'dashboard'),
+    text: ({ realRecipients }) => recipientsText(realRecipients) || lang.t('no default recipients', 'tasks'),
   },
-  comments: {
-    label: () => lang.t('Comments', 'dashboard'),
-    text: ({ commentCount = 0 }) =>
-      commentCount
-        ? lang.tn('One comment', '%count comments', commentCount, 'tasks', { '%count': commentCount })
-        : undefined,
-  },
+  createdDays: { label: () => lang.t('How long it has been there', 'dashboard'), text: createdText },
+  priority: { label: () => lang.t('Priority', 'dashboard'), marks: entry => [priorityMark(entry)] },
+  checklistInfo: { label: () => lang.t('Checklist', 'dashboard'), count: checklistCount },
   deadline: {
     label: () => lang.t('Deadline', 'dashboard'),
-    text: ({ deadline }) => (deadline ? deadlineText(deadline) : undefined),
+    marks: entry =>
+      entry.deadline
+        ? [{ text: deadlineText(entry.deadline), tone: isLate(entry) ? 'late' : 'open', isTime: true }]
+        : [],
   },
   daysToDeadline: { label: () => lang.t('Days to the deadline', 'dashboard'), marks: entry => [dueMark(entry)] },
   doneDays: {
@@ -46,4 +59,5 @@ export const taskCells: Record<string, Cell<TaskEvent>> = {
     marks: entry => (isDone(entry) ? marksOf(entry) : []),
   },
   state: { label: () => lang.t('State', 'dashboard'), marks: entry => marksOf(entry) },
+  typeIcon: { label: () => lang.t('Icon', 'dashboard'), kind: ({ type }) => type },
 }

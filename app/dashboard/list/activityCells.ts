@@ -1,0 +1,22 @@
+import { people } from '@/core/house/people.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import { plainText } from '@/core/text.ts'
+import { timeAgo } from '@/core/time/dateTexts.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { ActivityRecord } from '@api/activities.ts'
+import type { Cells } from './cell.ts'
+
+/** What a row can say of something that happened. */
+export const activityCells: Cells<ActivityRecord> = {
+  title: { label: () => lang.t('Title', 'dashboard'), text: ({ headline }) => headline },
+  text: { label: () => lang.t('What happened', 'dashboard'), text: ({ linkedText }) => plainText(linkedText) },
+  excerpt: {
+    label: () => lang.t('How the text begins', 'dashboard'),
+    text: ({ description }) => plainText(description),
+  },
+  user: { label: () => lang.t('Who did it', 'dashboard'), text: ({ userID }) => people.fromName(userID) },
+  userImage: { label: () => lang.t('Picture of the person', 'dashboard'), person: ({ userID }) => userID },
+  typeIcon: { label: () => lang.t('Icon', 'dashboard'), kind: ({ itemType }) => itemType },
+  quorl: { label: () => lang.t('Hotel', 'dashboard'), text: ({ quorlID }) => quorls.getName(quorlID) },
+  timeago: { label: () => lang.t('When it happened', 'dashboard'), text: ({ timestamp }) => timeAgo(timestamp) },
+}

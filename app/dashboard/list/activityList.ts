@@ -1,0 +1,34 @@
+import { getTypeName } from '@/core/house/entryTypes.ts'
+import { user } from '@/core/session/user.ts'
+import { lang } from '@/i18n/lang.ts'
+import { quorl, type FilterField } from '@/ui/list/filterFields.ts'
+import type { ListDescription } from '@/ui/list/listDescription.ts'
+import type { ActivityRecord } from '@api/activities.ts'
+import { allAreas } from '@api/entryTypes.ts'
+
+/** Of which kinds of entries it tells; of all where none is chosen. */
+function types(): FilterField {
+  const offered = allAreas.flatMap(([area, { module }]) =>
+    module && user.hasProduct(module) ? [{ value: area, label: getTypeName(area, 2) }] : [],
+  )
+  return {
+    params: { activityTypes: '' },
+    input: ({ activityTypes = '' }) => ({
+      field: { name: 'activityTypes', type: 'choices', label: lang.t('Only about', 'dashboard'), options: offered },
+      value: activityTypes.split(',').filter(Boolean),
+      write: (chosen: string[]) => ({ activityTypes: chosen.join(',') }),
+    }),
+  }
+}
+
+/** What happened, as the start page tells it. */
+export const activityList = (): Pick<
+  ListDescription<ActivityRecord>,
+  'title' | 'url' | 'items' | 'key' | 'filters'
+> => ({
+  title: lang.t('Activities', 'home'),
+  url: 'activities.json',
+  items: 'activities',
+  key: ({ ID }) => String(ID),
+  filters: [quorl({ label: lang.t('Quorl', 'home') }), types()],
+})

@@ -1,0 +1,42 @@
+import { plainText } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import { ideaCategories } from '@/posts/ideaCategories.ts'
+import { ideaMark } from '@/posts/ideaStates.ts'
+import { newMark } from '@/posts/newMark.ts'
+import type { PostKind, PostRecord } from '@api/posts.ts'
+import type { Cells } from './cell.ts'
+import { commonCells } from './commonCells.ts'
+import { recipientsText } from './recipientsText.ts'
+
+/** An empty list is everybody. */
+function recipientsOf({ recipients }: PostRecord): string {
+  const idsOf = (type: 'user' | 'group') =>
+    recipients.flatMap(one => (one.recipientType === type ? one.recipientID : []))
+  return recipientsText({ user: idsOf('user'), group: idsOf('group'), all: !recipients.length })
+}
+
+const ofAll: Cells<PostRecord> = {
+  title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title, marks: post => [newMark(post)] },
+  excerpt: { label: () => lang.t('How the text begins', 'dashboard'), text: ({ text }) => plainText(text).trim() },
+  ...commonCells,
+  recipients: { label: () => lang.t('Recipients', 'dashboard'), text: recipientsOf },
+  state: {
+    label: () => lang.t('Who has read it', 'dashboard'),
+    readers: ({ read, recipientCount }) =>
+      read !== undefined && recipientCount ? { read, all: recipientCount } : undefined,
+  },
+}
+
+const ofIdeas: Cells<PostRecord> = {
+  ideaState: {
+    label: () => lang.t('State', 'dashboard'),
+    marks: ({ currentStatus }) => [currentStatus && ideaMark(currentStatus)],
+  },
+  ideaCategory: {
+    label: () => lang.t('Category', 'dashboard'),
+    text: ({ categoryID }) => ideaCategories.nameOf(categoryID),
+  },
+}
+
+/** What a row can say of a piece of news, a handover or an idea. */
+export const postCells = (kind: PostKind): Cells<PostRecord> => (kind === 'idea' ? { ...ofAll, ...ofIdeas } : ofAll)

@@ -1,0 +1,11 @@
+import { jsonToRecipients } from '@/core/house/recipients.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { RecipientsJson } from '@api/common.ts'
+
+/** Whom an entry is for, in one line. */
+export const recipientsText = (recipients?: RecipientsJson): string =>
+  recipients?.all
+    ? lang.t('All', 'tasks')
+    : jsonToRecipients(recipients)
+        .map(({ name }) => name)
+        .join(', ')

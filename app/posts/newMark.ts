@@ -1,0 +1,7 @@
+import { lang } from '@/i18n/lang.ts'
+import type { Mark } from '@/ui/marks.ts'
+import type { PostRecord } from '@api/posts.ts'
+
+/** For what one hasn't read yet. */
+export const newMark = (post: Pick<PostRecord, 'new'>): Mark | undefined =>
+  post.new === '1' ? { text: lang.t('New', 'news'), tone: 'progress' } : undefined
