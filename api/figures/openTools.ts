@@ -55,3 +55,10 @@ export function toolsByRight(
     )
     .map(({ tool }) => tool)
 }
+
+/** What somebody needs to have the figures of a tool come by themselves. */
+export function rightToReport(tool: AnalyticsTool, tmTools: Place['tmTools'] = []) {
+  if (tool === people.tool) return { module: 'analytics', action: 'read' } as const
+  const own = tmTools.find(({ key }) => key === tool)?.accessedType
+  return { module: own ?? modules.find(one => one.tool === tool)?.module ?? '', action: 'report' } as const
+}

@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { activity } from './activity.ts'
 import { areas } from './areas.ts'
 import { entryCharts } from './entries/index.ts'
+import { figureReports } from './exports/figureReports.ts'
 import { figureExports } from './exports/figuresExport.ts'
 import { members } from './members.ts'
 import { scheduledReports } from './reports/index.ts'
@@ -15,6 +16,7 @@ export function analytics(app: FastifyInstance) {
     areas,
     entryCharts,
     figureExports,
+    figureReports,
     members,
     roomStatistics,
     scheduledReports,

@@ -1,3 +1,5 @@
+import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { rights } from '@/core/house/rights.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import type { ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -5,13 +7,35 @@ import { columnsOf } from '@api/figures/catalogue.ts'
 import type { StatTableName } from '@api/figures/columns.ts'
 import type { FigureExportRequest } from '@api/figures/export.ts'
 import { headingsOf, headingText } from '@api/figures/headings.ts'
+import { rightToReport } from '@api/figures/openTools.ts'
+import { figureReportType, isReported } from '@api/figures/reportTypes.ts'
+import type { Choice } from '../choice/choice.ts'
 import type { TableSettings } from '@api/figures/tableSettings.ts'
-import { figureTool } from '../choice/figureTools.ts'
+import { hasDays, type FigureTool } from '../choice/figureTools.ts'
+import type { FigureView } from '../views.ts'
+import { tableSettings } from '../viewSettings.ts'
 import { labelsOf } from './askedTable.ts'
 
+function mayReport({ key }: FigureTool): boolean {
+  const { module, action } = rightToReport(key)
+  return rights.hasAccess(currentGlobals.value?.ID ?? '', module, action)
+}
+
+/** The days by their names: those of each report are counted from its own. */
+const daysToCome = ({ tool, periodName, comparison }: Choice, { startDate, endDate }: TableSettings) =>
+  hasDays(tool) && {
+    duration: periodName,
+    ...(periodName === 'custom' && { fromDate: startDate, toDate: endDate }),
+    durationCompare: comparison === 'hotels' ? '' : comparison,
+  }
+
+const inOrder = (columns: number[]) => columns.toSorted((a, b) => a - b)
+
 /** Offers a table of figures as a file, with the columns that one chooses: at first those with a name of their own. */
-export async function exportTable(table: StatTableName, settings: TableSettings, byPerson?: boolean) {
-  const { selectedTool, startDate, endDate, startDateCompare } = settings
+export async function exportTable(table: StatTableName, { label, isOfPeople: byPerson }: FigureView, choice: Choice) {
+  const { tool } = choice
+  const settings = tableSettings(choice)
+  const { startDate, endDate, startDateCompare } = settings
   const columns = columnsOf(table, { ...settings, labels: await labelsOf(table, settings) }).filter(
     column => startDateCompare || column.isComparable !== 'combined',
   )
@@ -31,14 +55,28 @@ export async function exportTable(table: StatTableName, settings: TableSettings,
         options: columns.map(({ uniqueId }, at) => ({ value: uniqueId, label: headingText(headings[at]!) })),
       },
     ],
+    schedule:
+      isReported(table) && mayReport(tool)
+        ? ({ reportColumns }, format) => ({
+            reportName: `${tool.name}: ${label}`,
+            reportType: figureReportType(tool.key, table, format === 'pdf'),
+            meta: {
+              filters: {
+                exportParams: { ...settings, byPerson },
+                reportColumns: inOrder(reportColumns),
+                ...daysToCome(choice, settings),
+              },
+            },
+          })
+        : undefined,
     request({ reportColumns }, format) {
       const body: FigureExportRequest = {
         reportParams: { ...settings, table, byPerson },
-        reportColumns: reportColumns.toSorted((a, b) => a - b),
+        reportColumns: inOrder(reportColumns),
       }
       return {
         path: format === 'pdf' ? 'analytics/export/pdf' : 'analytics/export/data',
-        name: `${figureTool(selectedTool).name} ${startDate} – ${endDate}`,
+        name: `${tool.name} ${startDate} – ${endDate}`,
         body,
       }
     },

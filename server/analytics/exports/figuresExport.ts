@@ -12,6 +12,8 @@ import { tableOf, type PaperReport, type Reader, type TableReport } from '../../
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { completionFilters } from '../entries/completion.ts'
 import { hotels } from '../requests.ts'
+import { houseTool } from './houseTool.ts'
+import { openPart } from './openPart.ts'
 import { readFigures } from './readFigures.ts'
 import { tablesOnPaper, type FigureColumn } from './tablesOnPaper.ts'
 
@@ -34,16 +36,10 @@ const reportParams = record(
   },
 )
 
-function toolName({ server, texts: { t } }: Reader, tool: AnalyticsTool): string {
-  const names: Partial<Record<AnalyticsTool, string>> = {
-    tasks2: t('Tasks', 'tasks'),
-    repairTool: t('Repairs', 'repairs'),
-    guestRequest: t('Guest requests', 'guestRequests'),
-    housekeeping: t('Housekeeping', 'housekeeping'),
-    member: t('Users', 'statistics'),
-  }
-  return names[tool] ?? toolsOf(server.db).find(({ key }) => key === tool)?.name ?? t('Analytics', 'analytics')
-}
+const toolName = ({ server, texts }: Reader, tool: AnalyticsTool): string =>
+  houseTool(tool, texts) ??
+  toolsOf(server.db).find(({ key }) => key === tool)?.name ??
+  texts.t('Analytics', 'analytics')
 
 /** Clusters bear their names as keys. */
 function namesOfRows({ server: { db } }: Reader, kind: RowKind, keys: string[]): (key: string) => string {
@@ -64,9 +60,19 @@ const headOf = (kind: RowKind, { t }: Texts) =>
     task: t('Task', 'statistic'),
   })[kind]
 
+const leftOutText = (count: number, { tn }: Texts) =>
+  tn(
+    'One hotel is left out: its figures are no longer open to whoever this was made for.',
+    '%count hotels are left out: their figures are no longer open to whoever this was made for.',
+    count,
+    'statistic',
+    { '%count': count },
+  )
+
 /** The rows of a table and its chosen columns: each with the range before, where it is compared. */
-async function chosenFigures(reader: Reader, { reportParams: asked, reportColumns }: FigureExportRequest) {
+async function chosenFigures(reader: Reader, { reportParams, reportColumns }: FigureExportRequest) {
   const { texts } = reader
+  const { asked, leftOut } = openPart(reader, reportParams)
   const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = asked
   const figures = await readFigures(reader, asked)
   const { columns, rows, total } = tableOfFigures(table, asked, figures, byPerson)
@@ -85,6 +91,7 @@ async function chosenFigures(reader: Reader, { reportParams: asked, reportColumn
   const headings = headingsOf(columns, texts)
   return {
     title: `${toolName(reader, asked.selectedTool)} ${startDate} – ${endDate}`,
+    remarks: leftOut ? [leftOutText(leftOut, texts)] : [],
     rows: isAddedUp ? [total, ...sorted] : sorted,
     names: {
       label: headOf(kind, texts),
@@ -109,22 +116,27 @@ const report = {
 } as const
 
 /** A table of figures, as it is seen in analytics. */
-const figuresExport: TableReport<FigureExportRequest> = {
+export const figuresExport: TableReport<FigureExportRequest> = {
   ...report,
   type: 'figuresExport',
   async table(reader, asked) {
-    const { title, names, columns, rows } = await chosenFigures(reader, asked)
-    return tableOf([names, ...columns.flat()], [rows], title)
+    const { title, names, columns, rows, remarks } = await chosenFigures(reader, asked)
+    const table = tableOf([names, ...columns.flat()], [rows], title)
+    async function* withRemarks() {
+      yield* table.rows
+      yield remarks.map(text => [text])
+    }
+    return { ...table, rows: withRemarks() }
   },
 }
 
-const figuresPdf: PaperReport<FigureExportRequest> = {
+export const figuresPdf: PaperReport<FigureExportRequest> = {
   ...report,
   type: 'figuresPDF',
   async paper(reader, asked) {
-    const { title, ...figures } = await chosenFigures(reader, asked)
+    const { title, remarks, ...figures } = await chosenFigures(reader, asked)
     const parts = tablesOnPaper(figures, asked.pdfOption, reader.texts.locale)
-    return { title, parts: [[{ text: title, style: 'title' }, ...parts]] }
+    return { title, parts: [[{ text: title, style: 'title' }, ...remarks.map(text => ({ text })), ...parts]] }
   },
 }
 

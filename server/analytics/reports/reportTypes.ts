@@ -15,14 +15,10 @@ export function reportOf({ reports }: FastifyInstance, type: string): Report {
 }
 
 /** Whether somebody may have reports of this type made in a hotel. */
-export const mayReport = (asker: Asker, type: string, quorlID: number): boolean =>
-  hasRight(
-    asker.server.db,
-    sessionOf(asker).userID,
-    quorlID,
-    asker.server.reports.get(type)?.accessedType ?? '',
-    'report',
-  )
+export function mayReport(asker: Asker, type: string, quorlID: number): boolean {
+  const { accessedType = '', accessedBy = 'report' } = asker.server.reports.get(type) ?? {}
+  return hasRight(asker.server.db, sessionOf(asker).userID, quorlID, accessedType, accessedBy)
+}
 
 /** What a report is made from. */
 interface Made {

@@ -3,7 +3,7 @@ import type { CoveredDays } from '../../../api/reports.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
 import type { Session } from '../../core/accounts/sessions.ts'
 import { timezoneOf } from '../../core/house/people.ts'
-import type { Module } from '../../core/house/rights.ts'
+import type { Action, Module } from '../../core/house/rights.ts'
 import type { PdfPage, PdfPart } from '../../core/paper/pdf.ts'
 import type { Cell } from '../../core/paper/spreadsheet.ts'
 import { sessionOf, type Asker } from '../../core/requests/access.ts'
@@ -81,6 +81,8 @@ interface ReportType<Asked> {
   group: string
   /** The module whose right "report" opens what others have had made. */
   accessedType: Module
+  /** Another right of it that does so. */
+  accessedBy?: Action
   /** The schema of what can be asked of it. */
   asked: { type: string; required: string[]; properties: Record<string, object> }
   /** What is asked for when it comes by itself, on its day. Without this it is only made when somebody wants it. */
