@@ -13,10 +13,17 @@ import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
 import { openSchedule } from './schedules.ts'
 
-type Row = RunRow & { reportName: string; reportType: string; timetable: string; meta: string; createrID: number }
+type Row = RunRow & {
+  reportName: string
+  reportType: string
+  timetable: string
+  meta: string
+  quorlID: number
+  createrID: number
+}
 
 const rows = `
-  SELECT reportRuns.*, reportName, reportType, reportSchedules.time AS timetable, meta, createrID
+  SELECT reportRuns.*, reportName, reportType, reportSchedules.time AS timetable, meta, quorlID, createrID
   FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID`
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')

@@ -1,27 +1,38 @@
 import type { ReportMeta, ReportTypesAnswer } from '../../../api/reports.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { visibleQuorls } from '../../core/house/directory.ts'
 import { hasRight } from '../../core/house/rights.ts'
-import { sessionOf, type Asker } from '../../core/requests/access.ts'
+import { toolsOf } from '../../core/house/tools.ts'
+import { namedQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { textsFor } from '../../core/texts.ts'
 import type { Report } from '../../entries/reports/report.ts'
+import { houseReports, reportsOfTool } from './areaReports.ts'
 import { askedOn } from './asked.ts'
 
+/** Hotels have tools of their own, and with them reports. Without one, any that has such a tool will do. */
+const findReport = ({ reports, db }: FastifyInstance, type: string, quorlID?: number): Report | undefined =>
+  reports.get(type) ??
+  toolsOf(db, quorlID)
+    .flatMap(reportsOfTool)
+    .find(report => report.type === type)
+
 /** Only files that know their days come by themselves. */
-export function reportOf({ reports }: FastifyInstance, type: string): Report {
-  const report = reports.get(type)
+export function reportOf(app: FastifyInstance, type: string, quorlID: number): Report {
+  const report = findReport(app, type, quorlID)
   if (!report?.onDays) throw new Refusal(400, 'There is no such report')
   return report
 }
 
 /** Whether somebody may have reports of this type made in a hotel. */
 export function mayReport(asker: Asker, type: string, quorlID: number): boolean {
-  const { accessedType = '', accessedBy = 'report' } = asker.server.reports.get(type) ?? {}
+  const { accessedType = '', accessedBy = 'report' } = findReport(asker.server, type, quorlID) ?? {}
   return hasRight(asker.server.db, sessionOf(asker).userID, quorlID, accessedType, accessedBy)
 }
 
 /** What a report is made from. */
 interface Made {
+  quorlID: number
   createrID: number
   reportType: string
   /** As JSON. */
@@ -32,23 +43,40 @@ interface Made {
  * Whoever has it made, and those who may have such reports made themselves in all hotels of which it tells. One that is
  * about a single entry is open only to whoever may read that.
  */
-export function mayOpenReport(asker: Asker, { createrID, reportType, meta }: Made, quorlIDs: number[]): boolean {
+export function mayOpenReport(
+  asker: Asker,
+  { quorlID, createrID, reportType, meta }: Made,
+  quorlIDs: number[],
+): boolean {
   if (createrID === sessionOf(asker).userID) return true
   if (!quorlIDs.every(ID => mayReport(asker, reportType, ID))) return false
-  const report = reportOf(asker.server, reportType)
+  const report = reportOf(asker.server, reportType, quorlID)
   return report.isReadable?.(asker, askedOn(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
 }
 
 /** Lists name the types of an area by one word. */
-export function typesOfWord({ reports }: FastifyInstance, word: string): string[] {
+export function typesOfWord(app: FastifyInstance, word: string): string[] {
   const area = word === 'guestRequests' ? 'guestRequest' : word
-  return reports.has(word) ? [word] : [`${area}Export`, `${area}PDF`]
+  return findReport(app, word) ? [word] : [`${area}Export`, `${area}PDF`]
+}
+
+/** The tools of the hotels into which somebody can look: where several have one, that of the running hotel counts. */
+function openTools(request: FastifyRequest): Report[] {
+  const { db } = request.server
+  const here = namedQuorl(request)
+  const { open } = visibleQuorls(db, sessionOf(request))
+  return open
+    .toSorted((a, b) => Number(a === here) - Number(b === here))
+    .flatMap(ID => toolsOf(db, ID))
+    .flatMap(reportsOfTool)
 }
 
 export function reportTypes(app: FastifyInstance) {
+  for (const report of houseReports) app.reports.set(report.type, report)
+
   app.post('/report/reportTypesList', (request): ReportTypesAnswer => {
     const texts = textsFor(app.db, sessionOf(request).userID)
-    const types = [...app.reports.values()].filter(({ onDays }) => onDays)
+    const types = [...app.reports.values(), ...openTools(request)].filter(({ onDays }) => onDays)
     return {
       success: true,
       reportTypesList: Object.fromEntries(

@@ -58,7 +58,7 @@ function readerFor(app: FastifyInstance, { createrID, quorlID, reportType }: Sch
 async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const reader = readerFor(app, schedule)
   const meta = JSON.parse(schedule.meta) as ReportMeta
-  const report = reportOf(app, schedule.reportType)
+  const report = reportOf(app, schedule.reportType, schedule.quorlID)
   const asked = askedOn(report, meta, run.day)
   const quorlIDs = report.quorls?.(reader, asked as never) ?? [schedule.quorlID]
   let file: Buffer

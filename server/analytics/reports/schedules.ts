@@ -134,7 +134,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const outputObjectID = body.outputAs === 'article' ? openToChange(request, body.outputObjectID ?? 0).ID : null
 
   const meta = body.meta ?? {}
-  const report = reportOf(server, body.reportType)
+  const report = reportOf(server, body.reportType, quorlID)
   const { day: today } = localTime(unixNow(), time.timeZone)
   const lacksDays = (report.covers ?? 'some') === 'some' && !coveredDays(meta, today).fromDate
   if (lacksDays || !request.validateInput(askedOn(report, meta, today), report.asked)) {

@@ -61,7 +61,7 @@ const atOnce = 200
 export const assetExport: TableReport<AssetExportRequest> = {
   type: 'assetExport',
   caption: ({ t }) => t('Assets Report', 'asset'),
-  group: 'asset',
+  group: 'engineering',
   accessedType: 'asset',
   asked: record(
     { reportFields: { type: 'array', items: { enum: assetExportFields }, minItems: 1, maxItems: 20 } },

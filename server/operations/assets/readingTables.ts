@@ -78,7 +78,7 @@ async function findReadings(db: Database, { t }: Texts, assetIDs: number[], [sta
 export const readingsOfOne: TableReport<{ assetIDs: Id[]; periodStart?: number; periodEnd?: number }> = {
   type: 'measurementsExport',
   caption: ({ t }) => t('Assets Measurement Report', 'asset'),
-  group: 'asset',
+  group: 'engineering',
   accessedType: 'asset',
   asked: record(
     { assetIDs: { type: 'array', items: id, minItems: 1, maxItems: 1 } },
@@ -96,7 +96,7 @@ export const readingsOfOne: TableReport<{ assetIDs: Id[]; periodStart?: number; 
 export const readingsOfAll: TableReport<ReadingsExportRequest> = {
   type: 'assetsMeasurementsExport',
   caption: ({ t }) => t('Assets Measurements Report', 'asset'),
-  group: 'asset',
+  group: 'engineering',
   accessedType: 'asset',
   asked: record({ duration: text(40) }, { ...assetFilters, fromDate: textOrNull(10), toDate: textOrNull(10) }),
   onDays: (asked, days) => ({ ...asked, ...days, duration: days.fromDate ? 'custom' : 'all' }),

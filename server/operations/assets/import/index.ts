@@ -100,7 +100,7 @@ function openImport(asker: Asker, { quorlID, assetTypeOption, assetTypeID }: Ass
 const importSample: TableReport<AssetSampleRequest> = {
   type: 'assetSampleExport',
   caption: ({ t }) => t('Assets import sample file', 'asset'),
-  group: 'asset',
+  group: 'engineering',
   accessedType: 'asset',
   asked: record(asked, { assetTypeID: idOrNothing }),
   table(reader, asked) {

@@ -1,0 +1,95 @@
+import type { Id } from '../../../api/common.ts'
+import type { TmToolRecord } from '../../../api/directory.ts'
+import { columnsOf } from '../../../api/figures/catalogue.ts'
+import type { FigureExportRequest } from '../../../api/figures/export.ts'
+import { headingsOf, headingText } from '../../../api/figures/headings.ts'
+import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
+import type { Module } from '../../core/house/rights.ts'
+import { id, record, text } from '../../core/requests/schemas.ts'
+import type { Texts } from '../../core/texts.ts'
+import type { AskedSpan, PaperReport, Reader, Report, TableReport } from '../../entries/reports/report.ts'
+import { figuresExport, figuresPdf } from '../exports/figuresExport.ts'
+
+/** Whose entries are told of. */
+interface Area {
+  tool: AnalyticsTool
+  /** Of its entries, in the names of figures. */
+  type: string
+  group: string
+  accessedType: string
+  caption(texts: Texts): string
+}
+
+interface Asked extends AskedSpan {
+  reportColumns: Id[]
+}
+
+const table = 'createDoneTableModule'
+
+/** How many entries came up and were done, and how long that took: a table and the same on paper. */
+function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
+  const columns = columnsOf(table, { type }).filter(({ isComparable }) => isComparable !== 'combined')
+  const day = text(10, 1)
+  const report = {
+    ...area,
+    // Tools bring modules of their own.
+    accessedType: accessedType as Module,
+    asked: record({
+      fromDate: day,
+      toDate: day,
+      reportColumns: { type: 'array', items: id, minItems: 1, maxItems: columns.length },
+    }),
+    columns: ({ texts }: Reader) => ({
+      name: 'reportColumns' as const,
+      options: headingsOf(columns, texts).map((heading, at) => ({
+        value: columns[at]!.uniqueId,
+        label: headingText(heading),
+      })),
+    }),
+    onDays: ({ reportColumns = columns.map(({ uniqueId }) => uniqueId) }: Partial<Asked>, days: AskedSpan): Asked => ({
+      ...days,
+      reportColumns,
+    }),
+  }
+  const figures = ({ quorlID }: Reader, { fromDate, toDate, reportColumns }: Asked): FigureExportRequest => ({
+    reportParams: { table, selectedTool: tool, type, quorlIds: [quorlID], startDate: fromDate, endDate: toDate },
+    reportColumns: reportColumns.map(Number),
+  })
+  const asTable: TableReport<Asked> = {
+    ...report,
+    type: `${tool}Export`,
+    table: (reader, asked) => figuresExport.table(reader, figures(reader, asked)),
+  }
+  const onPaper: PaperReport<Asked> = {
+    ...report,
+    type: `${tool}PDF`,
+    paper: (reader, asked) => figuresPdf.paper(reader, { ...asked, ...figures(reader, asked) }),
+  }
+  return [asTable, onPaper]
+}
+
+export const houseReports: Report[] = [
+  ...reportsOf({
+    tool: 'repairTool',
+    type: 'REPAIR',
+    group: 'engineering',
+    accessedType: 'repair',
+    caption: ({ t }) => t('Repairs', 'repairs'),
+  }),
+  ...reportsOf({
+    tool: 'guestRequest',
+    type: 'GUEST',
+    group: 'guest',
+    accessedType: 'guest',
+    caption: ({ t }) => t('Guest requests', 'guestRequests'),
+  }),
+]
+
+export const reportsOfTool = ({ key, name, titleListing, accessedType = '', v2_tasks_type }: TmToolRecord): Report[] =>
+  reportsOf({
+    tool: key,
+    type: v2_tasks_type,
+    group: key,
+    accessedType,
+    caption: () => titleListing || name,
+  })
