@@ -83,6 +83,12 @@ export interface ReportRun {
   failure?: string
 }
 
+/** What was made for analytics, the latest first, and the names of what made it by its numbers. */
+export interface ReportDocuments {
+  scheduleQueue: ReportRun[]
+  scheduleReports: Record<string, { reportName: string; fileTitle: string }>
+}
+
 /** Which days a report can cover: it tells how things stand ("none"), needs some, or may tell of all time as well. */
 export type CoveredDays = 'none' | 'some' | 'any'
 

@@ -8,7 +8,7 @@ import { hasDays } from './figureTools.ts'
 import { hotelWords, isCluster } from './hotelGroups.ts'
 import { boundsOf, daysBetween, hotelsOf, oneOf, withChoice } from './inputs.ts'
 
-const periods = [
+export const periods = [
   'yesterday',
   'lastWeek',
   'lastMonth',

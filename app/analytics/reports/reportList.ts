@@ -1,27 +1,42 @@
 import { lang } from '@/i18n/lang.ts'
-import { choice, order, type FilterField } from '@/ui/list/filterFields.ts'
+import { choice, order, period, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { ReportSchedule, ReportTypeInfo } from '@api/reports.ts'
+import type { ReportArea } from './reportArea.ts'
 
 /** Links name what a report is called; here one searches by any word of it. */
 const byName = (): FilterField => ({ params: { reportName: '' }, summary: ({ reportName }) => reportName || undefined })
 
-const sorts = () => [
-  { value: '', label: lang.t('Next execution time', 'report') },
-  { value: 'nameAsc', label: lang.t('Name ascending', 'asset') },
-  { value: 'nameDesc', label: lang.t('Name descending', 'asset') },
-  { value: 'createTimeAsc', label: lang.t('Create time ascending', 'asset') },
-  { value: 'createTimeDesc', label: lang.t('Create time descending', 'asset') },
-]
+const inOrder = () =>
+  order({
+    label: lang.t('Sort', 'asset'),
+    options: [
+      { value: '', label: lang.t('Next execution time', 'report') },
+      { value: 'nameAsc', label: lang.t('Name ascending', 'asset') },
+      { value: 'nameDesc', label: lang.t('Name descending', 'asset') },
+      { value: 'createTimeAsc', label: lang.t('Create time ascending', 'asset') },
+      { value: 'createTimeDesc', label: lang.t('Create time descending', 'asset') },
+    ],
+    folded: true,
+  })
+
+const schedules = () => ({
+  url: 'report/reportSchedulerList',
+  items: 'reportSchedulerList',
+  key: ({ ID }: ReportSchedule) => String(ID),
+  searchesItself: true as const,
+  hasBack: true,
+  rowHeight: 72,
+})
+
+export const captionOf = (type: string, info?: ReportTypeInfo): string =>
+  type.endsWith('PDF') ? `${info?.caption ?? type} (${lang.t('PDF', 'tasks')})` : (info?.caption ?? type)
 
 /** The reports that come by themselves in the running hotel, the next one on top. */
 export const reportList = (types: Record<string, ReportTypeInfo>): ListDescription<ReportSchedule> => ({
+  ...schedules(),
   title: lang.t('Reports', 'header'),
-  url: 'report/reportSchedulerList',
-  items: 'reportSchedulerList',
-  key: ({ ID }) => String(ID),
   search: { type: 3 },
-  searchesItself: true,
   filters: [
     byName(),
     choice({
@@ -29,20 +44,43 @@ export const reportList = (types: Record<string, ReportTypeInfo>): ListDescripti
       label: lang.t('Type', 'report'),
       options: [
         { value: '', label: lang.t('All', 'tasks') },
-        ...Object.entries(types).map(([value, { caption }]) => ({
-          value,
-          label: value.endsWith('PDF') ? `${caption} (${lang.t('PDF', 'tasks')})` : caption,
-        })),
+        ...Object.entries(types).map(([value, info]) => ({ value, label: captionOf(value, info) })),
       ],
       folded: true,
     }),
-    order({ label: lang.t('Sort', 'asset'), options: sorts(), folded: true }),
+    inOrder(),
   ],
   section: () => lang.t('Scheduled reports', 'report'),
   empty: lang.t(
     'No report comes by itself yet. To have one come, choose "Schedule" where you export something.',
     'report',
   ),
-  hasBack: true,
-  rowHeight: 72,
 })
+
+/** Those of an area, whatever the address says. */
+const ofArea = ({ name }: ReportArea, params: Texts) => ({
+  ...schedules(),
+  title: lang.t('Statistics', 'statistic'),
+  search: { type: 3, ...params },
+  only: { params, isReadable: () => false, summary: () => name } satisfies FilterField,
+})
+
+export function areaReports(area: ReportArea, begin: () => unknown): ListDescription<ReportSchedule> {
+  const { only, ...list } = ofArea(area, { reportType: area.listed })
+  return {
+    ...list,
+    filters: [only, inOrder()],
+    begin,
+    empty: lang.t('No report comes by itself yet. The plus begins one.', 'report'),
+  }
+}
+
+/** Those that leave documents in analytics, with the days whose documents one wants. */
+export function areaDocuments(area: ReportArea): ListDescription<ReportSchedule> {
+  const { only, ...list } = ofArea(area, { reportType: area.listed, outputAs: 'analytics' })
+  return {
+    ...list,
+    filters: [only, period()],
+    empty: lang.t('There are no documents yet. They come from reports whose output is analytics.', 'report'),
+  }
+}

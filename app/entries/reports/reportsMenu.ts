@@ -5,11 +5,11 @@ import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFileClockOutline } from '@mdi/js'
 
-const mayReport = () =>
+/** Whether somebody may have any reports come by themselves. */
+export const hasReports = () =>
   Object.values(rights.of(currentGlobals.value?.ID ?? '') ?? {}).some(({ report }) => Boolean(report))
 
-/** For whoever may have any reports come by themselves. */
 export const reportsMenu = (): MoreItem[] =>
-  mayReport()
+  hasReports()
     ? [{ text: lang.t('Reports', 'header'), icon: mdiFileClockOutline, run: () => router.push('/reports') }]
     : []

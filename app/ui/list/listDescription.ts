@@ -63,6 +63,8 @@ export interface ListDescription<Item> {
   later?: string
   /** What the person may add to it. */
   create?: CreateOffer[]
+  /** Begins a new one where no page has a form for it. */
+  begin?: () => unknown
   /** What can be done with the whole list, behind three dots. */
   menu?: (shown: ShownList) => MoreItem[]
   /** What can be done with several items at once, and by what name each is ticked. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ReportRun } from '../../../api/reports.ts'
-import { ann, ben } from '../../tasks/fixture.ts'
+import { ann } from '../../tasks/fixture.ts'
 import { lostAndFound, openNewYear } from '../entries/fixture.ts'
 import { makeReports, writeDueRuns } from './runs.ts'
 

@@ -1,5 +1,5 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import type { ReportRun, ReportTime } from '../../../api/reports.ts'
+import type { ReportDocuments, ReportRun, ReportTime } from '../../../api/reports.ts'
 import type { FastifyInstance } from 'fastify'
 import { createReadStream } from 'node:fs'
 import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
@@ -61,11 +61,6 @@ interface QueueRequest {
   reportDateTo?: string | null
 }
 
-interface Repository {
-  scheduleQueue: ReportRun[]
-  scheduleReports: Record<string, { reportName: string; fileTitle: string }>
-}
-
 const mostRuns = 1000
 
 /** What was made, and what went wrong. */
@@ -88,7 +83,7 @@ export function reportQueue(app: FastifyInstance) {
         ),
       },
     },
-    (request): Answer & { reportQueueList: ReportRun[] | Repository } => {
+    (request): Answer & { reportQueueList: ReportRun[] | ReportDocuments } => {
       const { listType, reportSchedulerID, limit, reportDateFrom, reportDateTo } = request.body
       const { userID } = sessionOf(request)
       const told = (all: Row[]) => all.map(row => recordOf(app, row))

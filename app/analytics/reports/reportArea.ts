@@ -1,0 +1,44 @@
+import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import { mayReport } from '@/entries/reports/reportOffer.ts'
+import { moduleName } from '@/ui/sideMenu.ts'
+
+/** Repairs, guest requests or a tool, as reports know them. */
+export interface ReportArea {
+  name: string
+  /** The type of a new one. */
+  reportType: string
+  /** By which lists name all of its types. */
+  listed: string
+  /** Whose right "report" opens them. */
+  module: string
+}
+
+const areas: Record<string, () => ReportArea> = {
+  repair: () => ({
+    name: moduleName('repairTool'),
+    reportType: 'repairToolExport',
+    listed: 'repairTool',
+    module: 'repair',
+  }),
+  guest: () => ({
+    name: moduleName('guestRequest'),
+    reportType: 'guestRequestExport',
+    listed: 'guestRequests',
+    module: 'guest',
+  }),
+}
+
+function toolArea(key: string): ReportArea | undefined {
+  const tool = quorls.getTmToolByKey(key, currentGlobals.value?.ID)
+  return tool
+    ? { name: tool.name, reportType: `${key}Export`, listed: key, module: tool.accessedType ?? '' }
+    : undefined
+}
+
+/** Nothing where the running hotel has no reports, or she may not have them made. */
+export function reportArea(type: string): ReportArea | undefined {
+  const area = areas[type]?.() ?? toolArea(type)
+  const hotel = quorls.get()?.[currentGlobals.value?.ID ?? '']
+  return area && hotel?.products.includes('reports') && mayReport(area.module) ? area : undefined
+}

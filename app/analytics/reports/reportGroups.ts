@@ -1,0 +1,34 @@
+import { quorls } from '@/core/house/quorls.ts'
+import { lang } from '@/i18n/lang.ts'
+import { moduleName } from '@/ui/sideMenu.ts'
+import type { ReportRun, ReportTypeInfo } from '@api/reports.ts'
+
+const names = new Map([
+  ['engineering', () => lang.t('Engineering', 'report')],
+  ['guest', () => moduleName('guestRequest')],
+  ['housekeeping', () => moduleName('housekeeping')],
+  ['task', () => moduleName('tasks2')],
+  ['idea', () => moduleName('ideas')],
+  ['analytics', () => lang.t('Analytics', 'statistic')],
+])
+
+function nameOf(group: string): string {
+  const tool = quorls.getTmToolByKey(group)
+  return names.get(group)?.() ?? (tool ? tool.name : group)
+}
+
+export interface ReportGroup {
+  name: string
+  label: string
+  runs: ReportRun[]
+}
+
+/** Reports that stand together, and what they have made. Engineering comes first, the others by name. */
+export function groupsOf(runs: ReportRun[], types: Record<string, ReportTypeInfo>): ReportGroup[] {
+  const groups = Map.groupBy(runs, ({ reportType }) => types[reportType]?.moduleGroup ?? '')
+  return [...groups]
+    .map(([name, own]) => ({ name, label: nameOf(name), runs: own }))
+    .toSorted(
+      (a, b) => Number(b.name === 'engineering') - Number(a.name === 'engineering') || a.label.localeCompare(b.label),
+    )
+}

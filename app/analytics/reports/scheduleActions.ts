@@ -1,0 +1,28 @@
+import { report } from '@/entries/reports/report.ts'
+import { reportApi } from '@/entries/reports/reportApi.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/confirmModal.ts'
+import type { ReportSchedule } from '@api/reports.ts'
+
+type Schedule = Pick<ReportSchedule, 'ID' | 'reportStatus'>
+
+/** What can be done with a report that comes by itself. Each says whether something has changed. */
+export const scheduleActions = {
+  async edit({ ID }: Schedule): Promise<boolean> {
+    return Boolean(await report.open({ reportID: ID }).result.catch(() => undefined))
+  },
+  async togglePause({ ID, reportStatus }: Schedule): Promise<boolean> {
+    await reportApi.pauseReport(ID, reportStatus === 'active' ? 'paused' : 'active')
+    return true
+  },
+  async remove({ ID }: Schedule): Promise<boolean> {
+    const isSure = await confirmModal.ask({
+      headline: lang.t('Delete schedule report', 'report'),
+      text: lang.t('Really want to delete this schedule report?', 'report'),
+      yes: lang.t('Delete', 'report'),
+      danger: true,
+    })
+    if (isSure) await reportApi.deleteReport(ID)
+    return isSure
+  },
+}
