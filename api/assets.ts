@@ -89,9 +89,11 @@ export interface AssetListRequest {
   periodEnd?: string
   typeID?: Id | null
   locationID?: Id
-  /** Looks for words, whatever else is chosen. */
+  /** Looks for words. */
   q?: string
   first?: Id | null
+  /** More dates, each between days of its own. */
+  dateFilters?: { dateFilter: string; periodStart: string; periodEnd: string }[]
   /** Only those with a counter. */
   meteringDevice?: 'Y'
 }

@@ -31,7 +31,46 @@ export interface ReportMeta {
     reportColumns?: Id[]
   }
   reportFields?: string[]
-  reportFilterDetails?: { key: string; operator?: string; value?: unknown; valueTo?: unknown }[]
+  reportFilterDetails?: ReportFilterDetail[]
+}
+
+/** How a date can be narrowed: a period by its name moves with the days, all others are days that stay. */
+export const dateOperators = ['timeDuration', 'custom', 'from', 'to'] as const
+
+/** What a report is narrowed by, besides its days. */
+export interface ReportFilterDetail {
+  key: string
+  /** Only of a date. */
+  operator?: (typeof dateOperators)[number]
+  /** An id, a word, the name of a period, or a day as "DD.MM.YYYY". */
+  value?: Id | null
+  /** The last day of "custom". */
+  valueTo?: string | null
+}
+
+/** A filter that a type of report offers. */
+export interface ReportFilterDefinition {
+  caption: string
+  operators?: readonly string[]
+  detail: {
+    inputType: 'choice' | 'text' | 'tree' | 'user' | 'group' | 'date'
+    options?: { value: string; label: string }[]
+    tree?: 'assetTypes' | 'locations'
+  }
+}
+
+/** The columns that a type of report can have, in their order, and the list of `meta` or its `filters` that names them. */
+export interface ReportColumns {
+  name: 'reportFields' | 'reportColumns'
+  options: { value: string | number; label: string }[]
+}
+
+/** POST report/reportFilters */
+export interface ReportFiltersAnswer extends Answer {
+  reportFilters: Record<string, ReportFilterDefinition>
+  reportFiltersCount: number
+  /** None where one can't choose. */
+  columns?: ReportColumns
 }
 
 export type ReportOutput = 'email' | 'article' | 'analytics'

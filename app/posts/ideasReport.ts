@@ -17,7 +17,10 @@ const inOrder = (chosen: IdeaExportField[]) => ideaExportFields.filter(field => 
 
 /** The ideas of a list as a table. */
 export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
-  const [from, to] = [getTimeStamp(filters.periodStart) || null, getTimeStamp(filters.periodEnd) || null]
+  const { periodStart, periodEnd, filter, ...others } = filters
+  // Without a word of whose, a report has all.
+  const isOfAll = filter === '/all' || filter === '/otherUser'
+  const [from, to] = [getTimeStamp(periodStart) || null, getTimeStamp(periodEnd) || null]
   return {
     headline: lang.t('Export', 'tasks'),
     formats: ['xlsx', 'csv'],
@@ -41,7 +44,10 @@ export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
     schedule: mayReport('idea')
       ? ({ period, reportFields }) => ({
           reportType: 'ideasExport',
-          meta: { reportFields: inOrder(reportFields), filters: { ...filters, ...daysToCome(period) } },
+          meta: {
+            reportFields: inOrder(reportFields),
+            filters: { ...others, ...(!isOfAll && { filter }), ...daysToCome(period) },
+          },
         })
       : undefined,
     request: ({ period, reportFields }) => ({

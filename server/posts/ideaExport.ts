@@ -4,7 +4,7 @@ import {
   type IdeaExportField,
   type IdeaExportRequest,
 } from '../../api/ideaExport.ts'
-import { ideaStateText, type IdeaStatus } from '../../api/ideas.ts'
+import { ideaColors, ideaStateText, type IdeaStatus } from '../../api/ideas.ts'
 import type { PostRecord } from '../../api/posts.ts'
 import { inPieces } from '../core/aside/aside.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
@@ -12,6 +12,7 @@ import { namesOf, type Names } from '../core/house/names.ts'
 import { hasRight } from '../core/house/rights.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import type { Texts } from '../core/texts.ts'
+import { filterBy, filterByChoice, filterByQuorl } from '../entries/reports/filters.ts'
 import { tableOf, type Column, type Reader, type TableReport } from '../entries/reports/report.ts'
 import { plainText } from '../entries/richText.ts'
 import { findPosts, listRequest, type ListRequest } from './findPosts.ts'
@@ -78,8 +79,42 @@ export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
       },
     },
   },
-  onDays: (asked, { fromDate, toDate }) => ({ ...asked, periodStart: fromDate, periodEnd: toDate }),
+  onDays: ({ filter = '/all', ...asked }, { fromDate, toDate }) => ({
+    ...asked,
+    // All of somebody's are those in which she has a part.
+    filter: filter === '/all' && asked.otherUserID ? '/otherUser' : filter,
+    periodStart: fromDate,
+    periodEnd: toDate,
+  }),
   covers: 'any',
+  filters(reader) {
+    const { texts } = reader
+    const { t } = texts
+    return {
+      filter: filterByChoice(t('Whose', 'tasks'), [
+        { value: '/mine', label: t('Mine', 'header') },
+        { value: '/mine/byMe', label: t('By me', 'tasks') },
+        { value: '/mine/forMe', label: t('For me', 'tasks') },
+        { value: '/mine/withMe', label: t('Observed', 'tasks') },
+        { value: '/mine/commented', label: t('Commented', 'news') },
+      ]),
+      otherUserID: filterBy(t('Person', 'user'), 'user'),
+      groupID: filterBy(t('Group', 'user'), 'group'),
+      state: filterByChoice(
+        t('State', 'ideas'),
+        ideaColors.map(value => ({ value, label: ideaStateText(value, texts) })),
+      ),
+      categoryID: filterByChoice(
+        t('Category', 'tasks'),
+        categoriesOf(reader.server.db, openQuorls(reader)).map(({ ID, name }) => ({ value: String(ID), label: name })),
+      ),
+      ...filterByQuorl(reader),
+    }
+  },
+  columns: ({ texts }) => ({
+    name: 'reportFields',
+    options: ideaExportFields.map(value => ({ value, label: ideaExportLabel(value, texts) })),
+  }),
   quorls: openQuorls,
   table(reader, { reportFields, ...filters }) {
     const { server, session, texts, timezone } = reader

@@ -3,8 +3,9 @@ import { openDialog } from '@/ui/dialogs.ts'
 import type { ArticleAnswer } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
 import type { ReportMeta, ReportSchedule, ReportTypeInfo } from '@api/reports.ts'
+import { readTrees } from './filterFields.ts'
 import { reportApi } from './reportApi.ts'
-import type { ChosenArticle } from './scheduleForm.ts'
+import type { ChosenArticle, Offered } from './scheduleForm.ts'
 
 /** What shall come by itself, or the number of what already does. */
 export interface ReportRequest {
@@ -22,6 +23,7 @@ export interface ReportRequest {
 export interface OpenedSchedule {
   request: ReportRequest
   types: Record<string, ReportTypeInfo>
+  offered: Offered
   former?: ReportSchedule
   article?: ChosenArticle
 }
@@ -35,20 +37,30 @@ async function articleOf({ outputObjectID: ID }: ReportSchedule): Promise<Chosen
   return { ID, name: answer?.article.curentVersion.title ?? String(ID) }
 }
 
-async function readFacts({ reportID }: ReportRequest): Promise<Omit<OpenedSchedule, 'request'>> {
-  const [{ reportTypesList: types }, answer] = await Promise.all([
-    reportApi.reportTypesList(),
-    reportID ? reportApi.reportSchedulerDetail(reportID) : undefined,
+async function readOffered({ reportType, quorlID, meta }: Partial<ReportSchedule>): Promise<Offered> {
+  const offered = await reportApi.reportFiltersList(reportType!, quorlID, meta)
+  await readTrees(offered.reportFilters)
+  return offered
+}
+
+async function readFacts(request: ReportRequest): Promise<Omit<OpenedSchedule, 'request'>> {
+  const { reportID } = request
+  const types = reportApi.reportTypesList()
+  const former = reportID ? (await reportApi.reportSchedulerDetail(reportID)).reportScheduler : undefined
+  const [{ reportTypesList }, offered, article] = await Promise.all([
+    types,
+    readOffered(former ?? request),
+    former && articleOf(former),
   ])
-  const former = answer?.reportScheduler
-  return { types, former, article: former && (await articleOf(former)) }
+  return { types: reportTypesList, offered, former, article }
 }
 
 /** Reports that come by themselves. */
 export const report = {
   /** Says when a report is made, and for whom. The handle's result is what was saved. */
-  open(request: ReportRequest) {
-    const opened: OpenedSchedule = { request, types: {} }
+  open({ reportType = 'assetExport', ...others }: ReportRequest) {
+    const request = { reportType, ...others }
+    const opened: OpenedSchedule = { request, types: {}, offered: { reportFilters: {} } }
     return openDialog(
       async () => {
         Object.assign(opened, await readFacts(request))

@@ -1,6 +1,8 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type {
+  ReportFiltersAnswer,
+  ReportMeta,
   ReportRun,
   ReportSchedule,
   ReportScheduleAnswer,
@@ -19,6 +21,9 @@ export const reportApi = {
     ajax('report/changeStatus').change<Answer>({ reportSchedulerID, status }),
 
   reportTypesList: () => ajax('report/reportTypesList').postc<ReportTypesAnswer>({}),
+  /** What a report of this type can be narrowed by, and its columns. */
+  reportFiltersList: (reportType: string, quorlID?: Id, meta?: ReportMeta) =>
+    ajax('report/reportFilters').post<ReportFiltersAnswer>({ reportType, quorlID, meta }, false),
   /** With `isStored`, at first as this device knows it. */
   reportSchedulerDetail(reportSchedulerID: Id, isStored = false) {
     const request = ajax('report/reportSchedulerDetail')

@@ -1,7 +1,8 @@
 import { readDay } from '@api/days.ts'
-import type { ReportSchedule, ReportTime } from '@api/reports.ts'
+import type { ReportMeta, ReportSchedule, ReportTime } from '@api/reports.ts'
 import { expect, test } from 'vitest'
-import { metaOf, newSchedule, timeOf, valuesOf, type ScheduleValues } from './scheduleForm.ts'
+import { filterValues } from './filterFields.ts'
+import { columnsOf, metaOf, newSchedule, timeOf, valuesOf, type Offered, type ScheduleValues } from './scheduleForm.ts'
 import { scheduleSentence } from './scheduleTexts.ts'
 
 const today = readDay('24.12.2026')!
@@ -18,8 +19,29 @@ const schedule = (time: ReportTime): ReportSchedule => ({
   outputAs: 'email',
   recipientEmails: 'ann@hotel.example;ben@hotel.example',
   reportStatus: 'active',
-  meta: { reportFields: ['title'], filters: { duration: 'lastWeek', fromDate: '', toDate: '', filter: '/all' } },
+  meta: {
+    reportFields: ['title'],
+    filters: { duration: 'lastWeek', fromDate: '', toDate: '', sort: 'state' },
+    reportFilterDetails: [
+      { key: 'state', value: 'blue' },
+      { key: 'bought', operator: 'timeDuration', value: 'lastYear' },
+      { key: 'sold', operator: 'custom', value: '01.12.2026', valueTo: '24.12.2026' },
+      { key: 'seen', operator: 'to', value: '24.12.2026' },
+    ],
+  },
 })
+
+const dates = { caption: 'Date', operators: [], detail: { inputType: 'date' } } as const
+const offered: Offered = {
+  columns: { name: 'reportFields', options: ['title', 'text'].map(value => ({ value, label: value })) },
+  reportFilters: {
+    state: { caption: 'State', detail: { inputType: 'choice', options: [] } },
+    bought: dates,
+    sold: dates,
+    seen: dates,
+    words: { caption: 'Words', detail: { inputType: 'text' } },
+  },
+}
 
 test.for<[string, ReportTime]>([
   ['On 2 January at 09:05', { timeZone, isRepeat: 'N', reportDateTime: '2027-01-02 09:05:00' }],
@@ -39,8 +61,24 @@ test.for<[string, ReportTime]>([
   ['Every year on 5 March at 07:30', { ...often, repeatBasis: 'yearly', reportDateTime: '0000-03-05 07:30:00' }],
 ])('%s: changed without a change, it stays what it is', ([sentence, time]) => {
   const stored = schedule(time)
-  const values: ScheduleValues = { ...newSchedule(today), ...valuesOf(stored, today) }
+  const values: ScheduleValues = {
+    ...newSchedule(today),
+    ...valuesOf(stored, today),
+    columns: columnsOf(stored.meta!, offered),
+    ...filterValues(offered.reportFilters, stored.meta!),
+  }
   expect(timeOf(values, timeZone)).toEqual(time)
-  expect(metaOf(values, stored.meta)).toEqual(stored.meta)
+  expect(metaOf(values, stored.meta!, offered)).toEqual(stored.meta)
   expect(scheduleSentence(time, values)).toBe(`${sentence}, by e-mail to 2 addresses`)
+})
+
+test('what a list was narrowed by becomes a filter that can be taken away', () => {
+  const meta: ReportMeta = { filters: { sort: 'state', words: 'pool' } }
+  const values: ScheduleValues = { ...newSchedule(today), ...filterValues(offered.reportFilters, meta) }
+  expect(metaOf(values, meta, { reportFilters: offered.reportFilters })).toEqual({
+    filters: { sort: 'state' },
+    reportFilterDetails: [{ key: 'words', value: 'pool' }],
+  })
+  Object.assign(values, filterValues(offered.reportFilters, {}))
+  expect(metaOf(values, meta, { reportFilters: offered.reportFilters }).reportFilterDetails).toEqual([])
 })

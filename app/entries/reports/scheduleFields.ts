@@ -1,12 +1,13 @@
 import { range } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import type { FormEntry, FormField, FormSection } from '@/ui/inputs/formFields.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { isEmailAddress } from '@api/emailAddress.ts'
 import type { CoveredDays, RepeatBasis, ReportTypeInfo } from '@api/reports.ts'
 import AddressesField from './AddressesField.vue'
 import ArticleField from './ArticleField.vue'
-import type { ScheduleValues } from './scheduleForm.ts'
+import { filterDetails, filterFields } from './filterFields.ts'
+import type { Offered, ScheduleValues } from './scheduleForm.ts'
 import WeekdaysField from './WeekdaysField.vue'
 
 type Field = FormField<ScheduleValues>
@@ -198,13 +199,50 @@ function formatField({ reportType }: ScheduleValues, types: Record<string, Repor
   )
 }
 
+function columnsSection(
+  { columns: chosen }: ScheduleValues,
+  { columns }: Offered,
+): FormSection<ScheduleValues> | false {
+  return (
+    columns !== undefined && {
+      section: lang.t('Columns', 'tasks'),
+      summary: lang.t('%count of %total', 'report', { '%count': chosen.length, '%total': columns.options.length }),
+      fields: [
+        {
+          name: 'columns',
+          type: 'choices',
+          label: lang.t('What the table shows', 'ideas'),
+          required: lang.t('Please choose at least one column', 'asset'),
+          options: columns.options,
+        },
+      ],
+    }
+  )
+}
+
+function filtersSection(values: ScheduleValues, { reportFilters }: Offered): FormSection<ScheduleValues> | false {
+  const fields = filterFields(reportFilters, values)
+  return (
+    fields.length > 0 && {
+      section: lang.t('Filters', 'report'),
+      summary: String(filterDetails(reportFilters, values).length || lang.t('None', 'report')),
+      // Their names follow from the type of the report.
+      fields: fields as FormField<ScheduleValues>[],
+    }
+  )
+}
+
 interface Known {
   types: Record<string, ReportTypeInfo>
+  offered: Offered
   /** No report would come of what is chosen now. */
   isOver: boolean
 }
 
-export const scheduleFields = (values: ScheduleValues, { types, isOver }: Known): FormEntry<ScheduleValues>[] => [
+export const scheduleFields = (
+  values: ScheduleValues,
+  { types, offered, isOver }: Known,
+): FormEntry<ScheduleValues>[] => [
   {
     name: 'reportName',
     type: 'text',
@@ -216,4 +254,6 @@ export const scheduleFields = (values: ScheduleValues, { types, isOver }: Known)
   ...timeFields(values, isOver),
   ...outputFields(values),
   formatField(values, types),
+  columnsSection(values, offered),
+  filtersSection(values, offered),
 ]

@@ -3,7 +3,18 @@ import { formatDate, onDay } from '@/core/time/dates.ts'
 import { range } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/days.ts'
-import type { RepeatBasis, ReportMeta, ReportOutput, ReportSchedule, ReportTime } from '@api/reports.ts'
+import type {
+  RepeatBasis,
+  ReportFiltersAnswer,
+  ReportMeta,
+  ReportOutput,
+  ReportSchedule,
+  ReportTime,
+} from '@api/reports.ts'
+import { filterDetails } from './filterFields.ts'
+
+/** What can be chosen for a type of report. */
+export type Offered = Pick<ReportFiltersAnswer, 'reportFilters' | 'columns'>
 
 export interface ChosenArticle {
   ID: Id
@@ -37,6 +48,8 @@ export interface ScheduleValues {
   outputAs: ReportOutput
   recipients: string[]
   article: ChosenArticle | null
+  /** Where one may choose them. */
+  columns: (string | number)[]
 }
 
 const minutesAhead = 5
@@ -62,6 +75,7 @@ export const newSchedule = (today: Day, now = new Date()): ScheduleValues => ({
   outputAs: 'email',
   recipients: [],
   article: null,
+  columns: [],
 })
 
 export function periodOf({ filters = {} }: ReportMeta): Pick<ScheduleValues, 'duration' | 'fromDate' | 'toDate'> {
@@ -143,13 +157,33 @@ export function timeOf(values: ScheduleValues, timeZone: string): ReportTime | u
     : { ...often, repeatDate: String(values.reportWeek), repeatDay: String(values.reportWeekDay) }
 }
 
-/** What the report is about, with the days that it covers now. All else stays as it was. */
-export function metaOf({ duration, fromDate, toDate }: ScheduleValues, meta: ReportMeta = {}): ReportMeta {
-  if (!duration) return meta
+/** The columns that were chosen before; at first all of them. */
+export function columnsOf({ reportFields, filters }: ReportMeta, { columns }: Offered): ScheduleValues['columns'] {
+  if (!columns) return []
+  const chosen = (columns.name === 'reportFields' ? reportFields : filters?.reportColumns)?.map(String)
+  return columns.options.map(({ value }) => value).filter(value => chosen?.includes(String(value)) ?? true)
+}
+
+function daysOf({ duration, fromDate, toDate }: ScheduleValues) {
+  if (!duration) return {}
   const isCustom = duration === 'custom'
-  const days = {
+  return {
+    duration,
     fromDate: isCustom ? getDateText(fromDate, '', true) : '',
     toDate: isCustom ? getDateText(toDate, '', true) : '',
   }
-  return { ...meta, filters: { ...meta.filters, duration, ...days } }
+}
+
+/** What the report is about, with what is chosen now. All else stays as it was. */
+export function metaOf(values: ScheduleValues, meta: ReportMeta, { reportFilters, columns }: Offered): ReportMeta {
+  // In the order in which they are offered, whichever was ticked last.
+  const chosen = columns?.options.map(({ value }) => value).filter(value => values.columns.includes(value))
+  const others = Object.entries(meta.filters ?? {}).filter(([key]) => !(key in reportFilters))
+  const isField = columns?.name === 'reportFields'
+  return {
+    ...meta,
+    filters: { ...Object.fromEntries(others), ...daysOf(values), ...(chosen && !isField && { reportColumns: chosen }) },
+    ...(chosen && isField && { reportFields: chosen.map(String) }),
+    reportFilterDetails: filterDetails(reportFilters, values),
+  }
 }

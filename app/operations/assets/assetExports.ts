@@ -5,9 +5,21 @@ import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { assetExportColumns, assetExportFields, type AssetExportField } from '@api/assetExport.ts'
 import type { AssetListRequest } from '@api/assets.ts'
+import type { ReportFilterDetail, ReportMeta } from '@api/reports.ts'
 import { mdiCounter, mdiTableArrowDown } from '@mdi/js'
 
 const inOrder = (chosen: AssetExportField[]) => assetExportFields.filter(key => chosen.includes(key))
+
+/** What narrows a list also narrows the reports of it. A date has its days with it there. */
+function toReport({ dateFilter, periodStart = '', periodEnd = '', ...filters }: AssetListRequest): ReportMeta {
+  // Without days, it has any date.
+  if (!dateFilter || !(periodStart || periodEnd)) return { filters: { ...filters, dateFilter } }
+  const days: Partial<ReportFilterDetail> =
+    periodStart && periodEnd
+      ? { operator: 'custom', value: periodStart, valueTo: periodEnd }
+      : { operator: periodStart ? 'from' : 'to', value: periodStart || periodEnd }
+  return { filters: { ...filters }, reportFilterDetails: [{ key: dateFilter, ...days }] }
+}
 
 /** The assets of a list, with the columns that one chooses. */
 const assetReport = (filters: AssetListRequest): ReportOffer<{ reportFields: AssetExportField[] }> => ({
@@ -27,7 +39,7 @@ const assetReport = (filters: AssetListRequest): ReportOffer<{ reportFields: Ass
   schedule: mayReport('asset')
     ? ({ reportFields }) => ({
         reportType: 'assetExport',
-        meta: { reportFields: inOrder(reportFields), filters: { ...filters } },
+        meta: { ...toReport(filters), reportFields: inOrder(reportFields) },
       })
     : undefined,
   request: ({ reportFields }) => ({
@@ -57,10 +69,13 @@ const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: Chosen
   chosen: { period: { name: 'overall', from: null, to: null } },
   fields: () => [{ name: 'period', type: 'period', names, label: lang.t('Timespan:', 'tasks'), check: needsDays }],
   schedule: mayReport('asset')
-    ? ({ period }) => ({
-        reportType: 'assetsMeasurementsExport',
-        meta: { filters: { ...filters, ...daysToCome(period) } },
-      })
+    ? ({ period }) => {
+        const meta = toReport(filters)
+        return {
+          reportType: 'assetsMeasurementsExport',
+          meta: { ...meta, filters: { ...meta.filters, ...daysToCome(period) } },
+        }
+      }
     : undefined,
   request: ({ period }) => ({
     path: 'assetManagement/amExport/assetmeasurements',

@@ -70,6 +70,8 @@ export type FormField<Values = AnyValues> =
 /** Fields under a title of their own, which fold away unless something in them is wrong. */
 export interface FormSection<Values = AnyValues> {
   section: string
+  /** What is chosen in it, in a word or two. */
+  summary?: string
   fields: (FormField<Values> | false)[]
   open?: boolean
 }

@@ -18,8 +18,15 @@ export const periodTexts: Record<string, () => string> = {
   custom: () => lang.t('Define custom range', 'dashboard'),
 }
 
+/** Only of use where a date is one of several things to ask for. */
+const filterTexts: typeof periodTexts = {
+  anyTime: () => lang.t('Any time', 'asset'),
+  next7Days: () => lang.t('Next 7 days', 'dashboard'),
+  next30Days: () => lang.t('Next 30 days', 'dashboard'),
+}
+
 export function periodText(name: string): string {
   const days = Number(/^lastDays_(\d+)$/.exec(name)?.[1])
-  if (!days) return periodTexts[name]?.() ?? name
+  if (!days) return (periodTexts[name] ?? filterTexts[name])?.() ?? name
   return lang.tn('Last day', 'Last %number days', days, 'tasks', { '%number': days })
 }

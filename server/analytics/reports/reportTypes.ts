@@ -1,14 +1,17 @@
-import type { ReportMeta, ReportTypesAnswer } from '../../../api/reports.ts'
+import type { Id } from '../../../api/common.ts'
+import type { ReportFiltersAnswer, ReportMeta, ReportTypesAnswer } from '../../../api/reports.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { hasRight } from '../../core/house/rights.ts'
 import { toolsOf } from '../../core/house/tools.ts'
-import { namedQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
+import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
+import { idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import type { Report } from '../../entries/reports/report.ts'
+import { readerOf, type Report } from '../../entries/reports/report.ts'
 import { houseReports, reportsOfTool } from './areaReports.ts'
 import { askedOn } from './asked.ts'
+import { reportMeta } from './reportMeta.ts'
 
 /** Hotels have tools of their own, and with them reports. Without one, any that has such a tool will do. */
 const findReport = ({ reports, db }: FastifyInstance, type: string, quorlID?: number): Report | undefined =>
@@ -87,4 +90,21 @@ export function reportTypes(app: FastifyInstance) {
       ),
     }
   })
+
+  app.post<{ Body: { reportType: string; quorlID?: Id | null; meta?: ReportMeta } }>(
+    '/report/reportFilters',
+    { schema: { body: record({ reportType: text(200) }, { quorlID: idOrNothing, meta: reportMeta }) } },
+    (request): ReportFiltersAnswer => {
+      const { reportType, quorlID, meta = {} } = request.body
+      const report = reportOf(app, reportType)
+      const reader = readerOf(request, requireQuorl(request, Number(quorlID) || namedQuorl(request)))
+      const reportFilters = report.filters?.(reader) ?? {}
+      return {
+        success: true,
+        reportFilters,
+        reportFiltersCount: Object.keys(reportFilters).length,
+        columns: report.columns?.(reader, (meta.filters ?? {}) as never),
+      }
+    },
+  )
 }

@@ -18,9 +18,11 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { localTime, type Day } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
+import { readerOf } from '../../entries/reports/report.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
-import { askedOn, coveredDays } from './asked.ts'
+import { askedOn, coveredDays, isComplete } from './asked.ts'
 import { reportFile } from './reportFile.ts'
+import { reportMeta } from './reportMeta.ts'
 import { mayOpenReport, mayReport, reportOf, typesOfWord } from './reportTypes.ts'
 
 export interface ScheduleRow {
@@ -70,7 +72,6 @@ export function openSchedule(asker: Asker, ID: Id): ScheduleRow {
 
 const mostRecipients = 50
 const pad = text(40)
-const filters = record({}, { duration: textOrNull(40), fromDate: textOrNull(10), toDate: textOrNull(10) })
 const form = record(
   {
     reportName: text(500, 1),
@@ -90,7 +91,7 @@ const form = record(
     repeatDate: pad,
     recipientEmails: { type: 'array', items: text(320), maxItems: mostRecipients, nullable: true },
     outputObjectID: idOrNothing,
-    meta: record({}, { filters, reportFields: { type: 'array', items: text(100), maxItems: 200 } }),
+    meta: reportMeta,
   },
 )
 
@@ -137,7 +138,9 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const report = reportOf(server, body.reportType, quorlID)
   const { day: today } = localTime(unixNow(), time.timeZone)
   const lacksDays = (report.covers ?? 'some') === 'some' && !coveredDays(meta, today).fromDate
-  if (lacksDays || !request.validateInput(askedOn(report, meta, today), report.asked)) {
+  const known = report.filters?.(readerOf(request, quorlID)) ?? {}
+  const isNarrowed = (meta.reportFilterDetails ?? []).every(one => Object.hasOwn(known, one.key) && isComplete(one))
+  if (lacksDays || !isNarrowed || !request.validateInput(askedOn(report, meta, today), report.asked)) {
     throw new Refusal(400, 'The report lacks what it is to be about')
   }
   return {

@@ -1,5 +1,5 @@
 import type { PdfRequest } from '../../../api/pdf.ts'
-import type { CoveredDays } from '../../../api/reports.ts'
+import type { CoveredDays, ReportColumns, ReportFilterDefinition } from '../../../api/reports.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
 import type { Session } from '../../core/accounts/sessions.ts'
 import { timezoneOf } from '../../core/house/people.ts'
@@ -66,6 +66,13 @@ export type Paper = {
   page?: Partial<PdfPage>
 } & ({ parts: Pieces<PdfPart> } | { head: string[]; widths: string[]; rows: Pieces<TableCell[]> })
 
+/** A date that lies between two days, each of which may be open. */
+export interface DateFilter {
+  dateFilter: string
+  periodStart: string
+  periodEnd: string
+}
+
 /** As they travel; empty from the beginning, and up to now. */
 export interface AskedSpan {
   fromDate: string
@@ -89,6 +96,10 @@ interface ReportType<Asked> {
   onDays?(asked: Asked, days: AskedSpan): object
   /** Which days it can cover then; "some" without it. */
   covers?: CoveredDays
+  /** What else can narrow it then, by the names that a request has for it. Dates come in `dateFilters`. */
+  filters?(reader: Reader): Record<string, ReportFilterDefinition>
+  /** Which columns it can have, where one may choose. */
+  columns?(reader: Reader, asked: Partial<Asked>): ReportColumns
   /** The hotels that it tells of, where that isn't the one for which it is made. */
   quorls?(reader: Reader, asked: Asked): number[]
   /** Whether somebody may read the one entry that it is about. */

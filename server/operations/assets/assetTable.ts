@@ -13,6 +13,7 @@ import { allPathNames } from '../../tasks/categories.ts'
 import { choiceTexts } from './configuration.ts'
 import { featureTexts } from './featureTexts.ts'
 import { assetFilters, findAssets } from './findAssets.ts'
+import { filtersOfAssets } from './reportFilters.ts'
 import { assetQuorls } from './rights.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 
@@ -69,6 +70,11 @@ export const assetExport: TableReport<AssetExportRequest> = {
   ),
   onDays: asked => ({ ...asked, reportFields: asked.reportFields ?? [...assetExportFields] }),
   covers: 'none',
+  filters: filtersOfAssets,
+  columns: ({ texts }) => ({
+    name: 'reportFields',
+    options: assetExportColumns(texts).map(({ key, label }) => ({ value: key, label })),
+  }),
   quorls: ({ server, session }) => assetQuorls(server.db, session),
   table({ server, session, texts, timezone }, { reportFields, ...filters }) {
     const { db } = server

@@ -7,7 +7,7 @@ import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOf } from '../../core/house/people.ts'
 import { nodesBelow } from '../../core/house/trees.ts'
-import { idOrNothing, single, textOrNull } from '../../core/requests/schemas.ts'
+import { idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 import { periodOf } from '../../core/time/period.ts'
 import { typedWords, type TypedWord } from '../../search/words.ts'
 import { assetQuorls } from './rights.ts'
@@ -27,7 +27,7 @@ const lastAction = 'lastChange DESC, ID DESC'
 
 /** SQL for what a list is narrowed by, and its values by their names. */
 function conditions(db: Database, request: AssetListRequest, timezone: string) {
-  const { name, status, dateFilter, typeID, locationID } = request
+  const { name, status, typeID, locationID, dateFilters = [] } = request
   const values: Record<string, SQLInputValue> = {}
   const parts: string[] = []
   const add = (sql: string, more: Record<string, SQLInputValue>) => {
@@ -39,18 +39,22 @@ function conditions(db: Database, request: AssetListRequest, timezone: string) {
   if (status) add('EXISTS (SELECT 1 FROM json_each(status) WHERE value = :status)', { status })
   if (Number(typeID)) add('assetTypeID IN (SELECT value FROM json_each(:types))', { types: below(typeID) })
   if (Number(locationID)) add('locationID IN (SELECT value FROM json_each(:places))', { places: below(locationID) })
-  if (dateFilter === 'createTime') {
-    const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, request)
-    add('createTime >= :start AND createTime < :end', { start, end })
-  } else if (dateFilter) {
-    const [start, end] = [readDay(request.periodStart) ?? -1e6, readDay(request.periodEnd) ?? 1e7]
-    add(`${dateFilter} BETWEEN :start AND :end`, { start, end })
+  for (const [at, { dateFilter, ...days }] of [request, ...dateFilters].entries()) {
+    const between = (start: number, end: number) => ({ [`start${at}`]: start, [`end${at}`]: end })
+    if (dateFilter === 'createTime') {
+      const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, days)
+      add(`createTime >= :start${at} AND createTime < :end${at}`, between(start, end))
+    } else if (dateFilter) {
+      const span = between(readDay(days.periodStart) ?? -1e6, readDay(days.periodEnd) ?? 1e7)
+      add(`${dateFilter} BETWEEN :start${at} AND :end${at}`, span)
+    }
   }
   return { sql: parts.map(part => ` AND ${part}`).join(''), values }
 }
 
 /** A word may be in any text of an asset, in the name of its type or place, or on its tag. */
 function wordConditions(db: Database, typed: TypedWord[], quorlIDs: string) {
+  if (!typed.length) return { sql: '', values: {} }
   const nodes = db
     .all<{ ID: number; name: string }>(
       `SELECT ID, name FROM treeNodes
@@ -75,12 +79,19 @@ function wordConditions(db: Database, typed: TypedWord[], quorlIDs: string) {
   return { sql: sql.join(''), values }
 }
 
+const dateFilter = { enum: ['', 'createTime', ...assetDates] }
+
 export const assetFilters = {
   quorlID: idOrNothing,
   name: textOrNull(250),
   status: textOrNull(50),
   sort: textOrNull(50),
-  dateFilter: { enum: ['', 'createTime', ...assetDates] },
+  dateFilter,
+  dateFilters: {
+    type: 'array',
+    items: record({ dateFilter, periodStart: text(20), periodEnd: text(20) }),
+    maxItems: assetDates.length + 1,
+  },
   periodStart: textOrNull(20),
   periodEnd: textOrNull(20),
   typeID: idOrNothing,
@@ -96,13 +107,12 @@ export function askedAssets(db: Database, session: Session, asked: AssetListRequ
   const quorlID = Number(asked.quorlID ?? 0)
   const quorlIDs = JSON.stringify(quorlID ? visible.filter(ID => ID === quorlID) : visible)
   const typed = typedWords(asked.q ?? '')
-  const { sql, values } = typed.length
-    ? wordConditions(db, typed, quorlIDs)
-    : conditions(db, asked, timezoneOf(db, session.userID))
+  const words = wordConditions(db, typed, quorlIDs)
+  const chosen = conditions(db, asked, timezoneOf(db, session.userID))
   const withCounter = hasValue(asked.meteringDevice) ? ' AND counterType IS NOT NULL' : ''
   return {
-    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${withCounter}${sql}`,
-    values: { ...values, quorlIDs },
+    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${withCounter}${words.sql}${chosen.sql}`,
+    values: { ...words.values, ...chosen.values, quorlIDs },
     order: sorts.get(asked.sort ?? '') ?? lastAction,
   }
 }

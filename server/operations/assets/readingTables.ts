@@ -11,6 +11,7 @@ import { allPathNames } from '../../tasks/categories.ts'
 import { requirePeriod } from '../days.ts'
 import { choiceTexts } from './configuration.ts'
 import { assetFilters, findAssets } from './findAssets.ts'
+import { filtersOfAssets } from './reportFilters.ts'
 import { assetQuorls, openAsset } from './rights.ts'
 
 interface Row {
@@ -101,6 +102,7 @@ export const readingsOfAll: TableReport<ReadingsExportRequest> = {
   asked: record({ duration: text(40) }, { ...assetFilters, fromDate: textOrNull(10), toDate: textOrNull(10) }),
   onDays: (asked, days) => ({ ...asked, ...days, duration: days.fromDate ? 'custom' : 'all' }),
   covers: 'any',
+  filters: filtersOfAssets,
   quorls: ({ server, session }) => assetQuorls(server.db, session),
   async table(reader, asked) {
     const { server, session, texts, timezone } = reader

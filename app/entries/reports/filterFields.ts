@@ -1,0 +1,124 @@
+import { people } from '@/core/house/people.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
+import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { AnyValues, FormField } from '@/ui/inputs/formFields.ts'
+import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
+import type { Id } from '@api/common.ts'
+import type { ReportFilterDefinition, ReportFilterDetail, ReportFiltersAnswer, ReportMeta } from '@api/reports.ts'
+
+type Filters = ReportFiltersAnswer['reportFilters']
+
+const trees = { assetTypes, locations: roomLocations }
+const always: ChosenPeriod = { name: 'anyTime', from: null, to: null }
+const periods = [
+  'anyTime',
+  'today',
+  'thisWeek',
+  'thisMonth',
+  'thisYear',
+  'next7Days',
+  'next30Days',
+  'yesterday',
+  'lastWeek',
+  'lastMonth',
+  'lastYear',
+  'custom',
+]
+
+/** Under which name the form holds a filter. */
+const nameOf = (key: string) => `filter-${key}`
+
+/** What a filter says while it narrows nothing. */
+const nothing = ({ detail }: ReportFilterDefinition): unknown =>
+  ({ choice: '', text: '', tree: [], user: [], group: [], date: always })[detail.inputType]
+
+function itemOf({ detail: { inputType, tree } }: ReportFilterDefinition, ID: Id): TagInputItem {
+  if (inputType === 'user') return { type: 'user', ID, name: people.fromName(ID) }
+  if (inputType === 'group') return { type: 'group', ID, name: people.getGroupName(ID) }
+  // One that is gone still narrows the report, until somebody takes it away.
+  const name = String(ID)
+  return trees[tree!].getSearchInputValue(ID) ?? { type: 'category', ID, name, shortName: name }
+}
+
+function valueOf(filter: ReportFilterDefinition, { operator, value, valueTo }: ReportFilterDetail): unknown {
+  const { inputType } = filter.detail
+  if (inputType === 'choice' || inputType === 'text') return String(value ?? '')
+  if (inputType !== 'date') return value ? [itemOf(filter, value)] : []
+  if (operator === 'timeDuration') return { name: String(value), from: null, to: null }
+  const day = (text: unknown) => getTimeStamp(String(text ?? '')) || null
+  return operator === 'to'
+    ? { name: 'custom', from: null, to: day(value) }
+    : { name: 'custom', from: day(value), to: day(valueTo) }
+}
+
+/** What is chosen in the form, as it travels; nothing while it narrows nothing. */
+function detailOf(key: string, { detail }: ReportFilterDefinition, value: unknown): ReportFilterDetail | undefined {
+  if (detail.inputType !== 'date') {
+    const chosen = Array.isArray(value) ? (value as TagInputItem[])[0]?.ID : String(value).trim()
+    return chosen ? { key, value: chosen } : undefined
+  }
+  const { name, from, to } = value as ChosenPeriod
+  if (!name || name === always.name) return undefined
+  if (name !== 'custom') return { key, operator: 'timeDuration', value: name }
+  const day = (time: number | null) => getDateText(time, '', true)
+  if (from && to) return { key, operator: 'custom', value: day(from), valueTo: day(to) }
+  return { key, operator: from ? 'from' : 'to', value: day(from ?? to) }
+}
+
+/** The filters of a report as the form begins with them, also those that came with the list where it was begun. */
+export function filterValues(
+  filters: Filters,
+  { filters: asked = {}, reportFilterDetails = [] }: ReportMeta,
+): AnyValues {
+  return Object.fromEntries(
+    Object.entries(filters).map(([key, filter]) => {
+      const detail = reportFilterDetails.find(one => one.key === key) ?? { key, value: asked[key] as Id | undefined }
+      return [nameOf(key), detail.value ? valueOf(filter, detail) : nothing(filter)]
+    }),
+  )
+}
+
+export const filterDetails = (filters: Filters, values: AnyValues): ReportFilterDetail[] =>
+  Object.entries(filters).flatMap(([key, filter]) => detailOf(key, filter, values[nameOf(key)]) ?? [])
+
+const needsDay = ({ name, from, to }: ChosenPeriod) =>
+  name === 'custom' && !from && !to && lang.t('Please choose the first and the last day.', 'tasks')
+
+function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition, value: unknown): FormField {
+  const common = { name: nameOf(key), label }
+  const { inputType, options = [], tree } = detail
+  switch (inputType) {
+    case 'text':
+      return { ...common, type: 'text', maxlength: 250 }
+    case 'choice': {
+      const isKnown = !value || options.some(one => one.value === value)
+      // What isn't offered any more holds until somebody chooses anew.
+      const former = isKnown ? [] : [{ value: String(value), label: String(value) }]
+      return {
+        ...common,
+        type: 'choice',
+        options: [{ value: '', label: lang.t('All', 'tasks') }, ...options, ...former],
+      }
+    }
+    case 'tree':
+      return { ...common, type: 'tree', tree: trees[tree!] }
+    case 'user':
+      return { ...common, type: 'people', max: 1, groups: false, includeInactive: true, hideExternalUserHint: true }
+    case 'group':
+      return { ...common, type: 'people', max: 1, users: false, groupsWithoutUsers: true, hideExternalUserHint: true }
+    case 'date':
+      return { ...common, type: 'period', names: periods, check: needsDay }
+  }
+}
+
+/** Those that are empty narrow nothing. */
+export const filterFields = (filters: Filters, values: AnyValues): FormField[] =>
+  Object.entries(filters).map(([key, filter]) => fieldOf(key, filter, values[nameOf(key)]))
+
+/** The names of trees have to be there before the form is. */
+export const readTrees = (filters: Filters) =>
+  Promise.allSettled(
+    Object.values(filters).flatMap(({ detail }) => (detail.tree ? [trees[detail.tree].ready?.()] : [])),
+  )

@@ -1,0 +1,22 @@
+import { dateOperators } from '../../../api/reports.ts'
+import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+
+const filters = record({}, { duration: textOrNull(40), fromDate: textOrNull(10), toDate: textOrNull(10) })
+const detail = record(
+  { key: text(100) },
+  {
+    operator: { enum: dateOperators },
+    value: { anyOf: [textOrNull(500), idOrNothing] },
+    valueTo: textOrNull(10),
+  },
+)
+
+/** What a report is about, as it travels. Each type knows the rest. */
+export const reportMeta = record(
+  {},
+  {
+    filters,
+    reportFields: { type: 'array', items: text(100), maxItems: 200 },
+    reportFilterDetails: { type: 'array', items: detail, maxItems: 50 },
+  },
+)

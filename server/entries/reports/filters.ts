@@ -1,0 +1,42 @@
+import { dateOperators, type ReportFilterDefinition } from '../../../api/reports.ts'
+import { visibleQuorls } from '../../core/house/directory.ts'
+import type { Reader } from './report.ts'
+
+// What reports can be narrowed by.
+
+type Detail = ReportFilterDefinition['detail']
+
+export const filterBy = (caption: string, inputType: Detail['inputType']): ReportFilterDefinition => ({
+  caption,
+  detail: { inputType },
+})
+
+export const filterByChoice = (caption: string, options: Detail['options']): ReportFilterDefinition => ({
+  caption,
+  detail: { inputType: 'choice', options },
+})
+
+export const filterByNode = (caption: string, tree: Detail['tree']): ReportFilterDefinition => ({
+  caption,
+  detail: { inputType: 'tree', tree },
+})
+
+export const filterByDate = (caption: string): ReportFilterDefinition => ({
+  caption,
+  operators: dateOperators,
+  detail: { inputType: 'date' },
+})
+
+/** One of her hotels; nobody with a single one is asked. */
+export function filterByQuorl({
+  server: { db },
+  session,
+  texts: { t },
+}: Reader): Record<string, ReportFilterDefinition> {
+  const quorls = db.all<{ ID: number; name: string }>(
+    'SELECT ID, name FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY name COLLATE NOCASE',
+    JSON.stringify(visibleQuorls(db, session).open),
+  )
+  const options = quorls.map(({ ID, name }) => ({ value: String(ID), label: name }))
+  return options.length > 1 ? { quorlID: filterByChoice(t('Quorl', 'home'), options) } : {}
+}

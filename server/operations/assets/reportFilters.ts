@@ -1,0 +1,22 @@
+import { filterBy, filterByChoice, filterByDate, filterByNode, filterByQuorl } from '../../entries/reports/filters.ts'
+import type { Reader } from '../../entries/reports/report.ts'
+import { configurationIn } from './configuration.ts'
+
+/** What a report about assets can be narrowed by: the same as their list. */
+export function filtersOfAssets(reader: Reader) {
+  const { t } = reader.texts
+  const statuses = configurationIn(reader.texts).statuses.map(({ key, label }) => ({ value: key, label }))
+  return {
+    q: filterBy(t('Search', 'tasks'), 'text'),
+    name: filterBy(t('Name', 'asset'), 'text'),
+    status: filterByChoice(t('Status', 'asset'), statuses),
+    typeID: filterByNode(t('Type', 'asset'), 'assetTypes'),
+    locationID: filterByNode(t('Location', 'asset'), 'locations'),
+    ...filterByQuorl(reader),
+    purchaseDate: filterByDate(t('Purchase date', 'asset')),
+    firstUseDate: filterByDate(t('First use date', 'asset')),
+    warrantyEnd: filterByDate(t('Warranty end', 'asset')),
+    endOfLife: filterByDate(t('End of life', 'asset')),
+    createTime: filterByDate(t('Create time', 'asset')),
+  }
+}
