@@ -120,6 +120,8 @@ export interface ReportRun {
   fileTitle?: string
   /** Why there is none, or why it didn't arrive. */
   failure?: string
+  /** What its reader should know about it: that hotels are left out. */
+  remark?: string
 }
 
 /** What was made for analytics, the latest first, and the names of what made it by its numbers. */

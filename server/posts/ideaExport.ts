@@ -56,9 +56,11 @@ const mostIdeas = 20_000
 const atOnce = 10
 const ofList = listRequest(ideas)
 
-/** Those whose ideas somebody may take away. */
-const openQuorls = ({ server: { db }, session }: Reader): number[] =>
-  visibleQuorls(db, session).open.filter(ID => hasRight(db, session.userID, ID, 'idea', 'export'))
+/** Those whose ideas somebody may take away: one of them, or all. */
+const openQuorls = ({ server: { db }, session }: Reader, { quorlID }: ListRequest = {}): number[] =>
+  visibleQuorls(db, session).open.filter(
+    ID => (!quorlID || ID === Number(quorlID)) && hasRight(db, session.userID, ID, 'idea', 'export'),
+  )
 
 /** The ideas of a list. */
 export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
@@ -120,7 +122,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
     const { server, session, texts, timezone } = reader
     const { db } = server
     const { userID } = session
-    const open = openQuorls(reader)
+    const open = openQuorls(reader, filters)
     if (!open.length) throw new Refusal(403, 'You are not allowed to do this.')
     const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
 

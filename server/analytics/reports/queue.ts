@@ -6,8 +6,10 @@ import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requ
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { dateOf, localTime, readDay, type Day } from '../../core/time/localTime.ts'
+import { textsFor, type Texts } from '../../core/texts.ts'
 import { savedAs } from '../../entries/files/download.ts'
 import { mailKey } from './deliver.ts'
+import { leftOutText } from './hotels.ts'
 import { mayOpenReport } from './reportTypes.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
@@ -35,9 +37,10 @@ function momentText(day: Day, seconds: number): string {
   return `${year}-${twoDigits(month)}-${twoDigits(dayOfMonth)} ${clock.join(':')}`
 }
 
-function recordOf({ mailTroubles }: FastifyInstance, row: Row): ReportRun {
+function recordOf({ db, mailTroubles }: FastifyInstance, row: Row, texts: Texts): ReportRun {
   const { ID, scheduleID, reportName, reportType, time, timetable, fileTitle, failure } = row
   const { day, seconds } = localTime(time, (JSON.parse(timetable) as ReportTime).timeZone)
+  const remark = leftOutText(db, JSON.parse(row.leftOut) as number[], texts)
   const trouble = failure ?? mailTroubles.get(mailKey(row))
   return {
     ID,
@@ -47,6 +50,7 @@ function recordOf({ mailTroubles }: FastifyInstance, row: Row): ReportRun {
     reportDateTime: momentText(day, seconds),
     ...(fileTitle && { fileTitle, filePath: `report/file/${ID}` }),
     ...(trouble && { failure: trouble }),
+    ...(remark && { remark }),
   }
 }
 
@@ -86,7 +90,8 @@ export function reportQueue(app: FastifyInstance) {
     (request): Answer & { reportQueueList: ReportRun[] | ReportDocuments } => {
       const { listType, reportSchedulerID, limit, reportDateFrom, reportDateTo } = request.body
       const { userID } = sessionOf(request)
-      const told = (all: Row[]) => all.map(row => recordOf(app, row))
+      const texts = textsFor(db, userID)
+      const told = (all: Row[]) => all.map(row => recordOf(app, row, texts))
       if (listType === 'notification') {
         const own = db.all<Row>(
           `${rows} WHERE createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT 100`,

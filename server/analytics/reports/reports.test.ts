@@ -5,6 +5,7 @@ import type { ArticleVersion } from '../../../api/articles.ts'
 import type { ReportRun, ReportScheduleForm } from '../../../api/reports.ts'
 import { addNode } from '../../core/house/trees.ts'
 import { day } from '../../core/time/time.ts'
+import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { makeReports, writeDueRuns } from './runs.ts'
 
@@ -128,6 +129,26 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
   expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/no longer has the right/)
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })
   expect(reportScheduler).toMatchObject({ reportStatus: 'paused', pauseReason: expect.stringMatching(/right/) })
+})
+
+test('a hotel that its creator may no longer see is missing, and the file names it', async () => {
+  const { app, dataDir, save, pass, runs } = await openReports()
+  app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (2, 'idea', 'export')")
+  const { reportSchedule } = await save(ann)
+  await pass(1)
+  expect((await runs(reportSchedule.ID))[0]!.remark).toBeUndefined()
+
+  app.db.run('DELETE FROM memberships WHERE userID = ? AND quorlID = 2', ann)
+  await pass(2)
+  const [run] = await runs(reportSchedule.ID)
+  expect(run!.remark).toBe('Park is left out: whoever made this report may no longer see it.')
+  const sheet = await readSheet(join(dataDir, 'reports', String(run!.ID)), { rows: 10, signs: 1000 })
+  expect((sheet as ReadTable).rows[0]!.cells).toEqual([run!.remark])
+
+  app.db.run('DELETE FROM memberships WHERE userID = ?', ann)
+  await pass(3)
+  const { pauseReason } = app.db.get<{ pauseReason: string }>('SELECT pauseReason FROM reportSchedules')!
+  expect(pauseReason).toBe('Whoever made this report may no longer see any of its hotels.')
 })
 
 test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([

@@ -9,6 +9,8 @@ export interface RunRow {
   time: number
   state: 'due' | 'made' | 'done' | 'failed'
   fileTitle: string | null
+  /** As JSON: the hotels that it tells of, and those that its creator may no longer see. */
   quorlIDs: string
+  leftOut: string
   failure: string | null
 }

@@ -3,18 +3,17 @@ import type { ReportMeta, ReportTime } from '../../../api/reports.ts'
 import { nextReport, type DueReport } from '../../../api/reportTimes.ts'
 import type { FastifyInstance } from 'fastify'
 import { rename, rm, writeFile } from 'node:fs/promises'
-import { ownSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
-import { visibleQuorls } from '../../core/house/directory.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { textsFor } from '../../core/texts.ts'
 import { makePaper, makeSheet } from '../../entries/reports/makeFile.ts'
-import { readerOf, type PaperReport, type Reader, type TableReport } from '../../entries/reports/report.ts'
+import type { PaperReport, TableReport } from '../../entries/reports/report.ts'
 import { askedOn } from './asked.ts'
 import { deliver } from './deliver.ts'
+import { leftOutText, NotHers, openHotels } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
-import { mayReport, reportOf } from './reportTypes.ts'
+import { reportOf } from './reportTypes.ts'
 import type { RunRow } from './runRow.ts'
 import { scheduleRow, type ScheduleRow } from './schedules.ts'
 
@@ -40,43 +39,36 @@ export function writeDueRuns(db: Database, now = unixNow()) {
   }
 }
 
-/** She has left, or may no longer see what it is about. */
-class NotHers extends Error {}
-
-function readerFor(app: FastifyInstance, { createrID, quorlID, reportType }: ScheduleRow): Reader {
-  const asker = { server: app, session: ownSession(app.db, createrID) }
-  const { t } = readerOf(asker, quorlID).texts
-  if (!visibleQuorls(app.db, asker.session).open.includes(quorlID)) {
-    throw new NotHers(t('Whoever made this report no longer works in this hotel.', 'report'))
-  }
-  if (!mayReport(asker, reportType, quorlID)) {
-    throw new NotHers(t('Whoever made this report no longer has the right to do so.', 'report'))
-  }
-  return readerOf(asker, quorlID)
-}
-
 async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
-  const reader = readerFor(app, schedule)
   const meta = JSON.parse(schedule.meta) as ReportMeta
   const report = reportOf(app, schedule.reportType, schedule.quorlID)
   const asked = askedOn(report, meta, run.day)
-  const quorlIDs = report.quorls?.(reader, asked as never) ?? [schedule.quorlID]
+  const { reader, quorlIDs, leftOut } = openHotels(app, schedule, report, asked)
+  const remark = leftOutText(app.db, leftOut, reader.texts)
   let file: Buffer
   let ending = 'xlsx'
   if ('paper' in report) {
     const page: PdfRequest = { pdfOption: {}, ...asked }
     const paper = await (report as unknown as PaperReport<object>).paper(reader, page)
-    file = await makePaper(paper, reader, page)
+    file = await makePaper({ ...paper, remark }, reader, page)
     ending = 'pdf'
-  } else file = await makeSheet(await (report as unknown as TableReport<object>).table(reader, asked), reader)
+  } else {
+    const table = await (report as unknown as TableReport<object>).table(reader, asked)
+    file = await makeSheet({ ...table, remark }, reader)
+  }
 
   const path = reportFile(app, run)
   await writeFile(`${path}.part`, file, { flush: true })
   await rename(`${path}.part`, path)
-  app.db.update('reportRuns', run.ID, {
-    state: 'made',
-    fileTitle: `${schedule.reportName}.${ending}`,
-    quorlIDs: JSON.stringify(quorlIDs),
+  app.db.transaction(() => {
+    app.db.update('reportRuns', run.ID, {
+      state: 'made',
+      fileTitle: `${schedule.reportName}.${ending}`,
+      quorlIDs: JSON.stringify(quorlIDs),
+      leftOut: JSON.stringify(leftOut),
+    })
+    // Whoever misses one of them later shall know why.
+    app.db.update('reportSchedules', schedule.ID, { quorlIDs: JSON.stringify([...quorlIDs, ...leftOut]) })
   })
 }
 

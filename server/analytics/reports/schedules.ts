@@ -21,6 +21,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { readerOf } from '../../entries/reports/report.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
 import { askedOn, coveredDays, isComplete } from './asked.ts'
+import { toldQuorls } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
 import { mayOpenReport, mayReport, reportOf, typesOfWord } from './reportTypes.ts'
@@ -37,6 +38,8 @@ export interface ScheduleRow {
   recipientEmails: string
   outputObjectID: number | null
   meta: string
+  /** As JSON: the hotels that it has told of since it was changed last. */
+  quorlIDs: string
   reportStatus: ReportSchedule['reportStatus']
   pauseReason: string | null
   nextDay: Day | null
@@ -49,6 +52,7 @@ const recordOf = ({
   pauseReason,
   outputObjectID,
   nextDay: _,
+  quorlIDs: _told,
   nextTime,
   ...row
 }: ScheduleRow): ReportSchedule => ({
@@ -138,9 +142,11 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const report = reportOf(server, body.reportType, quorlID)
   const { day: today } = localTime(unixNow(), time.timeZone)
   const lacksDays = (report.covers ?? 'some') === 'some' && !coveredDays(meta, today).fromDate
-  const known = report.filters?.(readerOf(request, quorlID)) ?? {}
+  const reader = readerOf(request, quorlID)
+  const known = report.filters?.(reader) ?? {}
   const isNarrowed = (meta.reportFilterDetails ?? []).every(one => Object.hasOwn(known, one.key) && isComplete(one))
-  if (lacksDays || !isNarrowed || !request.validateInput(askedOn(report, meta, today), report.asked)) {
+  const asked = askedOn(report, meta, today)
+  if (lacksDays || !isNarrowed || !request.validateInput(asked, report.asked)) {
     throw new Refusal(400, 'The report lacks what it is to be about')
   }
   return {
@@ -152,6 +158,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
     recipientEmails: recipientEmails.join(';'),
     outputObjectID,
     meta: JSON.stringify(meta),
+    quorlIDs: JSON.stringify(toldQuorls(report, reader, asked)),
     nextDay: next?.day ?? null,
     nextTime: next?.time ?? null,
   }

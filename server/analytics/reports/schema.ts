@@ -35,6 +35,12 @@ export const reportsTables = `
   CREATE INDEX unfinishedRuns ON reportRuns (state) WHERE state IN ('due', 'made', 'sent');
 `
 
+/** A hotel that is missing from a report is named. */
+export const hotelsLeftOut = `
+  ALTER TABLE reportSchedules ADD COLUMN quorlIDs TEXT NOT NULL DEFAULT '[]'; -- JSON: of which it has told
+  ALTER TABLE reportRuns ADD COLUMN leftOut TEXT NOT NULL DEFAULT '[]'; -- JSON: which its creator may no longer see
+`
+
 /** A report that moves to a later hour of the same day is another one. */
 export const runsByTime = `
   CREATE TABLE newRuns (

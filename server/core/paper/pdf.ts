@@ -28,6 +28,8 @@ pdfmake.setTableLayouts({
 
 export interface PdfPage {
   title: string
+  /** A sentence above all else. */
+  remark?: string
   /** "landscape" lies on its side. */
   format?: string
   /** In points. */
@@ -76,7 +78,7 @@ const line =
   })
 
 export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> {
-  const { title, format, header, footer, date } = page
+  const { title, remark, format, header, footer, date } = page
   const fontSize = fontSizeOf(page.fontSize)
   const document: TDocumentDefinitions = {
     pageSize: 'A4',
@@ -88,10 +90,14 @@ export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> 
       title: { fontSize: fontSize * 1.6, bold: true, margin: [0, 0, 0, 6] },
       heading: { fontSize: fontSize * 1.15, bold: true, margin: [0, 14, 0, 4] },
       quiet: { color: '#5a6675' },
+      remark: { color: '#5a6675', margin: [0, 0, 0, 8] },
     },
     header: line(header, date),
     footer: line(footer, date),
-    content: parts.flatMap(part => (part instanceof Object && 'html' in part ? richContent(part.html) : part)),
+    content: [
+      ...(remark ? [{ text: remark, style: 'remark' }] : []),
+      ...parts.flatMap(part => (part instanceof Object && 'html' in part ? richContent(part.html) : part)),
+    ],
   }
   return pdfmake.createPdf(document).getBuffer()
 }

@@ -8,6 +8,8 @@ export interface SheetForm {
   /** Of the reader: how numbers are written. */
   locale: string
   columns: { label: string; width?: number }[]
+  /** A sentence above the head. */
+  remark?: string
   /** As it travels to the app, which makes the file of it: a table as base64, a text in its field. */
   asAnswer?: boolean
 }
@@ -20,7 +22,7 @@ const defused = (text: string) => (/^[=+\-@\t\r]/.test(text) ? `'${text}` : text
 const clean = (text: string) => text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '')
 
 /** Where a comma stands in numbers, spreadsheets expect semicolons between fields. */
-function toCsv({ columns, locale }: SheetForm, rows: Cell[][]): string {
+function toCsv({ columns, locale, remark }: SheetForm, rows: Cell[][]): string {
   const number = new Intl.NumberFormat(locale, { useGrouping: false })
   const separator = number.format(0.5).includes(',') ? ';' : ','
   function field(cell: Cell): string {
@@ -30,12 +32,13 @@ function toCsv({ columns, locale }: SheetForm, rows: Cell[][]): string {
     const text = cell instanceof Date ? cell.toISOString().slice(0, 16).replace('T', ' ') : defused(clean(cell))
     return `"${text.replaceAll('"', '""')}"`
   }
-  return [columns.map(({ label }) => label), ...rows].map(row => row.map(field).join(separator)).join('\r\n')
+  const above = remark ? [[remark]] : []
+  return [...above, columns.map(({ label }) => label), ...rows].map(row => row.map(field).join(separator)).join('\r\n')
 }
 
 const longestCell = 32_000
 
-async function toXlsx({ columns }: SheetForm, rows: Cell[][]): Promise<Buffer> {
+async function toXlsx({ columns, remark }: SheetForm, rows: Cell[][]): Promise<Buffer> {
   const cellOf = (cell: Cell) => {
     if (cell === null) return null
     if (cell instanceof Date) return { type: Date, value: cell, format: 'yyyy-mm-dd hh:mm' }
@@ -43,9 +46,10 @@ async function toXlsx({ columns }: SheetForm, rows: Cell[][]): Promise<Buffer> {
     return { type: String, value: clean(cell).slice(0, longestCell), wrap: true }
   }
   const header = columns.map(({ label }) => ({ type: String, value: label, fontWeight: 'bold' as const }))
-  const sheet = await writeExcelFile([header, ...rows.map(row => row.map(cellOf))], {
+  const above = remark ? [[{ type: String, value: clean(remark) }]] : []
+  const sheet = await writeExcelFile([...above, header, ...rows.map(row => row.map(cellOf))], {
     columns: columns.map(({ width = 16 }) => ({ width })),
-    stickyRowsCount: 1,
+    stickyRowsCount: above.length + 1,
   }).toBuffer()
   return Buffer.from(sheet)
 }

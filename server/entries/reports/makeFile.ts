@@ -6,14 +6,15 @@ import { unixNow } from '../../core/time/time.ts'
 import type { Paper, PaperReport, Reader, Table, TableReport } from './report.ts'
 
 export const makeSheet = (
-  { heads, rows }: Table,
+  { heads, rows, remark }: Table,
   { texts }: Reader,
   { format = 'xlsx', asAnswer }: Partial<Pick<SheetForm, 'format' | 'asAnswer'>> = {},
-): Promise<Buffer> => makeAside('makeSheet', { format, asAnswer, locale: texts.locale, columns: heads }, rows)
+): Promise<Buffer> => makeAside('makeSheet', { format, asAnswer, remark, locale: texts.locale, columns: heads }, rows)
 
 export function makePaper(paper: Paper, reader: Reader, { pdfOption, header, footer }: PdfRequest): Promise<Buffer> {
   const page = {
     title: paper.title,
+    remark: paper.remark,
     header,
     footer,
     format: pdfOption.format,

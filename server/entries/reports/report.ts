@@ -42,6 +42,8 @@ export type Pieces<One> = Iterable<One[]> | AsyncIterable<One[]>
 export interface Table {
   /** Where it says more than the caption of its type. */
   title?: string
+  /** A sentence above it, for whoever reads it. */
+  remark?: string
   heads: { label: string; width?: number }[]
   rows: Pieces<Cell[]>
 }
@@ -62,6 +64,7 @@ export function tableOf<Row>(columns: Column<Row>[], rows: Pieces<Row>, title?: 
 /** Something to read, or a list: each page of a list begins with its head. */
 export type Paper = {
   title: string
+  remark?: string
   /** What stands around its pages in place of what was asked for. */
   page?: Partial<PdfPage>
 } & ({ parts: Pieces<PdfPart> } | { head: string[]; widths: string[]; rows: Pieces<TableCell[]> })

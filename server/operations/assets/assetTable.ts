@@ -12,9 +12,8 @@ import { tableOf, type Column, type TableReport } from '../../entries/reports/re
 import { allPathNames } from '../../tasks/categories.ts'
 import { choiceTexts } from './configuration.ts'
 import { featureTexts } from './featureTexts.ts'
-import { assetFilters, findAssets } from './findAssets.ts'
+import { askedQuorls, assetFilters, findAssets } from './findAssets.ts'
 import { filtersOfAssets } from './reportFilters.ts'
-import { assetQuorls } from './rights.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 
 interface Row {
@@ -75,7 +74,7 @@ export const assetExport: TableReport<AssetExportRequest> = {
     name: 'reportFields',
     options: assetExportColumns(texts).map(({ key, label }) => ({ value: key, label })),
   }),
-  quorls: ({ server, session }) => assetQuorls(server.db, session),
+  quorls: ({ server, session }, asked) => askedQuorls(server.db, session, asked),
   table({ server, session, texts, timezone }, { reportFields, ...filters }) {
     const { db } = server
     const label = choiceTexts(texts)

@@ -101,11 +101,15 @@ export const assetFilters = {
   meteringDevice: single,
 }
 
+/** Whose assets are asked for, of those she may see. */
+export function askedQuorls(db: Database, session: Session, { quorlID }: AssetListRequest): number[] {
+  const visible = assetQuorls(db, session)
+  return Number(quorlID) ? visible.filter(ID => ID === Number(quorlID)) : visible
+}
+
 /** SQL for the assets that somebody asks for, of those she may see: a condition with its values, and their order. */
 export function askedAssets(db: Database, session: Session, asked: AssetListRequest) {
-  const visible = assetQuorls(db, session)
-  const quorlID = Number(asked.quorlID ?? 0)
-  const quorlIDs = JSON.stringify(quorlID ? visible.filter(ID => ID === quorlID) : visible)
+  const quorlIDs = JSON.stringify(askedQuorls(db, session, asked))
   const typed = typedWords(asked.q ?? '')
   const words = wordConditions(db, typed, quorlIDs)
   const chosen = conditions(db, asked, timezoneOf(db, session.userID))

@@ -10,9 +10,9 @@ import { tableOf, type Column, type Reader, type TableReport } from '../../entri
 import { allPathNames } from '../../tasks/categories.ts'
 import { requirePeriod } from '../days.ts'
 import { choiceTexts } from './configuration.ts'
-import { assetFilters, findAssets } from './findAssets.ts'
+import { askedQuorls, assetFilters, findAssets } from './findAssets.ts'
 import { filtersOfAssets } from './reportFilters.ts'
-import { assetQuorls, openAsset } from './rights.ts'
+import { openAsset } from './rights.ts'
 
 interface Row {
   name: string
@@ -103,7 +103,7 @@ export const readingsOfAll: TableReport<ReadingsExportRequest> = {
   onDays: (asked, days) => ({ ...asked, ...days, duration: days.fromDate ? 'custom' : 'all' }),
   covers: 'any',
   filters: filtersOfAssets,
-  quorls: ({ server, session }) => assetQuorls(server.db, session),
+  quorls: ({ server, session }, asked) => askedQuorls(server.db, session, asked),
   async table(reader, asked) {
     const { server, session, texts, timezone } = reader
     const { t } = texts

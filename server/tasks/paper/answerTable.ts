@@ -6,10 +6,9 @@ import { namesOf, type Names } from '../../core/house/names.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { record } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
-import { visibleQuorls } from '../../core/house/directory.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { optionsOf, placeOfDay, type DayRow } from '../reading/rows.ts'
-import { askedDays, findChecklistDays, mayReadSubject } from './checklistDays.ts'
+import { askedDays, findChecklistDays, mayReadSubject, quorlsOfTemplate } from './checklistDays.ts'
 import { questTitle, responseValue } from './quests.ts'
 
 /** An answer, or an item that has none. */
@@ -102,9 +101,8 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
   asked: record({ subject: askedDays.subject }, { ...askedDays, withRepeats: boolean, allFromTemplate: boolean }),
   onDays: (asked, { fromDate, toDate }) => ({ ...asked, minDate: fromDate, maxDate: toDate }),
   covers: 'any',
-  // The same template may be in use elsewhere.
-  quorls: ({ server, session, quorlID }, { allFromTemplate }) =>
-    allFromTemplate ? visibleQuorls(server.db, session).open : [quorlID],
+  quorls: (reader, { subject, allFromTemplate }) =>
+    allFromTemplate ? quorlsOfTemplate(reader, subject) : [reader.quorlID],
   isReadable: (asker, { subject }) => mayReadSubject(asker, subject),
   table(reader, asked) {
     const { db } = reader.server

@@ -48,6 +48,19 @@ const openSubject = (asker: Asker, { taskID, taskGroupID, dayID }: ChecklistDays
 
 export const mayReadSubject = (asker: Asker, subject: ChecklistDays) => isOpen(() => openSubject(asker, subject))
 
+/** Where the template from which this was made is in use, of what the asker may see. */
+export function quorlsOfTemplate(asker: Asker, subject: ChecklistDays): number[] {
+  const { db } = asker.server
+  const day = openSubject(asker, subject)
+  const found = db.all<{ quorlID: number }>(
+    `SELECT DISTINCT quorlID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID
+     WHERE options ->> 'templateID' = ? AND list != 'template'`,
+    optionsOf(day).templateID ?? null,
+  )
+  const { open } = visibleQuorls(db, sessionOf(asker))
+  return open.filter(ID => ID === day.quorlID || found.some(({ quorlID }) => quorlID === ID))
+}
+
 /** The days on which there was a checklist to answer, as far as the asker may read them, in the order of time. */
 export function findChecklistDays(asker: Asker, asked: AskedDays, reach: Reach) {
   const { db } = asker.server

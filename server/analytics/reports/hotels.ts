@@ -1,0 +1,68 @@
+import type { FastifyInstance } from 'fastify'
+import { ownSession } from '../../core/accounts/sessions.ts'
+import type { Database } from '../../core/data/database.ts'
+import { visibleQuorls } from '../../core/house/directory.ts'
+import type { Texts } from '../../core/texts.ts'
+import { readerOf, type Reader, type Report } from '../../entries/reports/report.ts'
+import { mayReport } from './reportTypes.ts'
+import type { ScheduleRow } from './schedules.ts'
+
+/** She has left, or may no longer see what it is about. */
+export class NotHers extends Error {}
+
+/** The hotels that a report tells of. */
+export const toldQuorls = (report: Report, reader: Reader, asked: object): number[] =>
+  report.quorls?.(reader, asked as never) ?? [reader.quorlID]
+
+function whyNot(isThere: boolean, count: number, { t }: Texts): string {
+  if (isThere) return t('Whoever made this report no longer has the right to do so.', 'report')
+  return count > 1
+    ? t('Whoever made this report may no longer see any of its hotels.', 'report')
+    : t('Whoever made this report no longer works in this hotel.', 'report')
+}
+
+interface Told {
+  reader: Reader
+  quorlIDs: number[]
+  /** Of which it told before. */
+  leftOut: number[]
+}
+
+/** For whom a report is made, and what of it she may still see. */
+export function openHotels(app: FastifyInstance, schedule: ScheduleRow, report: Report, asked: object): Told {
+  const { createrID, quorlID, reportType } = schedule
+  const asker = { server: app, session: ownSession(app.db, createrID) }
+  const { open } = visibleQuorls(app.db, asker.session)
+  const reader = readerOf(asker, quorlID)
+  const quorlIDs = toldQuorls(report, reader, asked).filter(ID => open.includes(ID))
+  const former = JSON.parse(schedule.quorlIDs) as number[]
+  const here =
+    quorlIDs.length && [quorlID, ...quorlIDs].find(ID => open.includes(ID) && mayReport(asker, reportType, ID))
+  if (!here)
+    throw new NotHers(
+      whyNot(
+        [quorlID, ...former].some(ID => open.includes(ID)),
+        former.length,
+        reader.texts,
+      ),
+    )
+  return { reader: { ...reader, quorlID: here }, quorlIDs, leftOut: former.filter(ID => !quorlIDs.includes(ID)) }
+}
+
+/** "Hill House is left out ..."; nothing where all are told of. */
+export function leftOutText(db: Database, quorlIDs: number[], { tn, locale }: Texts): string | undefined {
+  const names = db
+    .all<{ name: string }>(
+      'SELECT name FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY name COLLATE NOCASE',
+      JSON.stringify(quorlIDs),
+    )
+    .map(({ name }) => name)
+  if (!names.length) return undefined
+  return tn(
+    '%hotels is left out: whoever made this report may no longer see it.',
+    '%hotels are left out: whoever made this report may no longer see them.',
+    names.length,
+    'report',
+    { '%hotels': new Intl.ListFormat(locale).format(names) },
+  )
+}
