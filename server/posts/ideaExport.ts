@@ -93,7 +93,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
     const { texts } = reader
     const { t } = texts
     return {
-      filter: filterByChoice(t('Whose', 'tasks'), [
+      filter: filterByChoice(t('Which ones', 'tasks'), [
         { value: '/mine', label: t('Mine', 'header') },
         { value: '/mine/byMe', label: t('By me', 'tasks') },
         { value: '/mine/forMe', label: t('For me', 'tasks') },

@@ -21,7 +21,7 @@ const ofAll: Cells<PostRecord> = {
   ...commonCells,
   recipients: { label: () => lang.t('Recipients', 'dashboard'), text: recipientsOf },
   state: {
-    label: () => lang.t('Who has read it', 'dashboard'),
+    label: () => lang.t('Readers so far', 'dashboard'),
     readers: ({ read, recipientCount }) =>
       read !== undefined && recipientCount ? { read, all: recipientCount } : undefined,
   },

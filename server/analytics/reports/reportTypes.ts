@@ -96,8 +96,9 @@ export function reportTypes(app: FastifyInstance) {
     { schema: { body: record({ reportType: text(200) }, { quorlID: idOrNothing, meta: reportMeta }) } },
     (request): ReportFiltersAnswer => {
       const { reportType, quorlID, meta = {} } = request.body
-      const report = reportOf(app, reportType)
-      const reader = readerOf(request, requireQuorl(request, Number(quorlID) || namedQuorl(request)))
+      const house = requireQuorl(request, Number(quorlID) || namedQuorl(request))
+      const report = reportOf(app, reportType, house)
+      const reader = readerOf(request, house)
       const reportFilters = report.filters?.(reader) ?? {}
       return {
         success: true,
