@@ -15,8 +15,8 @@ const exportLabels = {
   tags: ({ t }: LookUp) => t('Tags', 'ideas'),
   likeCount: ({ t }: LookUp) => t('Likes', 'news'),
   recipientsCount: ({ t }: LookUp) => t('Recipients', 'tasks'),
-  recipientsReadCount: ({ t }: LookUp) => t('Have read it', 'ideas'),
-  recipientsReadPercent: ({ t }: LookUp) => t('Have read it, in percent', 'ideas'),
+  recipientsReadCount: ({ t }: LookUp) => t('Readers', 'ideas'),
+  recipientsReadPercent: ({ t }: LookUp) => t('Readers in percent', 'ideas'),
   commentsCount: ({ t }: LookUp) => t('Comments', 'comments'),
 }
 

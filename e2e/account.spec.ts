@@ -227,7 +227,7 @@ test('an administrator registers an external person, and locks an area for her',
   await page.getByLabel('Works for another company').check()
   await page.getByLabel('News').check()
   await press(page, 'Save')
-  await press(page, 'Send it')
+  await press(page, 'Send')
   const told = page.getByRole('dialog', { name: 'Registered' })
   await expect(told.locator('strong')).toHaveCount(2)
   const [login = '', password] = await told.locator('strong').allInnerTexts()

@@ -21,5 +21,5 @@ test('an appointment is written with people, and a refused save keeps what was t
   await expect(page.getByRole('heading', { name: 'Tasting of the new menu' })).toBeVisible()
   await page.goto(page.url().replace('detail', 'edit'))
   await expect(page.getByRole('group', { name: 'Start' }).getByLabel('Start')).toHaveValue('Mon 04.01.2027')
-  await expect(page.getByRole('region', { name: 'Who comes' })).toContainText('Housekeeping')
+  await expect(page.getByRole('region', { name: 'Who is coming' })).toContainText('Housekeeping')
 })

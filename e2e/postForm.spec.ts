@@ -32,7 +32,7 @@ test('a handover reaches the person it is for, with its file and the repair that
   await people.getByLabel('Search').fill('tomas')
   await people.getByRole('option', { name: /^Tomás/ }).click()
   await people.getByRole('button', { name: 'Select', exact: true }).click()
-  await page.getByRole('radio', { name: 'Only those it is for' }).check()
+  await page.getByRole('radio', { name: 'Recipients only' }).check()
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()
   await (await chooser).setFiles({ name: 'linen.txt', mimeType: 'text/plain', buffer: list })
@@ -66,7 +66,11 @@ test('news come out at their time, and not before', async ({ page, browser, base
   await expect(page.getByRole('textbox', { name: 'Time' })).toHaveValue('09:00')
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByRole('heading', { name: 'The new uniforms are here' })).toBeVisible()
-  await page.getByRole('status').filter({ hasText: 'Comes out' }).getByRole('link', { name: 'Unpublished' }).click()
+  await page
+    .getByRole('status')
+    .filter({ hasText: 'To be published' })
+    .getByRole('link', { name: 'Unpublished' })
+    .click()
   await expect(page.getByRole('link', { name: /The new uniforms are here/ })).toBeVisible()
 
   const other = await (await browser.newContext({ baseURL })).newPage()

@@ -206,7 +206,7 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   await unanswered
   await other.unrouteAll()
   await other.reload()
-  await expect(other.getByRole('status').filter({ hasText: 'Has been sent' })).toContainText('Close the bar')
+  await expect(other.getByRole('status').filter({ hasText: 'Sent' })).toContainText('Close the bar')
   await expect(other.getByLabel('Title')).toBeHidden()
   await other.goto('/#!/drafts')
   await expect(other.getByRole('main')).toContainText('Summer party')
@@ -334,7 +334,7 @@ test(
     await expect(page.getByRole('link', { name: /A chair wobbles/ })).toContainText('Not sent yet')
     await context.setOffline(false)
     await page.reload()
-    await page.getByRole('button', { name: 'Look at it and send it' }).click()
+    await page.getByRole('button', { name: 'Check and send' }).click()
     await expect(words).toHaveValue('A chair wobbles')
     await page.getByRole('button', { name: 'Send' }).click()
     await expect(page.getByRole('heading', { name: 'A chair wobbles' })).toBeVisible()

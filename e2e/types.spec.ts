@@ -54,7 +54,7 @@ test('a type of repair gets its own people, and the types below it follow', asyn
 
 for (const { path, title, above, add, place } of [
   { path: 'assets', title: 'Manage asset types', above: 'Lifts', add: 'Add sub type', place: 'Parent type' },
-  { path: 'handbooks', title: 'Categories', above: 'Safety', add: 'Add category', place: 'Parent category' },
+  { path: 'handbooks', title: 'Categories', above: 'Safety', add: 'New category', place: 'Parent category' },
 ]) {
   test(`${title}: a new one moves to the top, and goes`, async ({ page, signIn }) => {
     await signIn('admin')

@@ -29,9 +29,9 @@ export const emailFields = (
     required,
     disable,
     hint,
-    check: typed => !isEmailAddress(typed) && lang.t('Please enter a valid email address', 'user'),
+    check: typed => !isEmailAddress(typed) && lang.t('Please enter a valid e-mail address', 'user'),
     reasons: {
-      'Please enter a valid email address': lang.t('Please enter a valid email address', 'user'),
+      'Please enter a valid e-mail address': lang.t('Please enter a valid e-mail address', 'user'),
     },
   },
   email.trim() !== stored &&
@@ -42,6 +42,6 @@ export const emailFields = (
       maxlength: 200,
       label: lang.t('Repeat the e-mail address', 'user'),
       required: true,
-      check: typed => typed.trim() !== email.trim() && lang.t('The email addresses do not match.', 'user'),
+      check: typed => typed.trim() !== email.trim() && lang.t('The e-mail addresses do not match.', 'user'),
     },
 ]

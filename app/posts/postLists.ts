@@ -94,7 +94,7 @@ const whose = (personID: string, hasArchive?: boolean) =>
     name: 'filter',
     label: lang.t('Which ones', 'tasks'),
     options: ({ filter = '' }) => [
-      ...(filter.startsWith(ofOthers) ? [{ value: filter, label: lang.t('Of a colleague', 'news') }] : []),
+      ...(filter.startsWith(ofOthers) ? [{ value: filter, label: lang.t('By a colleague', 'news') }] : []),
       { value: '/mine', label: lang.t('Mine', 'header') },
       { value: '/mine/byMe', label: lang.t('By me', 'tasks') },
       { value: '/mine/forMe', label: lang.t('For me', 'tasks') },

@@ -1,6 +1,6 @@
 import { getDateText, getDateTimeText, getTimeText, timeAgo } from '@/core/time/dateTexts.ts'
 import { dateDiffInDays } from '@/core/time/dates.ts'
-import { getLocalTimezone, inDifferentTimezone } from '@/core/time/timeZones.ts'
+import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
 import type { TaskEvent } from '@api/tasks.ts'
@@ -100,5 +100,5 @@ export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
 /** The whole time, with the zone's name for those who are elsewhere than their home quorl. */
 export function deadlineText(time: number, withZone = inDifferentTimezone()): string {
   const text = getDateTimeText(time)
-  return withZone ? `${text} ${getLocalTimezone(dateOf(time))}` : text
+  return withZone ? `${text} ${timeZoneText(dateOf(time))}` : text
 }

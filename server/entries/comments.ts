@@ -107,7 +107,7 @@ export function comments(app: FastifyInstance) {
   function parentOf(threadID: number, reply: Id | null | undefined): number | null {
     if (!reply) return null
     const parent = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(reply))
-    if (parent && parent.threadID !== threadID) throw new Refusal(400, 'The comment belongs to another entry')
+    if (parent && parent.threadID !== threadID) throw new Refusal(400, 'This is no longer there.')
     return parent?.isReplyTo ?? Number(reply)
   }
 

@@ -29,7 +29,7 @@ export function requirePeriod(timezone: string, { fromDate, toDate }: Partial<As
 export function requireDays(first: string, last: string, years: 1 | 5): [Day, Day] {
   const [from, to] = [requireDay(first), requireDay(last)]
   if (to < from || to - from > years * 366) {
-    throw new Refusal(400, years === 1 ? 'Please choose at most a year' : 'Please choose at most five years')
+    throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
   }
   return [from, to]
 }

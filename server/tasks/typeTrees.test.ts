@@ -87,7 +87,7 @@ test('types move, but neither below themselves nor to another quorl', async () =
   const refused: [Partial<TypeSaveRequest>, string][] = [
     [{ typeID: lift, parentID: door }, 'A type can not be child of itself.'],
     [{ typeID: lift, parentID: lift }, 'A type can not be child of itself.'],
-    [{ typeID: lift, parentID: elsewhere }, 'A type can’t move to another hotel.'],
+    [{ typeID: lift, parentID: elsewhere }, 'This can’t move to another hotel.'],
     [{ typeID: lift, parentID: otherTree }, 'This is no longer there.'],
     [{ typeID: 999, parentID: root }, 'This is no longer there.'],
     [{ parentID: 0 }, 'This is no longer there.'],

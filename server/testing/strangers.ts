@@ -64,7 +64,7 @@ export async function sendAsStrangers(app: FastifyInstance, requests: SentReques
   for (const file of readdirSync(files)) writeFileSync(join(files, file), secretOfEntries)
   for (const statement of people) db.run(statement)
   const strangers = [
-    enter(db, eve, lake, { name: 'Another hotel', known: common, secrets: [secretOfDirectory, secretOfEntries] }),
+    enter(db, eve, lake, { name: 'One more hotel', known: common, secrets: [secretOfDirectory, secretOfEntries] }),
     enter(db, otto, 1, { name: 'Somebody from outside', known: directory, secrets: [secretOfEntries] }),
   ]
   app.readyAnswers.clear()

@@ -26,9 +26,9 @@ export function emailSettings(app: FastifyInstance) {
       const { userID, email } = request.body
       if (Number(userID) !== session.userID) throw new Refusal(403, 'You are not allowed to do this.')
       if (quorlOptions(db, session.homequorlID).userProfileRestrictions?.lockedProfileFields?.email) {
-        throw new Refusal(403, 'Your network keeps the addresses of its people')
+        throw new Refusal(403, 'Your hotel keeps the addresses of its people')
       }
-      if (!isEmailAddress(email)) throw new Refusal(400, 'Please enter a valid email address')
+      if (!isEmailAddress(email)) throw new Refusal(400, 'Please enter a valid e-mail address')
       await changeAccount(app, session.userID, true, () => {
         if (saveFields(db, session.userID, { email }, [])) personChanged(app, session.userID)
       })

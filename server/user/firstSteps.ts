@@ -188,11 +188,11 @@ async function findRefusal(
   const home = readPlaces(db, userID).find(place => place.ID === person.homequorlID)
 
   if (home?.mustAccept && !(agb[home.ID] && acceptpa[home.ID]))
-    return { error_msg: 'Please accept the terms of your network.' }
+    return { error_msg: 'Please accept the terms of your hotel.' }
   if (person.needsPin && !person.pin) return { error_msg: 'Please set up a PIN.' }
   const [fault] = profileFaults({ email: email1, ...(person.gender === 'unknown' && { gender }) })
   if (fault) return { error_msg: fault }
-  if (email1 !== email2) return { error_msg: 'The email addresses do not match.' }
+  if (email1 !== email2) return { error_msg: 'The e-mail addresses do not match.' }
   if (!person.needsPassword) return undefined
 
   if (!(await isPasswordOf(request, userID, oldPwd))) return { error: 'wrongOld' }

@@ -87,7 +87,7 @@ export function profileFaults(request: Partial<ProfileRequest>): string[] {
   const faults: [boolean, string][] = [
     [givenName?.trim() === '' || surName?.trim() === '', 'Please enter name'],
     [gender === '' || gender === 'unknown', 'Please select a preferred pronoun!'],
-    [email !== 'N/A' && !isEmailAddress(email ?? ''), 'Please enter a valid email address'],
+    [email !== 'N/A' && !isEmailAddress(email ?? ''), 'Please enter a valid e-mail address'],
     [[birthDate, startDate].some(date => date && readDay(date) === undefined), 'Please enter a valid date'],
   ]
   return faults.filter(([isWrong]) => isWrong).map(([, words]) => words)

@@ -1,4 +1,5 @@
 import { quorls } from '../house/quorls.ts'
+import { language } from '../session/language.ts'
 import { user } from '../session/user.ts'
 
 /** Half a year apart, so that one of them lies in summer time wherever there is one. */
@@ -59,7 +60,7 @@ function utcName(offset: number): string {
   return `UTC${offset > 0 ? '-' : '+'}${Math.floor(minutes / 60)}:${rest}`
 }
 
-/** The name of the device's time zone on this date, as entries carry it. */
+/** The name of the device's time zone on this date, in English. */
 export function getLocalTimezone(
   date: Pick<Date, 'getTimezoneOffset'> = new Date(),
   summerOffset = july(),
@@ -69,6 +70,14 @@ export function getLocalTimezone(
   const steady = summerOffset === winterOffset && withoutSummerTime[winterOffset]
   const [name, otherwise = name] = names[winterOffset] ?? [utcName(offset)]
   return steady || (offset === winterOffset ? name : otherwise)
+}
+
+/** The same to read. The names above are English; other languages have their own. */
+export function timeZoneText(date = new Date()): string {
+  const locale = language.getLocale() || 'en'
+  if (locale === 'en') return getLocalTimezone(date)
+  const parts = new Intl.DateTimeFormat(locale, { timeZoneName: 'long' }).formatToParts(date)
+  return parts.find(({ type }) => type === 'timeZoneName')?.value ?? getLocalTimezone(date)
 }
 
 const homequorl = () => quorls.get()?.[user.get()?.homequorlID ?? ''] ?? user.getSortedQuorls()[0]

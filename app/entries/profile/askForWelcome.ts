@@ -20,8 +20,8 @@ export async function askForWelcome(
       '%name': `${givenName} ${surName}`,
     }),
     buttons: [
-      { id: 'without', text: lang.t('Register without', 'welcomeMessage') },
-      { id: 'send', text: lang.t('Send it', 'welcomeMessage'), kind: 'primary' },
+      { id: 'without', text: lang.t('Register without a welcome', 'welcomeMessage') },
+      { id: 'send', text: lang.t('Send', 'welcomeMessage'), kind: 'primary' },
     ],
   })
   return answer && answer === 'send'

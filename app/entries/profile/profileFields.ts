@@ -101,7 +101,7 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
             component: NetworksInput,
             settings: { networks, about: aboutOf(values, context) },
             label: lang.t('Other hotels', 'user'),
-            hint: lang.t('With a group there, this person works in that network, too.', 'user'),
+            hint: lang.t('With a group there, this person works in that hotel, too.', 'user'),
           },
         ],
         false,
@@ -124,7 +124,14 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
     places.length > 1 &&
       section(
         lang.t('Who sees the picture', 'user'),
-        [{ name: 'showImage', type: 'choices', label: lang.t('Colleagues in', 'user'), options: places }],
+        [
+          {
+            name: 'showImage',
+            type: 'choices',
+            label: lang.t('Colleagues from these hotels', 'user'),
+            options: places,
+          },
+        ],
         false,
       ),
   ]

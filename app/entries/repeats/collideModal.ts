@@ -1,6 +1,6 @@
 import { localDay } from '@/core/time/dates.ts'
 import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts.ts'
-import { getLocalTimezone, inDifferentTimezone } from '@/core/time/timeZones.ts'
+import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type { TaskEditAnswer } from '@api/taskEditing.ts'
@@ -21,7 +21,7 @@ export function rangeText({ start, end }: Pick<Appointment, 'start' | 'end'>): s
   const day = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
   if (isAllDay) return `${day(from)}, ${lang.t('all-day', 'calendar')}`
   const last = localDay(from) === localDay(to) ? getTimeText(to) : `${day(to)} ${getTimeText(to)}`
-  const zone = inDifferentTimezone() ? ` ${getLocalTimezone(from)}` : ''
+  const zone = inDifferentTimezone() ? ` ${timeZoneText(from)}` : ''
   return `${day(from)} ${getTimeText(from)} - ${last}${zone}`
 }
 

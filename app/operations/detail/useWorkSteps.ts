@@ -28,7 +28,7 @@ export function useWorkSteps(shown: ShownWork) {
   /** Nothing looks done before the server said so. */
   const { busy, run } = useBusy(async failure => {
     await confirmModal.tell({
-      headline: lang.t('This was not done', 'housekeeping'),
+      headline: lang.t('Action Failure', 'housekeeping'),
       text: isUnsent(failure)
         ? lang.t('There is no connection. Nothing was sent, and the room stays as it is.', 'housekeeping')
         : failureText(failure),

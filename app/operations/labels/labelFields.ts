@@ -158,12 +158,12 @@ function switchFields(values: LabelValues, { role }: Partial<HousekeepingLabel>,
     ...part('mayActivate', 'activators', 'activateButtonText', [
       lang.t('Can be switched on in a room', 'housekeeping'),
       lang.t('Groups that switch it on', 'housekeeping'),
-      lang.t('Words on the button that switches on', 'housekeeping'),
+      lang.t('Text of the button that switches on', 'housekeeping'),
     ]),
     ...part('mayDeactivate', 'deactivators', 'deactivateButtonText', [
       lang.t('Can be switched off in a room', 'housekeeping'),
       lang.t('Groups that switch it off', 'housekeeping'),
-      lang.t('Words on the button that switches off', 'housekeeping'),
+      lang.t('Text of the button that switches off', 'housekeeping'),
     ]),
   ].filter(field => field !== false)
 }
@@ -191,7 +191,7 @@ export function labelFields(
     {
       name: 'rooms',
       type: 'slot',
-      label: place.flavour === 'ppm' ? lang.t('For what', 'housekeeping') : lang.t('For which rooms', 'housekeeping'),
+      label: place.flavour === 'ppm' ? lang.t('Purpose', 'housekeeping') : lang.t('For which rooms', 'housekeeping'),
       check: () =>
         needsRooms &&
         !values.rooms.types.length &&
@@ -220,7 +220,7 @@ export function labelFields(
       section: `${house.getCreditsWording(true)} · ${lang.t('Priority', 'housekeeping')}`,
       fields: [
         { name: 'defaultCredits', type: 'number', label: house.getCreditsWording(true), min: 0, max: 10_000 },
-        { name: 'settings', type: 'slot', label: lang.t('Each case by itself', 'housekeeping') },
+        { name: 'settings', type: 'slot', label: lang.t('Depending on the case', 'housekeeping') },
         {
           name: 'priority',
           type: 'own',

@@ -26,7 +26,7 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
     const works = Map.groupBy(rows.flatMap(nextWork), ({ routineID }) => routineID)
     const headline = lang.t('Assign', 'housekeeping')
     if (!works.size) {
-      await confirmModal.tell({ headline, text: lang.t('There is nothing to do here on this day.', 'housekeeping') })
+      await confirmModal.tell({ headline, text: lang.t('There is nothing to do on this day.', 'housekeeping') })
       return false
     }
     const nameOf = ([routineID, own]: [unknown, WorkGroup[]]) =>

@@ -26,7 +26,7 @@ export interface FieldContext {
 const audienceTexts: Record<PostKind, () => [label: string, some: string]> = {
   news: () => [lang.t('Who is it for?', 'news'), lang.t('Some groups', 'news')],
   idea: () => [lang.t('Who is it for?', 'news'), lang.t('Some people', 'news')],
-  handover: () => [lang.t('Who may read?', 'news'), lang.t('Only those it is for', 'news')],
+  handover: () => [lang.t('Who may read?', 'news'), lang.t('Recipients only', 'news')],
 }
 
 function audience({ public: chosen }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {

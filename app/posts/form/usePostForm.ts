@@ -27,14 +27,11 @@ import { isForSome, newPostForm, type PostForm } from './postForm.ts'
 import { endFromTemplate, fromPost, savePath, templateEnd, toRequest } from './postRequest.ts'
 
 /** Hotels have words of their own for a handover. */
-const wording = () => ({ '%handoverWording': ucfirst(getTypeName('handover')) })
+const wording = () => ({ '%type': ucfirst(getTypeName('handover')) })
 
 const titles: Record<PostKind, () => [create: string, change: string]> = {
   news: () => [lang.t('New news', 'news'), lang.t('Edit news', 'news')],
-  handover: () => [
-    lang.t('%handoverWording: new', 'handover', wording()),
-    lang.t('%handoverWording: edit', 'handover', wording()),
-  ],
+  handover: () => [lang.t('%type: new', 'handover', wording()), lang.t('%type: edit', 'handover', wording())],
   idea: () => [lang.t('New idea', 'ideas'), lang.t('Edit idea', 'ideas')],
 }
 

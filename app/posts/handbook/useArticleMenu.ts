@@ -79,7 +79,7 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
           }`,
         })),
         ...(answer.value?.currentUserRights.edit
-          ? [{ value: 'arrange' as const, text: lang.t('Arrange languages', 'handbook') }]
+          ? [{ value: 'arrange' as const, text: lang.t('Link translations', 'handbook') }]
           : []),
       ])
       if (chosen === 'arrange') await arrangeLanguages(article)

@@ -1,7 +1,7 @@
 import { roomLocations } from '@/core/house/trees.ts'
 import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { getLocalTimezone, inDifferentTimezone } from '@/core/time/timeZones.ts'
+import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
 import type { AppointmentRow, ParticipationState } from '@api/calendar.ts'
@@ -24,7 +24,7 @@ export function whenText(one: Timed): string {
   const { first, last } = daysHere(one)
   const [start, end] = [shortDate(onDay(first)), shortDate(onDay(last))]
   if (one.isAllDay) return `${first === last ? start : `${start} - ${end}`}, ${lang.t('all-day', 'calendar')}`
-  const zone = inDifferentTimezone() ? ` ${getLocalTimezone(new Date(one.startTime * 1000))}` : ''
+  const zone = inDifferentTimezone() ? ` ${timeZoneText(new Date(one.startTime * 1000))}` : ''
   const endDate = first === last ? '' : `${shortDate(new Date(one.endTime * 1000))} `
   return `${start} ${getTimeText(one.startTime)} - ${endDate}${getTimeText(one.endTime)}${zone}`
 }

@@ -146,12 +146,12 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     yesOrNo('needsResult', lang.t('A result has to be submitted.', 'tasks')),
     values.needsResult && yesOrNo('privateResult', lang.t('Only I read the results', 'tasks')),
     yesOrNo('needsEval', lang.t('I confirm the result', 'tasks')),
-    yesOrNo('recipientEdit', lang.t('Those who do the work may make changes', 'tasks')),
+    yesOrNo('recipientEdit', lang.t('Those responsible may make changes', 'tasks')),
     hasDeadline(type) &&
       values.deadline !== null && {
         name: 'remindRecipients',
         type: 'choice',
-        label: lang.t('Remind those who do it', 'tasks'),
+        label: lang.t('Remind those responsible', 'tasks'),
         options: remindOptions(),
       },
     hasDeadline(type) &&

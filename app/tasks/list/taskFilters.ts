@@ -53,7 +53,7 @@ export function status(dispatches: boolean): FilterField {
       write: (value: string): Texts =>
         value && value !== 'all' ? { state: value } : { state: '', showDone: value ? '1' : '0' },
     }),
-    summary: ({ state, showDone }) => (state ? stateText(state) : showDone === '1' ? '' : lang.t('not done', 'tasks')),
+    summary: ({ state, showDone }) => (state ? stateText(state) : showDone === '1' ? '' : lang.t('Not done', 'tasks')),
   }
 }
 

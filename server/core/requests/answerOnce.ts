@@ -25,7 +25,7 @@ const longestKey = 100
 export function requestKeyOf({ headers }: FastifyRequest): string | undefined {
   const key = headers['x-request-key']
   if (key !== undefined && (typeof key !== 'string' || !key || key.length > longestKey)) {
-    throw new Refusal(400, 'X-Request-Key has to be a short text')
+    throw new Refusal(400, 'validationFailure')
   }
   return key
 }

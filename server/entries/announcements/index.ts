@@ -158,12 +158,12 @@ export function announcements(app: FastifyInstance) {
       const entry = openItem(request, body)
       const former = rowOf(db, entry)
       if (body.expiration === 'time' && !body.expirationTime)
-        throw new Refusal(400, 'Please say until when it is shown')
+        throw new Refusal(400, 'Please choose until when it is shown')
       const { imgType } = body
       if (imgType === 'predefined' && !isBackground(body.imgKey ?? ''))
-        throw new Refusal(400, 'Please choose a picture')
+        throw new Refusal(400, 'Please choose a picture first.')
       if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(body.imgUrl ?? '')) {
-        throw new Refusal(400, 'This is not the address of a picture')
+        throw new Refusal(400, 'This is not a web address.')
       }
       const row = {
         kind: entry.kind,
@@ -184,7 +184,7 @@ export function announcements(app: FastifyInstance) {
         else db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
         if (imgType === 'upload') takeNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
         if (imgType === 'upload' && !findPool(db, entry, 'announcement'))
-          throw new Refusal(400, 'Please choose a picture')
+          throw new Refusal(400, 'Please choose a picture first.')
       })
       return { success: true, announcement: announcementRecord(db, rowOf(db, entry)!, entry) }
     },

@@ -157,7 +157,7 @@ export function uploadRoutes(
             stored = await storeFile(settings.dataDir, part.file, { title, mimeType: part.mimetype })
           } else fields[part.fieldname] = part.value
         }
-        if (!stored) throw new Refusal(400, 'No file came')
+        if (!stored) throw new Refusal(400, 'No file has arrived')
         if (fields.frame) stored = await keepFrame(settings.dataDir, stored, String(fields.frame))
         title = cleanTitle(String(fields.fileName || title))
         if (onlyPictures && stored.role !== 'image')
@@ -245,7 +245,7 @@ export function uploadRoutes(
     async (request): Promise<CropAnswer> => {
       const { ticket, index, newPicturePercentages: part } = request.body
       const old = findFile(request, ticket, index)
-      if (old.role !== 'image' || !old.file) throw new Refusal(400, 'Only pictures can be cropped')
+      if (old.role !== 'image' || !old.file) throw new Refusal(400, 'This file is not a picture')
       const { content, width, height } = await smallEnough(
         join(filesDir(settings.dataDir), old.file),
         JSON.parse(old.meta),
@@ -275,7 +275,7 @@ export function uploadRoutes(
     async (request): Promise<UploadAnswer> => {
       const { ticket, link } = request.body
       own(request, ticket)
-      if (!/^https?:\/\//i.test(link) || !URL.canParse(link)) throw new Refusal(400, 'This is not an address of a page')
+      if (!/^https?:\/\//i.test(link) || !URL.canParse(link)) throw new Refusal(400, 'This is not a web address.')
       const { title, meta } = await linkPreview(link)
       const file = keep(request, ticket, { mimeType: 'link/external', title, link, meta: JSON.stringify(meta) })
       return { success: true, files: [attachmentRecord(file)] }

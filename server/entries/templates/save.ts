@@ -97,7 +97,7 @@ export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest
   if (options.length > longestOptions) throw new Refusal(413, 'The text is too long.')
   const content = openContent(request, kindOf(type), Number(body.itemID))
   const { quorlID } = content
-  if (quorlID !== Number(body.quorlID)) throw new Refusal(400, 'An entry stays in its hotel')
+  if (quorlID !== Number(body.quorlID)) throw new Refusal(400, 'This can’t move to another hotel.')
   const former = formerOf(db, userID, Number(body.templateID) || 0, content)
   if (isDraft && former && !former.isDraft) throw new Refusal(400, 'Others may use this template already')
   const isPublished = !isDraft && (!former || former.isDraft || former.quorlID !== quorlID)

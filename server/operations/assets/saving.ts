@@ -68,7 +68,7 @@ export function nodeOf(db: Database, tree: string, quorlID: number, ID: unknown)
     quorlID,
     Number(ID),
   )
-  if (!node) throw new Refusal(400, 'Somebody else has deleted this place or type')
+  if (!node) throw new Refusal(400, 'Somebody else has deleted this location or type')
   return node.ID
 }
 

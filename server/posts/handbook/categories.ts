@@ -56,9 +56,9 @@ export function categories(app: FastifyInstance) {
     right: () => ['handbook', 'category'],
     refusals: {
       missing: () => new Refusal(404, 'This category does not exist any more'),
-      otherQuorl: () => new Refusal(400, 'A category stays in its hotel'),
+      otherQuorl: () => new Refusal(400, 'This can’t move to another hotel.'),
       belowItself: () => new Refusal(400, 'A category can’t lie inside itself'),
-      first: () => new Refusal(400, 'The main category stays'),
+      first: () => new Refusal(400, 'The main category can’t be changed'),
     },
     follow: quorlID => spreadRights(db, quorlID),
   })

@@ -73,7 +73,7 @@ export function decisions(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const article = openArticle(request, request.body.articleID)
       const version = pendingVersion(db, article, partIn(db, article, userID), userID)
-      if (!version) throw new Refusal(409, 'There are no changes to discard')
+      if (!version) throw new Refusal(409, 'This has been decided already')
       const former = article.isPublished ? undefined : versionBefore(version)
       const goes = !article.isPublished && !former
       db.transaction(() => {

@@ -55,7 +55,7 @@ export function importArticles(app: FastifyInstance) {
       const { url, fileUrl, ticket } = request.body
       const { userID } = sessionOf(request)
       const { ID: categoryID, quorlID } = openTarget(request, request.body)
-      if (!isAddress(url) || !isAddress(fileUrl)) throw new Refusal(400, 'This is not an address of a page')
+      if (!isAddress(url) || !isAddress(fileUrl)) throw new Refusal(400, 'This is not a web address.')
       const session = savedSession(db, ticket, userID)
       const files = sessionFiles(db, session).filter(({ file, mimeType }) => file && mimeType === 'text/html')
       if (!files.length) throw new Refusal(400, 'Please upload the pages as HTML files')

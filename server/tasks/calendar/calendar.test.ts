@@ -192,7 +192,7 @@ test('refuses times that make no sense, and tells what is wrong', async () => {
     ['Start and end time should not be equal!', { start, end: start }],
     ['Please choose when it begins and ends', { allDay: 'on', startDate: '31.02.2027', endDate: '01.03.2027' }],
     ['An appointment lasts a year at most', { start, end: `@${at(400, 10)}` }],
-    ['The last repeat lies before the first', { repeatType: 'daily', repeatEndDate: '01.01.2020' }],
+    ['The last day lies before the first one.', { repeatType: 'daily', repeatEndDate: '01.01.2020' }],
   ] as const) {
     expect((await edit(ann, 'Wrong', { timeOptions } as object)).error).toBe(error)
   }

@@ -96,7 +96,7 @@ export function editAppointments(app: FastifyInstance) {
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
     if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
-    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An appointment stays in its hotel')
+    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
     wish.isTemplate = !!day.isTemplate
     // A draft is closed to all but its creator, so nobody else makes one of it.
     if (!day.isTemplate || day.createrID !== userID) wish.isDraft = !!day.isDraft

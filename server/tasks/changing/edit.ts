@@ -105,9 +105,9 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
     if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
-    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'An entry stays in its hotel')
+    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
     const { list: formerList, module } = listOfType(db, day.type, day.quorlID)
-    if (list.list !== formerList) throw new Refusal(400, 'An entry stays in its list')
+    if (list.list !== formerList) throw new Refusal(400, 'validationFailure')
     const inForm = formRights(db, userID, day.quorlID, list)
     if (list.module !== module && !inForm.create) throw new Refusal(403, 'You are not allowed to do this.')
     wish.isTemplate = !!day.isTemplate

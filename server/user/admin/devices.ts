@@ -15,7 +15,7 @@ export function devices(app: FastifyInstance) {
     (request): Answer => {
       const session = sessionOf(request)
       const { quorlID, deviceID } = request.body
-      if (deviceID !== session.deviceID) throw new Refusal(403, 'This session belongs to another device')
+      if (deviceID !== session.deviceID) throw new Refusal(403, 'You are not allowed to do this.')
       if (!visibleQuorls(db, session).locked[quorlID]) throw new Refusal(403, 'This hotel is not locked for you')
       // Asking again changes nothing, least of all a refusal.
       db.run(

@@ -34,7 +34,7 @@ const oddities: [is: (row: AssetImportRow) => unknown, text: (count: number) => 
   [
     lacksLocation,
     count =>
-      lang.tn('%count asset has no clear place', '%count assets have no clear place', count, 'asset', {
+      lang.tn('%count asset has no clear location', '%count assets have no clear location', count, 'asset', {
         '%count': count,
       }),
   ],

@@ -127,7 +127,7 @@ export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<
     at.hasReview && {
       name: 'reviewInterval',
       type: 'choice',
-      label: lang.t('Look at it again after', 'handbook'),
+      label: lang.t('Review again after', 'handbook'),
       options: intervals(),
     },
   ]

@@ -120,13 +120,13 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
     { name: 'participation', type: 'slot', label: lang.t('Ask them whether they come', 'calendar') },
     // Nobody else looks into a person's own.
     !calendar?.personalCalendarForUser && readersField(),
-    remind('remindRecipients', lang.t('Remind those who come', 'calendar')),
+    remind('remindRecipients', lang.t('Remind participants', 'calendar')),
     remind('remindCreater', lang.t('Remind me', 'tasks')),
     remind('remindSubscriber', lang.t('Remind observers', 'calendar')),
     locationField(quorlID),
     { name: 'body', type: 'slot', label: lang.t('Anything else to know?', 'tasks') },
     { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
-    yesOrNo('recipientEdit', lang.t('Those who come may make changes', 'calendar')),
+    yesOrNo('recipientEdit', lang.t('Participants may make changes', 'calendar')),
     yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
     at.needsCreater && newCreaterField({ quorlID }),
   ]

@@ -36,7 +36,7 @@ function numberText({ numberMin, numberMax }: QuestMeta): string {
 function statusText(quest: Quest): string {
   const { statusOption = 'y/n' } = metaOf(quest)
   const kind = followUpKind(quest)
-  const no = statusOption.startsWith('y') ? lang.t('no', 'checklist') : lang.t('not OK', 'checklist')
+  const no = statusOption.startsWith('y') ? lang.t('No', 'checklist') : lang.t('Not OK', 'checklist')
   return [statusTexts()[statusOption], ...(kind ? [`${no} → ${followUpTexts()[kind]}`] : [])].join(' · ')
 }
 

@@ -33,10 +33,10 @@ import { labelsIn } from './columns.ts'
 import { treeNames } from './treeNames.ts'
 
 const checking = inThread<typeof import('./checkFile.ts')>(new URL('checkFile.ts', import.meta.url))
-const refusals: Record<string, [status: number, reason: string]> = {
-  unreadable: [400, 'This file can’t be read. Please save it as XLSX or CSV.'],
-  tooLong: [413, 'This file is too long. Please divide it: 5000 assets can be imported at once.'],
-  nameless: [400, 'The first row of the file must name the columns, and one of them must be the name'],
+const refusals: Record<string, () => Refusal> = {
+  unreadable: () => new Refusal(400, 'This file can’t be read. Please save it as XLSX or CSV.'),
+  tooLong: () => new Refusal(413, 'This file is too long. Please divide it: 5000 assets can be imported at once.'),
+  nameless: () => new Refusal(400, 'The first row of the file must name the columns, and one of them must be the name'),
 }
 
 /** So few that others hardly wait. */
@@ -130,7 +130,7 @@ export function assetImport(app: FastifyInstance) {
       if (!stored) throw new Refusal(400, 'You did not select any file. Please select any file to continue!')
       const file = join(filesDir(settings.dataDir), stored.file!)
       const answer = await checking.checkFile(file, databaseFile(settings.dataDir), target)
-      if (typeof answer === 'string') throw new Refusal(...refusals[answer]!)
+      if (typeof answer === 'string') throw refusals[answer]!()
       return reply.type('application/json').send(inSlices(answer))
     },
   )
