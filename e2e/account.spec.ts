@@ -165,7 +165,7 @@ test('the own profile: a half-filled form is not left without a question, not ev
   await signIn('technician')
   await page.goto('/#!/settings')
   await page.getByRole('link', { name: 'Profile' }).click()
-  await page.getByText('Work', { exact: true }).click()
+  await page.getByText('Job', { exact: true }).click()
   await page.getByLabel('Position').fill('Head of technics')
   await expectAccessible(page)
   const question = page.getByRole('dialog', { name: 'Exit' })

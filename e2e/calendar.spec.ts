@@ -20,7 +20,7 @@ test(
     await expect(dinner).toHaveCount(0)
     await page.reload()
     await expect(today).toBeVisible()
-    await expect(page.getByText(/of \d+ calendars/)).toBeVisible()
+    await expect(page.getByText(/Calendars: \d+ of \d+/)).toBeVisible()
     await expect(dinner).toHaveCount(0)
 
     // The months that were seen stay readable, and the way back leads through them.

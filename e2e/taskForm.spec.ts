@@ -15,7 +15,7 @@ test('a repair takes its kind, a picture and one more tap', async ({ page, signI
   await page.getByRole('button', { name: 'Bathroom' }).click()
   await page.getByRole('button', { name: 'Taps' }).click()
   const words = page.getByLabel('In a few words')
-  await expect(words).toHaveValue(/^Taps in \d+$/)
+  await expect(words).toHaveValue(/^Taps · \d+$/)
   const title = await words.inputValue()
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()

@@ -57,7 +57,7 @@ test('"Done for all" and giving something back ask first', async ({ page, browse
   await giveBack.click()
   await other.getByRole('button', { name: 'Keep' }).click()
   await giveBack.click()
-  await other.getByRole('button', { name: 'Give back' }).click()
+  await other.getByRole('dialog').getByRole('button', { name: 'Give back' }).click()
   await expect(giveBack).toBeHidden()
 
   await page.reload()

@@ -78,7 +78,7 @@ test('a template for a few keeps its settings until it is saved, and nobody else
   await page.getByRole('dialog', { name: 'Action Failure' }).getByRole('button', { name: 'OK' }).click()
   await expect(dialog.getByRole('button', { name: 'Remove Maya Lindholm' })).toBeVisible()
   await dialog.getByRole('button', { name: 'Save' }).click()
-  await expect(page.getByRole('group', { name: 'Template' })).toContainText('Close the bar')
+  await expect(page.getByRole('group', { name: 'Template', exact: true })).toContainText('Close the bar')
 
   const other = await (await browser.newContext({ baseURL })).newPage()
   await signIn('technician', other)
