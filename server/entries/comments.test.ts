@@ -30,7 +30,9 @@ const told = async ({ post }: Hotel, who: object) =>
 test('a mention leads to the comment, and reading settles it', async () => {
   const hotel = await openHotel()
   const { ann, ben, dora, comment, comments, read, news } = await openPost(hotel)
-  expect(await told(hotel, ben)).toMatchObject([{ itemType: 'news', itemID: news.ID, headline: 'Ann Lee' }])
+  expect(await told(hotel, ben)).toMatchObject([
+    { itemType: 'news', itemID: news.ID, headline: 'Published by Ann Lee' },
+  ])
   expect((await read(ben)).news).toMatchObject({ new: '0', previousReadTime: false })
   expect(await told(hotel, ben)).toEqual([])
 
@@ -47,7 +49,7 @@ test('a mention leads to the comment, and reading settles it', async () => {
   expect(await told(hotel, ben)).toEqual([])
 
   await comment(ben, '<p>Done</p>')
-  expect(await told(hotel, ann)).toMatchObject([{ headline: 'Ben Bo', actionTypes: ['comment'] }])
+  expect(await told(hotel, ann)).toMatchObject([{ headline: 'Comment by Ben Bo', actionTypes: ['comment'] }])
 })
 
 test('answers stay one level deep and outlive their parent', async () => {

@@ -121,7 +121,7 @@ test('a template holds only hidden entries that its author may change', async ()
   const node = { tree: 'template task', quorlID: 1, parentID: null, name: 'Head office', createTime: 1 } as const
   const closed = addNode(app.db, { ...node, fields: { onlyAdmins: true } })
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'tmTemplate', 'write')")
-  expect((await keep(ben, 'For all', { categoryID: closed })).error).toMatch('Only administrators')
+  expect((await keep(ben, 'For all', { categoryID: closed })).error).toMatch('may not write')
   expect((await keep(ann, 'For all', { categoryID: closed })).success).toBe(true)
 
   const { ID: templateID, itemID } = template

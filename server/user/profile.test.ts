@@ -60,7 +60,7 @@ test('people change their own profile, and are told what is wrong with it', asyn
   for (const [changes, error] of [
     [{ surName: ' ' }, /name/],
     [{ gender: 'unknown' }, /pronoun/],
-    [{ email: 'ben@hotel' }, /email/],
+    [{ email: 'ben@hotel' }, /e-mail/],
     [{ birthDate: '31.02.1992' }, /date/],
     [{ absenceStart: inDays(0) }, /end date/],
     [{ absenceEnd: inDays(1) }, /start date/],

@@ -16,8 +16,8 @@ const chat = {
 
 it.each([
   ['the guest', 8, 'Mr Guest', `${location.origin}/uploads/guest.jpg`],
-  ["the business's own page", 9, 'Park via facebook messenger', chat.hotelPic],
-  ['somebody for it', 5, 'Ann for Park', chat.hotelPic],
+  ["the business's own page", 9, 'Park, by Facebook Messenger', chat.hotelPic],
+  ['somebody for it', 5, 'Ann · Park', chat.hotelPic],
 ])('a chat shows %s', (_, createrID, name, picture) => {
   expect(chatAuthor({ createrID } as CommentRecord, chat)).toMatchObject({ name, picture })
 })

@@ -158,7 +158,7 @@ test('a guest is written to in order, again after a fault, and answers in the ch
   })
   expect((await call('/handover/comments/delete', { subjectID: ID, id: messages[0]!.ID })).success).toBe(false)
   expect((await call('/notifications.json', {}, hotel.enter(1))).notifications).toMatchObject([
-    { headline: 'Ida, Ben Bo', info: { guestComm: 1 }, actions: [{ rep: { guestName: 'Ida' } }, {}, {}] },
+    { headline: 'Comment by Ida, Ben Bo', info: { guestComm: 1 }, actions: [{ rep: { guestName: 'Ida' } }, {}, {}] },
   ])
 })
 
