@@ -4,6 +4,7 @@ import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import type { Interceptor } from '@/core/requests/ajax.ts'
 import type { FailedReply, Reply } from '@/core/requests/reply.ts'
+import { lockedNetworkText } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
@@ -32,13 +33,7 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
     headline: lang.t('IP lock', 'admin'),
     lasts: true,
     description: [
-      {
-        content: lang.t(
-          'This area is only accessible from certain networks (IP addresses)! Please try it again from another access point.',
-          'admin',
-        ),
-        bold: true,
-      },
+      { content: lockedNetworkText(), bold: true },
       {
         content: lang.t('You may also ask your admin to unlock your current IP, if it is a static one.', 'admin'),
       },

@@ -75,7 +75,7 @@ test('a reminder comes when it is due, once', async () => {
   ])
 })
 
-test('the stream goes on from page to page, by quorl and by person', async () => {
+test('the stream goes on from page to page, by quorl, person and kind', async () => {
   const hotel = await openHotel()
   const { ann, IDs, ask } = await openPosts(
     hotel,
@@ -90,6 +90,8 @@ test('the stream goes on from page to page, by quorl and by person', async () =>
     [{ quorlID: 2 }, 0],
     [{ userID: '2' }, 0],
     [{ userID: '1' }, 30],
+    [{ activityTypes: ['idea', 'tool'] }, 0],
+    [{ activityTypes: ['idea', 'news'] }, 30],
   ] as const) {
     expect((await ask('/activities.json', body, ann)).activities).toHaveLength(count)
   }

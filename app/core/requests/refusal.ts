@@ -49,6 +49,12 @@ export function reasonsOf(failure: unknown): Reason[] {
   return (reasons as (string | Reason)[]).map(one => (typeof one === 'string' ? { key: one } : one))
 }
 
+export const lockedNetworkText = () =>
+  lang.t(
+    'This area is only accessible from certain networks (IP addresses)! Please try it again from another access point.',
+    'admin',
+  )
+
 /** Why something failed, in words for whoever wanted it: what was thrown is a failed reply, or a text of the app's own. */
 export function failureText(failure: unknown): string {
   if (isOffline(failure)) {
@@ -56,7 +62,9 @@ export function failureText(failure: unknown): string {
       ? lang.t('No Internet Connection (offline mode)', 'errorHandler')
       : lang.t('No answer yet. Please check your internet connection.', 'errorHandler')
   }
-  const said = reasonsOf(failure).map(({ key, data }) => lang.t(key, 'errorHandler', data))
+  const said = reasonsOf(failure).map(({ key, data }) =>
+    key === 'IP not allowed' ? lockedNetworkText() : lang.t(key, 'errorHandler', data),
+  )
   const text =
     said.join(' ') ||
     (failure instanceof FailedReply && statusTexts[failure.status]?.()) ||

@@ -1,8 +1,9 @@
 import { quorls } from '@/core/house/quorls.ts'
+import { lang } from '@/i18n/lang.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import { postList } from '@/posts/postLists.ts'
 import { taskList, type ListedKind } from '@/tasks/list/taskLists.ts'
-import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
+import { flag as flagField, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
 import { sentOf } from '@/ui/list/filterTexts.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { ActivityRecord } from '@api/activities.ts'
@@ -126,9 +127,13 @@ const ofTasks = (kind: ListedKind, address: string, own: Partial<Listing<TaskEve
     ...own,
   })
 
-const ofPosts = (kind: PostKind, address: string) => () =>
-  boardListOf<PostRecord>({
-    list: postList(kind),
+/** Their own list doesn't ask for it. */
+const unreadIdeas = () => flagField({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })
+
+const ofPosts = (kind: PostKind, address: string) => () => {
+  const list = postList(kind)
+  return boardListOf<PostRecord>({
+    list: kind === 'idea' ? { ...list, filters: [...list.filters, unreadIdeas()] } : list,
     address,
     kept: [
       path,
@@ -143,6 +148,7 @@ const ofPosts = (kind: PostKind, address: string) => () =>
     cells: postCells(kind),
     name: ({ title }) => title,
   })
+}
 
 const houseLists: Record<HouseListType, () => BoardList> = {
   tasks: () => ofTasks('task', '/tasks'),

@@ -16,34 +16,46 @@ export interface BoardRow {
   person?: Id
 }
 
-/** Whoever wrote it, to whom. */
-const between = (key: string, before?: string) => (before === 'user' && key === 'recipients' ? ' → ' : ' · ')
-
-/** An entry in the cells that somebody has chosen, in their order. `name` leads where none of them has any words. */
-export function boardRow<Item extends ItemRef>(
-  item: Item,
-  { cells, chosen, key, name }: { cells: Cells<Item>; chosen: string[]; key: string; name: string },
-): BoardRow {
-  const known = [...new Set(chosen)].flatMap(one => (Object.hasOwn(cells, one) ? [[one, cells[one]!] as const] : []))
-  const first = <Value>(ask: (cell: Cell<Item>) => Value | undefined) =>
-    known.reduce<Value | undefined>((found, [, cell]) => found ?? ask(cell), undefined)
-
-  const [title, ...facts] = known.flatMap(([one, { text }]) => {
+/** What the cells say in words, each by itself, but for who wrote to whom. */
+function wordsOf<Item>(item: Item, cells: [name: string, Cell<Item>][]): string[] {
+  const said: string[] = []
+  let before = ''
+  for (const [name, { text }] of cells) {
     const words = text?.(item)
-    return words ? { one, words } : []
-  })
+    if (!words) continue
+    if (before === 'user' && name === 'recipients') said.push(`${said.pop()} → ${words}`)
+    else said.push(words)
+    before = name
+  }
+  return said
+}
+
+interface Chosen<Item> {
+  cells: Cells<Item>
+  /** Their names. What isn't known says nothing. */
+  chosen: string[]
+  key: string
+  /** Leads where no cell has any words. */
+  name: string
+}
+
+export function boardRow<Item extends ItemRef>(item: Item, { cells, chosen, key, name }: Chosen<Item>): BoardRow {
+  const named = [...new Set(chosen)].flatMap((one): [string, Cell<Item>][] =>
+    Object.hasOwn(cells, one) ? [[one, cells[one]!]] : [],
+  )
+  const known = named.map(([, cell]) => cell)
+  const [title = name, ...facts] = wordsOf(item, named)
+  const marks = known.flatMap(({ marks }) => marks?.(item) ?? []).flatMap(mark => mark ?? [])
   return {
     key,
     item,
-    title: title?.words ?? name,
-    facts: facts.reduce(
-      (line, { one, words }, at) => (at ? `${line}${between(one, facts[at - 1]!.one)}${words}` : words),
-      '',
-    ),
-    counts: known.flatMap(([, { count }]) => count?.(item) ?? []),
-    readers: first(({ readers }) => readers?.(item)),
-    marks: known.flatMap(([, { marks }]) => marks?.(item) ?? []).filter(mark => !!mark),
-    kind: first(({ kind }) => kind?.(item)),
-    person: first(({ person }) => person?.(item)),
+    title,
+    facts: facts.join(' · '),
+    counts: known.flatMap(({ count }) => count?.(item) ?? []),
+    readers: known.flatMap(({ readers }) => readers?.(item) ?? [])[0],
+    // Two cells may say the same, such as how long something has been done.
+    marks: [...new Map(marks.map(mark => [mark.text, mark])).values()],
+    kind: known.flatMap(({ kind }) => kind?.(item) ?? [])[0],
+    person: known.flatMap(({ person }) => person?.(item) ?? [])[0],
   }
 }

@@ -39,13 +39,15 @@ function heading({ type, titleType }: DashboardListConfig): string {
   return boardList(type)?.title ?? ''
 }
 
-/** What each row says, in the order in which it was chosen. */
+/** What each row says. What leads where several things are chosen doesn't depend on what was chosen first. */
 const cellsField = (options: BoardList['cells']): FilterField => ({
   params: { cells: '' },
   input: texts => ({
     field: { name: 'cells', type: 'choices', label: lang.t('What each row says', 'dashboard'), options },
     value: texts.cells!.split(',').filter(Boolean),
-    write: (chosen: string[]) => ({ cells: chosen.join(',') }),
+    write: (chosen: string[]) => ({
+      cells: options.flatMap(({ value }) => (chosen.includes(value) ? value : [])).join(','),
+    }),
   }),
 })
 

@@ -5,8 +5,8 @@ import { ideaMark } from '@/posts/ideaStates.ts'
 import { newMark } from '@/posts/newMark.ts'
 import type { PostKind, PostRecord } from '@api/posts.ts'
 import type { Cells } from './cell.ts'
-import { commonCells } from './commonCells.ts'
 import { recipientsText } from './recipientsText.ts'
+import { writtenCells } from './writtenCells.ts'
 
 /** An empty list is everybody. */
 function recipientsOf({ recipients }: PostRecord): string {
@@ -18,8 +18,7 @@ function recipientsOf({ recipients }: PostRecord): string {
 const ofAll: Cells<PostRecord> = {
   title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title, marks: post => [newMark(post)] },
   excerpt: { label: () => lang.t('How the text begins', 'dashboard'), text: ({ text }) => plainText(text).trim() },
-  ...commonCells,
-  recipients: { label: () => lang.t('Recipients', 'dashboard'), text: recipientsOf },
+  ...writtenCells(recipientsOf),
   state: {
     label: () => lang.t('Readers so far', 'dashboard'),
     readers: ({ read, recipientCount }) =>

@@ -1,16 +1,14 @@
 import { lang } from '@/i18n/lang.ts'
 import { checklistProgress } from '@/tasks/checklistProgress.ts'
-import { categoryText } from '@/tasks/taskPlace.ts'
 import { daysBeforeToday, deadlineText, dueMark, isDone, isLate, marksOf, priorityText } from '@/tasks/taskState.ts'
 import { getIcon } from '@/ui/icons.ts'
 import type { Mark } from '@/ui/marks.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { Cells, Count } from './cell.ts'
-import { commonCells } from './commonCells.ts'
+import { writtenCells } from './writtenCells.ts'
 import { recipientsText } from './recipientsText.ts'
 
-/** The number of a room says enough without its floor; kinds need those above them. */
-const placeName = ({ locName, locExtra }: TaskEvent) => [locName, locExtra].filter(Boolean).join(' ')
+const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(' ')
 
 function checklistCount(entry: TaskEvent): Count | undefined {
   const progress = checklistProgress(entry)
@@ -36,13 +34,12 @@ function createdText({ createTime }: TaskEvent): string | undefined {
 /** What a row can say of a task, a repair, a guest request, or an entry of a hotel's own tool. */
 export const taskCells: Cells<TaskEvent> = {
   title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title },
-  location: { label: () => lang.t('Location', 'dashboard'), text: placeName },
-  category: { label: () => lang.t('Type', 'dashboard'), text: categoryText },
-  ...commonCells,
-  recipients: {
-    label: () => lang.t('Recipients', 'dashboard'),
-    text: ({ realRecipients }) => recipientsText(realRecipients) || lang.t('no default recipients', 'tasks'),
+  location: {
+    label: () => lang.t('Location', 'dashboard'),
+    text: ({ locName, locExtra }) => joined(locName, locExtra),
   },
+  category: { label: () => lang.t('Type', 'dashboard'), text: ({ catName, catExtra }) => joined(catName, catExtra) },
+  ...writtenCells(({ realRecipients }) => recipientsText(realRecipients) || lang.t('no default recipients', 'tasks')),
   createdDays: { label: () => lang.t('How long it has been there', 'dashboard'), text: createdText },
   priority: { label: () => lang.t('Priority', 'dashboard'), marks: entry => [priorityMark(entry)] },
   checklistInfo: { label: () => lang.t('Checklist', 'dashboard'), count: checklistCount },

@@ -1,12 +1,10 @@
-import { entryType, getAreaURL } from '@/core/house/entryTypes.ts'
-import { whenNoticed } from '@/core/notices/whenNoticed.ts'
-import { isOnline } from '@/core/requests/network.ts'
-import { inBackground } from '@/device/lifecycle.ts'
+import { entryType } from '@/core/house/entryTypes.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/notifications.ts'
-import { computed, onScopeDispose, type Ref } from 'vue'
+import { computed, type Ref } from 'vue'
 import type { Texts } from './filterFields.ts'
 import { sentOf } from './filterTexts.ts'
+import { followEntries, isOfType } from './followEntries.ts'
 import type { ListDescription } from './listDescription.ts'
 import { usePagedList } from './usePagedList.ts'
 
@@ -26,8 +24,7 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
       ? { url, query: { q, ...along } }
       : { url: 'sphinxSearch.json', query: { q, type: Number(entryType(type)?.searchType), ...along } }
   })
-  const isOurs = ({ itemType, type }: ItemRef) =>
-    Boolean(list.value.type) && getAreaURL(itemType ?? type ?? '') === getAreaURL(list.value.type!)
+  const isOurs = (one: ItemRef) => isOfType(one, list.value.type)
   const entries = usePagedList<Item>({
     request: () => request.value,
     get items() {
@@ -38,11 +35,7 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
   })
   const { memory, more, busy } = entries
 
-  // What colleagues do with these entries, new ones included, is told by notifications.
-  whenNoticed(isOurs, entries.reload)
-  // Of what doesn't concern her nobody is told: who looks at everything sees it with the next look.
-  const timer = setInterval(() => !inBackground.value && isOnline.value && void entries.look(), 60_000)
-  onScopeDispose(() => clearInterval(timer))
+  followEntries(isOurs, entries)
 
   return {
     ...entries,

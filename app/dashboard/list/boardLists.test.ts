@@ -1,0 +1,65 @@
+import { user } from '@/core/session/user.ts'
+import { sentOf } from '@/ui/list/filterTexts.ts'
+import type { DashboardListConfig } from '@api/board/records.ts'
+import { readDay } from '@api/days.ts'
+import { expect, it, vi } from 'vitest'
+import { boardList } from './boardLists.ts'
+import { settingsOfTexts } from './keptFilters.ts'
+
+const [me, colleague] = ['7', '8']
+vi.spyOn(user, 'get').mockReturnValue({ ID: me } as ReturnType<typeof user.get>)
+const today = readDay('15.02.2026')!
+
+const listOf = (config: DashboardListConfig) => boardList(config.type)!
+
+it.each<[DashboardListConfig, Record<string, string>]>([
+  [
+    { type: 'tasks', filter: 'my', dateRange: 'today', showDone: 1, tmType: 'TASK' },
+    { filter: 'my', showDone: '1', showExpired: '0', type: 'TASK_TODO', periodStart: '15.02.2026' },
+  ],
+  [
+    { type: 'repair', filter: 'all', state: 'done', sort: 'newestState', categoryID: '5' },
+    { filter: 'all', state: 'done', sort: 'newestState', categoryID: '5', parkingState: 'normal' },
+  ],
+  [
+    { type: 'news', filter: 'my', sort: 'createTimeDesc' },
+    { filter: '/mine', sort: 'createTime' },
+  ],
+  [
+    { type: 'news', filter: 'my', userID: me },
+    { filter: '/mine', userID: '7' },
+  ],
+  [
+    { type: 'news', filter: 'my', userID: colleague },
+    { filter: '/otherUser', userID: '8' },
+  ],
+  [
+    { type: 'handover', filter: 'all', unreadOnly: true },
+    { filter: '/all', unreadOnly: '1' },
+  ],
+  [
+    { type: 'idea', filter: 'byMe', sort: 'createTimeDesc', userID: colleague },
+    { filter: '/otherUser/byMe', sort: 'chronologically', otherUserID: '8' },
+  ],
+])('%j asks its list for %j, and is stored the same again', (config, expected) => {
+  const { query, kept } = listOf(config)
+  const texts = query(config, today)
+  expect(sentOf(texts)).toMatchObject(expected)
+  expect({ ...config, ...settingsOfTexts(kept, texts) }).toMatchObject(config)
+})
+
+it('"now" parts the entries of today, and what has no deadline is never overdue', () => {
+  vi.useFakeTimers({ now: new Date('2026-02-15T12:00:00') })
+  const at = (hour: number) => new Date(2026, 1, 15, hour).getTime() / 1000
+  const tasks = [at(9), at(18), 0].map((deadline, taskID) => ({ taskID, title: String(taskID), deadline }))
+  const shown = (customDateRange: DashboardListConfig['customDateRange']) => {
+    const config = { type: 'tasks', dateRange: 'custom', customDateRange }
+    return listOf(config)
+      .rows({ events: tasks }, config, ['title'])
+      .map(({ title }) => title)
+  }
+  expect(shown({ from: '-180', to: 'now' })).toEqual(['0'])
+  expect(shown({ from: 'now', to: '7' })).toEqual(['1', '2'])
+  expect(shown({ from: '-1', to: '0' })).toHaveLength(3)
+  vi.useRealTimers()
+})

@@ -1,0 +1,43 @@
+import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { DeferredWithUpdate } from '@/core/requests/DeferredWithUpdate.ts'
+import { useReading } from '@/core/requests/useReading.ts'
+import { today } from '@/core/time/today.ts'
+import { followEntries, isOfType } from '@/ui/list/followEntries.ts'
+import type { DashboardListConfig } from '@api/board/records.ts'
+import type { ItemRef } from '@api/notifications.ts'
+import { computed } from 'vue'
+import type { BoardList } from './boardLists.ts'
+
+type ListAnswer = Record<string, unknown>
+
+/** What the running app still knows: whoever comes back to her board finds her rows at once. */
+const lastSeen = new Map<string, ListAnswer>()
+
+/** The first entries of a module's list. They follow its settings, the day, and what anybody does with them. */
+export function useListReading(list: () => BoardList | undefined, config: () => DashboardListConfig) {
+  const query = computed(() => list()?.query(config(), today()) ?? {})
+  const request = computed(() => list()?.request(query.value, config()) ?? {})
+  const name = computed(() => JSON.stringify([list()?.url, request.value]))
+
+  async function read(): Promise<ListAnswer> {
+    const [asked, url] = [name.value, list()?.url]
+    const answer = url ? await ajax(url).post<ListAnswer>(request.value) : {}
+    lastSeen.set(asked, answer)
+    return answer
+  }
+  const reading = useReading(
+    () => Object.assign(DeferredWithUpdate.once(read()), { stored: lastSeen.get(name.value) }),
+    name,
+  )
+  const { reload } = reading
+
+  /** Whatever happens is an activity. */
+  const isOurs = (one: ItemRef) => !list()?.type || isOfType(one, list()!.type)
+  followEntries(isOurs, { reload, look: reload })
+  events.on('resumeApp', () => void reload())
+  for (const happening of ['itemCreated', 'itemUpdated', 'itemRemoved'] as const) {
+    events.on(happening, ({ data }) => isOurs(data.item) && void reload())
+  }
+  return { reading, query }
+}

@@ -1,0 +1,22 @@
+import { getAreaURL } from '@/core/house/entryTypes.ts'
+import { whenNoticed } from '@/core/notices/whenNoticed.ts'
+import { isOnline } from '@/core/requests/network.ts'
+import { inBackground } from '@/device/lifecycle.ts'
+import type { ItemRef } from '@api/notifications.ts'
+import { onScopeDispose } from 'vue'
+
+/** Whether an entry belongs to the same list as those of a type, which any of its words names. */
+export const isOfType = ({ itemType, type }: ItemRef, word?: string): boolean =>
+  Boolean(word) && getAreaURL(itemType ?? type ?? '') === getAreaURL(word!)
+
+/** Keeps entries up to date until its component ends: `reload` once something is known to be new, `look` now and then. */
+export function followEntries(
+  isOurs: (one: ItemRef) => boolean,
+  { reload, look }: Record<'reload' | 'look', () => unknown>,
+) {
+  // What colleagues do with these entries, new ones included, is told by notifications.
+  whenNoticed(isOurs, reload)
+  // Of what doesn't concern her nobody is told: who looks at everything sees it with the next look.
+  const timer = setInterval(() => !inBackground.value && isOnline.value && void look(), 60_000)
+  onScopeDispose(() => clearInterval(timer))
+}
