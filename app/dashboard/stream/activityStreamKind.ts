@@ -1,4 +1,4 @@
-import { streamPlaces, streamTabs, usualStream } from '@/entries/home/streams.ts'
+import { readableStreams, streamPlaces, usualStream } from '@/entries/home/streams.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choice } from '@/ui/list/filterFields.ts'
 import type { StreamType } from '@api/board/records.ts'
@@ -15,7 +15,7 @@ export const activityStreamKind: ModuleKind<'activityStream'> = {
         choice({
           name: 'streamType',
           label: lang.t('What it begins with', 'dashboard'),
-          options: () => streamTabs().map(({ name, label }) => ({ value: name, label })),
+          options: () => readableStreams().map(({ name, label }) => ({ value: name, label })),
         }),
         choice({
           name: 'streamQuorl',

@@ -12,14 +12,18 @@ export const usualStream = (): StreamType =>
   currentGlobals.value?.defaultStreamType === 'Notifications' || !hasActivities() ? 'Notifications' : 'Activitystream'
 
 /** The streams that this person can read. */
-export const streamTabs = (): { name: StreamType; label: string }[] => [
+export const readableStreams = (): { name: StreamType; label: string }[] => [
   { name: 'Activitystream', label: lang.t('Activities', 'home') },
-  {
-    name: 'Notifications',
-    label: [lang.t('Notifications', 'home'), notifications.get().length || ''].filter(Boolean).join(' · '),
-  },
+  { name: 'Notifications', label: lang.t('Notifications', 'home') },
   ...(momentsStream.value?.canRead() ? [{ name: 'Moments' as const, label: lang.t('Moments', 'home') }] : []),
 ]
+
+/** The same as tabs, which also tell how many notifications are open. */
+export const streamTabs = () =>
+  readableStreams().map(({ name, label }) => {
+    const count = name === 'Notifications' && notifications.get().length
+    return { name, label: count ? `${label} · ${count}` : label }
+  })
 
 /** Whose stream it can be. */
 export const streamPlaces = () => [
