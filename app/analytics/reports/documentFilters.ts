@@ -7,7 +7,7 @@ import { stretchOf } from '@api/figures/stretches.ts'
 import { figurePeriod } from '@api/periods.ts'
 import { periods } from '../choice/choiceFields.ts'
 import { periodName } from '../choice/dayWords.ts'
-import { daysBetween } from '../choice/inputs.ts'
+import { daysBetween, oneOf } from '../choice/inputs.ts'
 
 const usual = 'lastDays_30'
 
@@ -23,12 +23,12 @@ export function documentDays({ dateRange = usual, start, end }: Texts) {
 export const documentFilters = (typesOf: (texts: Texts) => Choice<string>[]): FilterField[] => [
   { params: { reportTool: '' }, isApart: true },
   {
-    ...choice({
-      name: 'dateRange',
-      label: lang.t('Period', 'statistic'),
-      options: periods.map(value => ({ value, label: periodName(value) })),
-      otherwise: usual,
-    }),
+    params: { dateRange: usual },
+    input({ dateRange = usual }) {
+      const options = periods.map(value => ({ value, label: periodName(value) }))
+      const field = { name: 'dateRange', label: lang.t('Period', 'statistic'), options }
+      return oneOf(field, dateRange, next => ({ dateRange: next }))
+    },
     summary: ({ dateRange = usual, start, end }) =>
       dateRange === 'custom' ? [start, end].join(' – ') : lcfirst(periodName(dateRange)),
   },

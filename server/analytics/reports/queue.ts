@@ -13,7 +13,7 @@ import { leftOutText } from './hotels.ts'
 import { mayOpenReport } from './reportTypes.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
-import { openSchedule } from './schedules.ts'
+import { openSchedule, type ScheduleRow } from './schedules.ts'
 
 type Row = RunRow & {
   reportName: string
@@ -67,6 +67,28 @@ interface QueueRequest {
 
 const mostRuns = 1000
 
+/** What was made for the analytics of a hotel, the latest first. */
+function documentsFor(asker: Asker, quorlID: number, asked: QueueRequest) {
+  const { db } = asker.server
+  const { reportSchedulerID, reportDateFrom, reportDateTo } = asked
+  const open = db
+    .all<ScheduleRow>(
+      "SELECT * FROM reportSchedules WHERE quorlID = ?1 AND outputAs = 'analytics' AND ?2 IN (0, ID)",
+      quorlID,
+      Number(reportSchedulerID) || 0,
+    )
+    .filter(schedule => mayOpenReport(asker, schedule, [quorlID]))
+  const runs = db.all<Row>(
+    `${rows} WHERE scheduleID IN (SELECT value FROM json_each(?)) AND state = 'done' AND day BETWEEN ? AND ?
+     ORDER BY reportRuns.time DESC LIMIT ${mostRuns + 1}`,
+    JSON.stringify(open.map(({ ID }) => ID)),
+    readDay(reportDateFrom) ?? 0,
+    readDay(reportDateTo) ?? Number.MAX_SAFE_INTEGER,
+  )
+  // Some tell of other hotels, too.
+  return { runs: runs.slice(0, mostRuns).filter(run => isOpen(asker, run)), showMore: runs.length > mostRuns }
+}
+
 /** What was made, and what went wrong. */
 export function reportQueue(app: FastifyInstance) {
   const { db } = app
@@ -87,8 +109,8 @@ export function reportQueue(app: FastifyInstance) {
         ),
       },
     },
-    (request): Answer & { reportQueueList: ReportRun[] | ReportDocuments } => {
-      const { listType, reportSchedulerID, limit, reportDateFrom, reportDateTo } = request.body
+    (request): Answer & { reportQueueList: ReportRun[] | ReportDocuments; showMore?: boolean } => {
+      const { listType, reportSchedulerID, limit } = request.body
       const { userID } = sessionOf(request)
       const texts = textsFor(db, userID)
       const told = (all: Row[]) => all.map(row => recordOf(app, row, texts))
@@ -109,28 +131,19 @@ export function reportQueue(app: FastifyInstance) {
         return { success: true, reportQueueList: told(last) }
       }
       const quorlID = requireQuorl(request, Number(request.body.quorlID) || namedQuorl(request))
-      const documents = db
-        .all<Row>(
-          `${rows} WHERE quorlID = ?1 AND outputAs = 'analytics' AND state = 'done'
-             AND (?2 = 0 OR scheduleID = ?2) AND day BETWEEN ?3 AND ?4
-           ORDER BY reportRuns.time DESC LIMIT ${mostRuns}`,
-          quorlID,
-          Number(reportSchedulerID) || 0,
-          readDay(reportDateFrom) ?? 0,
-          readDay(reportDateTo) ?? Number.MAX_SAFE_INTEGER,
-        )
-        .filter(row => isOpen(request, row))
+      const { runs, showMore } = documentsFor(request, quorlID, request.body)
       return {
         success: true,
         reportQueueList: {
-          scheduleQueue: told(documents),
+          scheduleQueue: told(runs),
           scheduleReports: Object.fromEntries(
-            documents.map(({ scheduleID, reportName, fileTitle }) => [
+            runs.map(({ scheduleID, reportName, fileTitle }) => [
               scheduleID,
               { reportName, fileTitle: fileTitle ?? '' },
             ]),
           ),
         },
+        showMore,
       }
     },
   )
