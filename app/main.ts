@@ -32,7 +32,7 @@ import { settingsEntries } from '@/account/settingsEntries.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { analyticsEntry } from '@/analytics/menuEntry.ts'
 import { resumes } from '@/device/lifecycle.ts'
-import { keepFile, startServiceWorker } from '@/device/serviceWorker.ts'
+import { serviceWorkerControls, startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
 import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
@@ -98,11 +98,13 @@ events.on('userChanged', askAboutOtherUser)
 events.on('quorlsLocked', showLockedQuorls)
 // To keep the whole app takes an old phone seconds, and the first taps shall not wait for it.
 const firstTaps = 10_000
-const keepCatalog = () => keepFile(catalogLoader.addressOf(liveCatalog.value.id))
-events.once('loginComplete', () =>
-  setTimeout(() => void startServiceWorker()?.then(keepCatalog, () => undefined), firstTaps),
-)
-events.on('language_changed', () => void keepCatalog())
+async function keepApp() {
+  await startServiceWorker()
+  // It keeps the languages that it hands out, and this one came before it.
+  await serviceWorkerControls()
+  await fetch(catalogLoader.addressOf(liveCatalog.value.id))
+}
+events.once('loginComplete', () => setTimeout(() => void keepApp().catch(() => undefined), firstTaps))
 // What tells of a lost connection has to be here before it is lost, also where the browser keeps nothing.
 events.on('authComplete', () => void whenIdle(() => import('@/ui/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { appIsKept, expect, keptApp, password, test } from './test.ts'
+import { appIsKept, expect, keepAppNow, keptApp, password, test } from './test.ts'
 
 test.use({ signsInByHand: true })
 
@@ -119,8 +119,9 @@ test('after a login the app speaks the language of her own hotel', async ({ page
   await expect(page.getByText('Hotel am Park')).toBeVisible()
 })
 
-test('every text follows a change of the language, without a reload', async ({ page, signIn }) => {
+test('every text follows a change of the language, without a reload', keptApp, async ({ page, context, signIn }) => {
   await signIn('admin')
+  await keepAppNow(page)
   await page.goto('/#!/settings')
   await page.getByRole('link', { name: 'Profile' }).click()
   await page.getByText('Language and app').click()
@@ -131,8 +132,10 @@ test('every text follows a change of the language, without a reload', async ({ p
   await expect(page.getByRole('heading', { name: 'Einstellungen' })).toBeVisible()
   await page.getByRole('button', { name: 'Menü' }).click()
   await expect(page.getByRole('link', { name: 'Gästewünsche' })).toBeVisible()
+  await context.setOffline(true)
   await page.reload()
   await expect(page.getByRole('heading', { name: 'Einstellungen' })).toBeVisible()
+  await expect(page.locator('html')).toHaveAttribute('lang', 'de-DE')
 })
 
 test('single sign-on logs in through the identity provider, and a token from a link logs nobody in', async ({

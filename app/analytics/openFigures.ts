@@ -2,7 +2,7 @@ import { currentGlobals, quorlGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
-import { language } from '@/core/session/language.ts'
+import { lang } from '@/i18n/lang.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
@@ -52,7 +52,7 @@ export const figures = {
       void ready().catch(() => undefined)
       return []
     }
-    const { compare } = new Intl.Collator(language.getLocale() || undefined)
+    const { compare } = new Intl.Collator(lang.locale())
     return (members.value ?? [])
       .filter(({ tools }) => !tool || tools.includes(tool))
       .toSorted((a, b) => isRunning(b) - isRunning(a) || compare(a.name, b.name))

@@ -7,11 +7,12 @@ export const startServiceWorker = (): Promise<ServiceWorkerRegistration> | undef
     ? navigator.serviceWorker.register('/sw.js').then(() => navigator.serviceWorker.ready)
     : undefined
 
-/** Has it keep one more of the built files, for the times without a network. */
-export async function keepFile(address: string) {
-  const registration = await navigator.serviceWorker?.getRegistration()
-  registration?.active?.postMessage({ keep: address })
-}
+/** Settles when what the page fetches goes through it. */
+export const serviceWorkerControls = () =>
+  new Promise<void>(done => {
+    if (navigator.serviceWorker.controller) done()
+    else navigator.serviceWorker.addEventListener('controllerchange', () => done(), { once: true })
+  })
 
 /** Settles when the newest files are what opens next. */
 export async function renewServiceWorker() {

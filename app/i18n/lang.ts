@@ -1,7 +1,9 @@
 import { lookUpIn } from '@api/catalog.ts'
+import { tagOf } from '@api/catalogIDs.ts'
 import { liveCatalog } from './catalog.ts'
 
-const locale = () => liveCatalog.value.id.slice(0, 5).replace('_', '-') || 'en'
+/** For dates, numbers and order: "de-DE". */
+const locale = () => tagOf(liveCatalog.value.id) || 'en'
 
 /** Making one takes longer than writing a hundred numbers with it. */
 const formats = new Map<string, Intl.NumberFormat>()
@@ -18,6 +20,7 @@ function formatOf(decimals: number): Intl.NumberFormat {
 /** Every visible text: looked up by its English source text in the catalog in force. */
 export const lang = {
   ...lookUpIn(() => liveCatalog.value),
+  locale,
   /** A number with the decimal mark of the language. */
   number(value: number | string): string {
     return String(value).replace('.', (0.5).toLocaleString(locale()).charAt(1))

@@ -24,12 +24,6 @@ async function install() {
   await self.skipWaiting()
 }
 
-/** A catalog that the page has begun to use. */
-async function keep(file) {
-  const cache = await caches.open(prefix + version)
-  if (files.includes(file) && !(await cache.match(file))) await cache.add(file)
-}
-
 /** The version before this one stays: a page that is still open may load more of its screens. */
 async function activate() {
   const names = (await caches.keys()).filter(name => name.startsWith(prefix) && name !== prefix + version)
@@ -40,7 +34,12 @@ async function activate() {
 async function answer(request) {
   const key = request.mode === 'navigate' ? page : request
   const own = await caches.open(prefix + version)
-  return (await own.match(key)) ?? (await caches.match(key)) ?? fetch(request)
+  const kept = (await own.match(key)) ?? (await caches.match(key))
+  if (kept) return kept
+  const fetched = await fetch(request)
+  // Somebody has begun to read the app in another language.
+  if (fetched.ok && catalogIn(request.url)) await own.put(request, fetched.clone())
+  return fetched
 }
 
 const openPages = () => self.clients.matchAll({ type: 'window' })
@@ -92,7 +91,6 @@ async function takeShared(request) {
 
 self.addEventListener('install', event => event.waitUntil(install()))
 self.addEventListener('activate', event => event.waitUntil(activate()))
-self.addEventListener('message', event => event.waitUntil(keep(event.data.keep)))
 self.addEventListener('push', event => event.waitUntil(showMessage(event.data.json())))
 self.addEventListener('notificationclick', event => {
   event.notification.close()

@@ -24,6 +24,7 @@ import { ajax } from '../requests/ajax.ts'
 import { answerOf } from '../requests/refusal.ts'
 import { forgetAnswers, localStorageCache } from '../store/localStorageCache.ts'
 import { sameId } from '../text.ts'
+import { lang } from '@/i18n/lang.ts'
 import { language } from './language.ts'
 
 /** The session as the device keeps it. */
@@ -138,6 +139,12 @@ const takeStep = (info: RequiredStep) =>
     void router.push(path)
   })
 
+/** The next start begins with what the device knows: in her language, too. */
+function keepRecord(record: Partial<SessionUser>) {
+  const stored = user.getSettings()
+  if (stored.user && user.isKept()) user.setSettings({ ...stored, user: { ...stored.user, ...record } })
+}
+
 /** A step has changed her language, her picture or her PIN. */
 async function rereadRecord() {
   const answer = await ajax('user/sessionInfo.json')
@@ -145,8 +152,7 @@ async function rereadRecord() {
     .catch(() => undefined)
   if (!answer?.user) return
   user.update(answer.user)
-  const stored = user.getSettings()
-  if (stored.user && user.isKept()) user.setSettings({ ...stored, user: answer.user })
+  keepRecord(answer.user)
 }
 
 async function interrupt(info: RequiredStep) {
@@ -158,7 +164,7 @@ async function interrupt(info: RequiredStep) {
 
 const sortedQuorls = computed((): QuorlRecord[] => {
   const first = currentGlobals.value?.ID
-  const { compare } = new Intl.Collator(language.getLocale() || undefined)
+  const { compare } = new Intl.Collator(lang.locale())
   return quorls
     .getArray()
     .sort((a, b) => Number(sameId(b.ID, first)) - Number(sameId(a.ID, first)) || compare(a.name, b.name))
@@ -187,6 +193,7 @@ export const user = {
   updateUser(record: Partial<QuorlMember> & { ID: Id }) {
     if (sameId(record.ID, current.value?.ID)) {
       user.set(record as SessionUser)
+      keepRecord(record as SessionUser)
       language.followSession(current.value!)
       void language.updateCurrentLanguage()
     }

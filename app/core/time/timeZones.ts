@@ -1,5 +1,5 @@
+import { lang } from '@/i18n/lang.ts'
 import { quorls } from '../house/quorls.ts'
-import { language } from '../session/language.ts'
 import { user } from '../session/user.ts'
 
 /** Half a year apart, so that one of them lies in summer time wherever there is one. */
@@ -74,9 +74,8 @@ export function getLocalTimezone(
 
 /** The same to read. The names above are English; other languages have their own. */
 export function timeZoneText(date = new Date()): string {
-  const locale = language.getLocale() || 'en'
-  if (locale === 'en') return getLocalTimezone(date)
-  const parts = new Intl.DateTimeFormat(locale, { timeZoneName: 'long' }).formatToParts(date)
+  if (lang.locale().startsWith('en')) return getLocalTimezone(date)
+  const parts = new Intl.DateTimeFormat(lang.locale(), { timeZoneName: 'long' }).formatToParts(date)
   return parts.find(({ type }) => type === 'timeZoneName')?.value ?? getLocalTimezone(date)
 }
 

@@ -1,4 +1,3 @@
-import { language } from '@/core/session/language.ts'
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { dateWords } from '@/core/time/dayTexts.ts'
@@ -11,7 +10,7 @@ import { dayInMonthText, weekdayInMonthText } from '../repeats/monthTexts.ts'
 /** "Monday and Friday" */
 function weekdays(repeatDay = ''): string {
   const names = [...repeatDay].flatMap((sign, at) => (sign === '1' ? (lang.day((at + 1) % 7) ?? []) : []))
-  return new Intl.ListFormat(language.getLocale() || 'en').format(names)
+  return new Intl.ListFormat(lang.locale()).format(names)
 }
 
 const every = {

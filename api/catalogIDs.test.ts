@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { catalogFor, tagOf } from './catalogIDs.ts'
+
+const ids =
+  'de_DE.utf8.salvora de_DE.utf8.stavora_du de_DE.utf8.stavora en_US.utf8.stavora ka_GE.utf8.stavora nn_NO.utf8.stavora pt_PT.utf8.stavora zh_CN.utf8.stavora zh_TW.utf8.stavora'
+const all = ids.split(' ')
+
+test.each([
+  [['de-AT', 'en'], 'de_DE.utf8.stavora'],
+  [['fi', 'EN-gb'], 'en_US.utf8.stavora'],
+  [['nb-NO'], 'nn_NO.utf8.stavora'],
+  [['no'], 'nn_NO.utf8.stavora'],
+  [['pt-BR'], 'pt_PT.utf8.stavora'],
+  [['zh'], 'zh_CN.utf8.stavora'],
+  [['zh-HK'], 'zh_TW.utf8.stavora'],
+  [['zh-Hant'], 'zh_TW.utf8.stavora'],
+  [['zh-Hans-HK'], 'zh_CN.utf8.stavora'],
+  // Kabyle is no Georgian.
+  [['kab', 'fi'], undefined],
+])('a device that wants %j gets %s', (wanted, id) => expect(catalogFor(wanted, all)).toBe(id))
+
+test('pages name their language as browsers know it', () => {
+  expect(
+    ['de_DE.utf8.stavora_du', 'nn_NO.utf8.stavora', 'sr_RS.utf8.stavora', 'zh_TW.utf8.stavora'].map(tagOf),
+  ).toEqual(['de-DE', 'nb-NO', 'sr-Latn-RS', 'zh-Hant-TW'])
+})

@@ -1,0 +1,33 @@
+import { liveCatalog } from '@/i18n/catalog.ts'
+import { catalogLoader } from '@/i18n/catalogLoader.ts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { language } from './language.ts'
+
+const [english, german] = ['en_US.utf8.stavora', 'de_DE.utf8.stavora']
+const answers = new Map<string, (response: object) => void>()
+const arrive = (id: string, ok = true) =>
+  answers.get(catalogLoader.addressOf(id))!({ ok, json: () => Promise.resolve({ id }) })
+
+function choose(id: string) {
+  language.resetLanguage()
+  language.addLanguage(id, 'user', 20)
+  return language.updateCurrentLanguage()
+}
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('of two quick changes the last one holds, whichever catalog comes first', async () => {
+  vi.stubGlobal('fetch', (address: string) => new Promise(done => answers.set(address, done)))
+  const changes = [choose(english), choose(german)]
+  arrive(german)
+  arrive(english)
+  await Promise.all(changes)
+  expect([liveCatalog.value.id, document.documentElement.lang]).toEqual([german, 'de-DE'])
+
+  for (const isThere of [false, true]) {
+    const change = choose(english)
+    arrive(english, isThere)
+    await change
+    expect(language.getLocale()).toBe(isThere ? 'en' : 'de')
+  }
+})
