@@ -56,7 +56,7 @@ test('what a list shows is chosen, kept, and follows what happens', async ({ pag
   await page.getByRole('button', { name: 'Close' }).click()
   const dialog = await changeOptions(page, 'Newest news')
   await dialog.getByLabel('Only unread').check()
-  await dialog.getByLabel('Who wrote it').check()
+  await dialog.getByLabel('Creator').check()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('button', { name: 'Done', exact: true }).click()
   await page.waitForLoadState('networkidle')

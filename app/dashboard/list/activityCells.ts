@@ -11,12 +11,13 @@ export const activityCells: Cells<ActivityRecord> = {
   title: { label: () => lang.t('Title', 'dashboard'), text: ({ headline }) => headline },
   text: { label: () => lang.t('What happened', 'dashboard'), text: ({ linkedText }) => plainText(linkedText) },
   excerpt: {
-    label: () => lang.t('How the text begins', 'dashboard'),
+    label: () => lang.t('Text', 'dashboard'),
     text: ({ description }) => plainText(description),
+    isLong: true,
   },
-  user: { label: () => lang.t('Who did it', 'dashboard'), text: ({ userID }) => people.fromName(userID) },
+  user: { label: () => lang.t('Person', 'dashboard'), text: ({ userID }) => people.fromName(userID) },
   userImage: { label: () => lang.t('Picture of the person', 'dashboard'), person: ({ userID }) => userID },
   typeIcon: { label: () => lang.t('Icon', 'dashboard'), kind: ({ itemType }) => itemType },
   quorl: { label: () => lang.t('Hotel', 'dashboard'), text: ({ quorlID }) => quorls.getName(quorlID) },
-  timeago: { label: () => lang.t('When it happened', 'dashboard'), text: ({ timestamp }) => timeAgo(timestamp) },
+  timeago: { label: () => lang.t('When', 'dashboard'), text: ({ timestamp }) => timeAgo(timestamp) },
 }

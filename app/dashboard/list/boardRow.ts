@@ -20,7 +20,8 @@ export interface BoardRow {
 function wordsOf<Item>(item: Item, cells: [name: string, Cell<Item>][]): string[] {
   const said: string[] = []
   let before = ''
-  for (const [name, { text }] of cells) {
+  const inOrder = cells.toSorted(([, a], [, b]) => Number(a.isLong ?? false) - Number(b.isLong ?? false))
+  for (const [name, { text }] of inOrder) {
     const words = text?.(item)
     if (!words) continue
     if (before === 'user' && name === 'recipients') said.push(`${said.pop()} → ${words}`)

@@ -20,6 +20,8 @@ export interface Cell<Item> {
   label: () => string
   /** The first words lead the row, those of the other cells follow in a quiet line. */
   text?: (item: Item) => string | undefined
+  /** They may go on for long, and so come after all others. */
+  isLong?: true
   marks?: (item: Item) => (Mark | undefined)[]
   count?: (item: Item) => Count | undefined
   readers?: (item: Item) => Readers | undefined

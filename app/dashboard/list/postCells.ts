@@ -17,10 +17,14 @@ function recipientsOf({ recipients }: PostRecord): string {
 
 const ofAll: Cells<PostRecord> = {
   title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title, marks: post => [newMark(post)] },
-  excerpt: { label: () => lang.t('How the text begins', 'dashboard'), text: ({ text }) => plainText(text).trim() },
+  excerpt: {
+    label: () => lang.t('Text', 'dashboard'),
+    text: ({ text }) => plainText(text).trim(),
+    isLong: true,
+  },
   ...writtenCells(recipientsOf),
   state: {
-    label: () => lang.t('Readers so far', 'dashboard'),
+    label: () => lang.t('Read by', 'dashboard'),
     readers: ({ read, recipientCount }) =>
       read !== undefined && recipientCount ? { read, all: recipientCount } : undefined,
   },

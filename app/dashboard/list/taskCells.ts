@@ -40,7 +40,7 @@ export const taskCells: Cells<TaskEvent> = {
   },
   category: { label: () => lang.t('Type', 'dashboard'), text: ({ catName, catExtra }) => joined(catName, catExtra) },
   ...writtenCells(({ realRecipients }) => recipientsText(realRecipients) || lang.t('no default recipients', 'tasks')),
-  createdDays: { label: () => lang.t('How long it has been there', 'dashboard'), text: createdText },
+  createdDays: { label: () => lang.t('Age in days', 'dashboard'), text: createdText },
   priority: { label: () => lang.t('Priority', 'dashboard'), marks: entry => [priorityMark(entry)] },
   checklistInfo: { label: () => lang.t('Checklist', 'dashboard'), count: checklistCount },
   deadline: {
@@ -52,7 +52,7 @@ export const taskCells: Cells<TaskEvent> = {
   },
   daysToDeadline: { label: () => lang.t('Days to the deadline', 'dashboard'), marks: entry => [dueMark(entry)] },
   doneDays: {
-    label: () => lang.t('When it was done', 'dashboard'),
+    label: () => lang.t('Done', 'dashboard'),
     marks: entry => (isDone(entry) ? marksOf(entry) : []),
   },
   state: { label: () => lang.t('State', 'dashboard'), marks: entry => marksOf(entry) },

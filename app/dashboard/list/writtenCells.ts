@@ -21,9 +21,9 @@ function commentsOf({ commentCount: count }: Written): Count | undefined {
 
 /** What a row can say of anything that somebody has written to others. */
 export const writtenCells = <Item extends Written>(recipients: (item: Item) => string): Cells<Item> => ({
-  user: { label: () => lang.t('Who wrote it', 'dashboard'), text: ({ createrID }) => people.fromName(createrID) },
+  user: { label: () => lang.t('Creator', 'dashboard'), text: ({ createrID }) => people.fromName(createrID) },
   recipients: { label: () => lang.t('Recipients', 'dashboard'), text: recipients },
-  date: { label: () => lang.t('When it was written', 'dashboard'), text: ({ createTime }) => timeAgo(createTime) },
+  date: { label: () => lang.t('Created at', 'dashboard'), text: ({ createTime }) => timeAgo(createTime) },
   comments: { label: () => lang.t('Comments', 'dashboard'), count: commentsOf },
   quorl: { label: () => lang.t('Hotel', 'dashboard'), text: ({ quorlID }) => quorls.getName(quorlID) },
   userImage: { label: () => lang.t('Picture of the person', 'dashboard'), person: ({ createrID }) => createrID },
