@@ -169,9 +169,13 @@ const houseLists: Record<HouseListType, () => BoardList> = {
     }),
 }
 
+/** A hotel's own tool whose entries a module lists. */
+export const toolOf = (type: string) =>
+  Object.values(quorls.getTmTools() ?? {}).findLast(({ accessedType }) => accessedType === type)
+
 /** By the type that a module names; nothing for the list of a tool that is gone. */
 export function boardList(type: string): BoardList | undefined {
   if (Object.hasOwn(houseLists, type)) return houseLists[type as HouseListType]()
-  const tool = Object.values(quorls.getTmTools() ?? {}).findLast(({ accessedType }) => accessedType === type)
+  const tool = toolOf(type)
   return tool && ofTasks(tool, `/tmTool/${tool.key}`)
 }

@@ -52,7 +52,7 @@ export const taskCells: Cells<TaskEvent> = {
   },
   daysToDeadline: { label: () => lang.t('Days to the deadline', 'dashboard'), marks: entry => [dueMark(entry)] },
   doneDays: {
-    label: () => lang.t('Done', 'dashboard'),
+    label: () => lang.t('Done', 'tasks'),
     marks: entry => (isDone(entry) ? marksOf(entry) : []),
   },
   state: { label: () => lang.t('State', 'dashboard'), marks: entry => marksOf(entry) },
