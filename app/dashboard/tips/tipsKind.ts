@@ -1,8 +1,15 @@
 import { lang } from '@/i18n/lang.ts'
+import type { ConfigOf } from '@api/board/records.ts'
 import { mdiLightbulbOnOutline } from '@mdi/js'
 import type { ModuleKind } from '../moduleKind.ts'
 
+const headings: Record<ConfigOf<'tippUpdate'>['type'], () => string> = {
+  tipps: () => lang.t('Tips', 'dashboard'),
+  updates: () => lang.t('News about the app', 'home'),
+  tippsAndUpdates: () => lang.t('Tips and news', 'dashboard'),
+}
+
 export const tipsKind: ModuleKind<'tippUpdate'> = {
-  heading: ({ type }) => (type === 'tipps' ? lang.t('Tips', 'dashboard') : lang.t('News about the app', 'home')),
+  heading: ({ type }) => headings[type](),
   icon: () => mdiLightbulbOnOutline,
 }

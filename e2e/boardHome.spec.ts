@@ -1,0 +1,75 @@
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+import type { Page } from '@playwright/test'
+
+const module = (moduleType: string, config: object = {}) => ({ moduleType, config, columnOptions: [] })
+
+/** What comes with an imported board only. */
+async function putIn(page: Page, columns: object[][]) {
+  await page.goto('/#!/dashboard')
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Import / export' }).click()
+  const text = JSON.stringify({ boardType: 'mobileAppBoard', columns })
+  await page.getByLabel('The dashboard as text').fill(text)
+  await page.getByRole('button', { name: 'Import' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+}
+
+test('a board holds the stream of the start page after all else, and the start page begins with it', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  await putIn(page, [
+    [module('activityStream', { streamType: 'Notifications' })],
+    [module('announcements')],
+    [module('home')],
+  ])
+  // The switch of the picture box ends what the button has begun.
+  await page.getByRole('switch', { name: 'Edit dashboard' }).click()
+  const stream = page.getByRole('region', { name: 'What happened' })
+  await expect(stream.getByRole('tab', { name: 'Notifications' })).toHaveAttribute('aria-selected', 'true')
+  const topOf = async (name: string) => (await page.getByRole('region', { name }).boundingBox())!.y
+  expect(await topOf('What happened')).toBeGreaterThan(await topOf('Profile'))
+  await expectAccessible(page)
+
+  // What she looks at in between is there when she comes back, and saved nowhere.
+  await stream.getByRole('tab', { name: 'Activities' }).click()
+  await stream.getByRole('link').nth(3).click()
+  await expect(page).toHaveURL(/detail/)
+  await page.goBack()
+  await expect(stream.getByRole('tab', { name: 'Activities' })).toHaveAttribute('aria-selected', 'true')
+  await page.goto('/#!/home')
+  await expect(page.getByRole('tab', { name: 'Notifications' })).toHaveAttribute('aria-selected', 'true')
+
+  await page.goto('/#!/dashboard')
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('button', { name: 'More for What happened' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await page.getByRole('radio', { name: 'Moments' }).check()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.waitForLoadState('networkidle')
+  await page.goto('/#!/home')
+  await expect(page.getByRole('tab', { name: 'Moments' })).toHaveAttribute('aria-selected', 'true')
+})
+
+test('news about the app is put away one by one, then come the tips', async ({ page, signIn }) => {
+  await signIn('manager')
+  await putIn(page, [[module('tippUpdate', { type: 'tippsAndUpdates' })], [], []])
+  await page.getByRole('button', { name: 'Done', exact: true }).click()
+  const tips = page.getByRole('region', { name: 'Tips and news' })
+  await tips.getByRole('button', { name: 'Next one' }).click()
+  // Not the first of the list, but the one that shows.
+  await tips.getByRole('button', { name: 'Archives of files' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Got it' }).click()
+  await expect(tips.getByRole('button', { name: 'New: videos in comments' })).toBeVisible()
+  await tips.getByRole('button', { name: 'Got it' }).click()
+  await expect(tips.getByRole('button', { name: 'Swipe notifications away' })).toBeVisible()
+  await tips.getByRole('button', { name: 'Got it' }).click()
+  await expect(tips).toContainText('You have seen everything.')
+  await page.waitForLoadState('networkidle')
+  await page.reload()
+  await expect(tips).toContainText('You have seen everything.')
+})

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { openHotel } from '../testing/fixture.ts'
+
+test('the start page hears which stream the board names, and of its hotel while that is open to her', async () => {
+  const { app, enter, get, post } = await openHotel()
+  app.db.run(`UPDATE quorls SET products = '["dashboard", "activityStream"]'`)
+  const ann = enter(1)
+  const told = async () => (await get('/dashboard/getDashboardMobile', ann)).json()
+  expect(await told()).toEqual({ success: true })
+
+  const settings = { moduleType: 'activityStream', config: { streamType: 'Moments', streamQuorl: 2 } }
+  await post('/dashboard/editModule', { module: 'mobileAppBoard', insertColumnIndex: 1, settings }, ann)
+  expect(await told()).toMatchObject({ homeScreenStreamType: 'Moments', homeScreenStreamQuorl: 2 })
+  app.db.run('DELETE FROM memberships WHERE quorlID = 2 AND userID = 1')
+  expect(await told()).toMatchObject({ homeScreenStreamType: 'Moments', homeScreenStreamQuorl: 'false' })
+})
