@@ -198,5 +198,6 @@ const locks = new Map<string, Lock>(
 export const openProducts = (products: string[], tmTools: TmToolRecord[], states: string[]): string[] =>
   products.filter(product => {
     const isTool = tmTools.some(tool => tool.productName === product)
-    return !states.includes((isTool ? areas.tool.lock : locks.get(product)) ?? '')
+    const lock = isTool ? areas.tool.lock : locks.get(product)
+    return !lock || !states.includes(lock)
   })
