@@ -34,8 +34,10 @@ test('a board holds the stream of the start page after all else, and the start p
   expect(await topOf('What happened')).toBeGreaterThan(await topOf('Profile'))
   await expectAccessible(page)
 
-  // What she looks at in between is there when she comes back, and saved nowhere.
+  // What she looks at in between stays when the board is read anew and when she comes back, and is saved nowhere.
   await stream.getByRole('tab', { name: 'Activities' }).click()
+  await page.getByRole('button', { name: 'Dashboard', exact: true }).click()
+  await page.waitForLoadState('networkidle')
   await stream.getByRole('link').nth(3).click()
   await expect(page).toHaveURL(/detail/)
   await page.goBack()

@@ -7,10 +7,6 @@ import type { StreamType } from '@api/board/records.ts'
 
 export const hasActivities = () => user.hasProduct('activityStream', currentGlobals.value?.ID)
 
-/** What shows until somebody chooses. */
-export const usualStream = (): StreamType =>
-  currentGlobals.value?.defaultStreamType === 'Notifications' || !hasActivities() ? 'Notifications' : 'Activitystream'
-
 /** The streams that this person can read. */
 export const readableStreams = (): { name: StreamType; label: string }[] => [
   { name: 'Activitystream', label: lang.t('Activities', 'home') },
@@ -18,7 +14,14 @@ export const readableStreams = (): { name: StreamType; label: string }[] => [
   ...(momentsStream.value?.canRead() ? [{ name: 'Moments' as const, label: lang.t('Moments', 'home') }] : []),
 ]
 
-/** The same as tabs, which also tell how many notifications are open. */
+/** What shows until somebody chooses. */
+export function usualStream(): StreamType {
+  if (!hasActivities()) return 'Notifications'
+  const wanted = currentGlobals.value?.defaultStreamType
+  return readableStreams().find(({ name }) => name === wanted)?.name ?? 'Activitystream'
+}
+
+/** As tabs, which also tell how many notifications are open. */
 export const streamTabs = () =>
   readableStreams().map(({ name, label }) => {
     const count = name === 'Notifications' && notifications.get().length
