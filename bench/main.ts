@@ -1,6 +1,7 @@
 import { availableParallelism, loadavg } from 'node:os'
 import { answers } from './answers.ts'
 import { atWork } from './atWork.ts'
+import { board } from './board.ts'
 import { calendarMonth } from './calendarMonth.ts'
 import { dayOverview } from './dayOverview.ts'
 import { openHotel, type Row } from './harness.ts'
@@ -33,6 +34,7 @@ const known = [
   longWork,
   hotelFigures,
   dayOverview,
+  board,
 ]
 
 const wanted = process.argv.slice(2)

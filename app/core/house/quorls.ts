@@ -1,6 +1,6 @@
 import type { Id } from '@api/common.ts'
 import type { GroupEntry, MembershipRow, QuorlEntry, TmToolRecord, UserEntry } from '@api/directory.ts'
-import { shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { currentGlobals } from './quorlGlobals.ts'
 
 /** A person as member of one quorl; each quorl has its own copy. */
@@ -118,14 +118,14 @@ function toolsOf(quorl: QuorlRecord): Tools {
 }
 
 /** The tools of all quorls by key; for one that several define, that of the app's own quorl counts, then the first. */
-function allTools(): Tools {
+const allTools = computed((): Tools => {
   const own = currentGlobals.value && directory.value?.[currentGlobals.value.ID]
   const tools: Tools = {}
   for (const quorl of own ? [own, ...inOrder()] : inOrder()) {
     for (const [key, tool] of Object.entries(toolsOf(quorl))) tools[key] ??= tool
   }
   return tools
-}
+})
 
 function perQuorl<T>(read: (quorlID: Id) => T): Record<string, T> {
   return Object.fromEntries(Object.keys(directory.value ?? {}).map(id => [id, read(id)]))
@@ -135,7 +135,7 @@ function getTmTools(quorlID: 'all'): Record<string, Tools | null>
 function getTmTools(quorlID?: Id): Tools | null
 function getTmTools(quorlID?: Id | 'all'): Tools | Record<string, Tools | null> | null {
   if (quorlID === 'all') return perQuorl(id => getTmTools(id))
-  if (!quorlID) return allTools()
+  if (!quorlID) return allTools.value
   const quorl = directory.value?.[wholeNumber(quorlID)]
   return quorl ? toolsOf(quorl) : null
 }

@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { DeferredWithUpdate } from '@/core/requests/DeferredWithUpdate.ts'
+import { fromLastAnswer } from '@/core/requests/lastAnswers.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { today } from '@/core/time/today.ts'
 import { followEntries, isOfType } from '@/ui/list/followEntries.ts'
@@ -11,9 +11,6 @@ import type { BoardList } from './boardLists.ts'
 
 type ListAnswer = Record<string, unknown>
 
-/** What the running app still knows: whoever comes back to her board finds her rows at once. */
-const lastSeen = new Map<string, ListAnswer>()
-
 /** The first entries of a module's list. They follow its settings, the day, and what anybody does with them. */
 export function useListReading(list: () => BoardList | undefined, config: () => DashboardListConfig) {
   const query = computed(() => list()?.query(config(), today()) ?? {})
@@ -21,15 +18,10 @@ export function useListReading(list: () => BoardList | undefined, config: () => 
   const name = computed(() => JSON.stringify([list()?.url, request.value]))
 
   async function read(): Promise<ListAnswer> {
-    const [asked, url] = [name.value, list()?.url]
-    const answer = url ? await ajax(url).post<ListAnswer>(request.value) : {}
-    lastSeen.set(asked, answer)
-    return answer
+    const url = list()?.url
+    return url ? ajax(url).post<ListAnswer>(request.value) : {}
   }
-  const reading = useReading(
-    () => Object.assign(DeferredWithUpdate.once(read()), { stored: lastSeen.get(name.value) }),
-    name,
-  )
+  const reading = useReading(() => fromLastAnswer(name.value, read), name)
   const { reload } = reading
 
   /** Whatever happens is an activity. */
