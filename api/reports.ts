@@ -55,6 +55,8 @@ export interface ReportFilterDefinition {
   detail: {
     inputType: 'choice' | 'text' | 'tree' | 'user' | 'group' | 'date'
     options?: { value: string; label: string }[]
+    /** What it is called to choose none of them: "All" without it. */
+    none?: string
     tree?: 'assetTypes' | 'locations'
   }
 }

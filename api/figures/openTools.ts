@@ -56,9 +56,9 @@ export function toolsByRight(
     .map(({ tool }) => tool)
 }
 
-/** What somebody needs to have the figures of a tool come by themselves. */
-export function rightToReport(tool: AnalyticsTool, tmTools: Place['tmTools'] = []) {
+/** What somebody needs to have the figures of a tool come by themselves. A hotel's own brings its module. */
+export function rightToReport(tool: AnalyticsTool, own?: { accessedType?: string } | false) {
   if (tool === people.tool) return { module: 'analytics', action: 'read' } as const
-  const own = tmTools.find(({ key }) => key === tool)?.accessedType
-  return { module: own ?? modules.find(one => one.tool === tool)?.module ?? '', action: 'report' } as const
+  const module = (own && own.accessedType) || modules.find(one => one.tool === tool)?.module
+  return { module: module ?? '', action: 'report' } as const
 }

@@ -1,4 +1,5 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import type { ReportOffer } from '@/entries/reports/reportOffer.ts'
@@ -17,7 +18,7 @@ import { tableSettings } from '../viewSettings.ts'
 import { labelsOf } from './askedTable.ts'
 
 function mayReport({ key }: FigureTool): boolean {
-  const { module, action } = rightToReport(key)
+  const { module, action } = rightToReport(key, quorls.getTmToolByKey(key))
   return rights.hasAccess(currentGlobals.value?.ID ?? '', module, action)
 }
 
@@ -32,7 +33,7 @@ const daysToCome = ({ tool, periodName, comparison }: Choice, { startDate, endDa
 const inOrder = (columns: number[]) => columns.toSorted((a, b) => a - b)
 
 /** Offers a table of figures as a file, with the columns that one chooses: at first those with a name of their own. */
-export async function exportTable(table: StatTableName, { label, isOfPeople: byPerson }: FigureView, choice: Choice) {
+export async function exportTable(table: StatTableName, { isOfPeople: byPerson }: FigureView, choice: Choice) {
   const { tool } = choice
   const settings = tableSettings(choice)
   const { startDate, endDate, startDateCompare } = settings
@@ -58,7 +59,6 @@ export async function exportTable(table: StatTableName, { label, isOfPeople: byP
     schedule:
       isReported(table) && mayReport(tool)
         ? ({ reportColumns }, format) => ({
-            reportName: `${tool.name}: ${label}`,
             reportType: figureReportType(tool.key, table, format === 'pdf'),
             meta: {
               filters: {

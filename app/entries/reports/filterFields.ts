@@ -88,7 +88,7 @@ const needsDay = ({ name, from, to }: ChosenPeriod) =>
 
 function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition, value: unknown): FormField {
   const common = { name: nameOf(key), label }
-  const { inputType, options = [], tree } = detail
+  const { inputType, options = [], none = lang.t('All', 'tasks'), tree } = detail
   switch (inputType) {
     case 'text':
       return { ...common, type: 'text', maxlength: 250 }
@@ -99,7 +99,7 @@ function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition
       return {
         ...common,
         type: 'choice',
-        options: [{ value: '', label: lang.t('All', 'tasks') }, ...options, ...former],
+        options: [{ value: '', label: none }, ...options, ...former],
       }
     }
     case 'tree':

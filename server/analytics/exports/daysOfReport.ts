@@ -1,18 +1,13 @@
 import { readDay } from '../../../api/days.ts'
+import type { TableSettings } from '../../../api/figures/tableSettings.ts'
 import { periodBefore, type Period } from '../../../api/periods.ts'
 import type { AskedSpan } from '../../entries/reports/report.ts'
 import { dayText } from '../../operations/records.ts'
 
-/** As somebody sent them, who may have sent anything. */
-interface Chosen {
-  startDate?: unknown
-  endDate?: unknown
-  startDateCompare?: unknown
-  endDateCompare?: unknown
-}
+type Chosen = Partial<TableSettings>
 
-function periodOf(...bounds: unknown[]): Period | undefined {
-  const [first, last] = bounds.map(text => readDay(typeof text === 'string' ? text : ''))
+function periodOf(...bounds: (string | undefined)[]): Period | undefined {
+  const [first, last] = bounds.map(readDay)
   return first === undefined || last === undefined ? undefined : { first, last }
 }
 
@@ -24,8 +19,8 @@ function movedAlong(covered: Period, chosen: Period, other: Period): Period {
   return { first, last: first + lengthOf(lengthOf(other) === lengthOf(chosen) ? covered : other) }
 }
 
-function comparedWith(covered: Period | undefined, chosen: Chosen, comparison: unknown): Period | undefined {
-  if (comparison !== 'custom') return covered && periodBefore(String(comparison), covered)
+function comparedWith(covered: Period | undefined, chosen: Chosen, comparison = ''): Period | undefined {
+  if (comparison !== 'custom') return covered && periodBefore(comparison, covered)
   const former = periodOf(chosen.startDate, chosen.endDate)
   const other = periodOf(chosen.startDateCompare, chosen.endDateCompare)
   // Whoever wants to know all that there was compares it with days that stay.
@@ -36,7 +31,7 @@ function comparedWith(covered: Period | undefined, chosen: Chosen, comparison: u
  * The days of a table that comes by itself, and those that stand beside them: the week or the year before by its name,
  * other days by how far they lay from those of the table for which they were chosen.
  */
-export function daysOfReport({ fromDate, toDate }: AskedSpan, chosen: Chosen, comparison: unknown) {
+export function daysOfReport({ fromDate, toDate }: AskedSpan, chosen: Chosen, comparison?: string) {
   const before = comparedWith(periodOf(fromDate, toDate), chosen, comparison)
   return {
     startDate: fromDate,

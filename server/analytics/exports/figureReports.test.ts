@@ -1,6 +1,10 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ReportRun, ReportScheduleForm } from '../../../api/reports.ts'
+import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
 import { ann } from '../../tasks/fixture.ts'
+import { temporaryFolder } from '../../testing/fixture.ts'
 import { openNewYear } from '../entries/fixture.ts'
 import { makeReports, writeDueRuns } from '../reports/runs.ts'
 import { daysOfReport } from './daysOfReport.ts'
@@ -46,7 +50,7 @@ async function openSchedule(reportType: string) {
       await makeReports(app)
       const last = { listType: 'queue', reportSchedulerID: reportSchedule.ID }
       const [run]: ReportRun[] = (await call(ann, 'report/reportQueueList', last)).reportQueueList
-      return { ...run, file: run?.filePath && (await get(`/${run.filePath}`, enter(ann))).rawPayload }
+      return { ...run, file: run?.filePath ? (await get(`/${run.filePath}`, enter(ann))).rawPayload : undefined }
     },
     async byHand(days: object, more: object = {}) {
       const reportParams = {
@@ -61,42 +65,45 @@ async function openSchedule(reportType: string) {
   }
 }
 
-/** Paper tells in itself when it was printed. */
-const contentOf = (file: Buffer) => file.toString('latin1').replace(/\/(CreationDate|ID) .*/g, '')
+async function cellsOf(file: Buffer) {
+  const path = join(temporaryFolder(), 'sheet')
+  writeFileSync(path, file)
+  const { rows } = (await readSheet(path, { rows: 10, signs: 1000 })) as ReadTable
+  return rows.map(({ cells }) => cells)
+}
 
-test.for([false, true])(
-  'what comes by itself is what is exported by hand at that moment (on paper: %s)',
-  async onPaper => {
-    const { run, byHand } = await openSchedule(`repairTool-created${onPaper ? 'PDF' : 'Export'}`)
-    const { file } = await run(4)
-    const answer = await byHand(
-      { startDate: '28.12.2026', endDate: '03.01.2027', startDateCompare: '21.12.2026', endDateCompare: '27.12.2026' },
-      onPaper ? { pdfOption: {} } : {},
-    )
-    const other = onPaper ? answer.rawPayload : Buffer.from(answer.body, 'base64')
-    expect(other.length).toBeGreaterThan(1000)
-    expect(contentOf(other)).toBe(contentOf(file as Buffer))
-  },
-)
+/** All but when it was printed. */
+const printOf = (file: Buffer) => file.toString('latin1').replace(/\(D:\d+Z\)|\/ID .*/g, '')
+
+const lastWeek = {
+  startDate: '28.12.2026',
+  endDate: '03.01.2027',
+  startDateCompare: '21.12.2026',
+  endDateCompare: '27.12.2026',
+}
+
+test('a table that comes by itself is what is exported by hand at that moment', async () => {
+  const { run, byHand } = await openSchedule('repairTool-createdExport')
+  const cells = await cellsOf((await run(4)).file!)
+  expect(cells).toHaveLength(4)
+  expect(await cellsOf(Buffer.from((await byHand(lastWeek)).body, 'base64'))).toEqual(cells)
+})
+
+test('and so it is on paper', async () => {
+  const { run, byHand } = await openSchedule('repairTool-createdPDF')
+  const { file } = await run(4)
+  expect(printOf((await byHand(lastWeek, { pdfOption: {} })).rawPayload)).toBe(printOf(file!))
+})
 
 test('a hotel that is no longer open is left out, and without any the schedule pauses', async () => {
-  const { db, run, byHand, call, reportSchedulerID } = await openSchedule('repairTool-createdExport')
+  const { db, run, call, reportSchedulerID } = await openSchedule('repairTool-createdExport')
   db.run('DELETE FROM memberships WHERE quorlID = 2 AND userID = ?', ann)
-  const { file } = await run(3)
-  const days = {
-    startDate: '21.12.2026',
-    endDate: '27.12.2026',
-    startDateCompare: '14.12.2026',
-    endDateCompare: '20.12.2026',
-  }
-  expect(Buffer.from((await byHand(days)).body, 'base64').equals(file as Buffer)).toBe(true)
-  const { csv } = (await byHand(days, { format: 'csv' })).json()
-  expect(csv).toContain('"Seaview"')
-  expect(csv).not.toContain('Park')
-  expect(csv).toMatch(/"One hotel is left out: .*"$/)
+  const { file, remark } = await run(3)
+  expect(remark).toMatch(/^Park is left out/)
+  expect((await cellsOf(file!)).map(([name]) => name)).toEqual([remark, 'Hotel', 'Seaview'])
 
   db.run("UPDATE quorls SET products = '[]'")
-  expect((await run(4)).failure).toMatch(/not open to you/)
+  expect((await run(4)).failure).toMatch(/no longer/)
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID })
   expect(reportScheduler).toMatchObject({ reportStatus: 'paused', meta: { filters } })
 })
@@ -134,7 +141,6 @@ test.for<[string, Parameters<typeof daysOfReport>, string[]]>([
     ['01.11.2025', '30.11.2025'],
   ],
   ['none', [{ fromDate: '01.12.2026', toDate: '31.12.2026' }, chosen, ''], []],
-  ['none for what makes no sense', [{ fromDate: '01.12.2026', toDate: '31.12.2026' }, { startDate: {} }, 'custom'], []],
 ])('days of a report are compared with %s', ([, asked, before]) => {
   const { startDateCompare, endDateCompare } = daysOfReport(...asked)
   expect([startDateCompare, endDateCompare].filter(Boolean)).toEqual(before)

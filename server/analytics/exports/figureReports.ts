@@ -1,89 +1,104 @@
+import type { TmToolRecord } from '../../../api/directory.ts'
+import { columnsOf } from '../../../api/figures/catalogue.ts'
 import type { FigureExportRequest } from '../../../api/figures/export.ts'
+import { headingsOf, headingText } from '../../../api/figures/headings.ts'
 import { rightToReport } from '../../../api/figures/openTools.ts'
-import { figureReportType, type ReportedTable } from '../../../api/figures/reportTypes.ts'
-import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
+import { figureReportType } from '../../../api/figures/reportTypes.ts'
+import type { TableSettings } from '../../../api/figures/tableSettings.ts'
 import type { PdfRequest } from '../../../api/pdf.ts'
+import type { ReportFilterDefinition } from '../../../api/reports.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Module } from '../../core/house/rights.ts'
 import type { Texts } from '../../core/texts.ts'
+import { filterByChoice } from '../../entries/reports/filters.ts'
 import type { AskedSpan, Reader, Report } from '../../entries/reports/report.ts'
 import { daysOfReport } from './daysOfReport.ts'
 import { figuresExport, figuresPdf } from './figuresExport.ts'
-import { houseTool } from './houseTool.ts'
-import { openPart } from './openPart.ts'
+import { openHotelsOf, openPart } from './openPart.ts'
+import { labelsOf } from './readFigures.ts'
+import { houseTools, ownTool, tableName, type ReportedTool } from './reportedTools.ts'
 
 /** What a schedule keeps of a table: what was asked for when it was chosen, and how its days were compared. */
-interface Scheduled extends Partial<PdfRequest> {
-  exportParams?: object
-  reportColumns?: unknown
-  durationCompare?: unknown
+interface Scheduled {
+  exportParams?: Partial<TableSettings>
+  durationCompare?: string
 }
+type Asked = FigureExportRequest & Scheduled
 
-const nameOf = (table: ReportedTable, { t }: Texts) =>
-  ({
-    createDoneTableModule: t('Created and done', 'statistic'),
-    taskCompletionTableModule: t('Checklists', 'statistic'),
-    housekeepingTable_new_1: t('Rooms', 'statistic'),
-    housekeepingTable_new_2: t('Cleaning', 'statistic'),
-    housekeepingTable_new_3: t('Cleaning time', 'statistic'),
-    housekeepingTable_new_4: t('Inspection', 'statistic'),
-    housekeepingTable_new_5: t('Inspection time', 'statistic'),
-    activity_table_1: t('Activity', 'statistic'),
-    credits_table_1: t('Credits', 'statistic'),
-    activeUsersTableModule: t('Overall', 'statistic'),
-    activeDevicesTableModule: t('Devices', 'statistic'),
-  })[table]
-
-/** A table of a tool that comes by itself, and the same on paper. */
-function reportsOf(tool: AnalyticsTool, table: ReportedTable, caption: (texts: Texts) => string): Report[] {
-  const { module, action } = rightToReport(tool)
-  const report = {
-    caption: (texts: Texts) => `${caption(texts)}: ${nameOf(table, texts)}`,
-    group: 'analytics',
-    accessedType: module as Module,
-    accessedBy: action,
-    covers: tool === 'member' ? 'none' : 'any',
-    onDays: ({ exportParams, durationCompare, ...asked }: Scheduled, days: AskedSpan) => ({
-      ...asked,
-      reportParams: {
-        ...exportParams,
-        ...daysOfReport(days, { ...exportParams }, durationCompare),
-        table,
-        selectedTool: tool,
-      },
-    }),
-    quorls: (reader: Reader, { reportParams }: FigureExportRequest) => openPart(reader, reportParams).hotels,
-  } as const
-  return [
-    { ...figuresExport, ...report, type: figureReportType(tool, table, false) },
-    { ...figuresPdf, ...report, type: figureReportType(tool, table, true) },
+/** What the days can be compared with. Other days are known only where some were chosen. */
+function comparisonFilter(
+  { texts: { t } }: Reader,
+  { exportParams = {} }: Scheduled,
+): Record<string, ReportFilterDefinition> {
+  if (exportParams.areaCompare) return {}
+  const options = [
+    { value: 'weekBefore', label: t('The days before', 'statistic') },
+    { value: 'yearBefore', label: t('The year before', 'statistic') },
+    ...(exportParams.startDateCompare ? [{ value: 'custom', label: t('Other days', 'statistic') }] : []),
   ]
+  return { durationCompare: filterByChoice(t('Compare with', 'statistic'), options, t('Nothing', 'statistic')) }
 }
 
-const tables: [AnalyticsTool, ReportedTable[]][] = [
-  ['tasks2', ['createDoneTableModule', 'taskCompletionTableModule']],
-  ['repairTool', ['createDoneTableModule']],
-  ['guestRequest', ['createDoneTableModule']],
-  [
-    'housekeeping',
-    [
-      'housekeepingTable_new_1',
-      'housekeepingTable_new_2',
-      'housekeepingTable_new_3',
-      'housekeepingTable_new_4',
-      'housekeepingTable_new_5',
-      'activity_table_1',
-      'credits_table_1',
-    ],
-  ],
-  ['member', ['activeUsersTableModule', 'activeDevicesTableModule']],
-]
+/** Each table of a tool, and the same on paper. */
+function reportsOf({ key, type, name, group, tables }: ReportedTool, own?: TmToolRecord): Report[] {
+  const { module, action } = rightToReport(key, own)
+  const hasDays = key !== 'member'
+  return tables.flatMap(table => {
+    const fixed = { table, type, selectedTool: key }
+    const report = {
+      caption: (texts: Texts) => [...new Set([name(texts), tableName(table, texts)])].join(' – '),
+      group,
+      accessedType: module as Module,
+      accessedBy: action,
+      covers: hasDays ? 'any' : 'none',
+      onDays: ({ exportParams = {}, durationCompare, ...asked }: Asked, days: AskedSpan) => ({
+        ...asked,
+        reportParams: {
+          quorlIds: [],
+          ...exportParams,
+          ...daysOfReport(days, exportParams, durationCompare),
+          ...fixed,
+        },
+      }),
+      filters: (reader: Reader, asked: Scheduled) =>
+        hasDays && table !== 'taskCompletionTableModule' ? comparisonFilter(reader, asked) : {},
+      columns(reader: Reader, { exportParams = {} }: Scheduled) {
+        const asked = { quorlIds: [], startDate: '', endDate: '', ...exportParams, ...fixed }
+        const labels = labelsOf(reader.server.db, table, openHotelsOf(reader, asked))
+        const columns = columnsOf(table, { ...asked, labels }).filter(
+          ({ isComparable }) => isComparable !== 'combined' || exportParams.startDateCompare,
+        )
+        const headings = headingsOf(columns, reader.texts)
+        const options = columns.map(({ uniqueId }, at) => ({ value: uniqueId, label: headingText(headings[at]!) }))
+        return { name: 'reportColumns' as const, options }
+      },
+      quorls: (reader: Reader, { reportParams }: Asked) => openHotelsOf(reader, reportParams),
+      areOpen: true,
+    } as const
+    const openTo = <One extends Asked>(reader: Reader, asked: One): One => ({
+      ...asked,
+      reportParams: openPart(reader, asked.reportParams),
+    })
+    const asTable = {
+      ...figuresExport,
+      ...report,
+      type: figureReportType(key, table, false),
+      table: (reader: Reader, asked: Asked) => figuresExport.table(reader, openTo(reader, asked)),
+    }
+    const onPaper = {
+      ...figuresPdf,
+      ...report,
+      type: figureReportType(key, table, true),
+      paper: (reader: Reader, asked: Asked & PdfRequest) => figuresPdf.paper(reader, openTo(reader, asked)),
+    }
+    return [asTable, onPaper]
+  })
+}
 
 /** The tables of analytics, for those who want them again and again. */
 export function figureReports(app: FastifyInstance) {
-  for (const [tool, own] of tables) {
-    for (const report of own.flatMap(table => reportsOf(tool, table, texts => houseTool(tool, texts)!))) {
-      app.reports.set(report.type, report)
-    }
-  }
+  for (const report of houseTools.flatMap(tool => reportsOf(tool))) app.reports.set(report.type, report)
 }
+
+/** The same for something that a hotel has for itself. */
+export const figureReportsOf = (tool: TmToolRecord): Report[] => reportsOf(ownTool(tool), tool)

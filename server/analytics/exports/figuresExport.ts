@@ -1,40 +1,19 @@
 import type { FastifyInstance } from 'fastify'
-import { statTables } from '../../../api/figures/columns.ts'
 import type { FigureExportRequest } from '../../../api/figures/export.ts'
 import { headingsOf, headingText } from '../../../api/figures/headings.ts'
 import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
 import { tableOfFigures } from '../../../api/figures/tableOfFigures.ts'
 import { kindOfRows, type RowKind } from '../../../api/figures/tableSettings.ts'
 import { toolsOf } from '../../core/house/tools.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { id, record } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import { tableOf, type PaperReport, type Reader, type TableReport } from '../../entries/reports/report.ts'
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
-import { completionFilters } from '../entries/completion.ts'
-import { hotels } from '../requests.ts'
+import { reportParams } from './askedTable.ts'
 import { houseTool } from './houseTool.ts'
-import { openPart } from './openPart.ts'
+import { todayFor } from './openPart.ts'
 import { readFigures } from './readFigures.ts'
 import { tablesOnPaper, type FigureColumn } from './tablesOnPaper.ts'
-
-const flag = { type: 'boolean' }
-const day = text(10)
-const area = record({ name: text(200), quorlIDs: hotels })
-const reportParams = record(
-  { table: { enum: statTables }, quorlIds: { ...hotels, minItems: 0 }, startDate: day, endDate: day },
-  {
-    selectedTool: text(100),
-    type: text(100),
-    startDateCompare: day,
-    endDateCompare: day,
-    area,
-    areaCompare: area,
-    perQuorl: flag,
-    showAverage: flag,
-    byPerson: flag,
-    filters: record({}, completionFilters),
-  },
-)
 
 const toolName = ({ server, texts }: Reader, tool: AnalyticsTool): string =>
   houseTool(tool, texts) ??
@@ -60,19 +39,9 @@ const headOf = (kind: RowKind, { t }: Texts) =>
     task: t('Task', 'statistic'),
   })[kind]
 
-const leftOutText = (count: number, { tn }: Texts) =>
-  tn(
-    'One hotel is left out: its figures are no longer open to whoever this was made for.',
-    '%count hotels are left out: their figures are no longer open to whoever this was made for.',
-    count,
-    'statistic',
-    { '%count': count },
-  )
-
 /** The rows of a table and its chosen columns: each with the range before, where it is compared. */
-async function chosenFigures(reader: Reader, { reportParams, reportColumns }: FigureExportRequest) {
+async function chosenFigures(reader: Reader, { reportParams: asked, reportColumns }: FigureExportRequest) {
   const { texts } = reader
-  const { asked, leftOut } = openPart(reader, reportParams)
   const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = asked
   const figures = await readFigures(reader, asked)
   const { columns, rows, total } = tableOfFigures(table, asked, figures, byPerson)
@@ -89,9 +58,10 @@ async function chosenFigures(reader: Reader, { reportParams, reportColumns }: Fi
 
   const chosen = new Set(reportColumns.map(Number))
   const headings = headingsOf(columns, texts)
+  // Who works here is told as of now.
+  const days = asked.selectedTool === 'member' ? todayFor(reader) : `${startDate} – ${endDate}`
   return {
-    title: `${toolName(reader, asked.selectedTool)} ${startDate} – ${endDate}`,
-    remarks: leftOut ? [leftOutText(leftOut, texts)] : [],
+    title: `${toolName(reader, asked.selectedTool)} ${days}`,
     rows: isAddedUp ? [total, ...sorted] : sorted,
     names: {
       label: headOf(kind, texts),
@@ -120,13 +90,8 @@ export const figuresExport: TableReport<FigureExportRequest> = {
   ...report,
   type: 'figuresExport',
   async table(reader, asked) {
-    const { title, names, columns, rows, remarks } = await chosenFigures(reader, asked)
-    const table = tableOf([names, ...columns.flat()], [rows], title)
-    async function* withRemarks() {
-      yield* table.rows
-      yield remarks.map(text => [text])
-    }
-    return { ...table, rows: withRemarks() }
+    const { title, names, columns, rows } = await chosenFigures(reader, asked)
+    return tableOf([names, ...columns.flat()], [rows], title)
   },
 }
 
@@ -134,9 +99,9 @@ export const figuresPdf: PaperReport<FigureExportRequest> = {
   ...report,
   type: 'figuresPDF',
   async paper(reader, asked) {
-    const { title, remarks, ...figures } = await chosenFigures(reader, asked)
+    const { title, ...figures } = await chosenFigures(reader, asked)
     const parts = tablesOnPaper(figures, asked.pdfOption, reader.texts.locale)
-    return { title, parts: [[{ text: title, style: 'title' }, ...remarks.map(text => ({ text })), ...parts]] }
+    return { title, parts: [[{ text: title, style: 'title' }, ...parts]] }
   },
 }
 

@@ -1,7 +1,9 @@
+import type { StatTableName } from '../../../api/figures/columns.ts'
 import type { FigureExportRequest } from '../../../api/figures/export.ts'
 import type { Span as Answered } from '../../../api/figures/figureTable.ts'
 import { keysOf, type TableFigures } from '../../../api/figures/tableOfFigures.ts'
 import { hotelsOf, kindOfRows } from '../../../api/figures/tableSettings.ts'
+import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { readDay } from '../../core/time/localTime.ts'
 import { day, unixNow } from '../../core/time/time.ts'
@@ -45,6 +47,12 @@ interface ReadFigures extends TableFigures {
   titles?: Map<string, string>
 }
 
+/** Those of housekeeping, where the table has a column for each. */
+export const labelsOf = (db: Database, table: StatTableName, [quorlID = 0]: number[]) =>
+  table === 'credits_table_1'
+    ? labelsOfQuorl(db, quorlID, 'housekeeping').filter(({ activationStatus }) => activationStatus === 'activated')
+    : undefined
+
 /** What the table in the app is made of, too. */
 export async function readFigures(reader: Reader, asked: Asked): Promise<ReadFigures> {
   const { db } = reader.server
@@ -54,11 +62,7 @@ export async function readFigures(reader: Reader, asked: Asked): Promise<ReadFig
   if (table === 'activeDevicesTableModule') return readActivity(reader, 'devices', quorlIDs)
   if (table === 'taskCompletionTableModule') return readCompletion(reader, quorlIDs, asked)
 
-  const [quorlID = 0] = quorlIDs
-  const labels =
-    table === 'credits_table_1'
-      ? labelsOfQuorl(db, quorlID, 'housekeeping').filter(({ activationStatus }) => activationStatus === 'activated')
-      : undefined
+  const labels = labelsOf(db, table, quorlIDs)
   const keys = keysOf(table, { ...asked, labels })
   const read = async (hotels: number[], span: Span) => sumsFor(reader, keys, hotels, span, byPerson)
 

@@ -34,7 +34,7 @@ export function openHotels(app: FastifyInstance, schedule: ScheduleRow, report: 
   const asker = { server: app, session: ownSession(app.db, createrID) }
   const { open } = visibleQuorls(app.db, asker.session)
   const reader = readerOf(asker, quorlID)
-  const quorlIDs = toldQuorls(report, reader, asked).filter(ID => open.includes(ID))
+  const quorlIDs = toldQuorls(report, reader, asked).filter(ID => report.areOpen || open.includes(ID))
   const former = JSON.parse(schedule.quorlIDs) as number[]
   const here =
     quorlIDs.length && [quorlID, ...quorlIDs].find(ID => open.includes(ID) && mayReport(asker, reportType, ID))

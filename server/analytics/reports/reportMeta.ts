@@ -1,7 +1,8 @@
 import { dateOperators } from '../../../api/reports.ts'
+import { exportParams } from '../exports/askedTable.ts'
 import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
 
-const filters = record({}, { duration: textOrNull(40), fromDate: textOrNull(10), toDate: textOrNull(10) })
+const filters = record({}, { duration: textOrNull(40), fromDate: textOrNull(10), toDate: textOrNull(10), exportParams })
 const detail = record(
   { key: text(100) },
   {

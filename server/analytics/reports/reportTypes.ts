@@ -1,4 +1,6 @@
 import type { Id } from '../../../api/common.ts'
+import type { TmToolRecord } from '../../../api/directory.ts'
+import { figureReportType } from '../../../api/figures/reportTypes.ts'
 import type { ReportFiltersAnswer, ReportMeta, ReportTypesAnswer } from '../../../api/reports.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
@@ -9,15 +11,18 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { readerOf, type Report } from '../../entries/reports/report.ts'
+import { figureReportsOf } from '../exports/figureReports.ts'
 import { houseReports, reportsOfTool } from './areaReports.ts'
 import { askedOn } from './asked.ts'
 import { reportMeta } from './reportMeta.ts'
+
+const reportsOfOwn = (tool: TmToolRecord) => [...reportsOfTool(tool), ...figureReportsOf(tool)]
 
 /** Hotels have tools of their own, and with them reports. Without one, any that has such a tool will do. */
 const findReport = ({ reports, db }: FastifyInstance, type: string, quorlID?: number): Report | undefined =>
   reports.get(type) ??
   toolsOf(db, quorlID)
-    .flatMap(reportsOfTool)
+    .flatMap(reportsOfOwn)
     .find(report => report.type === type)
 
 /** Only files that know their days come by themselves. */
@@ -60,7 +65,9 @@ export function mayOpenReport(
 /** Lists name the types of an area by one word. */
 export function typesOfWord(app: FastifyInstance, word: string): string[] {
   const area = word === 'guestRequests' ? 'guestRequest' : word
-  return findReport(app, word) ? [word] : [`${area}Export`, `${area}PDF`]
+  if (findReport(app, word)) return [word]
+  const ofFigures = [true, false].map(isPaper => figureReportType(area, 'createDoneTableModule', isPaper))
+  return [`${area}Export`, `${area}PDF`, ...ofFigures]
 }
 
 /** The tools of the hotels into which somebody can look: where several have one, that of the running hotel counts. */
@@ -71,7 +78,7 @@ function openTools(request: FastifyRequest): Report[] {
   return open
     .toSorted((a, b) => Number(a === here) - Number(b === here))
     .flatMap(ID => toolsOf(db, ID))
-    .flatMap(reportsOfTool)
+    .flatMap(reportsOfOwn)
 }
 
 export function reportTypes(app: FastifyInstance) {
@@ -99,12 +106,13 @@ export function reportTypes(app: FastifyInstance) {
       const house = requireQuorl(request, Number(quorlID) || namedQuorl(request))
       const report = reportOf(app, reportType, house)
       const reader = readerOf(request, house)
-      const reportFilters = report.filters?.(reader) ?? {}
+      const asked = (meta.filters ?? {}) as never
+      const reportFilters = report.filters?.(reader, asked) ?? {}
       return {
         success: true,
         reportFilters,
         reportFiltersCount: Object.keys(reportFilters).length,
-        columns: report.columns?.(reader, (meta.filters ?? {}) as never),
+        columns: report.columns?.(reader, asked),
       }
     },
   )

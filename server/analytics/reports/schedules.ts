@@ -143,7 +143,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const { day: today } = localTime(unixNow(), time.timeZone)
   const lacksDays = (report.covers ?? 'some') === 'some' && !coveredDays(meta, today).fromDate
   const reader = readerOf(request, quorlID)
-  const known = report.filters?.(reader) ?? {}
+  const known = report.filters?.(reader, (meta.filters ?? {}) as never) ?? {}
   const isNarrowed = (meta.reportFilterDetails ?? []).every(one => Object.hasOwn(known, one.key) && isComplete(one))
   const asked = askedOn(report, meta, today)
   if (lacksDays || !isNarrowed || !request.validateInput(asked, report.asked)) {

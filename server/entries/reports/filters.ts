@@ -11,9 +11,10 @@ export const filterBy = (caption: string, inputType: Detail['inputType']): Repor
   detail: { inputType },
 })
 
-export const filterByChoice = (caption: string, options: Detail['options']): ReportFilterDefinition => ({
+/** `none` tells what choosing none of them means, where that isn't all. */
+export const filterByChoice = (caption: string, options: Detail['options'], none?: string): ReportFilterDefinition => ({
   caption,
-  detail: { inputType: 'choice', options },
+  detail: { inputType: 'choice', options, none },
 })
 
 export const filterByNode = (caption: string, tree: Detail['tree']): ReportFilterDefinition => ({

@@ -100,11 +100,13 @@ interface ReportType<Asked> {
   /** Which days it can cover then; "some" without it. */
   covers?: CoveredDays
   /** What else can narrow it then, by the names that a request has for it. Dates come in `dateFilters`. */
-  filters?(reader: Reader): Record<string, ReportFilterDefinition>
+  filters?(reader: Reader, asked: Partial<Asked>): Record<string, ReportFilterDefinition>
   /** Which columns it can have, where one may choose. */
   columns?(reader: Reader, asked: Partial<Asked>): ReportColumns
   /** The hotels that it tells of, where that isn't the one for which it is made. */
   quorls?(reader: Reader, asked: Asked): number[]
+  /** Whether she may see all of these: some are open to people who don't work there. */
+  areOpen?: true
   /** Whether somebody may read the one entry that it is about. */
   isReadable?(asker: Asker, asked: Asked): boolean
 }

@@ -1,0 +1,20 @@
+import type { ReportRequest } from '@/entries/reports/report.ts'
+import { mayReport } from '@/entries/reports/reportOffer.ts'
+import type { CompletionPdfRequest } from '@api/checklistStatistic.ts'
+import type { ReportMeta } from '@api/reports.ts'
+import type { StatisticSubject } from './statisticRows.ts'
+
+/** How the same paper comes by itself, for those who may have that. Whoever has chosen no days is asked for them. */
+export const completionReport = (
+  { subject, title, quorlID }: StatisticSubject,
+  filters: Partial<CompletionPdfRequest['filters']> = {},
+  days: ReportMeta['filters'] = {},
+): ReportRequest | undefined =>
+  mayReport('tasks', quorlID)
+    ? {
+        reportName: title,
+        reportType: 'checklistCompletionStatisticsPDF',
+        quorlID,
+        meta: { filters: { filters: { groupBy: 'auto', ...subject, ...filters, itemTitle: title }, ...days } },
+      }
+    : undefined
