@@ -27,19 +27,19 @@ test('a table leaves the house as its own columns say, for those who may see it'
   const lines = async (...asked: Parameters<typeof take>) => (await take(...asked)).json().csv.split('\r\n')
 
   expect(await lines(ann, {})).toEqual([
-    '"Hotel","Created (Total)","Average resolution time (Minutes)"',
-    '"All properties",3,45',
-    '"Park",0,',
-    '"Seaview",3,45',
+    '"Hotel","Days","Created (Total)","Average resolution time (Minutes)"',
+    '"All properties","31.12.2026 – 01.01.2027",3,45',
+    '"Park","31.12.2026 – 01.01.2027",0,',
+    '"Seaview","31.12.2026 – 01.01.2027",3,45',
   ])
   expect(
     await lines(ann, { quorlIds: [1], startDateCompare: '29.12.2026', endDateCompare: '30.12.2026' }, [37]),
-  ).toEqual(['"Hotel","Created (Total)","29.12.2026 – 30.12.2026"', '"Seaview",3,1'])
+  ).toEqual(['"Hotel","Days","Created (Total)","29.12.2026 – 30.12.2026"', '"Seaview","31.12.2026 – 01.01.2027",3,1'])
   expect(await lines(ann, { quorlIds: [1], byPerson: true }, [37, 39])).toEqual([
-    '"Person","Created (Total)","Done (Total)"',
-    '"All",3,2',
-    '"Ann Lee",3,0',
-    '"Ben Bo",0,2',
+    '"Person","Days","Created (Total)","Done (Total)"',
+    '"All","31.12.2026 – 01.01.2027",3,2',
+    '"Ann Lee","31.12.2026 – 01.01.2027",3,0',
+    '"Ben Bo","31.12.2026 – 01.01.2027",0,2',
   ])
   // Whoever did nothing on one of the days belongs to what all did.
   expect(
@@ -54,7 +54,12 @@ test('a table leaves the house as its own columns say, for those who may see it'
       },
       [39],
     ),
-  ).toEqual(['"Person","Done (Total)","30.12.2026 – 30.12.2026"', '"All",1,0', '"Ann Lee",0,0', '"Ben Bo",1,'])
+  ).toEqual([
+    '"Person","Days","Done (Total)","30.12.2026 – 30.12.2026"',
+    '"All","01.01.2027 – 01.01.2027",1,0',
+    '"Ann Lee","01.01.2027 – 01.01.2027",0,0',
+    '"Ben Bo","01.01.2027 – 01.01.2027",1,',
+  ])
   const paper = await take(ann, {}, [37], { pdfOption: {} })
   expect(paper.headers['content-disposition']).toContain('Repairs')
   expect(paper.rawPayload.subarray(0, 4).toString()).toBe('%PDF')

@@ -59,9 +59,10 @@ async function chosenFigures(reader: Reader, { reportParams: asked, reportColumn
   const chosen = new Set(reportColumns.map(Number))
   const headings = headingsOf(columns, texts)
   // Who works here is told as of now.
-  const days = asked.selectedTool === 'member' ? todayFor(reader) : `${startDate} – ${endDate}`
+  const days = asked.selectedTool === 'member' ? undefined : `${startDate} – ${endDate}`
   return {
-    title: `${toolName(reader, asked.selectedTool)} ${days}`,
+    title: `${toolName(reader, asked.selectedTool)} ${days ?? todayFor(reader)}`,
+    days,
     rows: isAddedUp ? [total, ...sorted] : sorted,
     names: {
       label: headOf(kind, texts),
@@ -90,8 +91,10 @@ export const figuresExport: TableReport<FigureExportRequest> = {
   ...report,
   type: 'figuresExport',
   async table(reader, asked) {
-    const { title, names, columns, rows } = await chosenFigures(reader, asked)
-    return tableOf([names, ...columns.flat()], [rows], title)
+    const { title, days, names, columns, rows } = await chosenFigures(reader, asked)
+    // Tables of several weeks end up below each other, and a sheet has no title.
+    const ofDays = days ? [{ label: reader.texts.t('Days', 'statistic'), width: 24, cell: () => days }] : []
+    return tableOf([names, ...ofDays, ...columns.flat()], [rows], title)
   },
 }
 

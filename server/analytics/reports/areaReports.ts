@@ -7,7 +7,7 @@ import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
 import type { Module } from '../../core/house/rights.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
-import type { AskedSpan, PaperReport, Reader, Report, Table, TableReport } from '../../entries/reports/report.ts'
+import type { AskedSpan, PaperReport, Reader, Report, TableReport } from '../../entries/reports/report.ts'
 import { figuresExport, figuresPdf } from '../exports/figuresExport.ts'
 
 /** Whose entries are told of. */
@@ -25,13 +25,6 @@ interface Asked extends AskedSpan {
 }
 
 const table = 'createDoneTableModule'
-
-function withSecondColumn({ heads, rows, ...table }: Table, head: Table['heads'][number], text: string): Table {
-  async function* longer() {
-    for await (const piece of rows) yield piece.map(cells => cells.toSpliced(1, 0, text))
-  }
-  return { ...table, heads: heads.toSpliced(1, 0, head), rows: longer() }
-}
 
 /** How many entries came up and were done, and how long that took: a table and the same on paper. */
 function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
@@ -65,12 +58,7 @@ function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
   const asTable: TableReport<Asked> = {
     ...report,
     type: `${tool}Export`,
-    async table(reader, asked) {
-      const table = await figuresExport.table(reader, figures(reader, asked))
-      // The names of sheets don't tell it.
-      const days = `${asked.fromDate} – ${asked.toDate}`
-      return withSecondColumn(table, { label: reader.texts.t('Days', 'statistic'), width: 24 }, days)
-    },
+    table: (reader, asked) => figuresExport.table(reader, figures(reader, asked)),
   }
   const onPaper: PaperReport<Asked> = {
     ...report,
