@@ -1,4 +1,5 @@
 import { daysOf, daysToCome, mayReport, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { report } from '@/entries/reports/report.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
@@ -6,7 +7,7 @@ import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { assetExportColumns, assetExportFields, type AssetExportField } from '@api/assetExport.ts'
 import type { AssetListRequest } from '@api/assets.ts'
 import type { ReportFilterDetail, ReportMeta } from '@api/reports.ts'
-import { mdiCounter, mdiTableArrowDown } from '@mdi/js'
+import { mdiCalendarClockOutline, mdiCounter, mdiTableArrowDown } from '@mdi/js'
 
 const inOrder = (chosen: AssetExportField[]) => assetExportFields.filter(key => chosen.includes(key))
 
@@ -84,6 +85,12 @@ const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: Chosen
   }),
 })
 
+/** A report of all assets, for whoever wants it again and again without a look at the list. */
+const scheduleMenu = (): MoreItem[] =>
+  mayReport('asset')
+    ? [{ text: lang.t('Schedule report', 'report'), icon: mdiCalendarClockOutline, run: () => report.open({}) }]
+    : []
+
 /** What a list of assets shows, as files. `query` gives what was sent for it. */
 export const assetExportMenu = (query: () => object): MoreItem[] => [
   {
@@ -96,4 +103,5 @@ export const assetExportMenu = (query: () => object): MoreItem[] => [
     icon: mdiCounter,
     run: () => reportModal.open(readingsReport(query() as AssetListRequest)),
   },
+  ...scheduleMenu(),
 ]
