@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ReportRun } from '../../../api/reports.ts'
-import { ann } from '../../tasks/fixture.ts'
+import { ownSession } from '../../core/accounts/sessions.ts'
+import { readerOf, type TableReport } from '../../entries/reports/report.ts'
+import { ann, ben, cem } from '../../tasks/fixture.ts'
 import { lostAndFound, openNewYear } from '../entries/fixture.ts'
 import { makeReports, writeDueRuns } from './runs.ts'
 
@@ -58,4 +60,44 @@ test('repairs, guest requests and each tool have reports of their own, by the wo
   expect(await listed('guestRequests')).toEqual(['guestRequestExport'])
   expect(await listed(tool)).toEqual([`${tool}Export`])
   expect(await listed(`${tool}Export`)).toEqual([`${tool}Export`])
+})
+
+test('a table has the chosen figures of its hotel, and says of which days', async () => {
+  const { app } = await openAreas()
+  const report = app.reports.get('repairToolExport') as TableReport<object>
+  const reader = readerOf({ server: app, session: ownSession(app.db, ann) }, 1)
+  const asked = (reportColumns?: number[]) =>
+    report.onDays!({ reportColumns }, { fromDate: '28.12.2026', toDate: '03.01.2027' })
+  const written = async (reportColumns?: number[]) => {
+    const { heads, rows } = await report.table(reader, asked(reportColumns))
+    const all: unknown[] = []
+    for await (const piece of rows) all.push(...piece)
+    return [heads.length, all]
+  }
+  const begin = [expect.any(String), '28.12.2026 – 03.01.2027']
+  expect(await written()).toEqual([7, [[...begin, 0.14, 1, 0.14, 1, 60]]])
+  expect(await written([37, 40])).toEqual([4, [[...begin, 1, 60]]])
+})
+
+test('documents are open to whoever may have such reports made in that hotel, by no other way', async () => {
+  const { db, get, enter, call, save, pass, documents } = await openAreas()
+  const { ID } = await save('repairToolExport')
+  await save('guestRequestExport')
+  await pass()
+  const [run] = await documents(ann, { reportSchedulerID: ID, reportDateFrom: '03.01.2027' })
+  expect(run).toMatchObject({ schedulerID: ID })
+  expect(await documents(ann, { reportDateTo: '02.01.2027' })).toEqual([])
+
+  const status = async (userID: number) => (await get(`/${run!.filePath}`, enter(userID))).statusCode
+  expect(await documents(ben)).toEqual([])
+  expect(await status(ben)).toBe(404)
+  db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'repair', 'report'), (2, 'repair', 'report')")
+  expect(await documents(ben)).toMatchObject([{ ID: run!.ID }])
+  expect(await status(ben)).toBe(200)
+
+  // Cem works elsewhere, and knows all numbers.
+  expect(await documents(cem, { quorlID: 2, reportSchedulerID: ID })).toEqual([])
+  const foreign = { listType: 'analytics', quorlID: 1, reportSchedulerID: ID }
+  expect(await call(cem, 'report/reportQueueList', foreign)).toMatchObject({ error: expect.any(String) })
+  expect(await status(cem)).toBe(404)
 })

@@ -1,0 +1,39 @@
+import { expectAccessible } from './accessibility.ts'
+import { expect, test } from './test.ts'
+
+test('a manager begins a report where the figures of repairs are, and finds it there', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/statistics/repair')
+  await page.getByRole('tab', { name: 'Scheduled' }).click()
+  await page.getByRole('button', { name: 'New', exact: true }).click()
+
+  const dialog = page.getByRole('dialog', { name: 'Schedule report' })
+  await dialog.getByLabel('Name', { exact: true }).fill('Monday meeting')
+  await dialog.getByLabel('Period').selectOption('Last week')
+  await dialog.getByRole('radio', { name: 'Weekly' }).press('Space')
+  await dialog.getByRole('radio', { name: 'Analytics - reports section' }).press('Space')
+  await dialog.getByRole('radio', { name: 'PDF' }).press('Space')
+  await dialog.getByRole('button', { name: 'Save' }).dblclick()
+  const row = page.getByRole('link', { name: /Monday meeting/ })
+  await expect(row).toContainText('Every Monday · Analytics')
+  await expectAccessible(page)
+
+  await page.getByRole('button', { name: 'More about Monday meeting' }).click()
+  await page.getByRole('menuitem', { name: 'Pause' }).click()
+  await expect(row).toContainText('Paused')
+
+  await page.getByRole('tab', { name: 'Documents' }).click()
+  await page.reload()
+  await page.getByRole('button', { name: /Monday meeting/ }).click()
+  await expect(page.getByText('None has been made yet.')).toBeVisible()
+
+  // Guest requests have their own.
+  await page.goto('/#!/statistics/guest?part=scheduling')
+  await expect(page.getByText(/^No report comes by itself yet/)).toBeVisible()
+  await page.goBack()
+  await page.getByRole('tab', { name: 'Scheduled' }).click()
+  await page.getByRole('button', { name: 'More about Monday meeting' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('dialog', { name: 'Delete schedule report' }).getByRole('button', { name: 'Delete' }).click()
+  await expect(row).toBeHidden()
+})
