@@ -10,7 +10,7 @@ import { textsFor, type Texts } from '../../core/texts.ts'
 import { savedAs } from '../../entries/files/download.ts'
 import { mailKey } from './deliver.ts'
 import { leftOutText } from './hotels.ts'
-import { mayOpenReport } from './reportTypes.ts'
+import { mayOpenReport, openReports } from './reportTypes.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
 import { openSchedule, type ScheduleRow } from './schedules.ts'
@@ -54,7 +54,7 @@ function recordOf({ db, mailTroubles }: FastifyInstance, row: Row, texts: Texts)
   }
 }
 
-const isOpen = (asker: Asker, row: Row) => mayOpenReport(asker, row, JSON.parse(row.quorlIDs) as number[])
+const hotelsOf = ({ quorlIDs }: RunRow) => JSON.parse(quorlIDs) as number[]
 
 interface QueueRequest {
   listType: 'notification' | 'queue' | 'analytics'
@@ -71,13 +71,14 @@ const mostRuns = 1000
 function documentsFor(asker: Asker, quorlID: number, asked: QueueRequest) {
   const { db } = asker.server
   const { reportSchedulerID, reportDateFrom, reportDateTo } = asked
+  const isOpen = openReports(asker)
   const open = db
     .all<ScheduleRow>(
       "SELECT * FROM reportSchedules WHERE quorlID = ?1 AND outputAs = 'analytics' AND ?2 IN (0, ID)",
       quorlID,
       Number(reportSchedulerID) || 0,
     )
-    .filter(schedule => mayOpenReport(asker, schedule, [quorlID]))
+    .filter(schedule => isOpen(schedule, [quorlID]))
   const runs = db.all<Row>(
     `${rows} WHERE scheduleID IN (SELECT value FROM json_each(?)) AND state = 'done' AND day BETWEEN ? AND ?
      ORDER BY reportRuns.time DESC LIMIT ${mostRuns + 1}`,
@@ -86,7 +87,7 @@ function documentsFor(asker: Asker, quorlID: number, asked: QueueRequest) {
     readDay(reportDateTo) ?? Number.MAX_SAFE_INTEGER,
   )
   // Some tell of other hotels, too.
-  return { runs: runs.slice(0, mostRuns).filter(run => isOpen(asker, run)), showMore: runs.length > mostRuns }
+  return { runs: runs.slice(0, mostRuns).filter(run => isOpen(run, hotelsOf(run))), showMore: runs.length > mostRuns }
 }
 
 /** What was made, and what went wrong. */
@@ -153,7 +154,8 @@ export function reportQueue(app: FastifyInstance) {
     { compress: false, schema: { params: record({ ID: id }), querystring: record({}, { title: text(1000) }) } },
     (request, reply) => {
       const row = db.get<Row>(`${rows} WHERE reportRuns.ID = ?`, Number(request.params.ID))
-      if (!row?.fileTitle || !isOpen(request, row)) throw new Refusal(404, 'There is no such report')
+      if (!row?.fileTitle || !mayOpenReport(request, row, hotelsOf(row)))
+        throw new Refusal(404, 'There is no such report')
       return reply
         .header('content-disposition', savedAs(request.query.title || row.fileTitle))
         .type('application/octet-stream')

@@ -49,18 +49,27 @@ interface Made {
 
 /**
  * Whoever has it made, and those who may have such reports made themselves in all hotels of which it tells. One that is
- * about a single entry is open only to whoever may read that.
+ * about a single entry is open only to whoever may read that. Lists ask for hundreds, which need few rights.
  */
-export function mayOpenReport(
-  asker: Asker,
-  { quorlID, createrID, reportType, meta }: Made,
-  quorlIDs: number[],
-): boolean {
-  if (createrID === sessionOf(asker).userID) return true
-  if (!quorlIDs.every(ID => mayReport(asker, reportType, ID))) return false
-  const report = reportOf(asker.server, reportType, quorlID)
-  return report.isReadable?.(asker, askedOn(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
+export function openReports(asker: Asker): (made: Made, quorlIDs: number[]) => boolean {
+  const { userID } = sessionOf(asker)
+  const known = new Map<string, boolean>()
+  function isGranted(type: string, quorlID: number): boolean {
+    const key = `${quorlID} ${type}`
+    const granted = known.get(key) ?? mayReport(asker, type, quorlID)
+    known.set(key, granted)
+    return granted
+  }
+  return ({ quorlID, createrID, reportType, meta }, quorlIDs) => {
+    if (createrID === userID) return true
+    if (!quorlIDs.every(ID => isGranted(reportType, ID))) return false
+    const report = reportOf(asker.server, reportType, quorlID)
+    return report.isReadable?.(asker, askedOn(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
+  }
 }
+
+export const mayOpenReport = (asker: Asker, made: Made, quorlIDs: number[]): boolean =>
+  openReports(asker)(made, quorlIDs)
 
 /** Lists name the types of an area by one word. */
 export function typesOfWord(app: FastifyInstance, word: string): string[] {

@@ -153,7 +153,7 @@ test('a hotel that its creator may no longer see is missing, and the file names 
 
 test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
   ['nobody without the right', ben, {}, /right/],
-  ['nobody from another hotel', cem, {}, /quorl/],
+  ['nobody from another hotel', cem, {}, /hotel/],
   ['not without an address', ann, { recipientEmails: ['ann'] }, /e-mail/],
   ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
   ['not about nothing', ann, { meta: {} }, /about/],

@@ -24,7 +24,7 @@ import { askedOn, coveredDays, isComplete } from './asked.ts'
 import { toldQuorls } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
-import { mayOpenReport, mayReport, reportOf, typesOfWord } from './reportTypes.ts'
+import { mayOpenReport, mayReport, openReports, reportOf, typesOfWord } from './reportTypes.ts'
 
 export interface ScheduleRow {
   ID: number
@@ -263,6 +263,7 @@ export function reportSchedules(app: FastifyInstance) {
       const { reportType, count = usualPage, outputAs, reportName, q, sort, first } = request.body
       const quorlID = requireQuorl(request, Number(request.body.quorlID) || namedQuorl(request))
       const from = Number(first) || 0
+      const isOpen = openReports(request)
       const rows = db
         .all<ScheduleRow>(
           `SELECT * FROM reportSchedules
@@ -274,7 +275,7 @@ export function reportSchedules(app: FastifyInstance) {
           outputAs || null,
           reportName || q || '',
         )
-        .filter(row => mayOpenReport(request, row, [quorlID]))
+        .filter(row => isOpen(row, [quorlID]))
       return {
         success: true,
         reportSchedulerList: rows.slice(from, from + count).map(recordOf),
