@@ -1,6 +1,7 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { mayReport } from '@/entries/reports/reportOffer.ts'
+import { hasReports } from '@/entries/reports/reportsMenu.ts'
 import { moduleName } from '@/ui/sideMenu.ts'
 
 /** Repairs, guest requests or a tool, as reports know them. */
@@ -39,6 +40,5 @@ function toolArea(key: string): ReportArea | undefined {
 /** Nothing where the running hotel has no reports, or she may not have them made. */
 export function reportArea(type: string): ReportArea | undefined {
   const area = areas[type]?.() ?? toolArea(type)
-  const hotel = quorls.get()?.[currentGlobals.value?.ID ?? '']
-  return area && hotel?.products.includes('reports') && mayReport(area.module) ? area : undefined
+  return area && hasReports() && mayReport(area.module) ? area : undefined
 }

@@ -9,7 +9,8 @@ const names = new Map([
   ['housekeeping', () => moduleName('housekeeping')],
   ['task', () => moduleName('tasks2')],
   ['idea', () => moduleName('ideas')],
-  ['analytics', () => lang.t('Analytics', 'statistic')],
+  // Of other figures, the tool tells the group.
+  ['analytics', () => lang.t('Users', 'statistics')],
 ])
 
 function nameOf(group: string): string {

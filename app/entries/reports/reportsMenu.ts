@@ -1,13 +1,16 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { rights } from '@/core/house/rights.ts'
 import { router } from '@/core/pages/router.ts'
+import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFileClockOutline } from '@mdi/js'
 
-/** Whether somebody may have any reports come by themselves. */
-export const hasReports = () =>
-  Object.values(rights.of(currentGlobals.value?.ID ?? '') ?? {}).some(({ report }) => Boolean(report))
+/** Whether somebody may have any reports of the running hotel come by themselves. */
+export function hasReports(): boolean {
+  const { ID = '' } = currentGlobals.value ?? {}
+  return user.hasProduct('reports', ID) && Object.values(rights.of(ID) ?? {}).some(({ report }) => Boolean(report))
+}
 
 export const reportsMenu = (): MoreItem[] =>
   hasReports()

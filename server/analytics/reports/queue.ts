@@ -67,7 +67,7 @@ interface QueueRequest {
 
 const mostRuns = 1000
 
-/** What was made for the analytics of a hotel, the latest first. */
+/** What was made for the analytics of a hotel, the latest first. Of a single report, one also wants to know what failed. */
 function documentsFor(asker: Asker, quorlID: number, asked: QueueRequest) {
   const { db } = asker.server
   const { reportSchedulerID, reportDateFrom, reportDateTo } = asked
@@ -80,9 +80,10 @@ function documentsFor(asker: Asker, quorlID: number, asked: QueueRequest) {
     )
     .filter(schedule => isOpen(schedule, [quorlID]))
   const runs = db.all<Row>(
-    `${rows} WHERE scheduleID IN (SELECT value FROM json_each(?)) AND state = 'done' AND day BETWEEN ? AND ?
+    `${rows} WHERE scheduleID IN (SELECT value FROM json_each(?)) AND state IN ('done', ?) AND day BETWEEN ? AND ?
      ORDER BY reportRuns.time DESC LIMIT ${mostRuns + 1}`,
     JSON.stringify(open.map(({ ID }) => ID)),
+    reportSchedulerID ? 'failed' : 'done',
     readDay(reportDateFrom) ?? 0,
     readDay(reportDateTo) ?? Number.MAX_SAFE_INTEGER,
   )
