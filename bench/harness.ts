@@ -10,7 +10,7 @@ export interface Row {
   measured: number
   /** The most that is still good. */
   wanted: number
-  unit: 'ms' | 'kB' | ''
+  unit: 'ms' | 's' | 'kB' | ''
 }
 
 /** A group of 60 quorls and 5,000 people, or what `fill` puts into a data folder, and a browser to visit it with. */

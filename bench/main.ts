@@ -8,6 +8,7 @@ import { openHotel, type Row } from './harness.ts'
 import { hotelFigures } from './hotelFigures.ts'
 import { longText } from './longText.ts'
 import { longWork } from './longWork.ts'
+import { morningReports } from './morningReports.ts'
 import { newsList } from './newsList.ts'
 import { peopleSearch } from './peopleSearch.ts'
 import { search } from './search.ts'
@@ -35,6 +36,7 @@ const known = [
   hotelFigures,
   dayOverview,
   board,
+  morningReports,
 ]
 
 const wanted = process.argv.slice(2)

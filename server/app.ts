@@ -9,8 +9,8 @@ import { answerRepetitions } from './core/requests/answerOnce.ts'
 import type { Wait } from './core/accounts/attempts.ts'
 import { checkBodies } from './core/requests/bodies.ts'
 import { client } from './core/requests/client.ts'
-import { openDatabase, type Database } from './core/data/database.ts'
-import { openDataFolder } from './core/data/dataFolder.ts'
+import { openDatabase, openToRead, type Database } from './core/data/database.ts'
+import { databaseFile, openDataFolder } from './core/data/dataFolder.ts'
 import { tellStaleNames } from './core/house/directory.ts'
 import { everyMinute } from './core/time/everyMinute.ts'
 import { setHeaders } from './core/requests/headers.ts'
@@ -26,6 +26,7 @@ import { validateLater } from './core/requests/validation.ts'
 import { createWebPush, type WebPush } from './core/sending/webPush.ts'
 import { hour, minute } from './core/time/time.ts'
 import { analytics } from './analytics/index.ts'
+import { makeReport } from './analytics/reports/makeReport.ts'
 import { dashboard } from './dashboard/index.ts'
 import type { EntryKind } from './entries/entryKind.ts'
 import { registerKind } from './entries/entryKinds.ts'
@@ -41,6 +42,7 @@ import { momentKind } from './posts/moments/momentKind.ts'
 import { postKind } from './posts/postKind.ts'
 import { tellReaders } from './posts/tell.ts'
 import { sendWelcome } from './posts/welcome.ts'
+import { reportDesk } from './reportDesk.ts'
 import { steps } from './schema.ts'
 import { followInPieces } from './search/followInPieces.ts'
 import { sphinxSearch } from './search/sphinxSearch.ts'
@@ -91,13 +93,35 @@ declare module 'fastify' {
   }
 }
 
+/**
+ * All that can be read and printed, for a thread that makes files. Nobody asks it anything, and since it is never ready,
+ * its clocks stand still.
+ */
+export async function createReadingApp(settings: Settings): Promise<FastifyInstance> {
+  const app = fastify()
+  app.setValidatorCompiler(validateLater)
+  app.decorate('settings', settings)
+  app.decorate('db', openToRead(databaseFile(settings.dataDir)))
+  app.decorate('reports', new Map())
+  for (const route of routes) app.register(route)
+  await app.after()
+  return app
+}
+
 /** Whoever stops the server doesn't wait longer for requests that are under way, in milliseconds. */
 const patience = 3000
 
-/** `wait` and `logStream` are for tests. */
+/** For tests. */
+interface Surroundings {
+  wait?: Wait
+  logStream?: Writable
+  /** Reports are made here, on the clocks of the test. */
+  makesReports?: boolean
+}
+
 export async function createApp(
   settings: Settings,
-  { wait = setTimeout, logStream }: { wait?: Wait; logStream?: Writable } = {},
+  { wait = setTimeout, logStream, makesReports }: Surroundings = {},
 ): Promise<FastifyInstance> {
   const db = openDatabase(openDataFolder(settings.dataDir), steps)
 
@@ -115,6 +139,7 @@ export async function createApp(
   app.decorate('db', db)
   app.decorate('readyAnswers', createReadyAnswers())
   app.decorate('reports', new Map())
+  app.decorate('makeReport', makesReports ? (run, schedule) => makeReport(app, run, schedule) : reportDesk(app))
   app.decorate('signIn', createSignIn(app, wait))
   app.decorate('checkPin', createPinCheck(db, wait))
   app.decorate('mailTroubles', new Map())

@@ -9,7 +9,7 @@ import type { PostRecord } from '../../api/posts.ts'
 import { inPieces } from '../core/aside/aside.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { namesOf, type Names } from '../core/house/names.ts'
-import { hasRight } from '../core/house/rights.ts'
+import { rightsTable } from '../core/house/rights.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import type { Texts } from '../core/texts.ts'
 import { filterBy, filterByChoice, filterByQuorl } from '../entries/reports/filters.ts'
@@ -57,10 +57,11 @@ const atOnce = 10
 const ofList = listRequest(ideas)
 
 /** Those whose ideas somebody may take away: one of them, or all. */
-const openQuorls = ({ server: { db }, session }: Reader, { quorlID }: ListRequest = {}): number[] =>
-  visibleQuorls(db, session).open.filter(
-    ID => (!quorlID || ID === Number(quorlID)) && hasRight(db, session.userID, ID, 'idea', 'export'),
-  )
+function openQuorls({ server: { db }, session }: Reader, { quorlID }: ListRequest = {}): number[] {
+  const asked = visibleQuorls(db, session).open.filter(ID => !quorlID || ID === Number(quorlID))
+  const rights = rightsTable(db, session.userID, asked, ['export'])
+  return asked.filter(ID => rights[ID]?.idea?.export)
+}
 
 /** The ideas of a list. */
 export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {

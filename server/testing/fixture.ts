@@ -58,6 +58,7 @@ export async function openHotel(settings: Partial<Settings> = {}) {
     },
     {
       wait: async pause => pauses.push(pause),
+      makesReports: true,
       logStream: new Writable({ write: (line, _encoding, done) => (log.push(String(line)), done()) }),
     },
   )

@@ -6,15 +6,13 @@ import type { Texts } from '../../core/texts.ts'
 import { readerOf, type Reader, type Report } from '../../entries/reports/report.ts'
 import { mayReport } from './reportTypes.ts'
 import type { ScheduleRow } from './schedules.ts'
-
-/** She has left, or may no longer see what it is about. */
-export class NotHers extends Error {}
+import { NotHers } from './whyNot.ts'
 
 /** The hotels that a report tells of. */
 export const toldQuorls = (report: Report, reader: Reader, asked: object): number[] =>
   report.quorls?.(reader, asked as never) ?? [reader.quorlID]
 
-function whyNot(isThere: boolean, count: number, { t }: Texts): string {
+function reasonFor(isThere: boolean, count: number, { t }: Texts): string {
   if (isThere) return t('Whoever made this report no longer has the right to do so.', 'report')
   return count > 1
     ? t('Whoever made this report may no longer see any of its hotels.', 'report')
@@ -40,7 +38,7 @@ export function openHotels(app: FastifyInstance, schedule: ScheduleRow, report: 
     quorlIDs.length && [quorlID, ...quorlIDs].find(ID => open.includes(ID) && mayReport(asker, reportType, ID))
   if (!here)
     throw new NotHers(
-      whyNot(
+      reasonFor(
         [quorlID, ...former].some(ID => open.includes(ID)),
         former.length,
         reader.texts,

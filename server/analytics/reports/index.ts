@@ -1,18 +1,27 @@
 import type { FastifyInstance } from 'fastify'
+import { inSteps } from '../../core/aside/inSteps.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
+import { minute, unixNow } from '../../core/time/time.ts'
 import { reportQueue } from './queue.ts'
 import { reportTypes } from './reportTypes.ts'
-import { makeReports, writeDueRuns } from './runs.ts'
+import { makeReports, nextDue, writeDueRuns } from './runs.ts'
 import { reportSchedules } from './schedules.ts'
 
 /** Files that are made by themselves at their time, and taken to where people want them. */
 export function scheduledReports(app: FastifyInstance) {
   for (const routes of [reportTypes, reportSchedules, reportQueue]) routes(app)
-  let isAtIt = false
   let isOver = false
-  app.addHook('preClose', async () => void (isOver = true))
-  async function goOn() {
-    if (isAtIt) return
+  let timer: NodeJS.Timeout | undefined
+  app.addHook('preClose', async () => {
+    isOver = true
+    clearTimeout(timer)
+  })
+
+  const goOn = inSteps(app, 'Writing down due reports', () => writeDueRuns(app.db))
+  let isAtIt = false
+  async function make() {
+    await goOn()
+    if (isAtIt || isOver) return
     isAtIt = true
     try {
       await makeReports(app, () => !isOver)
@@ -23,7 +32,10 @@ export function scheduledReports(app: FastifyInstance) {
     }
   }
   everyMinute(app, 'Making reports', () => {
-    writeDueRuns(app.db)
-    void goOn()
+    void make()
+    // Whoever wants hers at half past six has it then, whenever this clock ticks.
+    const wait = (nextDue(app.db) ?? Infinity) - unixNow()
+    clearTimeout(timer)
+    if (wait > 0 && wait <= minute) timer = setTimeout(() => void make(), wait * 1000).unref()
   })
 }

@@ -6,6 +6,7 @@ import type { ReportRun, ReportScheduleForm } from '../../../api/reports.ts'
 import { addNode } from '../../core/house/trees.ts'
 import { day } from '../../core/time/time.ts'
 import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
+import { reportDesk } from '../../reportDesk.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { makeReports, writeDueRuns } from './runs.ts'
 
@@ -129,6 +130,20 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
   expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/no longer has the right/)
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })
   expect(reportScheduler).toMatchObject({ reportStatus: 'paused', pauseReason: expect.stringMatching(/right/) })
+})
+
+test('a thread of its own makes reports, or tells why it can’t', async () => {
+  const { app, save, pass, runs } = await openReports()
+  app.makeReport = reportDesk(app)
+  const { reportSchedule } = await save(ann)
+  await pass(1)
+  expect((await runs(reportSchedule.ID))[0]!.fileTitle).toBe('Ideas of the week.xlsx')
+  app.db.run('DELETE FROM memberships WHERE userID = ?', ann)
+  await pass(2)
+  expect(app.db.get('SELECT reportStatus, pauseReason FROM reportSchedules')).toMatchObject({
+    reportStatus: 'paused',
+    pauseReason: expect.stringMatching(/this hotel/),
+  })
 })
 
 test('a hotel that its creator may no longer see is missing, and the file names it', async () => {

@@ -1,65 +1,58 @@
-import type { PdfRequest } from '../../../api/pdf.ts'
-import type { ReportMeta, ReportTime } from '../../../api/reports.ts'
+import type { ReportTime } from '../../../api/reports.ts'
 import { nextReport, type DueReport } from '../../../api/reportTimes.ts'
 import type { FastifyInstance } from 'fastify'
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { textsFor } from '../../core/texts.ts'
-import { makePaper, makeSheet } from '../../entries/reports/makeFile.ts'
-import type { PaperReport, TableReport } from '../../entries/reports/report.ts'
-import { askedOn } from './asked.ts'
 import { deliver } from './deliver.ts'
-import { leftOutText, NotHers, openHotels } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
-import { reportOf } from './reportTypes.ts'
 import type { RunRow } from './runRow.ts'
 import { scheduleRow, type ScheduleRow } from './schedules.ts'
+import { whyNot } from './whyNot.ts'
 
 /** A server that was away for long makes up for the latest of each schedule. */
 const mostMissed = 30
 
-/** Writes down each report whose time has come, so that it is made whatever happens next. */
-export function writeDueRuns(db: Database, now = unixNow()) {
-  const due = db.all<ScheduleRow>("SELECT * FROM reportSchedules WHERE reportStatus = 'active' AND nextTime <= ?", now)
-  for (const { ID, time, nextDay, nextTime } of due) {
-    const missed: DueReport[] = []
-    let next: DueReport | undefined = { day: nextDay!, time: nextTime! }
-    while (next && next.time <= now) {
-      missed.push(next)
-      next = nextReport(JSON.parse(time) as ReportTime, next.day + 1)
-    }
-    db.transaction(() => {
-      for (const { day, time } of missed.slice(-mostMissed)) {
-        db.run('INSERT OR IGNORE INTO reportRuns (scheduleID, day, time) VALUES (?, ?, ?)', ID, day, time)
-      }
-      db.update('reportSchedules', ID, { nextDay: next?.day ?? null, nextTime: next?.time ?? null })
-    })
+/** Those of a schedule whose time has come, and the next one after them. */
+function dueReports({ time, nextDay, nextTime }: ScheduleRow, now: number) {
+  const due: DueReport[] = []
+  let next: DueReport | undefined = { day: nextDay!, time: nextTime! }
+  while (next && next.time <= now) {
+    due.push(next)
+    next = nextReport(JSON.parse(time) as ReportTime, next.day + 1)
   }
+  return { due: due.slice(-mostMissed), next }
 }
 
-async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
-  const meta = JSON.parse(schedule.meta) as ReportMeta
-  const report = reportOf(app, schedule.reportType, schedule.quorlID)
-  const asked = askedOn(report, meta, run.day)
-  const { reader, quorlIDs, leftOut } = openHotels(app, schedule, report, asked)
-  const remark = leftOutText(app.db, leftOut, reader.texts)
-  let file: Buffer
-  let ending = 'xlsx'
-  if ('paper' in report) {
-    const page: PdfRequest = { pdfOption: {}, ...asked }
-    const paper = await (report as unknown as PaperReport<object>).paper(reader, page)
-    file = await makePaper({ ...paper, remark }, reader, page)
-    ending = 'pdf'
-  } else {
-    const table = await (report as unknown as TableReport<object>).table(reader, asked)
-    file = await makeSheet({ ...table, remark }, reader)
-  }
+/** Most people want theirs at the same minute: so many are written down before others have their turn. */
+const slice = 50
 
-  const path = reportFile(app, run)
-  await writeFile(`${path}.part`, file, { flush: true })
-  await rename(`${path}.part`, path)
+/** Writes down reports whose time has come, so that they are made whatever happens next. Tells whether there may be more. */
+export function writeDueRuns(db: Database, now = unixNow()): boolean {
+  const schedules = db.all<ScheduleRow>(
+    `SELECT * FROM reportSchedules WHERE reportStatus = 'active' AND nextTime <= ? ORDER BY nextTime LIMIT ${slice}`,
+    now,
+  )
+  db.transaction(() => {
+    for (const schedule of schedules) {
+      const { due, next } = dueReports(schedule, now)
+      for (const { day, time } of due) {
+        db.run('INSERT OR IGNORE INTO reportRuns (scheduleID, day, time) VALUES (?, ?, ?)', schedule.ID, day, time)
+      }
+      db.update('reportSchedules', schedule.ID, { nextDay: next?.day ?? null, nextTime: next?.time ?? null })
+    }
+  })
+  return schedules.length === slice
+}
+
+/** When the next report is due, in unix seconds. */
+export const nextDue = (db: Database): number | null =>
+  db.get<{ time: number | null }>("SELECT min(nextTime) AS time FROM reportSchedules WHERE reportStatus = 'active'")!
+    .time
+
+async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
+  const { ending, quorlIDs, leftOut } = await app.makeReport(run, schedule)
   app.db.transaction(() => {
     app.db.update('reportRuns', run.ID, {
       state: 'made',
@@ -68,7 +61,8 @@ async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
       leftOut: JSON.stringify(leftOut),
     })
     // Whoever misses one of them later shall know why.
-    app.db.update('reportSchedules', schedule.ID, { quorlIDs: JSON.stringify([...quorlIDs, ...leftOut]) })
+    const told = JSON.stringify([...quorlIDs, ...leftOut])
+    if (told !== schedule.quorlIDs) app.db.update('reportSchedules', schedule.ID, { quorlIDs: told })
   })
 }
 
@@ -83,13 +77,10 @@ async function finish(app: FastifyInstance, run: RunRow) {
     // Deleted while it was being made.
     else await rm(reportFile(app, run), { force: true })
   } catch (err) {
-    const isRefused = err instanceof Refusal
-    // What it is about isn't there any more, or not for her.
-    const isOver = err instanceof NotHers || (isRefused && [403, 404].includes(err.statusCode))
-    const isKnown = isOver || isRefused
-    if (!isKnown) app.log.error({ err, scheduleID: schedule.ID }, 'A report failed')
+    const known = whyNot(err)
+    if (!known) app.log.error({ err, scheduleID: schedule.ID }, 'A report failed')
     const { t } = textsFor(app.db, schedule.createrID)
-    const reason = isKnown ? (err as Error).message : t('The report could not be made.', 'report')
+    const { reason, isOver } = known ?? { reason: t('The report could not be made.', 'report'), isOver: false }
     fail(reason)
     if (isOver) app.db.update('reportSchedules', schedule.ID, { reportStatus: 'paused', pauseReason: reason })
   }

@@ -1,13 +1,14 @@
 import { Readable } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
+import { isMainThread } from 'node:worker_threads'
 import type { Crafts } from '../paper/paperwork.ts'
-import { inThread } from './inThread.ts'
+import type { InThread } from './inThread.ts'
+import { inThreads } from './inThreads.ts'
+
+type Paperwork = typeof import('../paper/paperwork.ts')
 
 /** Two, so that a single enormous paper keeps nobody else from theirs. */
-const desks = [1, 2].map(() => ({
-  paperwork: inThread<typeof import('../paper/paperwork.ts')>(new URL('../paper/paperwork.ts', import.meta.url)),
-  jobs: 0,
-}))
+const atDesk = inThreads<Paperwork>(new URL('../paper/paperwork.ts', import.meta.url), 2)
 let lastJob = 0
 
 /** Many things a few at a time; in between others have their answers. */
@@ -28,14 +29,12 @@ export async function makeAside<Name extends keyof Crafts>(
   pieces: Iterable<Crafts[Name][1][]> | AsyncIterable<Crafts[Name][1][]>,
 ): Promise<Buffer> {
   const job = ++lastJob
-  const desk = desks.reduce((free, one) => (one.jobs < free.jobs ? one : free))
-  desk.jobs++
-  try {
-    for await (const piece of pieces) await desk.paperwork.addParts(job, piece)
-    return Buffer.from(await desk.paperwork.make(job, name, settings))
-  } finally {
-    desk.jobs--
+  async function make({ addParts, make }: InThread<Paperwork> | Paperwork) {
+    for await (const piece of pieces) await addParts(job, piece)
+    return Buffer.from(await make(job, name, settings))
   }
+  // Whoever works in another thread already keeps nobody waiting.
+  return isMainThread ? atDesk(make) : make(await import('../paper/paperwork.ts'))
 }
 
 const sliceSize = 65_536

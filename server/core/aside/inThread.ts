@@ -1,9 +1,9 @@
 import { Worker } from 'node:worker_threads'
 import { minute } from '../time/time.ts'
 
-type Functions = Record<string, (...values: never[]) => unknown>
+export type Functions = Record<string, (...values: never[]) => unknown>
 
-type InThread<T extends Functions> = {
+export type InThread<T extends Functions> = {
   [Name in keyof T]: (...values: Parameters<T[Name]>) => Promise<Awaited<ReturnType<T[Name]>>>
 }
 

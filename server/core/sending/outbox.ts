@@ -27,10 +27,14 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
   /** When a mail that didn't get through has its next turn. */
   const nextTurns = new Map<string, number>()
 
+  /** What has left since the start: whoever was killed before she noted that hands it over again now. */
+  const left = new Set<string>()
+
   async function send(name: string) {
     const { createTime, ...mail }: WaitingMail = JSON.parse(await readFile(join(folder, name), 'utf8'))
     try {
       await transport.sendMail({ from, ...mail })
+      left.add(name)
       app.mailTroubles.delete(name.replace(/\.json$/, ''))
     } catch (err) {
       // A server that still answers has broken off at this mail. One that is away fails here, and every mail waits.
@@ -64,6 +68,7 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
 
   return async (mail, key) => {
     const name = `${key ?? `${Date.now()} ${randomUUID()}`}.json`
+    if (left.has(name)) return
     const waiting: WaitingMail = {
       ...mail,
       messageId: `<${key ?? randomUUID()}@${from.split('@')[1]}>`,

@@ -1,0 +1,92 @@
+import { once } from 'node:events'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { Worker } from 'node:worker_threads'
+import type { ReportMeta, ReportScheduleForm, ReportTypesAnswer } from '../api/reports.ts'
+import { openToRead } from '../server/core/data/database.ts'
+import { asking } from './asking.ts'
+import type { Hotel, Row } from './harness.ts'
+
+const reports = 500
+const minute = 60_000
+
+/** What each type is asked about, besides its days, in the hotel of this number. */
+function subjects(folder: string) {
+  const db = openToRead(join(folder, 'hotel.sqlite'))
+  const quorls = db.all<{ ID: number }>('SELECT ID FROM quorls ORDER BY ID').map(({ ID }) => ID)
+  const series = db.all<{ quorlID: number; taskID: number; dayID: number }>(
+    `SELECT quorlID, taskID, dayID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
+     WHERE checklistID IS NOT NULL AND list = 'tasks' GROUP BY taskID ORDER BY count(*) DESC LIMIT 50`,
+  )
+  const rooms = db.all<{ quorlID: number; ID: number }>("SELECT quorlID, ID FROM workUnits WHERE roomType = 'room'")
+  db.close()
+
+  return (type: string, at: number): { quorlID: number; meta: ReportMeta } => {
+    const quorlID = quorls[at % quorls.length]!
+    const about = (filters: object, place = quorlID) => ({
+      quorlID: place,
+      meta: { filters: { duration: 'lastMonth', ...filters } },
+    })
+    const { quorlID: place, ...subject } = series[at % series.length]!
+    if (type === 'taskPDF') return about(subject, place)
+    if (type === 'taskExport') return about({ subject, withRepeats: true }, place)
+    if (type === 'checklistCompletionStatisticsPDF') return about({ filters: { ...subject, groupBy: 'auto' } }, place)
+    if (type === 'workGroupExport') return about({ selectedQuorl: quorlID })
+    if (type.startsWith('mb_room')) {
+      const room = rooms[at % rooms.length]!
+      return about({ unitID: room.ID }, room.quorlID)
+    }
+    if (type === 'ideasExport') return { quorlID, meta: { ...about({}).meta, reportFields: ['title', 'text'] } }
+    return about({})
+  }
+}
+
+/** Many want their report when they come to work. */
+export async function morningReports({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
+  const { ask, headers } = await asking(address, 'admin')
+  const answer = await fetch(`${address}/report/reportTypesList`, { method: 'POST', headers, body: '{}' })
+  const { reportTypesList } = (await answer.json()) as ReportTypesAnswer
+  const types = Object.keys(reportTypesList)
+  const subjectOf = subjects(folder)
+  // There has to be time enough to order them.
+  const due = Math.ceil((Date.now() + minute / 2) / minute) * minute
+  const reportDateTime = `${new Date(due).toISOString().slice(0, 16).replace('T', ' ')}:00`
+  for (let at = 0; at < reports; at++) {
+    const reportType = types[at % types.length]!
+    const form: ReportScheduleForm = {
+      ...subjectOf(reportType, at),
+      reportName: `Report ${at}`,
+      reportType,
+      timeZone: 'UTC',
+      isRepeat: 'N',
+      reportDateTime,
+      outputAs: 'email',
+      recipientEmails: ['manager@hotel.example'],
+    }
+    await ask('POST', 'report/saveReportSchedule', form)
+  }
+
+  const pings = new Worker(new URL('pings.ts', import.meta.url), { workerData: address })
+  async function slowestPing(): Promise<number> {
+    pings.postMessage('tell')
+    return ((await once(pings, 'message')) as [number])[0]
+  }
+  await setTimeout(due - Date.now() - 1000)
+  await slowestPing()
+  const db = openToRead(join(folder, 'hotel.sqlite'))
+  const count = (states: string) =>
+    db.get<{ count: number }>(`SELECT count(*) AS count FROM reportRuns WHERE state IN (${states})`)!.count
+  while (count("'done', 'failed'") < reports && Date.now() < due + 5 * minute) await setTimeout(100)
+  const measured = (Date.now() - due) / 1000
+  const waited = await slowestPing()
+  const failed = reports - count("'done'")
+  db.close()
+  await pings.terminate()
+  const mails = readdirSync(join(folder, 'mail')).filter(name => name.startsWith('report-')).length
+  return [
+    { what: `${reports} reports of ${types.length} types, and their mails`, measured, wanted: 60, unit: 's' },
+    { what: 'Reports or mails that are missing', measured: Math.max(failed, reports - mails), wanted: 0, unit: '' },
+    { what: 'Others wait for them', measured: waited, wanted: 50, unit: 'ms' },
+  ]
+}

@@ -1,0 +1,16 @@
+import type { FastifyInstance } from 'fastify'
+import { NotHers } from './analytics/reports/whyNot.ts'
+import { inThreads } from './core/aside/inThreads.ts'
+import { publicAddress } from './core/requests/address.ts'
+import { Refusal } from './core/requests/refusal.ts'
+
+/** Has reports made in threads of their own: many are due when people come to work. */
+export function reportDesk(app: FastifyInstance): FastifyInstance['makeReport'] {
+  const atDesk = inThreads<typeof import('./reportThread.ts')>(new URL('reportThread.ts', import.meta.url), 2)
+  return async (run, schedule) => {
+    const settings = { ...app.settings, publicUrl: publicAddress(app) }
+    const { made, refused } = await atDesk(thread => thread.make(settings, run, schedule))
+    if (made) return made
+    throw refused.isOver ? new NotHers(refused.reason) : new Refusal(400, refused.reason)
+  }
+}
