@@ -11,6 +11,7 @@ import type {
 } from '@api/reports.ts'
 
 type Schedule = Answer & { reportScheduler: ReportSchedule }
+type Schedules = Answer & { reportSchedulerList: ReportSchedule[] }
 type Runs = Answer & { reportQueueList: ReportRun[] }
 
 export const reportApi = {
@@ -24,6 +25,9 @@ export const reportApi = {
   /** What a report of this type can be narrowed by, and its columns. */
   reportFiltersList: (reportType: string, quorlID?: Id, meta?: ReportMeta) =>
     ajax('report/reportFilters').post<ReportFiltersAnswer>({ reportType, quorlID, meta }, false),
+  /** Those of a type that come in a hotel. */
+  reportSchedulerList: (reportType: string, quorlID: Id) =>
+    ajax('report/reportSchedulerList').post<Schedules>({ reportType, quorlID }, false),
   /** With `isStored`, at first as this device knows it. */
   reportSchedulerDetail(reportSchedulerID: Id, isStored = false) {
     const request = ajax('report/reportSchedulerDetail')

@@ -16,26 +16,25 @@ const path = 'tmExport/checklist'
 type Reach = 'day' | 'repeats' | 'template'
 const reachOf = (reach: Reach) => ({ withRepeats: reach !== 'day', allFromTemplate: reach === 'template' })
 
+const subjectOf = ({ taskID, dayID }: TaskEvent) => ({ taskID, dayID })
+
+/** Whether there are answers of other days, too. */
+const hasMore = (entry: TaskEvent) => repeats(entry) || Boolean(entry.templateID)
+
 /** The answers of one day, of the whole series, or of all that was made from the same template. */
-const checklistReport = ({
-  taskID,
-  dayID,
-  title,
-  templateID,
-  quorlID,
-}: TaskEvent): ReportOffer<{ reach: Reach; period: ChosenPeriod }> => ({
+const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: ChosenPeriod }> => ({
   headline: lang.t('Export checklist', 'tasks'),
   formats: ['xlsx', 'csv'],
-  chosen: { reach: 'repeats', period: always },
+  chosen: { reach: repeats(entry) ? 'repeats' : 'day', period: always },
   fields: ({ reach }) => [
-    {
+    hasMore(entry) && {
       name: 'reach',
       type: 'radio',
       label: lang.t('Which answers', 'tasks'),
       options: [
         { value: 'day', label: lang.t('This day', 'tasks') },
-        { value: 'repeats', label: lang.t('All days', 'tasks') },
-        ...(templateID ? [{ value: 'template', label: lang.t('All from this template', 'tasks') }] : []),
+        ...(repeats(entry) ? [{ value: 'repeats', label: lang.t('All days', 'tasks') }] : []),
+        ...(entry.templateID ? [{ value: 'template', label: lang.t('All from this template', 'tasks') }] : []),
       ],
     },
     reach !== 'day' && {
@@ -46,32 +45,31 @@ const checklistReport = ({
       check: needsDays,
     },
   ],
-  schedule: mayReport('tasks', quorlID)
+  schedule: mayReport('tasks', entry.quorlID)
     ? ({ reach, period }) => ({
-        reportName: title,
+        reportName: entry.title,
         reportType: 'taskExport',
-        quorlID,
-        meta: { filters: { subject: { taskID, dayID }, ...reachOf(reach), ...daysToCome(period) } },
+        quorlID: entry.quorlID,
+        meta: { filters: { subject: subjectOf(entry), ...reachOf(reach), ...daysToCome(period) } },
       })
     : undefined,
   request: ({ reach, period }) => ({
     path,
-    name: title,
+    name: entry.title,
     body: {
-      subject: { taskID, dayID },
+      subject: subjectOf(entry),
       ...(reach === 'day' ? { duration: 'all' } : spanOf(period)),
       ...reachOf(reach),
     } satisfies ChecklistExportRequest,
   }),
 })
 
-/** The answers of an entry's checklist as a table. Only where there are several days is there anything to choose. */
+/** The answers of an entry's checklist as a table. Where there is nothing to choose, it comes at once. */
 export async function exportChecklist(entry: TaskEvent) {
-  if (repeats(entry)) return void reportModal.open(checklistReport(entry))
-  const { taskID, dayID, title } = entry
-  const request: ChecklistExportRequest = { subject: { taskID, dayID }, duration: 'all' }
+  if (hasMore(entry) || mayReport('tasks', entry.quorlID)) return void reportModal.open(checklistReport(entry))
+  const request: ChecklistExportRequest = { subject: subjectOf(entry), duration: 'all' }
   try {
-    await saveExportFile(await ajax(path, { patience: forFiles }).post<unknown>(request), title)
+    await saveExportFile(await ajax(path, { patience: forFiles }).post<unknown>(request), entry.title)
   } catch (failure) {
     void errorHandler.errorMessage(failure)
   }
