@@ -27,7 +27,7 @@ test('every list finds its place on a board, and each row and heading opens what
   await page.getByRole('tab', { name: 'Listings of entries' }).click()
   for (const { name } of lists) {
     await page.getByRole('button', { name: `Add ${name}`, exact: true }).click()
-    await expect(page.getByRole('listitem').filter({ hasText: name })).toContainText('On the board')
+    await expect(page.getByRole('listitem').filter({ hasText: name })).toContainText('On the dashboard')
   }
   await page.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: 'Done', exact: true }).click()

@@ -26,7 +26,7 @@ test('who is named in a cluster finds its figures in the menu, until it is delet
   await dialog.getByLabel('Name', { exact: true }).fill('Lifts')
   await dialog.getByRole('button', { name: 'Choose all 3' }).click()
   await dialog.getByRole('button', { name: 'Remove Brightquay Head Office' }).click()
-  await dialog.getByRole('button', { name: 'Who may analyse them?' }).click()
+  await dialog.getByRole('button', { name: 'Who may analyse?' }).click()
   const all = page.getByRole('dialog', { name: 'Find recipients' })
   await all.getByLabel('Search').fill('piotr')
   await all.getByRole('option', { name: 'Piotr Zieliński' }).click()

@@ -62,7 +62,7 @@ test('on a phone she arranges the same board, and leads on from it', async ({ pa
   await page.getByRole('button', { name: 'Add module' }).click()
   await page.getByRole('tab', { name: 'Listings of entries' }).click()
   await page.getByRole('button', { name: 'Add Todays tasks' }).click()
-  await expect(page.getByRole('listitem').filter({ hasText: 'Todays tasks' })).toContainText('On the board')
+  await expect(page.getByRole('listitem').filter({ hasText: 'Todays tasks' })).toContainText('On the dashboard')
   await page.getByRole('button', { name: 'Close' }).click()
 
   await choose(page, 'Todays tasks', 'Edit')

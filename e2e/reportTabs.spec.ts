@@ -25,7 +25,7 @@ test('a manager begins a report where the figures of repairs are, and finds it t
   await page.getByRole('tab', { name: 'Documents' }).click()
   await page.reload()
   await page.getByRole('button', { name: /Monday meeting/ }).click()
-  await expect(page.getByText('None has been made yet.')).toBeVisible()
+  await expect(page.getByText('No reports yet.')).toBeVisible()
 
   // Guest requests have their own.
   await page.goto('/#!/statistics/guest?part=scheduling')

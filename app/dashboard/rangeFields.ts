@@ -1,16 +1,12 @@
+import { ucfirst } from '@/core/text.ts'
+import { relativeTime } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choice, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 
 const steps = [0, 1, 2, 3, 4, 5, 6, 7, 10, 14, 21, 30, 45, 60, 90, 120, 180]
 
-function awayText(days: number): string {
-  const count = { '%number': Math.abs(days) }
-  if (days === 0) return lang.t('Today', 'dashboard')
-  return days < 0
-    ? lang.tn('1 day ago', '%number days ago', -days, 'dashboard', count)
-    : lang.tn('in one day', 'in %number days', days, 'dashboard', count)
-}
+const awayText = (days: number) => ucfirst(relativeTime(days, 'day'))
 
 interface RangeSettings {
   /** The parameter that holds the name of the range; its days stand beside it. */

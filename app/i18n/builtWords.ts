@@ -60,7 +60,7 @@ export const builtWords: Partial<Record<Section, string[]>> = {
     'Please enter name',
     'Enter name and password',
     'Please make sure you are entering your password, not your pin code!',
-    'Your session has ended. Please log in again.',
+    'Your session has ended. Please sign in again.',
     'Unkown error',
     'Loading data failed',
     'Please enter a valid date',
@@ -89,13 +89,7 @@ export const builtWords: Partial<Record<Section, string[]>> = {
   guestRequests: taskActions,
   tmTool: taskActions,
   calendar: ['acceptedCalendarState', 'maybeCalendarState', 'deniedCalendarState', 'pendingCalendarState'],
-  errorHandler: [
-    'Please choose at most a year',
-    'Please choose at most five years',
-    'This file can’t be read. Please save it as XLSX or CSV.',
-    'This file is too long. Please divide it: 5000 assets can be imported at once.',
-    'The first row of the file must name the columns, and one of them must be the name',
-  ],
+  errorHandler: [],
   checklist: [
     ...questStates.map(state => `checklist_state_${state}`),
     'A photo is no longer on this device. Please take it again.',

@@ -68,7 +68,7 @@ export function areas(app: FastifyInstance) {
   /** One with a hotel of hers, and which of its hotels are not. */
   function openArea(areaID: Id, own: Set<number>) {
     const area = areaRow(db, Number(areaID))
-    if (!area?.quorls.some(({ ID }) => own.has(ID))) throw new Refusal(403, 'You may not change this cluster')
+    if (!area?.quorls.some(({ ID }) => own.has(ID))) throw new Refusal(403, 'You are not allowed to do this.')
     return { ...area, foreign: area.quorls.map(({ ID }) => ID).filter(ID => !own.has(ID)) }
   }
 
@@ -127,7 +127,8 @@ export function areas(app: FastifyInstance) {
     { schema: { body: record({ areaID: id }) } },
     (request): Answer => {
       const { ID, quorls, foreign } = openArea(request.body.areaID, managedQuorls(request))
-      if (foreign.length) throw new Refusal(403, 'Hotels of others belong to this cluster: take out yours')
+      if (foreign.length)
+        throw new Refusal(403, 'This cluster also has hotels of others. You can only take out your own.')
       const quorlIDs = quorls.map(quorl => quorl.ID)
       changing(quorlIDs, ID, () => void db.run('DELETE FROM analyticsAreas WHERE ID = ?', ID))
       return { success: true }

@@ -74,7 +74,7 @@ export function openFigures(asker: Asker, among?: number[]): Map<number, Set<Ana
 export function requireFigures(asker: Asker, tools: AnalyticsTool | AnalyticsTool[], quorlIDs: number[]) {
   const open = openFigures(asker, quorlIDs)
   const isOpen = (quorlID: number) => [tools].flat().every(tool => open.get(quorlID)?.has(tool))
-  if (!quorlIDs.every(isOpen)) throw new Refusal(403, 'You do not have the right to do this')
+  if (!quorlIDs.every(isOpen)) throw new Refusal(403, 'You are not allowed to do this.')
 }
 
 /** The hotels whose figures she may give to others: those in which all of them are open to her by a right of her own. */

@@ -49,14 +49,14 @@ export function boardArranging(app: FastifyInstance) {
   /** Her module, if the change is one that she may make. */
   function changeable(request: FastifyRequest, moduleID: Id, may: typeof mayArrange) {
     const found = ownModule(request, moduleID)
-    if (!may(found.module, found.asker)) throw new Refusal(403, 'You may not change this module')
+    if (!may(found.module, found.asker)) throw new Refusal(403, 'You are not allowed to do this.')
     return found
   }
 
   function readSettings(request: FastifyRequest, given: unknown): DashboardModuleSettings {
     const settings = allowedSettings(given)
-    if (!settings) throw new Refusal(400, 'These settings are not allowed')
-    if (!knowsNamed(request, settings)) throw new Refusal(403, 'You do not have the right to do this')
+    if (!settings) throw new Refusal(400, 'validationFailure')
+    if (!knowsNamed(request, settings)) throw new Refusal(403, 'You are not allowed to do this.')
     return settings
   }
 
@@ -64,7 +64,7 @@ export function boardArranging(app: FastifyInstance) {
     const asker = boardAsker(request)
     requireEdit(asker)
     const settings = readSettings(request, wish.settings)
-    if (!isShown(settings, asker.house)) throw new Refusal(403, 'You do not have the right to do this')
+    if (!isShown(settings, asker.house)) throw new Refusal(403, 'You are not allowed to do this.')
     const board = wantedBoard(request, asker, dashboardID, module)
     const columns = columnsOf(db, board)
     if (columns.flat().length >= mostModules) throw new Refusal(403, 'There is no room for more modules')
@@ -88,7 +88,7 @@ export function boardArranging(app: FastifyInstance) {
   function change(request: FastifyRequest, moduleID: Id, given: unknown) {
     const { board, columns, module, asker } = changeable(request, moduleID, mayChoose)
     const settings = readSettings(request, given)
-    if (settings.moduleType !== module.settings.moduleType) throw new Refusal(400, 'These settings are not allowed')
+    if (settings.moduleType !== module.settings.moduleType) throw new Refusal(400, 'validationFailure')
     writeSettings(db, module.ID, keepFrame(settings, module) as DashboardModuleSettings)
     if (!typeInfo(settings.moduleType).isChosenByAll) writeColumns(db, board, columns)
     return {
@@ -131,7 +131,7 @@ export function boardArranging(app: FastifyInstance) {
         const { board, columns, module, asker } = changeable(request, movedModule, mayArrange)
         const wish = { column: toColumn, position: toPosition }
         const next = moved(columns, module.ID, placeAmongAll(columns, seenBy(asker), module.ID, wish))
-        if (!next) throw new Refusal(403, 'The module may not stand there')
+        if (!next) throw new Refusal(403, 'validationFailure')
         writeColumns(db, board, next)
         return { success: true, originContainer: board.ID, colums: seenColumns(asker, next) }
       }),
@@ -143,7 +143,7 @@ export function boardArranging(app: FastifyInstance) {
       const { board, columns, module, asker } = changeable(request, moduleID, mayArrange)
       const { settings } = module
       const next = allowedSettings({ ...settings, config: { ...settings.config, ...value } })
-      if (!next || !typeInfo(settings.moduleType).hasHeight) throw new Refusal(400, 'These settings are not allowed')
+      if (!next || !typeInfo(settings.moduleType).hasHeight) throw new Refusal(400, 'validationFailure')
       writeSettings(db, module.ID, next)
       writeColumns(db, board, columns)
       return { success: true, colums: seenColumns(asker, columnsOf(db, board)) }

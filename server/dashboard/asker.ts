@@ -27,7 +27,7 @@ export function boardAsker(request: FastifyRequest): BoardAsker {
     userID,
   )!
   const products = JSON.parse(place.products)
-  if (!products.includes('dashboard')) throw new Refusal(403, 'There are no dashboards in this hotel')
+  if (!products.includes('dashboard')) throw new Refusal(403, 'This is no longer there.')
   const tmTools = JSON.parse(place.tmTools)
   const rights = rightsTable(db, userID, [quorlID], ['edit', 'editPreset'])[quorlID]?.dashboard
   let figures: AnalyticsTool[] | undefined
@@ -47,7 +47,7 @@ export function boardAsker(request: FastifyRequest): BoardAsker {
 }
 
 export function requireEdit({ edit }: BoardRights) {
-  if (!edit) throw new Refusal(403, 'You may not arrange your dashboard')
+  if (!edit) throw new Refusal(403, 'You are not allowed to do this.')
 }
 
 /** Whether all hotels and calendars that a module names by number are open to her. */

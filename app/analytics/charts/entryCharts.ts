@@ -1,3 +1,4 @@
+import { timeSpan } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
 import { edged, plain } from '@/ui/charts/chart.ts'
@@ -33,22 +34,14 @@ export const entriesAsked = ({
 })
 
 /** "8 hours", "3 days" */
-export function formatDuration(hours: number): string {
-  const days = hours / 24
-  return Number.isInteger(days)
-    ? `${days} ${days === 1 ? lang.t('day', 'statistic') : lang.t('days', 'statistic')}`
-    : `${lang.amount(hours)} ${hours === 1 ? lang.t('hour', 'statistic') : lang.t('hours', 'statistic')}`
-}
+export const formatDuration = (hours: number): string =>
+  Number.isInteger(hours / 24) ? timeSpan(hours / 24, 'day') : timeSpan(hours, 'hour')
+
 /** After two days, nobody counts hours. */
-function doneIn(hours: number): string {
-  const [days, whole] = [Math.round(hours / 24), Math.max(1, Math.round(hours))]
-  return lang.t('done in %time', 'statistic', {
-    '%time':
-      hours < 48
-        ? lang.tn('one hour', '%count hours', whole, 'mobileApp', { '%count': whole })
-        : lang.tn('%count day', '%count days', days, 'mobileApp', { '%count': days }),
-  })
-}
+const doneIn = (hours: number) =>
+  `${lang.t('Time until done', 'statistic')}: ${
+    hours < 48 ? timeSpan(Math.max(1, Math.round(hours)), 'hour') : timeSpan(Math.round(hours / 24), 'day')
+  }`
 
 export const priorityCount: ChartDescription<[PriorityAnswer]> = {
   ask: place => [{ path: 'tmStatistic/repairsByPriority', body: entriesAsked(place) }],

@@ -51,10 +51,7 @@ export const reportList = (types: Record<string, ReportTypeInfo>): ListDescripti
     inOrder(),
   ],
   section: () => lang.t('Scheduled reports', 'report'),
-  empty: lang.t(
-    'No report comes by itself yet. To have one come, choose "Schedule" where you export something.',
-    'report',
-  ),
+  empty: lang.t('No scheduled reports yet. To get one, choose “Schedule” where you export something.', 'report'),
 })
 
 /** Those of an area, whatever the address says. */
@@ -71,7 +68,7 @@ export function areaReports(area: ReportArea, begin: () => unknown): ListDescrip
     ...list,
     filters: [only, inOrder()],
     begin,
-    empty: lang.t('No report comes by itself yet. The plus begins one.', 'report'),
+    empty: lang.t('No scheduled reports yet. Tap the plus to create one.', 'report'),
   }
 }
 
@@ -81,6 +78,6 @@ export function areaDocuments(area: ReportArea): ListDescription<ReportSchedule>
   return {
     ...list,
     filters: [only, period()],
-    empty: lang.t('There are no documents yet. They come from reports whose output is analytics.', 'report'),
+    empty: lang.t('No documents yet. They come from scheduled reports that are kept in analytics.', 'report'),
   }
 }

@@ -8,7 +8,7 @@ export const isOver = ({ reportStatus, nextTime }: ReportSchedule) => reportStat
 export function stateMark(schedule: ReportSchedule): Mark {
   const { reportStatus, pauseReason } = schedule
   if (reportStatus === 'paused') return { text: lang.t('Paused', 'report'), tone: pauseReason ? 'late' : 'open' }
-  if (isOver(schedule)) return { text: lang.t('Over', 'report'), tone: 'open' }
+  if (isOver(schedule)) return { text: lang.t('Ended', 'report'), tone: 'open' }
   return { text: lang.t('Active', 'report'), tone: 'done' }
 }
 

@@ -10,3 +10,7 @@ export function relativeTime(count: number, unit: 'day' | 'hour' | 'minute' | 's
   if (!format) formats.set(locale, (format = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' })))
   return format.format(count, unit)
 }
+
+/** "8 hours", "1 day" */
+export const timeSpan = (count: number, unit: 'day' | 'hour'): string =>
+  count.toLocaleString(language.getLocale() || 'en', { style: 'unit', unit, unitDisplay: 'long' })

@@ -14,7 +14,7 @@ function types(): FilterField {
   return {
     params: { activityTypes: '' },
     input: ({ activityTypes = '' }) => ({
-      field: { name: 'activityTypes', type: 'choices', label: lang.t('Only about', 'dashboard'), options: offered },
+      field: { name: 'activityTypes', type: 'choices', label: lang.t('Show only', 'dashboard'), options: offered },
       value: activityTypes.split(',').filter(Boolean),
       write: (chosen: string[]) => ({ activityTypes: chosen.join(',') }),
     }),

@@ -44,7 +44,7 @@ export const taskCells: Cells<TaskEvent> = {
   priority: { label: () => lang.t('Priority', 'dashboard'), marks: entry => [priorityMark(entry)] },
   checklistInfo: { label: () => lang.t('Checklist', 'dashboard'), count: checklistCount },
   deadline: {
-    label: () => lang.t('Deadline', 'dashboard'),
+    label: () => lang.t('Due', 'dashboard'),
     marks: entry =>
       entry.deadline
         ? [{ text: deadlineText(entry.deadline), tone: isLate(entry) ? 'late' : 'open', isTime: true }]

@@ -14,7 +14,7 @@ export const activityStreamKind: ModuleKind<'activityStream'> = {
       fields: [
         choice({
           name: 'streamType',
-          label: lang.t('What it begins with', 'dashboard'),
+          label: lang.t('First tab', 'dashboard'),
           options: () => readableStreams().map(({ name, label }) => ({ value: name, label })),
         }),
         choice({

@@ -10,11 +10,11 @@ const partTexts = {
   attachements: () => lang.t('Attachments', 'attachments'),
   comments: () => lang.t('Comments', 'comments'),
   labels: () => lang.t('Labels', 'housekeeping'),
-  showAssignedOnly: () => lang.t('Only what somebody has', 'housekeeping'),
+  showAssignedOnly: () => lang.t('Only assigned work', 'housekeeping'),
   showDone: () => lang.t('What is done, too', 'housekeeping'),
   newPagePerUser: () => lang.t('A page for each person', 'housekeeping'),
   creditsTotal: () => lang.t('Sum of credits', 'housekeeping'),
-  creditsDone: () => lang.t('Credits of what is done', 'housekeeping'),
+  creditsDone: () => lang.t('Credits for finished work', 'housekeeping'),
   checklists: () => lang.t('Checklists', 'checklist'),
 }
 

@@ -38,7 +38,7 @@ function periodFields({ duration }: ScheduleValues, covers: CoveredDays): (Field
       name: 'duration',
       type: 'choice',
       label: lang.t('Period', 'report'),
-      required: lang.t('Please choose which days it covers', 'report'),
+      required: lang.t('Please choose a period', 'report'),
       options: names.map(value => ({ value, label: periodText(value) })),
     },
     duration === 'custom' && day('fromDate', lang.t('From', 'calendar')),
@@ -175,7 +175,7 @@ function outputFields({ outputAs }: ScheduleValues): (Field | false)[] {
       component: ArticleField,
       label: lang.t('Article', 'report'),
       required: lang.t('Please choose an article', 'report'),
-      reasons: { 'You may not do this with this article': notThisOne, 'Read accesss denied': notThisOne },
+      reasons: { 'You may not change this article.': notThisOne, 'Read accesss denied': notThisOne },
     },
   ]
 }

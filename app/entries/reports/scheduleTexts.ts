@@ -96,8 +96,6 @@ const covered: Record<string, () => string> = {
   custom: () => lang.t('the same chosen days', 'report'),
 }
 
-/** "Each covers the week before." */
-export function coverText(duration: string, isRepeat: boolean): string {
-  const days = { '%days': covered[duration]?.() ?? periodText(duration) }
-  return isRepeat ? lang.t('Each covers %days.', 'report', days) : lang.t('It covers %days.', 'report', days)
-}
+/** "Period: the week before" */
+export const coverText = (duration: string): string =>
+  `${lang.t('Period', 'report')}: ${covered[duration]?.() ?? periodText(duration)}`

@@ -18,7 +18,7 @@ export function askedEntries(asker: Asker, quorlID: number, type: string | null 
   const families = familiesOf(asker.server.db, quorlID).filter(
     family => open?.has(family.tool) && (!type || family.type === type),
   )
-  if (!families.length) throw new Refusal(403, 'You do not have the right to do this')
+  if (!families.length) throw new Refusal(403, 'You are not allowed to do this.')
   return { quorlIDs: [quorlID], lists: families.map(({ list }) => list.list), span }
 }
 

@@ -156,7 +156,7 @@ export function reportQueue(app: FastifyInstance) {
     (request, reply) => {
       const row = db.get<Row>(`${rows} WHERE reportRuns.ID = ?`, Number(request.params.ID))
       if (!row?.fileTitle || !mayOpenReport(request, row, hotelsOf(row)))
-        throw new Refusal(404, 'There is no such report')
+        throw new Refusal(404, 'This is no longer there.')
       return reply
         .header('content-disposition', savedAs(request.query.title || row.fileTitle))
         .type('application/octet-stream')

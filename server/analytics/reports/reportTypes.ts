@@ -28,7 +28,7 @@ const findReport = ({ reports, db }: FastifyInstance, type: string, quorlID?: nu
 /** Only files that know their days come by themselves. */
 export function reportOf(app: FastifyInstance, type: string, quorlID: number): Report {
   const report = findReport(app, type, quorlID)
-  if (!report?.onDays) throw new Refusal(400, 'There is no such report')
+  if (!report?.onDays) throw new Refusal(400, 'This is no longer there.')
   return report
 }
 

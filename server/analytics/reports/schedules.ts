@@ -69,7 +69,7 @@ export const scheduleRow = (db: Database, ID: Id) =>
 
 export function openSchedule(asker: Asker, ID: Id): ScheduleRow {
   const row = scheduleRow(asker.server.db, ID)
-  if (!row || !mayOpenReport(asker, row, [row.quorlID])) throw new Refusal(404, 'There is no such report')
+  if (!row || !mayOpenReport(asker, row, [row.quorlID])) throw new Refusal(404, 'This is no longer there.')
   requireQuorl(asker, row.quorlID)
   return row
 }
@@ -113,7 +113,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const { server, body } = request
   const { db } = server
   const quorlID = requireQuorl(request, Number(body.quorlID) || former?.quorlID || namedQuorl(request))
-  if (!mayReport(request, body.reportType, quorlID)) throw new Refusal(403, 'You do not have the right to do this')
+  if (!mayReport(request, body.reportType, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
 
   const time: ReportTime = {
     timeZone: body.timeZone || timezoneOfQuorl(db, quorlID),
@@ -147,7 +147,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const isNarrowed = (meta.reportFilterDetails ?? []).every(one => Object.hasOwn(known, one.key) && isComplete(one))
   const asked = askedOn(report, meta, today)
   if (lacksDays || !isNarrowed || !request.validateInput(asked, report.asked)) {
-    throw new Refusal(400, 'The report lacks what it is to be about')
+    throw new Refusal(400, 'validationFailure')
   }
   return {
     quorlID,

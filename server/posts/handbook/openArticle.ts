@@ -16,7 +16,7 @@ export const openArticle = (asker: Asker, ID: Id): ArticleRow =>
 export function openWithRight(asker: Asker, ID: Id, ...rights: ArticleRight[]): ArticleRow {
   const article = openArticle(asker, ID)
   const own = articleRights(partIn(asker.server.db, article, sessionOf(asker).userID))
-  if (!rights.some(right => own[right])) throw new Refusal(403, 'You may not do this with this article')
+  if (!rights.some(right => own[right])) throw new Refusal(403, 'You may not change this article.')
   return article
 }
 
