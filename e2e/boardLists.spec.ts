@@ -1,3 +1,4 @@
+import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 import type { Page } from '@playwright/test'
 
@@ -31,6 +32,7 @@ test('every list finds its place on a board, and each row and heading opens what
   }
   await page.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: 'Done', exact: true }).click()
+  await expectAccessible(page)
 
   for (const { name, list, entry } of lists) {
     const row = module(page, name).getByRole('listitem').first().getByRole('link')
