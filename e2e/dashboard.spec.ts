@@ -3,7 +3,7 @@ import { expect, test } from './test.ts'
 import type { Page } from '@playwright/test'
 
 const modulesIn = (page: Page, column: number) =>
-  page.locator(`[data-column="${column}"] section`).evaluateAll(all => all.map(one => one.ariaLabel))
+  page.locator(`[data-column="${column}"] > * > section`).evaluateAll(all => all.map(one => one.ariaLabel))
 
 const choose = async (page: Page, module: string, item: string) => {
   await page.getByRole('button', { name: `More for ${module}` }).click()
@@ -46,7 +46,7 @@ test('the front office puts together what it looks at each morning', async ({ pa
   await expect.poll(() => modulesIn(page, 0)).toEqual(['Housekeeping work progress'])
   await page.getByRole('button', { name: 'Done', exact: true }).click()
   const middle = await modulesIn(page, 1)
-  expect(middle.toSorted()).toEqual(['Guest requests', 'Memorized', 'Overdue tasks'])
+  expect(middle.toSorted()).toEqual(['Guest requests', 'Important', 'Memorized', 'Overdue tasks'])
   await reload(page)
   expect(await modulesIn(page, 1)).toEqual(middle)
   expect(await modulesIn(page, 2)).toEqual(['Current appointments', 'Guest requests by priority'])
