@@ -9,7 +9,7 @@ import { answeredRequestsTable } from './core/requests/answerOnce.ts'
 import { feedbackTable, reportSources } from './core/requests/feedback.ts'
 import { mailsTable } from './core/sending/allowance.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
-import { boardsTables } from './dashboard/schema.ts'
+import { boardsForAll, boardsTables } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
 import { daysUnderWay, keptForFigures, staffByGroup, worksSchema } from './operations/schema.ts'
@@ -97,4 +97,5 @@ export const steps = [
   countedWithoutDeleted,
   languagesOfCatalogs,
   hotelsLeftOut,
+  boardsForAll,
 ]

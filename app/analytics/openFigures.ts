@@ -1,5 +1,5 @@
 import { currentGlobals, quorlGlobals } from '@/core/house/quorlGlobals.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls, type QuorlRecord } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -25,11 +25,10 @@ const clusters = cachedResource('analytics/areas.json', 'figures', (answer: Anal
 
 const isRunning = ({ ID }: AnalysableQuorl) => Number(sameId(ID, currentGlobals.value?.ID))
 
-/** Whether she needs nobody's cluster to see any figures; that is known without asking. */
-const hasOwn = () =>
-  quorls
-    .getArray()
-    .some(quorl => toolsByRight(quorl, quorl.users[user.get()?.ID ?? '']?.states ?? [], rights.of(quorl.ID)).length)
+/** Whose figures a right of her own opens in this quorl, without anybody's cluster; that is known without asking. */
+const ownTools = (quorl: QuorlRecord) =>
+  toolsByRight(quorl, quorl.users[user.get()?.ID ?? '']?.states ?? [], rights.of(quorl.ID))
+const hasOwn = () => quorls.getArray().some(quorl => ownTools(quorl).length)
 
 /** Half of it would lead to another choice than all of it. */
 const isKnown = shallowRef(false)
@@ -56,6 +55,11 @@ export const figures = {
     return (members.value ?? [])
       .filter(({ tools }) => !tool || tools.includes(tool))
       .toSorted((a, b) => isRunning(b) - isRunning(a) || compare(a.name, b.name))
+  },
+  /** Whether it is clear by now in which hotel one sees figures of this tool first. */
+  areClear(tool: AnalyticsTool): boolean {
+    const running = quorls.get()?.[currentGlobals.value?.ID ?? '']
+    return Boolean(running && ownTools(running).includes(tool)) || figures.hotels(tool).length > 0
   },
   /** Those of which she may see the figures of some hotel. */
   tools: (): AnalyticsTool[] => [...new Set(figures.hotels().flatMap(({ tools }) => tools))],

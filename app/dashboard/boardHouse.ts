@@ -19,3 +19,9 @@ export function boardRights(): BoardRights {
   const may = (action: string) => rights.hasAccess(currentGlobals.value?.ID ?? '', 'dashboard', action)
   return { userID: user.get()?.ID ?? '', edit: may('edit'), editPreset: may('editPreset') }
 }
+
+/** All that is granted to her where she works, to tell when that changes; nothing until it is known. */
+export function grantedHere(): string | undefined {
+  const granted = rights.of(currentGlobals.value?.ID ?? '')
+  return granted && JSON.stringify([granted, ownHotel()?.products])
+}

@@ -15,8 +15,8 @@ import type {
   EditModuleRequest,
   SharedConfig,
 } from '@api/board/records.ts'
-import { computed, inject, provide, ref, type InjectionKey } from 'vue'
-import { boardRights } from './boardHouse.ts'
+import { computed, inject, provide, ref, watch, type InjectionKey } from 'vue'
+import { boardRights, grantedHere } from './boardHouse.ts'
 
 export const boardType = 'mobileAppBoard'
 /** From this width on the columns stand side by side, in pixels. The styles know it, too. */
@@ -58,6 +58,8 @@ function openBoard() {
   const reading = useReading(() => Object.assign(DeferredWithUpdate.once(read()), { stored: lastSeen }))
   const { data: board, reload } = reading
   events.on('resumeApp', () => void reload())
+  // Whoever gets another right, or loses one, sees so at once.
+  watch(grantedHere, (_, before) => before && void reload())
 
   const columns = computed(() => board.value?.columns ?? [])
   const show = (next: DashboardModule[][]) => void (board.value = { ...board.value!, columns: next })

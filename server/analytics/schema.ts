@@ -1,3 +1,5 @@
+import { productsForAll } from '../core/data/productsForAll.ts'
+
 /** Hotels that are analysed together, and who may see which tools' figures of them. */
 export const analyticsAreasTables = `
   CREATE TABLE analyticsAreas (
@@ -22,9 +24,4 @@ export const analyticsAreasTables = `
 `
 
 /** Houses that are older than their figures have them, too. */
-export const figuresForAll = ['analytics', 'tmStatDiags', 'reports']
-  .map(
-    product => `UPDATE quorls SET products = json_insert(products, '$[#]', '${product}')
-    WHERE products NOT LIKE '%"${product}"%';`,
-  )
-  .join('\n')
+export const figuresForAll = productsForAll(['analytics', 'tmStatDiags', 'reports'])

@@ -1,3 +1,5 @@
+import { productsForAll } from '../core/data/productsForAll.ts'
+
 /** What people put together to look at each day. */
 export const boardsTables = `
   CREATE TABLE boards (
@@ -15,3 +17,5 @@ export const boardsTables = `
   ) STRICT;
   CREATE INDEX modulesOfBoard ON boardModules (boardID);
 `
+
+export const boardsForAll = productsForAll(['dashboard', 'dashboardMobile'])

@@ -66,8 +66,6 @@ const seaview: House = {
     'ppm',
     'qvHistoryTab',
     'memberlist',
-    'dashboard',
-    'dashboardMobile',
     'announcements',
     'moments',
     'lostAndFound',

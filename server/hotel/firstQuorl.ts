@@ -10,7 +10,7 @@ import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
 
 /** What every house has, also one without guests. */
-export const houseModules = ['analytics', 'tmStatDiags', 'reports']
+export const houseModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
 
 /** What every hotel works with. */
 export const hotelModules = [
