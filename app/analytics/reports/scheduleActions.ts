@@ -18,7 +18,10 @@ export const scheduleActions = {
   async remove({ ID }: Schedule): Promise<boolean> {
     const isSure = await confirmModal.ask({
       headline: lang.t('Delete schedule report', 'report'),
-      text: lang.t('Really want to delete this schedule report?', 'report'),
+      text: [
+        lang.t('Really want to delete this schedule report?', 'report'),
+        lang.t('Its documents are deleted with it.', 'report'),
+      ].join(' '),
       yes: lang.t('Delete', 'report'),
       danger: true,
     })
