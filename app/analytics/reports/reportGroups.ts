@@ -4,6 +4,8 @@ import { moduleName } from '@/ui/sideMenu.ts'
 import type { ReportRun, ReportTypeInfo } from '@api/reports.ts'
 
 const names = new Map([
+  // Of a tool that is gone.
+  ['', () => lang.t('Reports', 'header')],
   ['engineering', () => lang.t('Engineering', 'report')],
   ['guest', () => moduleName('guestRequest')],
   ['housekeeping', () => moduleName('housekeeping')],

@@ -47,23 +47,28 @@ interface Made {
   meta: string
 }
 
+/** Lists hold hundreds of reports, but few types in few hotels. */
+function oncePerType<Found>(find: (type: string, quorlID: number) => Found) {
+  const known = new Map<string, Found>()
+  return (type: string, quorlID: number): Found => {
+    const key = `${quorlID} ${type}`
+    if (!known.has(key)) known.set(key, find(type, quorlID))
+    return known.get(key)!
+  }
+}
+
 /**
  * Whoever has it made, and those who may have such reports made themselves in all hotels of which it tells. One that is
- * about a single entry is open only to whoever may read that. Lists ask for hundreds, which need few rights.
+ * about a single entry is open only to whoever may read that.
  */
 export function openReports(asker: Asker): (made: Made, quorlIDs: number[]) => boolean {
   const { userID } = sessionOf(asker)
-  const known = new Map<string, boolean>()
-  function isGranted(type: string, quorlID: number): boolean {
-    const key = `${quorlID} ${type}`
-    const granted = known.get(key) ?? mayReport(asker, type, quorlID)
-    known.set(key, granted)
-    return granted
-  }
+  const isGranted = oncePerType((type, quorlID) => mayReport(asker, type, quorlID))
+  const typeOf = oncePerType((type, quorlID) => reportOf(asker.server, type, quorlID))
   return ({ quorlID, createrID, reportType, meta }, quorlIDs) => {
     if (createrID === userID) return true
     if (!quorlIDs.every(ID => isGranted(reportType, ID))) return false
-    const report = reportOf(asker.server, reportType, quorlID)
+    const report = typeOf(reportType, quorlID)
     return report.isReadable?.(asker, askedOn(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
   }
 }
