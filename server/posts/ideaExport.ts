@@ -1,22 +1,26 @@
+import type { Id } from '../../api/common.ts'
+import { areas } from '../../api/entryTypes.ts'
 import {
   ideaExportFields,
   ideaExportLabel,
   type IdeaExportField,
   type IdeaExportRequest,
 } from '../../api/ideaExport.ts'
-import { ideaColors, ideaStateText, type IdeaStatus } from '../../api/ideas.ts'
+import { ideaStateText, type IdeaStatus } from '../../api/ideas.ts'
 import type { PostRecord } from '../../api/posts.ts'
 import { inPieces } from '../core/aside/aside.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { namesOf, type Names } from '../core/house/names.ts'
 import { rightsTable } from '../core/house/rights.ts'
 import { Refusal } from '../core/requests/refusal.ts'
+import { textOrNull } from '../core/requests/schemas.ts'
 import type { Texts } from '../core/texts.ts'
-import { filterBy, filterByChoice, filterByQuorl } from '../entries/reports/filters.ts'
 import { tableOf, type Column, type Reader, type TableReport } from '../entries/reports/report.ts'
 import { plainText } from '../entries/richText.ts'
+import { searchList } from '../search/search.ts'
 import { findPosts, listRequest, type ListRequest } from './findPosts.ts'
 import { categoriesOf } from './ideaCategories.ts'
+import { ideaFilters } from './ideaFilters.ts'
 import { ideas } from './ideas.ts'
 import { postRecord } from './records.ts'
 import { postRow } from './rows.ts'
@@ -52,6 +56,9 @@ const columns: Record<IdeaExportField, Omit<Column<Row>, 'label'>> = {
   commentsCount: { width: 9, cell: ({ idea }) => idea.commentCount },
 }
 
+/** Without its columns. */
+type Asked = ListRequest & { q?: string }
+
 const mostIdeas = 20_000
 const atOnce = 10
 const ofList = listRequest(ideas)
@@ -63,8 +70,18 @@ function openQuorls({ server: { db }, session }: Reader, { quorlID }: ListReques
   return asked.filter(ID => rights[ID]?.idea?.export)
 }
 
+/** What the list shows: its filters and the words that one looks for narrow it. */
+async function findIdeas({ server: { db }, session }: Reader, { q, ...filters }: Asked): Promise<number[]> {
+  if (!q?.trim()) return findPosts(db, ideas, session, filters, mostIdeas)
+  const found = new Set<Id>()
+  for await (const piece of searchList(db, session, { q, type: areas.idea.search }, mostIdeas)) {
+    for (const { ID } of piece as PostRecord[]) found.add(ID)
+  }
+  return findPosts(db, ideas, session, { filter: '/all', ...filters }, mostIdeas).filter(ID => found.has(ID))
+}
+
 /** The ideas of a list. */
-export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
+export const ideasExport: TableReport<IdeaExportRequest & Asked> = {
   type: 'ideasExport',
   caption: ({ t }) => t('Ideas', 'header'),
   group: 'idea',
@@ -74,6 +91,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
     required: ['reportFields'],
     properties: {
       ...ofList.properties,
+      q: textOrNull(1000),
       reportFields: {
         type: 'array',
         items: { enum: ideaExportFields },
@@ -90,30 +108,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
     periodEnd: toDate,
   }),
   covers: 'any',
-  filters(reader) {
-    const { texts } = reader
-    const { t } = texts
-    return {
-      filter: filterByChoice(t('Which ones', 'tasks'), [
-        { value: '/mine', label: t('Mine', 'header') },
-        { value: '/mine/byMe', label: t('By me', 'tasks') },
-        { value: '/mine/forMe', label: t('For me', 'tasks') },
-        { value: '/mine/withMe', label: t('Observed', 'tasks') },
-        { value: '/mine/commented', label: t('Commented', 'news') },
-      ]),
-      otherUserID: filterBy(t('Person', 'user'), 'user'),
-      groupID: filterBy(t('Group', 'user'), 'group'),
-      state: filterByChoice(
-        t('State', 'ideas'),
-        ideaColors.map(value => ({ value, label: ideaStateText(value, texts) })),
-      ),
-      categoryID: filterByChoice(
-        t('Category', 'tasks'),
-        categoriesOf(reader.server.db, openQuorls(reader)).map(({ ID, name }) => ({ value: String(ID), label: name })),
-      ),
-      ...filterByQuorl(reader),
-    }
-  },
+  filters: reader => ideaFilters(reader, openQuorls(reader)),
   columns: ({ texts }) => ({
     name: 'reportFields',
     options: ideaExportFields.map(value => ({ value, label: ideaExportLabel(value, texts) })),
@@ -128,7 +123,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ListRequest> = {
     const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
 
     async function* rows() {
-      for await (const IDs of inPieces(findPosts(db, ideas, session, filters, mostIdeas), atOnce)) {
+      for await (const IDs of inPieces(await findIdeas(reader, filters), atOnce)) {
         // Some may have been deleted since.
         const posts = IDs.flatMap(ID => postRow(db, ID) ?? []).filter(({ quorlID }) => open.includes(quorlID))
         const records = posts.map(post => postRecord(db, ideas, post, userID))

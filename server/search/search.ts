@@ -43,7 +43,7 @@ export async function search(db: Database, session: Session, request: SearchRequ
   if (!typed.length || !quorlIDs.length) return { typed, found: [], showMore: false }
 
   // A change that was a single statement had no transaction that would have told the index.
-  followChanges(db)
+  db.whenPossible(() => void followChanges(db))
   const wish = {
     text: q,
     typed,

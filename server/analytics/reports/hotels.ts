@@ -3,6 +3,7 @@ import { ownSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import type { Texts } from '../../core/texts.ts'
+import { quorlNames } from '../../entries/reports/filters.ts'
 import { readerOf, type Reader, type Report } from '../../entries/reports/report.ts'
 import { mayReport } from './reportTypes.ts'
 import type { ScheduleRow } from './schedules.ts'
@@ -49,12 +50,7 @@ export function openHotels(app: FastifyInstance, schedule: ScheduleRow, report: 
 
 /** "Hill House is left out ..."; nothing where all are told of. */
 export function leftOutText(db: Database, quorlIDs: number[], { tn, locale }: Texts): string | undefined {
-  const names = db
-    .all<{ name: string }>(
-      'SELECT name FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY name COLLATE NOCASE',
-      JSON.stringify(quorlIDs),
-    )
-    .map(({ name }) => name)
+  const names = [...quorlNames(db, quorlIDs).values()]
   if (!names.length) return undefined
   return tn(
     '%hotels is left out: whoever made this report may no longer see it.',

@@ -26,7 +26,7 @@ function dueReports({ time, nextDay, nextTime }: ScheduleRow, now: number) {
 }
 
 /** Most people want theirs at the same minute: so many are written down before others have their turn. */
-const slice = 50
+const slice = 25
 
 /** Writes down reports whose time has come, so that they are made whatever happens next. Tells whether there may be more. */
 export function writeDueRuns(db: Database, now = unixNow()): boolean {

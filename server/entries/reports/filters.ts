@@ -1,4 +1,5 @@
 import { dateOperators, type ReportFilterDefinition } from '../../../api/reports.ts'
+import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import type { Reader } from './report.ts'
 
@@ -28,16 +29,23 @@ export const filterByDate = (caption: string): ReportFilterDefinition => ({
   detail: { inputType: 'date' },
 })
 
+/** In the order of their names. */
+export function quorlNames(db: Database, quorlIDs: number[]): Map<number, string> {
+  const quorls = db.all<{ ID: number; name: string }>(
+    'SELECT ID, name FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY name COLLATE NOCASE',
+    JSON.stringify(quorlIDs),
+  )
+  return new Map(quorls.map(({ ID, name }) => [ID, name]))
+}
+
 /** One of her hotels; nobody with a single one is asked. */
 export function filterByQuorl({
   server: { db },
   session,
   texts: { t },
 }: Reader): Record<string, ReportFilterDefinition> {
-  const quorls = db.all<{ ID: number; name: string }>(
-    'SELECT ID, name FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY name COLLATE NOCASE',
-    JSON.stringify(visibleQuorls(db, session).open),
-  )
-  const options = quorls.map(({ ID, name }) => ({ value: String(ID), label: name }))
-  return options.length > 1 ? { quorlID: filterByChoice(t('Quorl', 'home'), options) } : {}
+  const names = quorlNames(db, visibleQuorls(db, session).open)
+  if (names.size < 2) return {}
+  const options = Array.from(names, ([ID, name]) => ({ value: String(ID), label: name }))
+  return { quorlID: filterByChoice(t('Quorl', 'home'), options) }
 }

@@ -18,6 +18,13 @@ test('files are made for somebody who isn’t there to ask, in her language and 
   expect(String(await makeSheet(await table(), reader, { format: 'csv' }))).toBe(
     '\uFEFF"Titel";"Erstellt am"\r\n"Rutsche";"2026-07-02 00:30"',
   )
+  const titles = async (q: string) => {
+    const found = await ideas.table(reader, { q, reportFields: ['title'] })
+    return String(await makeSheet(found, reader, { format: 'csv' }))
+      .split('\r\n')
+      .slice(1)
+  }
+  expect([await titles('rutsche'), await titles('sauna')]).toEqual([['"Rutsche"'], []])
   expect((await makeSheet(await table(), reader)).subarray(0, 2).toString()).toBe('PK')
 
   const page = { pdfOption: {} }
