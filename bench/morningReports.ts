@@ -3,7 +3,7 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
-import type { ReportMeta, ReportScheduleForm, ReportTypesAnswer } from '../api/reports.ts'
+import type { ReportFiltersAnswer, ReportMeta, ReportScheduleForm, ReportTypesAnswer } from '../api/reports.ts'
 import { openToRead } from '../server/core/data/database.ts'
 import { asking } from './asking.ts'
 import type { Hotel, Row } from './harness.ts'
@@ -37,25 +37,35 @@ function subjects(folder: string) {
       const room = rooms[at % rooms.length]!
       return about({ unitID: room.ID }, room.quorlID)
     }
-    if (type === 'ideasExport') return { quorlID, meta: { ...about({}).meta, reportFields: ['title', 'text'] } }
-    return about({})
+    // Figures are compared for all hotels.
+    return type.includes('-') ? about({ exportParams: { quorlIds: quorls } }) : about({})
   }
 }
 
 /** Many want their report when they come to work. */
 export async function morningReports({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
   const { ask, headers } = await asking(address, 'admin')
-  const answer = await fetch(`${address}/report/reportTypesList`, { method: 'POST', headers, body: '{}' })
-  const { reportTypesList } = (await answer.json()) as ReportTypesAnswer
-  const types = Object.keys(reportTypesList)
+  const read = async <Answered>(path: string, body: object) =>
+    (await (
+      await fetch(`${address}/${path}`, { method: 'POST', headers, body: JSON.stringify(body) })
+    ).json()) as Answered
+  const types = Object.keys((await read<ReportTypesAnswer>('report/reportTypesList', {})).reportTypesList)
   const subjectOf = subjects(folder)
+  /** With all columns that it can have. */
+  async function orderOf(reportType: string, at: number) {
+    const { quorlID, meta } = subjectOf(reportType, at)
+    const { columns } = await read<ReportFiltersAnswer>('report/reportFilters', { reportType, quorlID, meta })
+    const chosen = columns && { [columns.name]: columns.options.map(({ value }) => value) }
+    const isField = columns?.name === 'reportFields'
+    return { quorlID, meta: isField ? { ...meta, ...chosen } : { filters: { ...meta.filters, ...chosen } } }
+  }
   // There has to be time enough to order them.
-  const due = Math.ceil((Date.now() + minute / 2) / minute) * minute
+  const due = Math.ceil((Date.now() + minute) / minute) * minute
   const reportDateTime = `${new Date(due).toISOString().slice(0, 16).replace('T', ' ')}:00`
   for (let at = 0; at < reports; at++) {
     const reportType = types[at % types.length]!
     const form: ReportScheduleForm = {
-      ...subjectOf(reportType, at),
+      ...(await orderOf(reportType, at)),
       reportName: `Report ${at}`,
       reportType,
       timeZone: 'UTC',
