@@ -1,18 +1,16 @@
 import type { PdfEdge } from '../../../api/pdf.ts'
 import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces.js'
-import { fileURLToPath } from 'node:url'
 import pdfmake from 'pdfmake'
+import { byScript, fonts } from './fonts.ts'
 import { fontSizeOf } from './fontSize.ts'
+import { printable } from './printable.ts'
 import { richContent } from './richContent.ts'
 
-const font = (name: string) => fileURLToPath(import.meta.resolve(`dejavu-fonts-ttf/ttf/DejaVuSansCondensed${name}.ttf`))
-
-pdfmake.setFonts({
-  DejaVu: { normal: font(''), bold: font('-Bold'), italics: font('-Oblique'), bolditalics: font('-BoldOblique') },
-})
+pdfmake.setFonts(fonts)
 // Pictures come as data: nothing in a text makes the server fetch or read anything.
 pdfmake.setUrlAccessPolicy(() => false)
-pdfmake.setLocalAccessPolicy(path => path.includes('dejavu-fonts-ttf'))
+const fontFiles = Object.values(fonts).flatMap(font => Object.values(font))
+pdfmake.setLocalAccessPolicy(path => fontFiles.includes(path))
 pdfmake.setTableLayouts({
   // Lines between the rows only, and room around the words.
   rows: {
@@ -73,7 +71,7 @@ const line =
         .replaceAll('%pages', String(pages))
         .replaceAll('%page', String(page))
         .replaceAll('%date', date)
-      return { alignment, text }
+      return { alignment, text: byScript(text) }
     }),
   })
 
@@ -94,10 +92,10 @@ export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> 
     },
     header: line(header, date),
     footer: line(footer, date),
-    content: [
+    content: printable([
       ...(remark ? [{ text: remark, style: 'remark' }] : []),
       ...parts.flatMap(part => (part instanceof Object && 'html' in part ? richContent(part.html) : part)),
-    ],
+    ]),
   }
   return pdfmake.createPdf(document).getBuffer()
 }
