@@ -54,9 +54,11 @@ export function client(app: FastifyInstance) {
     reply.redirect(`/#!/fwd/${params.actionID}`),
   )
   // The build names these files after their content.
-  app.get<File>('/static/*', anybody, ({ params }, reply) =>
-    reply.sendFile(`static/${params['*']}`, clientDir, { maxAge: '365d', immutable: true }),
-  )
+  app.get<File>('/static/*', anybody, ({ params }, reply) => {
+    // Pages and scripts heed it. Before a catalog or a style sheet it would only be in the way of the first load.
+    if (/\.(json|css)$/.test(params['*'])) reply.removeHeader('content-security-policy')
+    return reply.sendFile(`static/${params['*']}`, clientDir, { maxAge: '365d', immutable: true })
+  })
   // The few pictures of the app itself come several times on one page.
   app.get<File>('/img/*', anybody, ({ params }, reply) =>
     reply.sendFile(`img/${params['*']}`, clientDir, { maxAge: '1d' }),
