@@ -29,6 +29,6 @@ test('a head housekeeper sees who needed how long, and takes the table with her'
 test('a task tells how complete its checklists were', async ({ page, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/analytics?type=tasks&tab=checklists')
-  await page.getByRole('region', { name: 'Task' }).getByRole('button', { name: 'Night round' }).click()
+  await page.getByRole('region', { name: 'Task' }).getByRole('button', { name: 'Night round', exact: true }).click()
   await expect(page.getByRole('dialog', { name: 'Completion of checklists' }).getByText('Night round')).toBeVisible()
 })
