@@ -45,12 +45,12 @@ function conditionsOf(filter = '/mine'): string[] {
 }
 
 /** By what the posts of a kind are listed. */
-export const listRequest = ({ sorts, filters = {} }: PostDescription) =>
+export const listRequest = ({ filters = {} }: PostDescription) =>
   record(
     {},
     {
       filter: text(50),
-      sort: { enum: [...Object.keys(sorts), ''] },
+      sort: textOrNull(30),
       quorlID: id,
       userID: id,
       otherUserID: id,
@@ -96,7 +96,8 @@ export function findPosts(
         ...(end === undefined ? [] : ['createTime < $end']),
         ...chosen.map(name => filters[name]!),
       ]
-  const sort = request.sort || Object.keys(sorts)[0]!
+  // Dashboards also keep the orders of other lists.
+  const sort = Object.hasOwn(sorts, request.sort ?? '') ? request.sort! : Object.keys(sorts)[0]!
   const values = {
     kind,
     quorls: JSON.stringify(quorlID ? open.filter(ID => ID === Number(quorlID)) : open),

@@ -48,6 +48,7 @@ test('lists show each person her own', async () => {
   const mark = (word: string, ID: number) => hotel.get(`/news/${word}/${ID}`, ben)
   await hotel.get(`/news.json/${IDs.kitchen}`, ben)
   expect(await list({ filter: '/all' })).toEqual(['kitchen', 'all'])
+  expect(await list({ filter: '/all', sort: 'constructor' })).toEqual(['kitchen', 'all'])
   const unreadFirst = { filter: '/all', sort: 'unreadFirst' }
   expect([await list(unreadFirst), await list({ ...unreadFirst, first: 1 })]).toEqual([['all', 'kitchen'], ['kitchen']])
   expect(await list({ filter: '/mine/byMe' })).toEqual([])

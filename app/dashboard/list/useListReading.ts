@@ -7,7 +7,7 @@ import { followEntries, isOfType } from '@/ui/list/followEntries.ts'
 import type { DashboardListConfig } from '@api/board/records.ts'
 import type { ItemRef } from '@api/notifications.ts'
 import { computed } from 'vue'
-import type { BoardList } from './boardLists.ts'
+import type { BoardList } from './boardList.ts'
 
 type ListAnswer = Record<string, unknown>
 
