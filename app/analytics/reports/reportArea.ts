@@ -1,5 +1,6 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
+import { user } from '@/core/session/user.ts'
 import { mayReport } from '@/entries/reports/reportOffer.ts'
 import { hasReports } from '@/entries/reports/reportsMenu.ts'
 import { moduleName } from '@/ui/sideMenu.ts'
@@ -11,6 +12,8 @@ export interface ReportArea {
   reportType: string
   /** By which lists name all of its types. */
   listed: string
+  /** By which a hotel has it. */
+  product: string
   /** Whose right "report" opens them. */
   module: string
 }
@@ -20,25 +23,28 @@ const areas: Record<string, () => ReportArea> = {
     name: moduleName('repairTool'),
     reportType: 'repairToolExport',
     listed: 'repairTool',
+    product: 'repairTool',
     module: 'repair',
   }),
   guest: () => ({
     name: moduleName('guestRequest'),
     reportType: 'guestRequestExport',
     listed: 'guestRequests',
+    product: 'guestRequest',
     module: 'guest',
   }),
 }
 
 function toolArea(key: string): ReportArea | undefined {
   const tool = quorls.getTmToolByKey(key, currentGlobals.value?.ID)
-  return tool
-    ? { name: tool.name, reportType: `${key}Export`, listed: key, module: tool.accessedType ?? '' }
-    : undefined
+  if (!tool) return undefined
+  const { name, productName: product, accessedType: module = '' } = tool
+  return { name, reportType: `${key}Export`, listed: key, product, module }
 }
 
-/** Nothing where the running hotel has no reports, or she may not have them made. */
+/** Nothing where the running hotel lacks it or has no reports, or she may not have them made. */
 export function reportArea(type: string): ReportArea | undefined {
   const area = areas[type]?.() ?? toolArea(type)
-  return area && hasReports() && mayReport(area.module) ? area : undefined
+  const isOffered = area && user.hasProduct(area.product, currentGlobals.value?.ID) && hasReports()
+  return isOffered && mayReport(area.module) ? area : undefined
 }
