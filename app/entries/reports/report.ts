@@ -1,5 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { openDialog } from '@/ui/dialogs.ts'
+import { errorHandler } from '@/ui/errorHandler.ts'
 import type { ArticleAnswer } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
 import type { ReportMeta, ReportSchedule, ReportTypeInfo } from '@api/reports.ts'
@@ -63,7 +64,13 @@ export const report = {
     const opened: OpenedSchedule = { request, types: {}, offered: { reportFilters: {} } }
     return openDialog(
       async () => {
-        Object.assign(opened, await readFacts(request))
+        try {
+          Object.assign(opened, await readFacts(request))
+        } catch (failure) {
+          // Without them, saving would take away what was chosen before.
+          void errorHandler.errorMessage(failure)
+          throw failure
+        }
         return import('./ManageReportingCtrl.vue')
       },
       { opened },
