@@ -14,7 +14,8 @@ const minute = 60_000
 /** What each type is asked about, besides its days, in the hotel of this number. */
 function subjects(folder: string) {
   const db = openToRead(join(folder, 'hotel.sqlite'))
-  const quorls = db.all<{ ID: number }>('SELECT ID FROM quorls ORDER BY ID').map(({ ID }) => ID)
+  // The head office has few of the tools.
+  const quorls = db.all<{ ID: number }>("SELECT ID FROM quorls WHERE tmTools != '[]'").map(({ ID }) => ID)
   const series = db.all<{ quorlID: number; taskID: number; dayID: number }>(
     `SELECT quorlID, taskID, dayID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
      WHERE checklistID IS NOT NULL AND list = 'tasks' GROUP BY taskID ORDER BY count(*) DESC LIMIT 50`,
