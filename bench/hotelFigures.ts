@@ -1,20 +1,8 @@
 import type { AnalysableQuorls, StatisticsQuery } from '../api/figures/statistics.ts'
-import { openSession, xsrfToken } from '../server/core/accounts/sessions.ts'
-import { openDatabase } from '../server/core/data/database.ts'
-import { steps } from '../server/schema.ts'
 import { table } from '../server/analytics/rooms/table.ts'
-import { join } from 'node:path'
 import { askingIn } from './asking.ts'
+import { sessionOfHeadOffice } from './headOffice.ts'
 import { median, repeat, type Hotel, type Row } from './harness.ts'
-
-/** The head office signs on elsewhere, by more steps than matter here. */
-function sessionOfHeadOffice(folder: string) {
-  const db = openDatabase(join(folder, 'hotel.sqlite'), steps)
-  const { ID } = db.get<{ ID: number }>("SELECT ID FROM users WHERE login = 'headoffice'")!
-  const sessionID = openSession(db, ID, { deviceID: '', appOS: '', webAppVersion: '' })
-  db.close()
-  return { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrfToken(sessionID) }
-}
 
 const ofRooms = [...Object.keys(table), 'label_Baby cot_credits_sum']
 const ofTasks = ['created', 'done', 'resolutionTime'].map(what => `TASKS_${what}_total`)

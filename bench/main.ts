@@ -4,6 +4,7 @@ import { atWork } from './atWork.ts'
 import { board } from './board.ts'
 import { calendarMonth } from './calendarMonth.ts'
 import { dayOverview } from './dayOverview.ts'
+import { figureExports } from './figureExports.ts'
 import { openHotel, type Row } from './harness.ts'
 import { hotelFigures } from './hotelFigures.ts'
 import { longText } from './longText.ts'
@@ -34,6 +35,7 @@ const known = [
   atWork,
   longWork,
   hotelFigures,
+  figureExports,
   dayOverview,
   board,
   morningReports,

@@ -1,4 +1,4 @@
-import { setImmediate } from 'node:timers/promises'
+import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Figure, FigureSource, Span, Sums } from '../figure.ts'
 import { cameUp, countEntries, resolutionTime, wereDone } from './countedEntries.ts'
@@ -31,16 +31,18 @@ const queries = (createrID: string, doerID: string) => ({
 const byQuorl = queries('quorlID', 'quorlID')
 const byPerson = queries('createrID', doer)
 
+const hotelsAtOnce = 20
+
 async function sumUp(db: Database, keys: string[], quorlIDs: number[], span: Span, select: typeof byQuorl) {
   const sums: Sums = new Map()
   for (const [type, own] of Map.groupBy(keys, key => readKey(key)!.type)) {
-    const asked = { quorlIDs, lists: [familyOf(db, type)!.list.list], span }
+    const lists = [familyOf(db, type)!.list.list]
     const wanted = new Map(own.map(key => [readKey(key)!.what, key]))
     const rows: Row[] = []
     for (const query of new Set([...wanted.keys()].map(what => select[what === 'created' ? 'created' : 'done']))) {
-      // In between others have their answers.
-      await setImmediate()
-      rows.push(...countEntries<Row>(db, asked, query))
+      for await (const few of inPieces(quorlIDs, hotelsAtOnce)) {
+        rows.push(...countEntries<Row>(db, { quorlIDs: few, lists, span }, query))
+      }
     }
     for (const { ID, ...counts } of rows) {
       if (ID === null) continue

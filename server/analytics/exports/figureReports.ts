@@ -45,14 +45,16 @@ function reportsOf({ key, type, name, group, tables }: ReportedTool, own?: TmToo
   const hasDays = key !== 'member'
   return tables.flatMap(table => {
     const fixed = { table, type, selectedTool: key }
+    const usual = columnsOf(table).flatMap(one => (one.isComparable === 'combined' ? [] : one.uniqueId))
     const report = {
       caption: (texts: Texts) => [...new Set([name(texts), tableName(table, texts)])].join(' – '),
       group,
       accessedType: module as Module,
       accessedBy: action,
       covers: hasDays ? 'any' : 'none',
-      onDays: ({ exportParams = {}, durationCompare, ...asked }: Asked, days: AskedSpan) => ({
+      onDays: ({ exportParams = {}, durationCompare, reportColumns = usual, ...asked }: Asked, days: AskedSpan) => ({
         ...asked,
+        reportColumns,
         reportParams: {
           quorlIds: [],
           ...exportParams,

@@ -24,9 +24,10 @@ function toolsOf({ server }: Reader, asked: AskedTable): AnalyticsTool[] {
   return own ? [own] : [...new Set(keysOf(asked.table, asked).map(key => figureOf(server.db, key).tool))]
 }
 
-/** Those of a table's hotels whose figures somebody may see now. */
+/** Those of a table's hotels whose figures somebody may see now. One that names none is about the hotel that it is for. */
 export function openHotelsOf(reader: Reader, asked: AskedTable): number[] {
-  const named = [...new Set([...hotelsOf(asked), ...(asked.areaCompare?.quorlIDs ?? [])].map(Number))]
+  const chosen = [...hotelsOf(asked), ...(asked.areaCompare?.quorlIDs ?? [])]
+  const named = chosen.length ? [...new Set(chosen.map(Number))] : [reader.quorlID]
   const open = openFigures(reader, named)
   const tools = toolsOf(reader, asked)
   return named.filter(ID => tools.every(tool => open.get(ID)?.has(tool)))
@@ -53,7 +54,7 @@ export function openPart(reader: Reader, asked: AskedTable): AskedTable {
   const openIn = (area?: TableArea) => area && { ...area, quorlIDs: area.quorlIDs.filter(isOpen) }
   return {
     ...asked,
-    quorlIds: asked.quorlIds.filter(isOpen),
+    quorlIds: asked.quorlIds.length ? asked.quorlIds.filter(isOpen) : hotels,
     area: openIn(asked.area),
     areaCompare: openIn(asked.areaCompare),
     startDate: asked.startDate || beginOf(reader, hotels),

@@ -1,3 +1,4 @@
+import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Figure, FigureSource, Span, Sums } from '../figure.ts'
 import { columnOfLabel, readSums } from './readSums.ts'
@@ -19,6 +20,8 @@ const ofLabel: Figure = {
   byPerson: true,
 }
 
+const hotelsAtOnce = 20
+
 async function find(db: Database, by: 'quorlID' | 'userID', keys: string[], quorlIDs: number[], span: Span) {
   const labels = keys.some(key => labelKey.test(key)) ? labelsByName(db, quorlIDs) : undefined
   const figures = keys.map((key): { key: string; of: string[]; without?: string[] } => {
@@ -27,15 +30,17 @@ async function find(db: Database, by: 'quorlID' | 'userID', keys: string[], quor
   })
   const columns = new Set(figures.flatMap(({ of, without = [] }) => [...of, ...without]))
   const found: Sums = new Map()
-  for (const [ID, sums] of await readSums(db, by, columns, quorlIDs, span)) {
-    const total = (names: string[]) => names.reduce((sum, name) => sum + (sums[name] ?? 0), 0)
-    const known = figures.filter(({ of }) => of.some(name => sums[name] !== undefined))
-    const values = known.map(({ key, of, without = [] }) => [
-      key,
-      // Credits have fractions, which don't add up exactly.
-      Math.round((total(of) - total(without)) * 1000) / 1000,
-    ])
-    found.set(ID, Object.fromEntries(values))
+  for await (const few of inPieces(quorlIDs, hotelsAtOnce)) {
+    for (const [ID, sums] of await readSums(db, by, columns, few, span)) {
+      const total = (names: string[]) => names.reduce((sum, name) => sum + (sums[name] ?? 0), 0)
+      const known = figures.filter(({ of }) => of.some(name => sums[name] !== undefined))
+      const values = known.map(({ key, of, without = [] }) => [
+        key,
+        // Credits have fractions, which don't add up exactly.
+        Math.round((total(of) - total(without)) * 1000) / 1000,
+      ])
+      found.set(ID, Object.fromEntries(values))
+    }
   }
   return found
 }

@@ -1,0 +1,13 @@
+import { openSession, xsrfToken } from '../server/core/accounts/sessions.ts'
+import { openDatabase } from '../server/core/data/database.ts'
+import { steps } from '../server/schema.ts'
+import { join } from 'node:path'
+
+/** The head office signs on elsewhere, by more steps than matter here. */
+export function sessionOfHeadOffice(folder: string) {
+  const db = openDatabase(join(folder, 'hotel.sqlite'), steps)
+  const { ID } = db.get<{ ID: number }>("SELECT ID FROM users WHERE login = 'headoffice'")!
+  const sessionID = openSession(db, ID, { deviceID: '', appOS: '', webAppVersion: '' })
+  db.close()
+  return { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrfToken(sessionID) }
+}
