@@ -55,8 +55,8 @@ export function client(app: FastifyInstance) {
   )
   // The build names these files after their content.
   app.get<File>('/static/*', anybody, ({ params }, reply) => {
-    // Pages and scripts heed it. Before a catalog or a style sheet it would only be in the way of the first load.
-    if (/\.(json|css)$/.test(params['*'])) reply.removeHeader('content-security-policy')
+    // Only what opens as a page heeds it. Before each small file it would be in the way of the first load.
+    if (/\.(js|css|json)$/.test(params['*'])) reply.removeHeader('content-security-policy')
     return reply.sendFile(`static/${params['*']}`, clientDir, { maxAge: '365d', immutable: true })
   })
   // The few pictures of the app itself come several times on one page.
