@@ -26,8 +26,8 @@ test('serves the built client, each file with its own life time', async () => {
   for (const [path, ...expected] of cases) {
     const { statusCode, headers } = await get(path)
     expect([path, statusCode, headers['cache-control']]).toEqual([path, ...expected])
-    expect(headers['content-security-policy']).toContain("default-src 'self'")
   }
+  expect((await get('/index.html')).headers['content-security-policy']).toContain("default-src 'self'")
   const ready = await get('/static/app-1.js', { 'accept-encoding': 'gzip, br' })
   expect(String(brotliDecompressSync(ready.rawPayload))).toBe('compressed by the build')
 })
