@@ -51,5 +51,5 @@ test('a manager has the ideas of the week sent each Monday, changes it, pauses i
 
   await page.getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('dialog', { name: 'Delete schedule report' }).getByRole('button', { name: 'Delete' }).click()
-  await expect(page.getByText(/^No report comes by itself yet/)).toBeVisible()
+  await expect(page.getByText(/^No scheduled reports yet/)).toBeVisible()
 })

@@ -48,15 +48,11 @@ export function openHotels(app: FastifyInstance, schedule: ScheduleRow, report: 
   return { reader: { ...reader, quorlID: here }, quorlIDs, leftOut: former.filter(ID => !quorlIDs.includes(ID)) }
 }
 
-/** "Hill House is left out ..."; nothing where all are told of. */
-export function leftOutText(db: Database, quorlIDs: number[], { tn, locale }: Texts): string | undefined {
+/** "... are left out: Hill House"; nothing where all are told of. */
+export function leftOutText(db: Database, quorlIDs: number[], { t, locale }: Texts): string | undefined {
   const names = [...quorlNames(db, quorlIDs).values()]
   if (!names.length) return undefined
-  return tn(
-    '%hotels is left out: whoever made this report may no longer see it.',
-    '%hotels are left out: whoever made this report may no longer see them.',
-    names.length,
-    'report',
-    { '%hotels': new Intl.ListFormat(locale).format(names) },
-  )
+  return t('Hotels that the creator may no longer see are left out: %hotels', 'report', {
+    '%hotels': new Intl.ListFormat(locale).format(names),
+  })
 }

@@ -156,7 +156,7 @@ test('a hotel that its creator may no longer see is missing, and the file names 
   app.db.run('DELETE FROM memberships WHERE userID = ? AND quorlID = 2', ann)
   await pass(2)
   const [run] = await runs(reportSchedule.ID)
-  expect(run!.remark).toBe('Park is left out: whoever made this report may no longer see it.')
+  expect(run!.remark).toBe('Hotels that the creator may no longer see are left out: Park')
   const sheet = await readSheet(join(dataDir, 'reports', String(run!.ID)), { rows: 10, signs: 1000 })
   expect((sheet as ReadTable).rows[0]!.cells).toEqual([run!.remark])
 
