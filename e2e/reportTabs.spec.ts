@@ -29,7 +29,7 @@ test('a manager begins a report where the figures of repairs are, and finds it t
 
   // Guest requests have their own.
   await page.goto('/#!/statistics/guest?part=scheduling')
-  await expect(page.getByText(/^No report comes by itself yet/)).toBeVisible()
+  await expect(page.getByText(/^No scheduled reports yet/)).toBeVisible()
   await page.goBack()
   await page.getByRole('tab', { name: 'Scheduled' }).click()
   await page.getByRole('button', { name: 'More about Monday meeting' }).click()
