@@ -103,7 +103,7 @@ test('whoever changes a report takes it over, and one at a later hour of the sam
   const { reportSchedule } = await save(ann)
   const changes = { reportSchedulerID: reportSchedule.ID, reportDateTime: '0000-00-00 18:00:00' }
   await pass(1)
-  expect((await save(ben, changes)).error).toMatch(/no such/)
+  expect((await save(ben, changes)).error).toMatch(/no longer there/)
 
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
   expect((await save(ben, changes)).reportSchedule.createrID).toBe(ben)
@@ -167,18 +167,18 @@ test('a hotel that its creator may no longer see is missing, and the file names 
 })
 
 test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
-  ['nobody without the right', ben, {}, /right/],
+  ['nobody without the not allowed', ben, {}, /right/],
   ['nobody from another hotel', cem, {}, /hotel/],
   ['not without an address', ann, { recipientEmails: ['ann'] }, /e-mail/],
   ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
-  ['not about nothing', ann, { meta: {} }, /about/],
+  ['not validationFailure nothing', ann, { meta: {} }, /about/],
   [
     'not without the days that it needs',
     ann,
     { reportType: 'workGroupExport', meta: { filters: { selectedQuorl: 1, duration: 'overall' } } },
-    /about/,
+    /validationFailure/,
   ],
-  ['not what is only made by hand', ann, { reportType: 'appointmentPDF' }, /right|report/],
+  ['not what is only made by hand', ann, { reportType: 'appointmentPDF' }, /not allowed/],
 ])('%s', async ([, userID, changes, reason]) => {
   const { save } = await openReports()
   expect((await save(userID, changes)).error).toMatch(reason)
