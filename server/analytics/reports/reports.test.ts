@@ -167,11 +167,11 @@ test('a hotel that its creator may no longer see is missing, and the file names 
 })
 
 test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
-  ['nobody without the not allowed', ben, {}, /right/],
+  ['nobody without the right', ben, {}, /not allowed/],
   ['nobody from another hotel', cem, {}, /hotel/],
   ['not without an address', ann, { recipientEmails: ['ann'] }, /e-mail/],
   ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
-  ['not validationFailure nothing', ann, { meta: {} }, /about/],
+  ['not about nothing', ann, { meta: {} }, /validationFailure/],
   [
     'not without the days that it needs',
     ann,
