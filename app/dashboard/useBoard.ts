@@ -29,6 +29,7 @@ interface ShownBoard {
 
 /** What the running app still knows: whoever comes back finds her board at once. The device keeps nothing of it. */
 let lastSeen: ShownBoard | undefined
+events.on('logoutComplete', () => void (lastSeen = undefined))
 
 const sent = <Reply extends ContainerModules>(path: string, body: object) =>
   ajax(`dashboard/${path}`).change<Reply>(body)

@@ -158,5 +158,8 @@ export const memorized = {
 
 export function followMemorized() {
   events.on('loginComplete', ({ data }) => void (data.isCache && whenIdle(memorized.ready)))
-  events.on('logoutComplete', () => take({ items: [], favList: [], showOptions: showOptions.value }))
+  events.on('logoutComplete', () => {
+    take({ items: [], favList: [], showOptions: showOptions.value })
+    isKnown.value = false
+  })
 }

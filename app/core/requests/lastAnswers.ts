@@ -1,8 +1,10 @@
+import { events } from '../events.ts'
 import { DeferredWithUpdate, type UpdatePromise } from './DeferredWithUpdate.ts'
 
 const most = 100
 const answers = new Map<string, unknown>()
 const reading = new Map<string, Promise<unknown>>()
+events.on('logoutComplete', () => answers.clear())
 
 /** What several ask for at the same time is read once. */
 export function readTogether<T>(key: string, read: () => Promise<T>): Promise<T> {
