@@ -32,3 +32,33 @@ test('a task tells how complete its checklists were', async ({ page, signIn }) =
   await page.getByRole('region', { name: 'Task' }).getByRole('button', { name: 'Night round', exact: true }).click()
   await expect(page.getByRole('dialog', { name: 'Completion of checklists' }).getByText('Night round')).toBeVisible()
 })
+
+test('a table comes again each week, compared with the days before, and a change of its time leaves it as it was', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/analytics?type=repair&dateRange=lastWeek&compareMode=true&dateRangeCompare=weekBefore')
+  await page.getByRole('button', { name: 'Export' }).click()
+  const offer = page.getByRole('dialog', { name: 'Export figures' })
+  await offer.getByRole('checkbox', { name: 'Done (Total)' }).press('Space')
+  await offer.getByRole('button', { name: 'Schedule' }).click()
+
+  const dialog = page.getByRole('dialog', { name: 'Schedule report' })
+  await dialog.getByRole('radio', { name: 'Weekly' }).press('Space')
+  await dialog.getByRole('radio', { name: 'Analytics - reports section' }).press('Space')
+  await dialog.getByRole('button', { name: 'Save' }).dblclick()
+  await expect(dialog).toBeHidden()
+
+  await page.goto('/#!/reports')
+  await page.getByRole('link', { name: /^Repairs – Created and done/ }).click()
+  for (const time of ['06:30', '07:30']) {
+    await page.getByRole('button', { name: 'Edit' }).click()
+    await expect(dialog.getByText('5 of 6')).toBeVisible()
+    await dialog.getByText('Filters').click()
+    await expect(dialog.getByLabel('Compare with').locator(':checked')).toHaveText('The days before')
+    await dialog.getByLabel('Time', { exact: true }).fill(time)
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await expect(dialog).toBeHidden()
+  }
+})

@@ -39,9 +39,9 @@ export const formatDuration = (hours: number): string =>
 
 /** After two days, nobody counts hours. */
 const doneIn = (hours: number) =>
-  `${lang.t('Time until done', 'statistic')}: ${
-    hours < 48 ? timeSpan(Math.max(1, Math.round(hours)), 'hour') : timeSpan(Math.round(hours / 24), 'day')
-  }`
+  lang.t('%time until done', 'statistic', {
+    '%time': hours < 48 ? timeSpan(Math.max(1, Math.round(hours)), 'hour') : timeSpan(Math.round(hours / 24), 'day'),
+  })
 
 export const priorityCount: ChartDescription<[PriorityAnswer]> = {
   ask: place => [{ path: 'tmStatistic/repairsByPriority', body: entriesAsked(place) }],

@@ -90,12 +90,15 @@ const covered: Record<string, () => string> = {
   lastMonth: () => lang.t('the month before', 'report'),
   lastQuarter: () => lang.t('the quarter before', 'report'),
   lastYear: () => lang.t('the year before', 'report'),
-  last7Days: () => lang.t('the 7 days before', 'report'),
-  last30Days: () => lang.t('the 30 days before', 'report'),
   overall: () => lang.t('all that was until then', 'report'),
   custom: () => lang.t('the same chosen days', 'report'),
 }
 
+function coveredText(duration: string): string {
+  const count = Number(/^last(?:Days_)?(\d+)/.exec(duration)?.[1])
+  if (count) return lang.tn('the day before', 'the %count days before', count, 'report', { '%count': count })
+  return covered[duration]?.() ?? periodText(duration)
+}
+
 /** "Period: the week before" */
-export const coverText = (duration: string): string =>
-  `${lang.t('Period', 'report')}: ${covered[duration]?.() ?? periodText(duration)}`
+export const coverText = (duration: string): string => `${lang.t('Period', 'report')}: ${coveredText(duration)}`

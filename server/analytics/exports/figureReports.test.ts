@@ -99,7 +99,7 @@ test('a hotel that is no longer open is left out, and without any the schedule p
   const { db, run, call, reportSchedulerID } = await openSchedule('repairTool-createdExport')
   db.run('DELETE FROM memberships WHERE quorlID = 2 AND userID = ?', ann)
   const { file, remark } = await run(3)
-  expect(remark).toMatch(/^Park is left out/)
+  expect(remark).toMatch(/left out: Park$/)
   expect((await cellsOf(file!)).map(([name]) => name)).toEqual([remark, 'Hotel', 'Seaview'])
 
   db.run("UPDATE quorls SET products = '[]'")
