@@ -55,8 +55,11 @@ function lent(english: CatalogFile, { custom }: CatalogFile): Pick<CatalogFile, 
   }
 }
 
-/** A language that nobody has translated yet has a catalog with names of days and months only. */
-export const hasTexts = ({ base, custom }: CatalogFile) => Boolean(base) || Object.keys(custom).length > 0
+/**
+ * Whether the file of a catalog holds more than the names of days and months: nobody may have translated it yet. To parse
+ * them all takes ten times as long.
+ */
+export const hasTexts = (file: string) => /"(base|custom)": (?!\{\})/.test(file)
 
 /** Reads a catalog, and fills it up with its base and with English. */
 export function filledCatalog(id: string, read: (id: string) => CatalogFile): FilledCatalog {

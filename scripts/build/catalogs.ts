@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
 import { filledCatalog, hasTexts } from '../../api/filledCatalog.ts'
-import { catalogIDs, readCatalog } from '../../app/i18n/catalogFiles.ts'
+import { catalogIDs, pathOf, readCatalog } from '../../app/i18n/catalogFiles.ts'
 
 const name = 'virtual:catalogs'
 
@@ -23,7 +24,7 @@ export function catalogs(): Plugin {
     load(id) {
       if (id !== `\0${name}`) return undefined
       const versions = catalogIDs
-        .filter(one => hasTexts(readCatalog(one)))
+        .filter(one => hasTexts(readFileSync(pathOf(one), 'utf8')))
         .map(one => {
           const source = isServed ? '' : contentOf(one)
           const version = createHash('sha256').update(source).digest('base64url').slice(0, 8)

@@ -8,12 +8,12 @@ const catalogFolder = new URL('../../app/i18n/catalogs/', import.meta.url)
 
 export const catalogIDs = readdirSync(catalogFolder).map(file => file.slice(0, -'.json'.length))
 
-export const readCatalog = (id: string) =>
-  JSON.parse(readFileSync(new URL(`${id}.json`, catalogFolder), 'utf8')) as CatalogFile
+const readFile = (id: string) => readFileSync(new URL(`${id}.json`, catalogFolder), 'utf8')
+export const readCatalog = (id: string) => JSON.parse(readFile(id)) as CatalogFile
 
 let spoken: string[] | undefined
 /** Those in which there is something to read. */
-export const spokenLanguages = () => (spoken ??= catalogIDs.filter(id => hasTexts(readCatalog(id))))
+export const spokenLanguages = () => (spoken ??= catalogIDs.filter(id => hasTexts(readFile(id))))
 
 const medical: Record<string, string> = { de: 'Klinik' }
 
