@@ -1,13 +1,27 @@
 import { lang } from '@/i18n/lang.ts'
 
-const texts: Record<string, (count: number) => string> = {
-  daily: count => lang.tn('Every day', 'Every %count days', count, 'tasks', { '%count': count }),
-  weekly: count => lang.tn('Every week', 'Every %count weeks', count, 'tasks', { '%count': count }),
-  monthly: count => lang.tn('Every month', 'Every %count months', count, 'tasks', { '%count': count }),
-  annual: count => lang.tn('Every year', 'Every %count years', count, 'tasks', { '%count': count }),
-  stayDays: count =>
-    lang.tn('Every day of a stay', 'Every %count days of a stay', count, 'housekeeping', { '%count': count }),
+/** A text of its own for each unit, since its ending depends on the number and the sentence. */
+const counted = {
+  daily: (count: number) => lang.tn('Every %count day', 'Every %count days', count, 'tasks', { '%count': count }),
+  weekly: (count: number) => lang.tn('Every %count week', 'Every %count weeks', count, 'tasks', { '%count': count }),
+  monthly: (count: number) => lang.tn('Every %count month', 'Every %count months', count, 'tasks', { '%count': count }),
+  annual: (count: number) => lang.tn('Every %count year', 'Every %count years', count, 'tasks', { '%count': count }),
+  stayDays: (count: number) =>
+    lang.tn('Every %count day of a stay', 'Every %count days of a stay', count, 'housekeeping', { '%count': count }),
 }
 
-/** "Every 3 weeks". A text of its own for each unit, since its ending depends on the number and the sentence. */
-export const everyText = (unit: string, count: number): string => texts[unit]?.(count) ?? ''
+/** "One" isn't said, and where 21 takes the same form it has to be left out here. */
+const each: Record<keyof typeof counted, () => string> = {
+  daily: () => lang.t('Every day', 'tasks'),
+  weekly: () => lang.t('Every week', 'tasks'),
+  monthly: () => lang.t('Every month', 'tasks'),
+  annual: () => lang.t('Every year', 'tasks'),
+  stayDays: () => lang.t('Every day of a stay', 'housekeeping'),
+}
+
+/** "Every week", "Every 3 weeks" */
+export function everyText(unit: string, count: number): string {
+  if (!Object.hasOwn(counted, unit)) return ''
+  const known = unit as keyof typeof counted
+  return count === 1 ? each[known]() : counted[known](count)
+}

@@ -1,4 +1,5 @@
 import { range } from '@/core/text.ts'
+import { everyText } from '@/entries/repeats/everyText.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry, FormField, FormSection } from '@/ui/inputs/formFields.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
@@ -106,13 +107,8 @@ const dayFields: Record<RepeatBasis, (values: ScheduleValues) => (Field | false)
   ],
 }
 
-const stepTexts: Record<RepeatBasis, (count: number) => string> = {
-  daily: count => lang.tn('Every day', 'Every %count days', count, 'report', { '%count': count }),
-  weekly: count => lang.tn('Every week', 'Every %count weeks', count, 'report', { '%count': count }),
-  monthly: count => lang.tn('Every month', 'Every %count months', count, 'report', { '%count': count }),
-  yearly: count => lang.tn('Every year', 'Every %count years', count, 'report', { '%count': count }),
-}
 const mostSteps = 12
+const stepText = (basis: RepeatBasis, step: number) => everyText(basis === 'yearly' ? 'annual' : basis, step)
 
 /** Only those of the chosen kind. */
 function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] {
@@ -139,7 +135,7 @@ function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] 
             name: 'step',
             type: 'choice',
             label: lang.t('Step', 'report'),
-            options: range(1, Math.max(mostSteps, step)).map(value => ({ value, label: stepTexts[basis](value) })),
+            options: range(1, Math.max(mostSteps, step)).map(value => ({ value, label: stepText(basis, value) })),
           } as const,
           { name: 'reportStartDate', type: 'date', label: lang.t('Start date', 'report'), required: true } as const,
         ]),

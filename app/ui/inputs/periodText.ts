@@ -28,5 +28,6 @@ const filterTexts: typeof periodTexts = {
 export function periodText(name: string): string {
   const days = Number(/^lastDays_(\d+)$/.exec(name)?.[1])
   if (!days) return (periodTexts[name] ?? filterTexts[name])?.() ?? name
-  return lang.tn('Last day', 'Last %number days', days, 'tasks', { '%number': days })
+  if (days === 1) return lang.t('Last day', 'tasks')
+  return lang.tn('Last %number day', 'Last %number days', days, 'tasks', { '%number': days })
 }
