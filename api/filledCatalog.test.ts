@@ -16,6 +16,7 @@ const catalogs: Record<string, Omit<CatalogFile, 'id'>> = {
     custom: { 'Your name-|-': 'Ihr Name', 'Save-|-': 'Speichern' },
     sections: { comments: { 'Save-|-': 'Sichern' } },
   },
+  'fr_FR.utf8.stavora': { DATETIME_FORMATS: names, custom: { 'Why?-|-': 'Dire « oui » : pourquoi ?' }, sections: {} },
   'de_DE.utf8.stavora_du': { base: 'de_DE.utf8.stavora', custom: { 'Your name-|-': 'Dein Name' }, sections: {} },
 }
 const textsIn = (id: string) => {
@@ -42,4 +43,8 @@ test('English stands in for what is missing, and counts as English does', () => 
   ])
   const likes = (count: number) => tn('One like', '%count likes', count, 'news', { '%count': count })
   expect([1, 21].map(likes)).toEqual(['One like', '21 likes'])
+})
+
+test('no line of French begins with a question mark', () => {
+  expect(textsIn('fr_FR.utf8.stavora').t('Why?', 'tasks')).toBe('Dire «\u00A0oui\u00A0»\u00A0: pourquoi\u00A0?')
 })

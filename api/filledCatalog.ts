@@ -61,18 +61,27 @@ function lent(english: CatalogFile, { custom }: CatalogFile): Pick<CatalogFile, 
  */
 export const hasTexts = (file: string) => /"(base|custom)": (?!\{\})/.test(file)
 
+/** French sets these signs apart with a blank, at which no line may end. Files hold plain ones, which one can see. */
+const joinFrench = (text: string) => text.replace(/ (?=[:;?!»])|(?<=«) /g, '\u00A0')
+
+const inFrench = (texts: Texts): Texts =>
+  Object.fromEntries(
+    Object.entries(texts).map(([key, text]) => [key, Array.isArray(text) ? text.map(joinFrench) : joinFrench(text)]),
+  )
+
 /** Reads a catalog, and fills it up with its base and with English. */
 export function filledCatalog(id: string, read: (id: string) => CatalogFile): FilledCatalog {
   const own = read(id)
+  const typeset = id.startsWith('fr') ? inFrench : (texts: Texts) => texts
   const base = own.base ? filledCatalog(own.base, read) : undefined
   const below = base ?? (id === defaultLanguage ? { custom: {}, sections: {} } : lent(read(defaultLanguage), own))
   const sections = { ...below.sections }
-  for (const [name, texts] of sectionsOf(own)) sections[name] = { ...sections[name], ...texts }
+  for (const [name, texts] of sectionsOf(own)) sections[name] = { ...sections[name], ...typeset(texts) }
   return {
     id,
     DATETIME_FORMATS: { ...dateFormats, ...(own.DATETIME_FORMATS ?? base!.DATETIME_FORMATS) },
     NUMBER_FORMATS: numberFormats,
-    custom: { ...below.custom, ...own.custom },
+    custom: { ...below.custom, ...typeset(own.custom) },
     sections,
   }
 }
