@@ -1,9 +1,13 @@
 import { lang } from '@/i18n/lang.ts'
+import { calendars } from '@/tasks/calendar/calendars.ts'
 import { getIcon } from '@/ui/icons.ts'
 import { flag, type FilterField } from '@/ui/list/filterFields.ts'
 import type { SettingsOf } from '@api/board/records.ts'
 import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
 import CalendarsInput from './CalendarsInput.vue'
+
+/** One that is gone, or closed to her by now, would be refused. */
+const isOpen = (ID: string) => !calendars.getLoaded().length || Boolean(calendars.getCalendar(ID))
 
 /** Some calendars, unless it is all of them. */
 const whichCalendars = (): FilterField => ({
@@ -19,13 +23,13 @@ const whichCalendars = (): FilterField => ({
 })
 
 function options({ config }: SettingsOf<'currentAppointments'>): ModuleOptions<'currentAppointments'> {
-  const { calendars } = config
+  const chosen = config.calendars
   return {
     fields: [flag({ name: 'all', label: lang.t('All calendars', 'calendar') }), whichCalendars()],
-    texts: { all: calendars.length ? '0' : '1', calendars: calendars.join(',') },
-    config: ({ all, calendars }) => ({
+    texts: { all: chosen.length ? '0' : '1', calendars: chosen.join(',') },
+    config: texts => ({
       ...config,
-      calendars: all === '1' ? [] : calendars!.split(',').filter(Boolean),
+      calendars: texts.all === '1' ? [] : texts.calendars!.split(',').filter(ID => ID && isOpen(ID)),
     }),
   }
 }
