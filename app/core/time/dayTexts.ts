@@ -1,12 +1,30 @@
 import { lang } from '@/i18n/lang.ts'
 import { dateOf, weekdayOf, type Day } from '@api/days.ts'
 
-/** "28 December", or "28 December 2026" */
-export function dateWords(day: Day, withYear = false): string {
+/** Making one takes longer than writing many times with it. */
+const formats = new Map<string, Intl.DateTimeFormat>()
+
+/** Order, endings and signs are those of the language, which the names of months alone don't tell. */
+function written(day: Day, parts: Intl.DateTimeFormatOptions): string {
   const { year, month, dayOfMonth } = dateOf(day)
-  const words = { '%day': dayOfMonth, '%month': lang.month(month - 1) ?? '', '%year': year }
-  return withYear ? lang.t('%day %month %year', 'statistic', words) : lang.t('%day %month', 'statistic', words)
+  const locale = lang.locale().startsWith('en') ? 'en-GB' : lang.locale()
+  const key = [locale, ...Object.entries(parts)].join()
+  let format = formats.get(key)
+  if (!format) {
+    format = new Intl.DateTimeFormat(locale, { ...parts, timeZone: 'UTC' })
+    formats.set(key, format)
+  }
+  return format.format(Date.UTC(year, month - 1, dayOfMonth))
 }
+
+const dayAndMonth = { day: 'numeric', month: 'long' } as const
+const andYear = { ...dayAndMonth, year: 'numeric' } as const
+
+/** "28 December", or "28 December 2026" */
+export const dateWords = (day: Day, withYear = false): string => written(day, withYear ? andYear : dayAndMonth)
+
+/** "Mon", for the narrow columns of a month: the catalogs' own short names are whole words in some languages. */
+export const narrowWeekday = (day: Day): string => written(day, { weekday: 'short' })
 
 const weekday = (day: Day) => lang.day(weekdayOf(day) % 7) ?? ''
 
@@ -25,9 +43,18 @@ export function shortDay(day: Day, today: Day): string {
   return away < 7 ? weekday(day) : dateWords(day, away > 300)
 }
 
-/** "Monday, 28 December": with the year only where it isn't the present one. */
+/** "Monday, 28 December", or "Mon, 28 December" */
+export function weekdayAndDate(day: Day, { withYear = false, isShort = false } = {}): string {
+  // English browsers don't agree on the comma.
+  if (lang.locale().startsWith('en')) {
+    return `${isShort ? lang.dayShort(weekdayOf(day) % 7) : weekday(day)}, ${dateWords(day, withYear)}`
+  }
+  return written(day, { ...(withYear ? andYear : dayAndMonth), weekday: isShort ? 'short' : 'long' })
+}
+
+/** With the year only where it isn't the present one. */
 export const dayWords = (day: Day, today: Day): string =>
-  `${weekday(day)}, ${dateWords(day, dateOf(day).year !== dateOf(today).year)}`
+  weekdayAndDate(day, { withYear: dateOf(day).year !== dateOf(today).year })
 
 /** "Today", "Monday, 28 December" */
 export const longDay = (day: Day, today: Day): string => daysAround[day - today]?.() ?? dayWords(day, today)

@@ -10,11 +10,6 @@ import { daysHere } from './appointmentDays.ts'
 
 type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 
-/** "Tuesday, 22. December" */
-export const dayText = (date: Date) => `${lang.day(date.getDay())}, ${date.getDate()}. ${lang.month(date.getMonth())}`
-/** The same where there is little room: "Tue, 22. December" */
-export const shortDayText = (date: Date) =>
-  `${lang.dayShort(date.getDay())}, ${date.getDate()}. ${lang.month(date.getMonth())}`
 export const monthText = (date: Date) => `${lang.month(date.getMonth())} ${date.getFullYear()}`
 
 const shortDate = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
