@@ -15,7 +15,7 @@ test('a manager begins a report where the figures of repairs are, and finds it t
   await dialog.getByRole('radio', { name: 'PDF' }).press('Space')
   await dialog.getByRole('button', { name: 'Save' }).dblclick()
   const row = page.getByRole('link', { name: /Monday meeting/ })
-  await expect(row).toContainText('Every Monday · Analytics')
+  await expect(row).toContainText('Every week: Monday · Analytics')
   await expectAccessible(page)
 
   await page.getByRole('button', { name: 'More about Monday meeting' }).click()

@@ -21,7 +21,7 @@ test('a manager has the ideas of the week sent each Monday, changes it, pauses i
   await dialog.getByLabel('Period').selectOption('Last week')
   await dialog.getByLabel('Email address').fill('maya@hotel.example')
   await dialog.getByLabel('Add another email address').fill('team@hotel.example')
-  await expect(dialog.getByText('Every Monday at 06:30, by e-mail to 2 addresses')).toBeVisible()
+  await expect(dialog.getByText('Every week: Monday at 06:30, by e-mail to 2 addresses')).toBeVisible()
   await expect(dialog.getByText(/^Next report: \d+ \w+ · Period: the week before$/)).toBeVisible()
   await expectAccessible(page, '[role=dialog]')
   await dialog.getByRole('button', { name: 'Save' }).dblclick()
@@ -34,7 +34,7 @@ test('a manager has the ideas of the week sent each Monday, changes it, pauses i
   const row = page.getByRole('link', { name: /Ideas of the week/ })
   await expect(row).toBeVisible()
   await page.reload()
-  await expect(row).toContainText('Every Monday · E-mail to 2')
+  await expect(row).toContainText('Every week: Monday · E-mail to 2')
   await row.click()
 
   await page.getByRole('button', { name: 'Pause' }).click()
@@ -46,7 +46,7 @@ test('a manager has the ideas of the week sent each Monday, changes it, pauses i
   await dialog.getByRole('checkbox', { name: 'Friday' }).press('Space')
   await dialog.getByRole('button', { name: 'Remove team@hotel.example' }).click()
   await dialog.getByRole('button', { name: 'Save' }).click()
-  await expect(page.getByText('Every Monday and Friday')).toBeVisible()
+  await expect(page.getByText('Every week: Monday and Friday')).toBeVisible()
   await expect(page.getByText('maya@hotel.example', { exact: true })).toBeVisible()
 
   await page.getByRole('button', { name: 'Delete' }).click()

@@ -67,7 +67,7 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
         cell: ({ newStatus, ...row }) =>
           newStatus === 'abort' ? t('Aborted', 'housekeeping') : words.state({ ...row, workStatus: newStatus }),
       },
-      { label: t('Name', 'housekeeping'), width: 24, cell: row => names.person(row.userID) },
+      { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
       { label: t('Result', 'housekeeping'), width: 50, cell: row => plainText(row.result ?? '') },
     ]
     return tableOf(columns, inPieces(rows, atOnce))

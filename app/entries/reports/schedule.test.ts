@@ -47,18 +47,18 @@ test.for<[string, ReportTime]>([
   ['On 2 January at 09:05', { timeZone, isRepeat: 'N', reportDateTime: '2027-01-02 09:05:00' }],
   ['Every 3 days at 06:30', { ...often, repeatBasis: 'daily', step: 3, reportDateTime: '0000-00-00 06:30:00' }],
   [
-    'Every Monday and Friday at 06:30',
+    'Every week: Monday and Friday at 06:30',
     { ...often, repeatBasis: 'weekly', repeatDay: '1000100', reportDateTime: '0000-00-00 06:30:00' },
   ],
   [
-    'Every 2 months on the last day at 23:59',
+    'Every 2 months, on the last day at 23:59',
     { ...often, repeatBasis: 'monthly', step: 2, repeatDate: '31', reportDateTime: '0000-00-00 23:59:00' },
   ],
   [
-    'Every month on the last Sunday at 00:00',
+    'Every month, on the last Sunday at 00:00',
     { ...often, repeatBasis: 'monthly', repeatDate: '5', repeatDay: '7', reportDateTime: '0000-00-00 00:00:00' },
   ],
-  ['Every year on 5 March at 07:30', { ...often, repeatBasis: 'yearly', reportDateTime: '0000-03-05 07:30:00' }],
+  ['Every year: 5 March at 07:30', { ...often, repeatBasis: 'yearly', reportDateTime: '0000-03-05 07:30:00' }],
 ])('%s: changed without a change, it stays what it is', ([sentence, time]) => {
   const stored = schedule(time)
   const values: ScheduleValues = {

@@ -5,6 +5,7 @@ import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { dayOf, readDay } from '@api/days.ts'
 import type { ReportSchedule, ReportTime } from '@api/reports.ts'
+import { everyText } from '../repeats/everyText.ts'
 import { dayInMonthText, weekdayInMonthText } from '../repeats/monthTexts.ts'
 
 /** "Monday and Friday" */
@@ -13,33 +14,26 @@ function weekdays(repeatDay = ''): string {
   return new Intl.ListFormat(lang.locale()).format(names)
 }
 
-const every = {
-  daily: (count: number) => lang.tn('Every day', 'Every %count days', count, 'report', { '%count': count }),
-  weekly: (count: number, days: string) =>
-    lang.tn('Every %days', 'Every %count weeks on %days', count, 'report', { '%count': count, '%days': days }),
-  monthly: (count: number, day: string) =>
-    lang.tn('Every month %day', 'Every %count months %day', count, 'report', { '%count': count, '%day': day }),
-  yearly: (count: number, date: string) =>
-    lang.tn('Every year on %date', 'Every %count years on %date', count, 'report', { '%count': count, '%date': date }),
-}
-
-/** How often a report comes: "Every Monday". */
+/** How often a report comes: "Every week: Monday". */
 export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: ReportTime): string {
   const { repeatDay, repeatDate, reportDateTime } = time
   if (isRepeat === 'N' || !repeatBasis) return lang.t('Only once', 'report')
   switch (repeatBasis) {
     case 'daily':
-      return every.daily(step)
+      return everyText('daily', step)
     case 'weekly':
-      return step === 1 && repeatDay === '1111111' ? every.daily(1) : every.weekly(step, weekdays(repeatDay))
+      return step === 1 && repeatDay === '1111111'
+        ? everyText('daily', 1)
+        : `${everyText('weekly', step)}: ${weekdays(repeatDay)}`
     case 'monthly': {
       const day = Number(repeatDate)
-      return every.monthly(step, repeatDay ? weekdayInMonthText(day * 7, Number(repeatDay) % 7) : dayInMonthText(day))
+      const dayText = repeatDay ? weekdayInMonthText(day * 7, Number(repeatDay) % 7) : dayInMonthText(day)
+      return `${everyText('monthly', step)}, ${dayText}`
     }
     case 'yearly': {
       const [, month = 1, dayOfMonth = 1] = reportDateTime.split(/[- ]/).map(Number)
       // A leap year has all days that there are.
-      return every.yearly(step, dateWords(dayOf({ year: 2024, month, dayOfMonth })))
+      return `${everyText('annual', step)}: ${dateWords(dayOf({ year: 2024, month, dayOfMonth }))}`
     }
   }
 }
@@ -65,7 +59,7 @@ export function outputText({ outputAs, recipients: { length: count } }: Output):
   return outputAs === 'article' ? lang.t('Article', 'report') : lang.t('Analytics', 'statistic')
 }
 
-/** "Every Monday at 06:30, by e-mail to 2 addresses" */
+/** "Every week: Monday at 06:30, by e-mail to 2 addresses" */
 export function scheduleSentence(time: ReportTime, output: Output): string {
   const day = readDay(time.reportDateTime.split(' ')[0])
   const when =
@@ -85,6 +79,7 @@ const covered: Record<string, () => string> = {
   thisMonth: () => lang.t('the same month', 'report'),
   thisQuarter: () => lang.t('the same quarter', 'report'),
   thisYear: () => lang.t('the same year', 'report'),
+  lastDays_1: () => lang.t('the day before', 'report'),
   yesterday: () => lang.t('the day before', 'report'),
   lastWeek: () => lang.t('the week before', 'report'),
   lastMonth: () => lang.t('the month before', 'report'),
@@ -96,7 +91,7 @@ const covered: Record<string, () => string> = {
 
 function coveredText(duration: string): string {
   const count = Number(/^last(?:Days_)?(\d+)/.exec(duration)?.[1])
-  if (count) return lang.tn('the day before', 'the %count days before', count, 'report', { '%count': count })
+  if (count > 1) return lang.tn('the %count day before', 'the %count days before', count, 'report', { '%count': count })
   return covered[duration]?.() ?? periodText(duration)
 }
 

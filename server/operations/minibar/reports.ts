@@ -60,7 +60,7 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
       { label: t('Article', 'housekeeping'), width: 32, cell: row => row.title || t('Something else', 'housekeeping') },
       { label: t('Pieces', 'housekeeping'), cell: row => row.count },
       { label: t('Price', 'housekeeping'), cell: row => row.price },
-      { label: t('Name', 'housekeeping'), width: 24, cell: row => names.person(row.userID) },
+      { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
     ],
     inPieces(rows, 500),
     unit && `${t('Minibar charges', 'housekeeping')} ${unit.name}`,

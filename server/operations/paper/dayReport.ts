@@ -66,7 +66,7 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
       title: `${t('Work day report', 'housekeeping')} ${startDate === endDate ? startDate : `${startDate} – ${endDate}`}`,
       head: [
         t('Day', 'tasks'),
-        t('Name', 'housekeeping'),
+        t('Name', 'members'),
         t('Done', 'housekeeping'),
         t('Credits', 'housekeeping'),
         t('Minutes a room', 'housekeeping'),

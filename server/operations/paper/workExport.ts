@@ -59,7 +59,7 @@ export const workExport: TableReport<Asked> = {
         width: 22,
         cell: ({ work }) => words.state({ ...work, flags: work.flags.split(',') as WorkFlag[] }),
       },
-      { label: t('Name', 'housekeeping'), width: 24, cell: ({ work, names }) => names.person(work.userID ?? 0) },
+      { label: t('Name', 'members'), width: 24, cell: ({ work, names }) => names.person(work.userID ?? 0) },
       { label: t('Start', 'tasks'), cell: ({ work, names }) => names.clock(work.startTime ?? 0) },
       { label: t('End', 'tasks'), cell: ({ work, names }) => names.clock(work.endTime ?? 0) },
       { label: t('Minutes', 'housekeeping'), width: 9, cell: ({ work }) => minutesOf(work) },
