@@ -62,7 +62,7 @@ test.for<[string, ReportTime]>([
 ])('%s: changed without a change, it stays what it is', ([sentence, time]) => {
   const stored = schedule(time)
   const values: ScheduleValues = {
-    ...newSchedule(today),
+    ...newSchedule(timeZone),
     ...valuesOf(stored, today),
     columns: columnsOf(stored.meta!, offered),
     ...filterValues(offered.reportFilters, stored.meta!),
@@ -72,9 +72,18 @@ test.for<[string, ReportTime]>([
   expect(scheduleSentence(time, values)).toBe(`${sentence}, by e-mail to 2 addresses`)
 })
 
+test.for([
+  ['Europe/Berlin', '2027-01-01 00:02:00'],
+  ['America/New_York', '2026-12-31 18:02:00'],
+  ['Asia/Tokyo', '2027-01-01 08:02:00'],
+] as const)('a new one is due in a few minutes by the clocks of %s', ([timeZone, reportDateTime]) => {
+  const now = Date.parse('2026-12-31T22:57:00Z') / 1000
+  expect(timeOf(newSchedule(timeZone, now), timeZone)).toEqual({ timeZone, isRepeat: 'N', reportDateTime })
+})
+
 test('what a list was narrowed by becomes a filter that can be taken away', () => {
   const meta: ReportMeta = { filters: { sort: 'state', words: 'pool' } }
-  const values: ScheduleValues = { ...newSchedule(today), ...filterValues(offered.reportFilters, meta) }
+  const values: ScheduleValues = { ...newSchedule(timeZone), ...filterValues(offered.reportFilters, meta) }
   expect(metaOf(values, meta, { reportFilters: offered.reportFilters })).toEqual({
     filters: { sort: 'state' },
     reportFilterDetails: [{ key: 'words', value: 'pool' }],

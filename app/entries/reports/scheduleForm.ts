@@ -3,6 +3,7 @@ import { formatDate, onDay } from '@/core/time/dates.ts'
 import { range } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/days.ts'
+import { localTime } from '@api/localTime.ts'
 import type {
   RepeatBasis,
   ReportFiltersAnswer,
@@ -54,29 +55,33 @@ export interface ScheduleValues {
 
 const minutesAhead = 5
 
-export const newSchedule = (today: Day, now = new Date()): ScheduleValues => ({
-  reportName: '',
-  reportType: '',
-  duration: null,
-  fromDate: null,
-  toDate: null,
-  basis: 'once',
-  step: 1,
-  reportDate: toSeconds(onDay(today)),
-  reportStartDate: toSeconds(onDay(today + 1)),
-  time: toSeconds(new Date(now.getTime() + minutesAhead * 60_000)),
-  weekdays: range(0, 6).map(day => day === 1),
-  monthMode: 'fixedDay',
-  repeatDate: 1,
-  reportWeek: 1,
-  reportWeekDay: 1,
-  reportDay: 1,
-  reportMonth: 1,
-  outputAs: 'email',
-  recipients: [],
-  article: null,
-  columns: [],
-})
+export function newSchedule(timeZone: string, now = Date.now() / 1000): ScheduleValues {
+  // Clocks elsewhere may show another day, and so may these in five minutes.
+  const { day, seconds } = localTime(now + minutesAhead * 60, timeZone)
+  return {
+    reportName: '',
+    reportType: '',
+    duration: null,
+    fromDate: null,
+    toDate: null,
+    basis: 'once',
+    step: 1,
+    reportDate: toSeconds(onDay(day)),
+    reportStartDate: toSeconds(onDay(day + 1)),
+    time: toSeconds(onDay(day, Math.floor(seconds / 60))),
+    weekdays: range(0, 6).map(day => day === 1),
+    monthMode: 'fixedDay',
+    repeatDate: 1,
+    reportWeek: 1,
+    reportWeekDay: 1,
+    reportDay: 1,
+    reportMonth: 1,
+    outputAs: 'email',
+    recipients: [],
+    article: null,
+    columns: [],
+  }
+}
 
 export function periodOf({ filters = {} }: ReportMeta): Pick<ScheduleValues, 'duration' | 'fromDate' | 'toDate'> {
   const { duration, fromDate, toDate } = filters
