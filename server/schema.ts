@@ -1,7 +1,7 @@
 import { checklistsSchema } from './checklists/schema.ts'
 import { countedWithoutDeleted, sumsOfRooms } from './analytics/rooms/schema.ts'
 import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
-import { hotelsLeftOut, reportsTables, runsByTime } from './analytics/reports/schema.ts'
+import { hotelsLeftOut, reportsTables, runsAsOrdered, runsByTime } from './analytics/reports/schema.ts'
 import { accountTables } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
@@ -98,4 +98,5 @@ export const steps = [
   languagesOfCatalogs,
   hotelsLeftOut,
   boardsForAll,
+  runsAsOrdered,
 ]

@@ -15,17 +15,10 @@ import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
 import { openSchedule, type ScheduleRow } from './schedules.ts'
 
-type Row = RunRow & {
-  reportName: string
-  reportType: string
-  timetable: string
-  meta: string
-  quorlID: number
-  createrID: number
-}
+type Row = RunRow & { reportName: string; timetable: string }
 
 const rows = `
-  SELECT reportRuns.*, reportName, reportType, reportSchedules.time AS timetable, meta, quorlID, createrID
+  SELECT reportRuns.*, reportName, reportSchedules.time AS timetable
   FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID`
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
@@ -104,7 +97,7 @@ export function reportQueue(app: FastifyInstance) {
           {
             quorlID: idOrNothing,
             reportSchedulerID: idOrNothing,
-            limit: textOrNull(5),
+            limit: { type: 'string', pattern: '^[0-9]{0,5}$', nullable: true },
             reportDateFrom: textOrNull(10),
             reportDateTo: textOrNull(10),
           },
@@ -116,21 +109,24 @@ export function reportQueue(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const texts = textsFor(db, userID)
       const told = (all: Row[]) => all.map(row => recordOf(app, row, texts))
+      const isOpen = openReports(request)
+      const withOpenFiles = (all: Row[]) =>
+        told(all.map(row => (isOpen(row, hotelsOf(row)) ? row : { ...row, fileTitle: null })))
       if (listType === 'notification') {
         const own = db.all<Row>(
-          `${rows} WHERE createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT 100`,
+          `${rows} WHERE reportRuns.createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT 100`,
           userID,
         )
-        return { success: true, reportQueueList: told(own) }
+        return { success: true, reportQueueList: withOpenFiles(own) }
       }
       if (listType === 'queue') {
         const { ID } = openSchedule(request, reportSchedulerID || 0)
         const last = db.all<Row>(
           `${rows} WHERE scheduleID = ? ORDER BY reportRuns.time DESC LIMIT ?`,
           ID,
-          Math.min(Number(limit) || 5, mostRuns),
+          Math.min(Number(limit || 5), mostRuns),
         )
-        return { success: true, reportQueueList: told(last) }
+        return { success: true, reportQueueList: withOpenFiles(last) }
       }
       const quorlID = requireQuorl(request, Number(request.body.quorlID) || namedQuorl(request))
       const { runs, showMore } = documentsFor(request, quorlID, request.body)

@@ -15,6 +15,7 @@ import { figureReportsOf } from '../exports/figureReports.ts'
 import { houseReports, reportsOfTool } from './areaReports.ts'
 import { askedOn } from './asked.ts'
 import { reportMeta } from './reportMeta.ts'
+import type { Order } from './runRow.ts'
 
 const reportsOfOwn = (tool: TmToolRecord) => [...reportsOfTool(tool), ...figureReportsOf(tool)]
 
@@ -38,15 +39,6 @@ export function mayReport(asker: Asker, type: string, quorlID: number): boolean 
   return hasRight(asker.server.db, sessionOf(asker).userID, quorlID, accessedType, accessedBy)
 }
 
-/** What a report is made from. */
-interface Made {
-  quorlID: number
-  createrID: number
-  reportType: string
-  /** As JSON. */
-  meta: string
-}
-
 /** Lists hold hundreds of reports, but few types in few hotels. */
 function oncePerType<Found>(find: (type: string, quorlID: number) => Found) {
   const known = new Map<string, Found>()
@@ -58,22 +50,23 @@ function oncePerType<Found>(find: (type: string, quorlID: number) => Found) {
 }
 
 /**
- * Whoever has it made, and those who may have such reports made themselves in all hotels of which it tells. One that is
+ * Whoever has it made, as long as she works in one of its hotels, and those who may have such reports made themselves in all hotels of which it tells. One that is
  * about a single entry is open only to whoever may read that.
  */
-export function openReports(asker: Asker): (made: Made, quorlIDs: number[]) => boolean {
-  const { userID } = sessionOf(asker)
+export function openReports(asker: Asker): (made: Order, quorlIDs: number[]) => boolean {
+  const session = sessionOf(asker)
+  const { open } = visibleQuorls(asker.server.db, session)
   const isGranted = oncePerType((type, quorlID) => mayReport(asker, type, quorlID))
   const typeOf = oncePerType((type, quorlID) => reportOf(asker.server, type, quorlID))
   return ({ quorlID, createrID, reportType, meta }, quorlIDs) => {
-    if (createrID === userID) return true
+    if (createrID === session.userID) return [quorlID, ...quorlIDs].some(ID => open.includes(ID))
     if (!quorlIDs.every(ID => isGranted(reportType, ID))) return false
     const report = typeOf(reportType, quorlID)
     return report.isReadable?.(asker, askedOn(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
   }
 }
 
-export const mayOpenReport = (asker: Asker, made: Made, quorlIDs: number[]): boolean =>
+export const mayOpenReport = (asker: Asker, made: Order, quorlIDs: number[]): boolean =>
   openReports(asker)(made, quorlIDs)
 
 /** Lists name the types of an area by one word. */

@@ -113,8 +113,15 @@ test('whoever changes a report takes it over, and one at a later hour of the sam
 
   // It tells of another hotel, too.
   app.db.run("UPDATE reportRuns SET quorlIDs = '[1, 2]'")
-  const statusFor = async (userID: number) => (await get(`/${made[0]!.filePath}`, enter(userID))).statusCode
-  expect([await statusFor(ben), await statusFor(ann)]).toEqual([200, 404])
+  const statusFor = async (at: number, userID: number) =>
+    (await get(`/${made[at]!.filePath}`, enter(userID))).statusCode
+  expect([await statusFor(0, ben), await statusFor(0, ann)]).toEqual([200, 404])
+  // Taking a report over opens nothing that was made for somebody else.
+  expect([await statusFor(1, ben), await statusFor(1, ann)]).toEqual([404, 200])
+  // Nor does anything stay open to whoever has left.
+  app.db.run("UPDATE reportRuns SET quorlIDs = '[1]'")
+  app.db.run('DELETE FROM memberships WHERE userID = ? AND quorlID = 1', ann)
+  expect(await statusFor(1, ann)).toBe(404)
 
   const file = join(app.settings.dataDir, 'reports', String(made[0]!.ID))
   expect(existsSync(file)).toBe(true)

@@ -1,7 +1,16 @@
 import type { Day } from '../../core/time/localTime.ts'
 
+/** What a report is made from, and for whom. A run keeps it as it was: its schedule may change. */
+export interface Order {
+  quorlID: number
+  createrID: number
+  reportType: string
+  /** As JSON. */
+  meta: string
+}
+
 /** A report on its way, or one that has arrived. */
-export interface RunRow {
+export interface RunRow extends Order {
   ID: number
   scheduleID: number
   /** On which it was due. */

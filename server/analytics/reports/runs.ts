@@ -38,7 +38,13 @@ export function writeDueRuns(db: Database, now = unixNow()): boolean {
     for (const schedule of schedules) {
       const { due, next } = dueReports(schedule, now)
       for (const { day, time } of due) {
-        db.run('INSERT OR IGNORE INTO reportRuns (scheduleID, day, time) VALUES (?, ?, ?)', schedule.ID, day, time)
+        db.run(
+          `INSERT OR IGNORE INTO reportRuns (scheduleID, day, time, quorlID, createrID, reportType, meta)
+           SELECT ID, ?, ?, quorlID, createrID, reportType, meta FROM reportSchedules WHERE ID = ?`,
+          day,
+          time,
+          schedule.ID,
+        )
       }
       db.update('reportSchedules', schedule.ID, { nextDay: next?.day ?? null, nextTime: next?.time ?? null })
     }
@@ -53,12 +59,17 @@ export const nextDue = (db: Database): number | null =>
 
 async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const { ending, quorlIDs, leftOut } = await app.makeReport(run, schedule)
+  const { quorlID, createrID, reportType, meta } = schedule
   app.db.transaction(() => {
     app.db.update('reportRuns', run.ID, {
       state: 'made',
       fileTitle: `${schedule.reportName}.${ending}`,
       quorlIDs: JSON.stringify(quorlIDs),
       leftOut: JSON.stringify(leftOut),
+      quorlID,
+      createrID,
+      reportType,
+      meta,
     })
     // Whoever misses one of them later shall know why.
     const told = JSON.stringify([...quorlIDs, ...leftOut])

@@ -41,6 +41,16 @@ export const hotelsLeftOut = `
   ALTER TABLE reportRuns ADD COLUMN leftOut TEXT NOT NULL DEFAULT '[]'; -- JSON: which its creator may no longer see
 `
 
+/** A schedule that changes opens nothing that was made before to others. */
+export const runsAsOrdered = `
+  ALTER TABLE reportRuns ADD COLUMN quorlID INTEGER;
+  ALTER TABLE reportRuns ADD COLUMN createrID INTEGER;
+  ALTER TABLE reportRuns ADD COLUMN reportType TEXT;
+  ALTER TABLE reportRuns ADD COLUMN meta TEXT; -- JSON
+  UPDATE reportRuns SET (quorlID, createrID, reportType, meta) =
+    (SELECT quorlID, createrID, reportType, meta FROM reportSchedules WHERE ID = scheduleID);
+`
+
 /** A report that moves to a later hour of the same day is another one. */
 export const runsByTime = `
   CREATE TABLE newRuns (
