@@ -153,6 +153,22 @@ test('a thread of its own makes reports, or tells why it can’t', async () => {
   })
 })
 
+test('a report whose thread ended with another one has a second turn, and no third', async () => {
+  const { app, save, pass, runs } = await openReports()
+  const { makeReport } = app
+  const broken = await save(ann)
+  const sound = await save(ann)
+  let turns = 0
+  app.makeReport = async (run, schedule) => {
+    if (++turns <= 2 || schedule.ID === broken.reportSchedule.ID) throw new Error('The thread has ended')
+    return makeReport(run, schedule)
+  }
+  await pass(1)
+  expect((await runs(broken.reportSchedule.ID))[0]!.failure).toMatch(/could not be made/)
+  expect((await runs(sound.reportSchedule.ID))[0]).toMatchObject({ filePath: expect.any(String) })
+  expect(turns).toBe(4)
+})
+
 test('a hotel that its creator may no longer see is missing, and the file names it', async () => {
   const { app, dataDir, save, pass, runs } = await openReports()
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (2, 'idea', 'export')")
@@ -176,6 +192,7 @@ test('a hotel that its creator may no longer see is missing, and the file names 
 test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
   ['nobody without the right', ben, {}, /not allowed/],
   ['nobody from another hotel', cem, {}, /hotel/],
+  ['not without a name', ann, { reportName: ' ' }, /validationFailure/],
   ['not without an address', ann, { recipientEmails: ['ann'] }, /e-mail/],
   ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
   ['not about nothing', ann, { meta: {} }, /validationFailure/],

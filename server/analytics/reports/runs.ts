@@ -77,9 +77,10 @@ async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   })
 }
 
-async function finish(app: FastifyInstance, run: RunRow) {
+/** Tells whether that's all. What failed for no reason that people would understand has another turn, and then its last. */
+async function finish(app: FastifyInstance, run: RunRow, isLastTurn = false): Promise<boolean> {
   const schedule = scheduleRow(app.db, run.scheduleID)
-  if (!schedule) return
+  if (!schedule) return true
   const fail = (failure: string) => app.db.update('reportRuns', run.ID, { state: 'failed', failure })
   try {
     if (run.state === 'due') await make(app, run, schedule)
@@ -90,11 +91,13 @@ async function finish(app: FastifyInstance, run: RunRow) {
   } catch (err) {
     const known = whyNot(err)
     if (!known) app.log.error({ err, scheduleID: schedule.ID }, 'A report failed')
+    if (!known && !isLastTurn) return false
     const { t } = textsFor(app.db, schedule.createrID)
     const { reason, isOver } = known ?? { reason: t('The report could not be made.', 'report'), isOver: false }
     fail(reason)
     if (isOver) app.db.update('reportSchedules', schedule.ID, { reportStatus: 'paused', pauseReason: reason })
   }
+  return true
 }
 
 /** So many are made at once: each takes its time in another thread. */
@@ -103,6 +106,7 @@ const atOnce = 4
 /** Makes what is written down, the oldest first. */
 export async function makeReports(app: FastifyInstance, goesOn = () => true) {
   const taken = new Set<number>()
+  const failed: number[] = []
   async function makeNext() {
     while (goesOn()) {
       const run = app.db.get<RunRow>(
@@ -112,8 +116,15 @@ export async function makeReports(app: FastifyInstance, goesOn = () => true) {
       )
       if (!run) return
       taken.add(run.ID)
-      await finish(app, run)
+      if (!(await finish(app, run))) failed.push(run.ID)
     }
   }
-  await Promise.all(Array.from({ length: atOnce }, makeNext))
+  // Nobody starts anew before all of them are through: reports would be made twice.
+  const ends = await Promise.allSettled(Array.from({ length: atOnce }, makeNext))
+  for (const end of ends) if (end.status === 'rejected') throw end.reason
+  // One that is too much for its thread takes others with it. By themselves they show which it was.
+  for (const ID of failed) {
+    const run = goesOn() && app.db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', ID)
+    if (run) await finish(app, run, true)
+  }
 }
