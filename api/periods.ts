@@ -53,7 +53,7 @@ const periods = new Map([
  * "overall", "custom" and unknown names.
  */
 export function namedPeriod(name: string, today: Day): Period | undefined {
-  const [, count] = /^lastDays_(\d+)$/.exec(name) ?? []
+  const [, count] = /^lastDays_(\d{1,4})$/.exec(name) ?? []
   return (count ? days(-Number(count), 0) : periods.get(name))?.(today)
 }
 

@@ -178,7 +178,7 @@ export function allowedSettings(given: unknown): DashboardModuleSettings | undef
   const allowed = {
     moduleType,
     config: recordOf({ ...shared, ...typeInfo(moduleType as ModuleType).config })(record),
-    columnOptions: listOf(listOf(text(50)))(columnOptions),
+    columnOptions: listOf(listOf(text(50), 20), 20)(columnOptions),
   }
   return allowed.config && allowed.columnOptions ? (allowed as DashboardModuleSettings) : undefined
 }

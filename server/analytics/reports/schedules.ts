@@ -131,6 +131,8 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   // One that has been made keeps its day when only its name changes.
   if (!next && written !== former?.time) throw new Refusal(400, 'There is no such day to come')
 
+  const reportName = body.reportName.trim()
+  if (!reportName) throw new Refusal(400, 'validationFailure')
   const recipientEmails =
     body.outputAs === 'email' ? (body.recipientEmails ?? []).map(one => one.trim()).filter(Boolean) : []
   if (body.outputAs === 'email' && !(recipientEmails.length && recipientEmails.every(isEmailAddress))) {
@@ -151,7 +153,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   }
   return {
     quorlID,
-    reportName: body.reportName.trim(),
+    reportName,
     reportType: body.reportType,
     time: written,
     outputAs: body.outputAs,
