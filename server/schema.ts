@@ -7,7 +7,7 @@ import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
 import { answeredRequestsTable } from './core/requests/answerOnce.ts'
 import { feedbackTable, reportSources } from './core/requests/feedback.ts'
-import { mailsTable } from './core/sending/allowance.ts'
+import { mailsOfReports, mailsTable } from './core/sending/allowance.ts'
 import { announcementsSchema, entriesSchema, templatesSchema, tracesSchema } from './entries/schema.ts'
 import { boardsForAll, boardsTables } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
@@ -99,4 +99,5 @@ export const steps = [
   hotelsLeftOut,
   boardsForAll,
   runsAsOrdered,
+  mailsOfReports,
 ]

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
+import { countMails } from '../../core/sending/allowance.ts'
 import { textsFor } from '../../core/texts.ts'
 import { contentTypeOf } from './contentType.ts'
 import { intoArticle } from './intoArticle.ts'
@@ -12,11 +13,13 @@ export const mailKey = ({ ID }: Pick<RunRow, 'ID'>) => `report-${ID}`
 
 async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const { t } = textsFor(app.db, schedule.createrID)
+  const recipients = schedule.recipientEmails.split(';')
+  countMails(app.db, schedule.createrID, recipients.length, 'ofReports')
   const filename = run.fileTitle!
   const content = (await readFile(reportFile(app, run))).toString('base64')
   const contentType = contentTypeOf(filename)
   const mail = {
-    to: schedule.recipientEmails.split(';').join(', '),
+    to: recipients.join(', '),
     subject: schedule.reportName,
     text: t('You find the report "%name" in the attachment.', 'report', { '%name': schedule.reportName }),
     attachments: [{ filename, contentType, content, encoding: 'base64' as const }],

@@ -82,6 +82,16 @@ test('a report is made on its day, sent once, and made up for after the server w
   expect(await runs(reportSchedule.ID)).toHaveLength(31)
 })
 
+test('nobody floods others with mails by ordering reports', async () => {
+  const { app, save, pass, runs, mails } = await openReports()
+  app.db.insert('mailsOfPeople', { userID: ann, time: monday + day / 2, count: 2999, isReport: 1 })
+  const recipientEmails = ['ann@hotel.example', 'ben@hotel.example']
+  const { reportSchedule } = await save(ann, { recipientEmails })
+  await pass(1)
+  expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/as many e-mails/)
+  expect(mails()).toEqual([])
+})
+
 test('an article has the newest report only, each in a version of its own', async () => {
   const { app, call, save, pass } = await openReports()
   const parentID = addNode(app.db, { tree: 'handbookCats', quorlID: 1, parentID: null, name: 'All', createTime: 1 })

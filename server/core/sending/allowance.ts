@@ -11,19 +11,26 @@ export const mailsTable = `
   ) STRICT;
 `
 
-const mostInADay = 100
+export const mailsOfReports = `
+  ALTER TABLE mailsOfPeople ADD COLUMN isReport INTEGER NOT NULL DEFAULT 0;
+`
+
+/** Reports leave by themselves, and those of a month at once after the server was away. */
+const mostInADay = { byHand: 100, ofReports: 3000 }
 
 /** Mails go out in the hotel's name: whoever sends too many gets it onto the lists that no mail server listens to. */
-export function countMails(db: Database, userID: number, count: number) {
+export function countMails(db: Database, userID: number, count: number, kind: keyof typeof mostInADay = 'byHand') {
+  const isReport = Number(kind === 'ofReports')
   db.transaction(() => {
     db.run('DELETE FROM mailsOfPeople WHERE time < ?', unixNow() - day)
     const { sent } = db.get<{ sent: number }>(
-      'SELECT coalesce(sum(count), 0) AS sent FROM mailsOfPeople WHERE userID = ?',
+      'SELECT coalesce(sum(count), 0) AS sent FROM mailsOfPeople WHERE userID = ? AND isReport = ?',
       userID,
+      isReport,
     )!
-    if (sent + count > mostInADay) {
+    if (sent + count > mostInADay[kind]) {
       throw new Refusal(429, 'You have sent as many e-mails as one person may in a day')
     }
-    db.insert('mailsOfPeople', { userID, time: unixNow(), count })
+    db.insert('mailsOfPeople', { userID, time: unixNow(), count, isReport })
   })
 }
