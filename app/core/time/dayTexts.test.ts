@@ -11,5 +11,5 @@ it.each([
 ])('writes a date as people who read %s do', (language, ...texts) => {
   liveCatalog.value = { ...liveCatalog.value, id: `${language}.utf8.stavora` }
   const day = dayOf({ year: 2026, month: 2, dayOfMonth: 24 })
-  expect([weekdayAndDate(day), dateWords(day, true), narrowWeekday(day)]).toEqual(texts)
+  expect([weekdayAndDate(day), dateWords(day, true), narrowWeekday(2)]).toEqual(texts)
 })

@@ -23,8 +23,11 @@ const andYear = { ...dayAndMonth, year: 'numeric' } as const
 /** "28 December", or "28 December 2026" */
 export const dateWords = (day: Day, withYear = false): string => written(day, withYear ? andYear : dayAndMonth)
 
-/** "Mon", for the narrow columns of a month: the catalogs' own short names are whole words in some languages. */
-export const narrowWeekday = (day: Day): string => written(day, { weekday: 'short' })
+const someSunday: Day = 3
+
+/** "Mon", where there is no room for more: the catalogs' own short names are whole words in some languages. */
+export const narrowWeekday = (weekday: number): string =>
+  written(someSunday + weekday, { weekday: 'short' }).replace('.', '')
 
 const weekday = (day: Day) => lang.day(weekdayOf(day) % 7) ?? ''
 
