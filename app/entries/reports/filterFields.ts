@@ -5,6 +5,7 @@ import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AnyValues, FormField } from '@/ui/inputs/formFields.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
+import { orderError } from '@/ui/inputs/periodText.ts'
 import type { Id } from '@api/common.ts'
 import type { ReportFilterDefinition, ReportFilterDetail, ReportFiltersAnswer, ReportMeta } from '@api/reports.ts'
 
@@ -83,8 +84,9 @@ export function filterValues(
 export const filterDetails = (filters: Filters, values: AnyValues): ReportFilterDetail[] =>
   Object.entries(filters).flatMap(([key, filter]) => detailOf(key, filter, values[nameOf(key)]) ?? [])
 
-const needsDay = ({ name, from, to }: ChosenPeriod) =>
-  name === 'custom' && !from && !to && lang.t('Please choose the first and the last day.', 'tasks')
+const daysError = ({ name, from, to }: ChosenPeriod) =>
+  name === 'custom' &&
+  (from || to ? orderError(from, to) : lang.t('Please choose the first and the last day.', 'tasks'))
 
 function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition, value: unknown): FormField {
   const common = { name: nameOf(key), label }
@@ -109,7 +111,7 @@ function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition
     case 'group':
       return { ...common, type: 'people', max: 1, users: false, groupsWithoutUsers: true, hideExternalUserHint: true }
     case 'date':
-      return { ...common, type: 'period', names: periods, check: needsDay }
+      return { ...common, type: 'period', names: periods, check: daysError }
   }
 }
 

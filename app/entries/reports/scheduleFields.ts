@@ -2,7 +2,7 @@ import { range } from '@/core/text.ts'
 import { everyText } from '@/entries/repeats/everyText.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry, FormField, FormSection } from '@/ui/inputs/formFields.ts'
-import { periodText } from '@/ui/inputs/periodText.ts'
+import { orderError, periodText } from '@/ui/inputs/periodText.ts'
 import { isEmailAddress } from '@api/emailAddress.ts'
 import type { CoveredDays, RepeatBasis, ReportTypeInfo } from '@api/reports.ts'
 import AddressesField from './AddressesField.vue'
@@ -29,7 +29,7 @@ const periods = [
   'thisYear',
 ]
 
-function periodFields({ duration }: ScheduleValues, covers: CoveredDays): (Field | false)[] {
+function periodFields({ duration, fromDate, toDate }: ScheduleValues, covers: CoveredDays): (Field | false)[] {
   if (covers === 'none') return []
   const offered = [...periods, ...(covers === 'any' ? ['overall'] : []), 'custom']
   const names = duration && !offered.includes(duration) ? [duration, ...offered] : offered
@@ -43,7 +43,7 @@ function periodFields({ duration }: ScheduleValues, covers: CoveredDays): (Field
       options: names.map(value => ({ value, label: periodText(value) })),
     },
     duration === 'custom' && day('fromDate', lang.t('From', 'calendar')),
-    duration === 'custom' && day('toDate', lang.t('To', 'calendar')),
+    duration === 'custom' && { ...day('toDate', lang.t('To', 'calendar')), check: () => orderError(fromDate, toDate) },
   ]
 }
 

@@ -31,3 +31,7 @@ export function periodText(name: string): string {
   if (days === 1) return lang.t('Last day', 'tasks')
   return lang.tn('Last %number day', 'Last %number days', days, 'tasks', { '%number': days })
 }
+
+/** What is wrong with two days, in unix seconds, of which each may be missing. */
+export const orderError = (from: number | null, to: number | null): string | undefined =>
+  from && to && to < from ? lang.t('The end lies before the start.', 'calendar') : undefined
