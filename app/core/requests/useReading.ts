@@ -1,6 +1,7 @@
 import { getCurrentScope, onScopeDispose, shallowRef, watch, type WatchSource } from 'vue'
 import type { UpdatePromise } from './DeferredWithUpdate.ts'
 import { whenOnlineAgain } from './network.ts'
+import { FailedReply } from './reply.ts'
 
 /**
  * What a screen reads: `data` from the device, then fresh; `busy` until the first answer; `failed` with what the
@@ -24,6 +25,8 @@ export function useReading<T>(ask: () => UpdatePromise<T>, follows?: WatchSource
     }
     const fail = (reason: unknown) => {
       if (!isLatest()) return
+      // What is gone must not go on looking as if it were there.
+      if (reason instanceof FailedReply && reason.status === 404) data.value = undefined
       failed.value = reason
       busy.value = false
     }
