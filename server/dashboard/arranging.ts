@@ -53,10 +53,10 @@ export function boardArranging(app: FastifyInstance) {
     return found
   }
 
-  function readSettings(request: FastifyRequest, given: unknown): DashboardModuleSettings {
+  function readSettings(request: FastifyRequest, given: unknown, former?: DashboardModule): DashboardModuleSettings {
     const settings = allowedSettings(given)
     if (!settings) throw new Refusal(400, 'validationFailure')
-    if (!knowsNamed(request, settings)) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!knowsNamed(request, settings, former?.settings)) throw new Refusal(403, 'You are not allowed to do this.')
     return settings
   }
 
@@ -87,7 +87,7 @@ export function boardArranging(app: FastifyInstance) {
 
   function change(request: FastifyRequest, moduleID: Id, given: unknown) {
     const { board, columns, module, asker } = changeable(request, moduleID, mayChoose)
-    const settings = readSettings(request, given)
+    const settings = readSettings(request, given, module)
     if (settings.moduleType !== module.settings.moduleType) throw new Refusal(400, 'validationFailure')
     writeSettings(db, module.ID, keepFrame(settings, module) as DashboardModuleSettings)
     if (!typeInfo(settings.moduleType).isChosenByAll) writeColumns(db, board, columns)

@@ -50,23 +50,39 @@ export function requireEdit({ edit }: BoardRights) {
   if (!edit) throw new Refusal(403, 'You are not allowed to do this.')
 }
 
-/** Whether all hotels and calendars that a module names by number are open to her. */
-export function knowsNamed(request: FastifyRequest, { moduleType, config }: DashboardModuleSettings): boolean {
+/** The hotels, or the calendars, that a module names by number. */
+function namedBy({ moduleType, config }: DashboardModuleSettings): number[] {
+  let named: (Id | undefined)[] = []
+  if (moduleType === 'statistics') named = [config.options.quorlID, config.options.quorlIDCompare]
+  if (moduleType === 'list') named = [config.quorlID]
+  if (moduleType === 'activityStream') named = [config.streamQuorl]
+  if (moduleType === 'currentAppointments') named = config.calendars
+  return named.flatMap(one => (one === undefined ? [] : Number(one)))
+}
+
+/**
+ * Whether all hotels and calendars that a module names anew are open to her. One that was closed since may stay, or she
+ * could change nothing else: what it holds is asked for with her rights of that moment.
+ */
+export function knowsNamed(
+  request: FastifyRequest,
+  settings: DashboardModuleSettings,
+  former?: DashboardModuleSettings,
+): boolean {
+  const known = former ? namedBy(former) : []
+  const named = namedBy(settings).filter(one => !known.includes(one))
+  if (!named.length) return true
+
   const { db } = request.server
   const session = sessionOf(request)
-  const isOpen = (quorlID: Id | undefined) =>
-    quorlID === undefined || visibleQuorls(db, session).open.includes(Number(quorlID))
-
-  if (moduleType === 'statistics') {
-    const { tmType, quorlID, quorlIDCompare } = config.options
-    const hotels = [quorlID, quorlIDCompare].flatMap(one => (one === undefined ? [] : Number(one)))
-    const open = hotels.length ? openFigures(request, hotels) : undefined
-    return hotels.every(hotel => open!.get(hotel)?.has(countedTool(tmType)))
+  if (settings.moduleType === 'currentAppointments') {
+    return named.every(calendar => calendarFor(db, session.userID, calendar))
   }
-  if (moduleType === 'list') return isOpen(config.quorlID)
-  if (moduleType === 'activityStream') return isOpen(config.streamQuorl)
-  if (moduleType === 'currentAppointments') {
-    return config.calendars.every(calendar => calendarFor(db, session.userID, Number(calendar)))
+  if (settings.moduleType === 'statistics') {
+    const tool = countedTool(settings.config.options.tmType)
+    const figures = openFigures(request, named)
+    return named.every(hotel => figures.get(hotel)?.has(tool))
   }
-  return true
+  const { open } = visibleQuorls(db, session)
+  return named.every(hotel => open.includes(hotel))
 }

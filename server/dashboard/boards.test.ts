@@ -108,6 +108,17 @@ test('also who may not arrange chooses calendars, and her board still follows wh
   expect((await appointments()).settings.config).toEqual({ calendars: [own] })
 })
 
+test('a module of a hotel that was closed to her since can still be changed', async () => {
+  const { app, board, call } = await openBoards()
+  const { ID: moduleID } = (await board(ann)).modules[1]!
+  const change = async (quorlID: number) =>
+    (await call(ann, 'editModule', { moduleID, settings: priorities({ quorlID }) })).status
+  expect(await change(99)).toBe(403)
+  app.db.run('UPDATE boardModules SET settings = ? WHERE ID = ?', JSON.stringify(priorities({ quorlID: 99 })), moduleID)
+  expect(await change(99)).toBe(200)
+  expect(await change(98)).toBe(403)
+})
+
 test('nobody reaches the board of somebody else, or more than is open to her', async () => {
   const { board, call, get } = await openBoards()
   const before = await board(ann)
