@@ -17,5 +17,6 @@ test.for<[what: string, content: Content, printed: object]>([
     { table: { body: [['Room', { text: '、' }]] } },
     { table: { dontBreakRows: true, body: [[{ text: ['Room'] }, { text: [han('、')] }]] } },
   ],
+  ['a word without end, cut for its lines,', 'x'.repeat(150), { text: [`${'x'.repeat(100)}\u200b${'x'.repeat(50)}`] }],
   ['a picture', { image: 'data:,', width: 9 }, { image: 'data:,', width: 9 }],
 ])('on paper, %s has a font for each script', ([, content, printed]) => expect(printable([content])).toEqual([printed]))

@@ -17,9 +17,6 @@ const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre'.split('
 type Runs = { text: string }[]
 type Block = { text: Runs; margin: number[] } | { rows: Runs[][] }
 
-/** What fits into no line is cut there sign by sign, which takes minutes with a word as long as a book. */
-const withBreaks = (words: string) => words.replace(/\S{100}(?=\S)/g, '$&\u200b')
-
 const hasWords = (runs: Runs) => runs.some(({ text }) => text.trim())
 
 /** Rows of one length, which the page needs, between lines. */
@@ -77,7 +74,7 @@ export function richContent(html: string): Content[] {
     ontext(text) {
       const words = open.includes('pre') ? text : text.replace(/\s+/g, ' ')
       if (words.trim()) sign = undefined
-      here().push(Object.assign({ text: withBreaks(words) }, ...open.map(name => marks[name])))
+      here().push(Object.assign({ text: words }, ...open.map(name => marks[name])))
     },
     onclosetag(name) {
       open.pop()
