@@ -51,17 +51,17 @@ export function activities(app: FastifyInstance) {
         pageSize,
       )
     }
-    return quorlIDs
-      .flatMap(quorlID =>
-        db.all<ActivityRow>(
-          'SELECT * FROM activities WHERE quorlID = ? AND ID < ? ORDER BY ID DESC LIMIT ?',
-          quorlID,
-          first,
-          pageSize,
-        ),
-      )
-      .sort((a, b) => b.ID - a.ID)
-      .slice(0, pageSize)
+    return db.all<ActivityRow>(
+      `SELECT * FROM activities WHERE ID IN (
+         SELECT one.ID FROM json_each(?1) AS hotels JOIN activities AS one ON one.quorlID = hotels.value
+         WHERE one.ID < ?2 AND one.ID >= ifnull((
+           SELECT ID FROM activities WHERE quorlID = hotels.value AND ID < ?2 ORDER BY ID DESC LIMIT 1 OFFSET ?3 - 1), 0)
+         ORDER BY one.ID DESC LIMIT ?3)
+       ORDER BY ID DESC`,
+      JSON.stringify(quorlIDs),
+      first,
+      pageSize,
+    )
   }
 
   app.post<{ Body: ActivitiesRequest }>(
