@@ -1,8 +1,18 @@
 import { dateOperators } from '../../../api/reports.ts'
 import { exportParams } from '../exports/askedTable.ts'
+import { ofPaper } from '../../entries/reports/reportRoutes.ts'
 import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
 
-const filters = record({}, { duration: textOrNull(40), fromDate: textOrNull(10), toDate: textOrNull(10), exportParams })
+const filters = record(
+  {},
+  {
+    duration: textOrNull(40),
+    fromDate: textOrNull(10),
+    toDate: textOrNull(10),
+    exportParams,
+    ...ofPaper.properties,
+  },
+)
 const detail = record(
   { key: text(100) },
   {

@@ -203,6 +203,8 @@ test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
   ['nobody without the right', ben, {}, /not allowed/],
   ['nobody from another hotel', cem, {}, /hotel/],
   ['not without a name', ann, { reportName: ' ' }, /validationFailure/],
+  ['not on paper that makes no sense', ann, { meta: { filters: { pdfOption: 5 } } }, /pdfOption/],
+  ['not about more than a list can hold', ann, { meta: { filters: { q: 'x'.repeat(60_000) } } }, /large/],
   ['not without an address', ann, { recipientEmails: ['ann'] }, /e-mail/],
   ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
   ['not about nothing', ann, { meta: {} }, /validationFailure/],

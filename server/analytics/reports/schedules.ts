@@ -191,7 +191,8 @@ export function reportSchedules(app: FastifyInstance) {
 
   app.post<{ Body: ReportScheduleForm }>(
     '/report/saveReportSchedule',
-    { schema: { body: form } },
+    // Lists hold all of them.
+    { bodyLimit: 50_000, schema: { body: form } },
     (request): ReportScheduleAnswer => {
       const { reportSchedulerID } = request.body
       const former = reportSchedulerID ? openSchedule(request, reportSchedulerID) : undefined

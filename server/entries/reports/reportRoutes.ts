@@ -44,7 +44,7 @@ const words = textOrNull(1000)
 const edge = {
   anyOf: [record({}, { left: words, center: words, right: words }), { type: 'array', items: words, maxItems: 3 }],
 }
-const ofPaper = record({ pdfOption }, { header: edge, footer: edge })
+export const ofPaper = record({ pdfOption }, { header: edge, footer: edge })
 
 /** The same for paper. What is asked for stands beside what is said of the paper, or in the address. */
 export function paperRoute<Asked>(
