@@ -17,7 +17,7 @@ const mostBars = 7
 function namesOf(size: Stretch, { key, first }: Bucket, count: number) {
   const [number, year] = key.split('.')
   if (size === 'week') {
-    const week = `${lang.t('CW', 'statistic')}\u00A0${number}`
+    const week = lang.t('CW %number', 'statistic', { '%number': number! }).replace(' ', '\u00A0')
     return { name: `${week} ${year}`, short: week }
   }
   if (size !== 'day') return { name: key }

@@ -20,6 +20,9 @@ function written(day: Day, parts: Intl.DateTimeFormatOptions): string {
 const dayAndMonth = { day: 'numeric', month: 'long' } as const
 const andYear = { ...dayAndMonth, year: 'numeric' } as const
 
+/** "December 2026" */
+export const monthAndYear = (day: Day): string => written(day, { month: 'long', year: 'numeric' })
+
 /** "28 December", or "28 December 2026" */
 export const dateWords = (day: Day, withYear = false): string => written(day, withYear ? andYear : dayAndMonth)
 

@@ -10,8 +10,6 @@ import { daysHere } from './appointmentDays.ts'
 
 type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 
-export const monthText = (date: Date) => `${lang.month(date.getMonth())} ${date.getFullYear()}`
-
 const shortDate = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
 
 /** When it is, in one line. */
