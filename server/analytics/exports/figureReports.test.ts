@@ -6,7 +6,7 @@ import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
 import { ann } from '../../tasks/fixture.ts'
 import { temporaryFolder } from '../../testing/fixture.ts'
 import { openNewYear } from '../entries/fixture.ts'
-import { makeReports, writeDueRuns } from '../reports/runs.ts'
+import { reportMaker, writeDueRuns } from '../reports/runs.ts'
 import { daysOfReport } from './daysOfReport.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -47,7 +47,7 @@ async function openSchedule(reportType: string) {
     async run(day: number) {
       goTo(`${day} 6:30`)
       writeDueRuns(app.db)
-      await makeReports(app)
+      await reportMaker(app)()
       const last = { listType: 'queue', reportSchedulerID: reportSchedule.ID }
       const [run]: ReportRun[] = (await call(ann, 'report/reportQueueList', last)).reportQueueList
       return { ...run, file: run?.filePath ? (await get(`/${run.filePath}`, enter(ann))).rawPayload : undefined }

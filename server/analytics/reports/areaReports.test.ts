@@ -4,7 +4,7 @@ import { ownSession } from '../../core/accounts/sessions.ts'
 import { readerOf, type TableReport } from '../../entries/reports/report.ts'
 import { ann, ben, cem } from '../../tasks/fixture.ts'
 import { lostAndFound, openNewYear } from '../entries/fixture.ts'
-import { makeReports, writeDueRuns } from './runs.ts'
+import { reportMaker, writeDueRuns } from './runs.ts'
 
 const { accessedType: tool } = lostAndFound
 
@@ -34,7 +34,7 @@ async function openAreas() {
     async pass() {
       goTo('3 7:00')
       writeDueRuns(db)
-      await makeReports(app)
+      await reportMaker(app)()
     },
     documents: async (userID: number, more = {}): Promise<ReportRun[]> =>
       (await call(userID, 'report/reportQueueList', { listType: 'analytics', quorlID: 1, ...more })).reportQueueList

@@ -4,7 +4,7 @@ import { everyMinute } from '../../core/time/everyMinute.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { reportQueue } from './queue.ts'
 import { reportTypes } from './reportTypes.ts'
-import { makeReports, nextDue, writeDueRuns } from './runs.ts'
+import { nextDue, reportMaker, writeDueRuns } from './runs.ts'
 import { reportSchedules } from './schedules.ts'
 
 /** Files that are made by themselves at their time, and taken to where people want them. */
@@ -18,17 +18,13 @@ export function scheduledReports(app: FastifyInstance) {
   })
 
   const goOn = inSteps(app, 'Writing down due reports', () => writeDueRuns(app.db))
-  let isAtIt = false
+  const makeReports = reportMaker(app, () => !isOver)
   async function make() {
     await goOn()
-    if (isAtIt || isOver) return
-    isAtIt = true
     try {
-      await makeReports(app, () => !isOver)
+      await makeReports()
     } catch (err) {
       app.log.error({ err }, 'Making reports failed')
-    } finally {
-      isAtIt = false
     }
   }
   everyMinute(app, 'Making reports', () => {

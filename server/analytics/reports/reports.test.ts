@@ -8,7 +8,7 @@ import { day } from '../../core/time/time.ts'
 import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
 import { reportDesk } from '../../reportDesk.ts'
 import { openHotel } from '../../testing/fixture.ts'
-import { makeReports, writeDueRuns } from './runs.ts'
+import { reportMaker, writeDueRuns } from './runs.ts'
 
 const [ann, ben, cem] = [1, 2, 3]
 const monday = Date.UTC(2026, 11, 21, 12) / 1000
@@ -18,6 +18,7 @@ async function openReports() {
   vi.useFakeTimers({ now: monday * 1000, toFake: ['Date'] })
   const hotel = await openHotel()
   const { app, dataDir, enter, post } = hotel
+  const makeReports = reportMaker(app)
   const call = async (userID: number, path: string, body: object) =>
     (await post(`/${path}`, body, enter(userID))).json()
   const form: ReportScheduleForm = {
@@ -43,7 +44,7 @@ async function openReports() {
     async pass(days: number) {
       vi.setSystemTime((monday + days * day) * 1000)
       writeDueRuns(app.db)
-      await makeReports(app)
+      await makeReports()
     },
     runs: async (schedulerID: number): Promise<ReportRun[]> =>
       (
@@ -163,20 +164,27 @@ test('a thread of its own makes reports, or tells why it can’t', async () => {
   })
 })
 
-test('a report whose thread ended with another one has a second turn, and no third', async () => {
+test('a report that fails has a second turn, and one that takes long holds up no others', async () => {
   const { app, save, pass, runs } = await openReports()
   const { makeReport } = app
-  const broken = await save(ann)
-  const sound = await save(ann)
+  const [slow, broken, sound] = [await save(ann), await save(ann), await save(ann)].map(
+    ({ reportSchedule }) => reportSchedule.ID,
+  )
+  let release: (() => void) | undefined
   let turns = 0
   app.makeReport = async (run, schedule) => {
-    if (++turns <= 2 || schedule.ID === broken.reportSchedule.ID) throw new Error('The thread has ended')
+    if (schedule.ID === slow && !release) await new Promise<void>(done => (release = done))
+    if (schedule.ID === broken || (schedule.ID === sound && !turns++)) throw new Error('The thread has ended')
     return makeReport(run, schedule)
   }
-  await pass(1)
-  expect((await runs(broken.reportSchedule.ID))[0]!.failure).toMatch(/could not be made/)
-  expect((await runs(sound.reportSchedule.ID))[0]).toMatchObject({ filePath: expect.any(String) })
-  expect(turns).toBe(4)
+  const first = pass(1)
+  await vi.waitFor(async () => expect((await runs(sound))[0]!.filePath).toBeTruthy())
+  expect((await runs(broken))[0]!.failure).toMatch(/could not be made/)
+  const late = (await save(ann)).reportSchedule.ID
+  await pass(2)
+  expect((await runs(late))[0]!.filePath).toBeTruthy()
+  release!()
+  await first
 })
 
 test('a hotel that its creator may no longer see is missing, and the file names it', async () => {

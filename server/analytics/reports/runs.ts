@@ -100,31 +100,37 @@ async function finish(app: FastifyInstance, run: RunRow, isLastTurn = false): Pr
   return true
 }
 
-/** So many are made at once: each takes its time in another thread. */
-const atOnce = 4
+/** One for each thread in which they are made: whatever ends its thread takes no other report with it. */
+const atOnce = 2
 
-/** Makes what is written down, the oldest first. */
-export async function makeReports(app: FastifyInstance, goesOn = () => true) {
-  const taken = new Set<number>()
-  const failed: number[] = []
-  async function makeNext() {
+/**
+ * Gives what makes all that is written down, the oldest first. Whoever calls it while one takes long sends the others on:
+ * they don't wait for that one.
+ */
+export function reportMaker(app: FastifyInstance, goesOn = () => true) {
+  const underWay = new Set<number>()
+  /** They have a second turn when nothing else is left to do, and then no other. */
+  const failed = new Set<number>()
+
+  const next = () =>
+    app.db.get<RunRow>(
+      `SELECT * FROM reportRuns WHERE state IN ('due', 'made') AND ID NOT IN (SELECT value FROM json_each(?))
+       ORDER BY ID IN (SELECT value FROM json_each(?)), time, ID LIMIT 1`,
+      JSON.stringify([...underWay]),
+      JSON.stringify([...failed]),
+    )
+  async function makeAll() {
     while (goesOn()) {
-      const run = app.db.get<RunRow>(
-        `SELECT * FROM reportRuns WHERE state IN ('due', 'made') AND ID NOT IN (SELECT value FROM json_each(?))
-         ORDER BY time, ID LIMIT 1`,
-        JSON.stringify([...taken]),
-      )
+      const run = next()
       if (!run) return
-      taken.add(run.ID)
-      if (!(await finish(app, run))) failed.push(run.ID)
+      underWay.add(run.ID)
+      try {
+        const isLastTurn = failed.delete(run.ID)
+        if (!(await finish(app, run, isLastTurn))) failed.add(run.ID)
+      } finally {
+        underWay.delete(run.ID)
+      }
     }
   }
-  // Nobody starts anew before all of them are through: reports would be made twice.
-  const ends = await Promise.allSettled(Array.from({ length: atOnce }, makeNext))
-  for (const end of ends) if (end.status === 'rejected') throw end.reason
-  // One that is too much for its thread takes others with it. By themselves they show which it was.
-  for (const ID of failed) {
-    const run = goesOn() && app.db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', ID)
-    if (run) await finish(app, run, true)
-  }
+  return async () => void (await Promise.all(Array.from({ length: atOnce - underWay.size }, makeAll)))
 }
