@@ -2,6 +2,7 @@ import type { PdfRequest } from '../../../api/pdf.ts'
 import type { ReportMeta } from '../../../api/reports.ts'
 import type { FastifyInstance } from 'fastify'
 import { rename, writeFile } from 'node:fs/promises'
+import { requireRoom } from '../../entries/files/storedFile.ts'
 import { makePaper, makeSheet } from '../../entries/reports/makeFile.ts'
 import type { PaperReport, TableReport } from '../../entries/reports/report.ts'
 import { askedOn } from './asked.ts'
@@ -40,6 +41,7 @@ export async function makeReport(app: FastifyInstance, run: RunRow, schedule: Sc
     const table = await (report as unknown as TableReport<object>).table(reader, asked)
     file = await makeSheet({ ...table, remark }, reader)
   }
+  await requireRoom(app.settings.dataDir)
   const path = reportFile(app, run)
   await writeFile(`${path}.part`, file, { flush: true })
   await rename(`${path}.part`, path)

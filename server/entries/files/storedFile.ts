@@ -30,7 +30,7 @@ const pictures = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/a
 /** Files leave so much of the disk for what people write, and for their mails. */
 const reserve = 1_000_000_000
 
-async function requireRoom(folder: string) {
+export async function requireRoom(folder: string) {
   const { bavail, bsize } = await statfs(folder)
   if (bavail * bsize < reserve) throw Object.assign(new Error('Too little room is left for files'), { code: 'ENOSPC' })
 }
