@@ -5,7 +5,7 @@ import type { RecipientsJson } from '@api/common.ts'
 /** Whom an entry is for, in one line. */
 export const recipientsText = (recipients?: RecipientsJson): string =>
   recipients?.all
-    ? lang.t('All', 'tasks')
+    ? lang.t('All', 'members')
     : jsonToRecipients(recipients)
         .map(({ name }) => name)
         .join(', ')
