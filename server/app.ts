@@ -3,14 +3,12 @@ import multipart from '@fastify/multipart'
 import fastify, { LogController, type FastifyInstance } from 'fastify'
 import type { Writable } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
-import type { Area } from '../api/entryTypes.ts'
 import { checkAccess } from './core/requests/access.ts'
 import { answerRepetitions } from './core/requests/answerOnce.ts'
 import type { Wait } from './core/accounts/attempts.ts'
 import { checkBodies } from './core/requests/bodies.ts'
-import { client } from './core/requests/client.ts'
-import { openDatabase, openToRead, type Database } from './core/data/database.ts'
-import { databaseFile, openDataFolder } from './core/data/dataFolder.ts'
+import { openDatabase, type Database } from './core/data/database.ts'
+import { openDataFolder } from './core/data/dataFolder.ts'
 import { tellStaleNames } from './core/house/directory.ts'
 import { everyMinute } from './core/time/everyMinute.ts'
 import { setHeaders } from './core/requests/headers.ts'
@@ -25,59 +23,15 @@ import { writeSessions } from './core/accounts/unwrittenSessions.ts'
 import { validateLater } from './core/requests/validation.ts'
 import { createWebPush, type WebPush } from './core/sending/webPush.ts'
 import { hour, minute } from './core/time/time.ts'
-import { analytics } from './analytics/index.ts'
 import { makeReport } from './analytics/reports/makeReport.ts'
-import { dashboard } from './dashboard/index.ts'
-import type { EntryKind } from './entries/entryKind.ts'
-import { registerKind } from './entries/entryKinds.ts'
-import { entries } from './entries/index.ts'
+import { routes } from './areas.ts'
 import { readLongTexts } from './entries/longTexts.ts'
-import { assetKind } from './operations/assets/assetKind.ts'
-import { shareOutWorks } from './operations/absence.ts'
-import { operations } from './operations/index.ts'
-import { workKind } from './operations/workKind.ts'
-import { postDescriptions, posts } from './posts/index.ts'
-import { articleKind } from './posts/handbook/articleKind.ts'
-import { momentKind } from './posts/moments/momentKind.ts'
-import { postKind } from './posts/postKind.ts'
 import { tellReaders } from './posts/tell.ts'
-import { sendWelcome } from './posts/welcome.ts'
 import { reportDesk } from './reportDesk.ts'
 import { steps } from './schema.ts'
 import { followInPieces } from './search/followInPieces.ts'
-import { sphinxSearch } from './search/sphinxSearch.ts'
 import type { Settings } from './settings.ts'
-import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind.ts'
-import { tasks } from './tasks/index.ts'
-import { taskKind } from './tasks/taskKind.ts'
-import { whenAway } from './user/absencePlan.ts'
-import { user } from './user/index.ts'
-import { greetWith } from './user/welcome.ts'
 import { tellPhones } from './user/push/sending.ts'
-
-/** What an area's entries are to comments, files, notices and the search. Areas without one have no entries yet. */
-const kinds: Record<Area, EntryKind | null> = {
-  article: articleKind,
-  asset: assetKind,
-  calendar: calendarKind,
-  guest: taskKind,
-  handover: postKind(postDescriptions.handover),
-  housekeeping: workKind,
-  idea: postKind(postDescriptions.idea),
-  moment: momentKind,
-  news: postKind(postDescriptions.news),
-  ppm: workKind,
-  repair: taskKind,
-  task: taskKind,
-  tool: taskKind,
-  user: null,
-}
-for (const kind of Object.values(kinds)) if (kind) registerKind(kind)
-registerKind(calendarVersionKind)
-greetWith(sendWelcome)
-whenAway(shareOutWorks)
-
-const routes = [client, entries, sphinxSearch, user, tasks, posts, operations, analytics, dashboard]
 
 declare module 'fastify' {
   interface FastifyInstance {
@@ -91,21 +45,6 @@ declare module 'fastify' {
     mailTroubles: Map<string, string>
     webPush: WebPush
   }
-}
-
-/**
- * All that can be read and printed, for a thread that makes files. Nobody asks it anything, and since it is never ready,
- * its clocks stand still.
- */
-export async function createReadingApp(settings: Settings): Promise<FastifyInstance> {
-  const app = fastify()
-  app.setValidatorCompiler(validateLater)
-  app.decorate('settings', settings)
-  app.decorate('db', openToRead(databaseFile(settings.dataDir)))
-  app.decorate('reports', new Map())
-  for (const route of routes) app.register(route)
-  await app.after()
-  return app
 }
 
 /** Whoever stops the server doesn't wait longer for requests that are under way, in milliseconds. */

@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { makeReport } from './analytics/reports/makeReport.ts'
 import type { RunRow } from './analytics/reports/runRow.ts'
-import type { ScheduleRow } from './analytics/reports/schedules.ts'
+import type { ScheduleRow } from './analytics/reports/scheduleRow.ts'
 import { whyNot } from './analytics/reports/whyNot.ts'
-import { createReadingApp } from './app.ts'
+import { createReadingApp } from './readingApp.ts'
 import type { Settings } from './settings.ts'
 
 // The thread in which reports are made.

@@ -1,4 +1,4 @@
-import type { FormulaName } from './formulas.ts'
+import type { FormulaName, Measure } from './formulas.ts'
 
 /** Lists of columns, by the names under which reports know them. */
 export const statTables = [
@@ -24,7 +24,7 @@ export const statTables = [
 export type StatTableName = (typeof statTables)[number]
 
 /** A column of figures: what it reads, and how that becomes a number. */
-export interface StatColumn {
+export interface StatColumn extends Measure {
   /** Never changes its meaning within a table: schedules keep it. A label's is 1000 more than its ID. */
   uniqueId: number
   keys: string[]
@@ -36,12 +36,6 @@ export interface StatColumn {
   group?: string
   /** Whether the range before stands beside it, or is part of its formula. */
   isComparable: 'separate' | 'combined' | false
-  /** Significant digits; whole numbers without them. */
-  precision?: number
-  /** The whole range's total in place of a day's average. */
-  forceTotal?: boolean
-  /** What each hotel of a cluster comes to on average; false for what is never told so. */
-  perQuorl?: boolean
   /** Left out where no row has a value. */
   hideIfNoData?: boolean
 }

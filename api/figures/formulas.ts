@@ -1,12 +1,20 @@
-import type { StatColumn } from './columns.ts'
-
 /** What a row's values were added up over. */
 export interface Scope {
   days: number
   quorls: number
 }
 
-type Formula = (values: number[], column: StatColumn, scope: Scope, before: number[]) => number
+/** How a column wants its numbers. */
+export interface Measure {
+  /** Significant digits; whole numbers without them. */
+  precision?: number
+  /** The whole range's total in place of a day's average. */
+  forceTotal?: boolean
+  /** What each hotel of a cluster comes to on average; false for what is never told so. */
+  perQuorl?: boolean
+}
+
+type Formula = (values: number[], column: Measure, scope: Scope, before: number[]) => number
 
 /** Digits are counted from the whole part on: with two of them 456.7 is 457, 45.6 is 46 and 0.456 is 0.46. */
 export function rounded(value: number, precision = 0): number {
@@ -16,11 +24,11 @@ export function rounded(value: number, precision = 0): number {
   return Math.round(value * power) / power + 0
 }
 
-const average = (value: number, { forceTotal, perQuorl }: StatColumn, { days, quorls }: Scope) =>
+const average = (value: number, { forceTotal, perQuorl }: Measure, { days, quorls }: Scope) =>
   value / (forceTotal ? 1 : days) / (perQuorl ? quorls : 1)
 
 /** Each as its own column shows it, so that a table's columns add up. */
-const averages = (values: number[], column: StatColumn, scope: Scope) =>
+const averages = (values: number[], column: Measure, scope: Scope) =>
   values.map(value => rounded(average(value, column, scope), column.precision))
 
 const sum = (values: number[]) => values.reduce((all, one) => all + one, 0)
@@ -52,7 +60,12 @@ const formulas = {
 
 export type FormulaName = keyof typeof formulas
 
-export function calculate(column: StatColumn, values: number[], scope: Scope, before: number[] = []) {
+export function calculate(
+  column: Measure & { formula?: FormulaName },
+  values: number[],
+  scope: Scope,
+  before: number[] = [],
+) {
   const formula: Formula | undefined = column.formula && formulas[column.formula]
   const value = formula ? formula(values, column, scope, before) : values[0]
   return Number.isFinite(value) ? value : undefined

@@ -30,7 +30,9 @@ const someSunday: Day = 3
 
 /** "Mon", where there is no room for more: the catalogs' own short names are whole words in some languages. */
 export const narrowWeekday = (weekday: number): string =>
-  written(someSunday + weekday, { weekday: 'short' }).replace('.', '')
+  written(someSunday + weekday, { weekday: 'short' })
+    .slice(0, 3)
+    .replace('.', '')
 
 const weekday = (day: Day) => lang.day(weekdayOf(day) % 7) ?? ''
 

@@ -6,7 +6,7 @@ import { contentTypeOf } from './contentType.ts'
 import { intoArticle } from './intoArticle.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
-import type { ScheduleRow } from './schedules.ts'
+import type { ScheduleRow } from './scheduleRow.ts'
 
 /** By which the outbox knows a report's mail. */
 export const mailKey = ({ ID }: Pick<RunRow, 'ID'>) => `report-${ID}`

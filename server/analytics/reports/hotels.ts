@@ -6,7 +6,7 @@ import type { Texts } from '../../core/texts.ts'
 import { quorlNames } from '../../entries/reports/filters.ts'
 import { readerOf, type Reader, type Report } from '../../entries/reports/report.ts'
 import { mayReport } from './reportTypes.ts'
-import type { ScheduleRow } from './schedules.ts'
+import type { ScheduleRow } from './scheduleRow.ts'
 import { NotHers } from './whyNot.ts'
 
 /** The hotels that a report tells of. */

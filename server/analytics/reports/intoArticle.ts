@@ -20,7 +20,7 @@ import { writeText } from '../../posts/handbook/writing.ts'
 import { contentTypeOf } from './contentType.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
-import type { ScheduleRow } from './schedules.ts'
+import type { ScheduleRow } from './scheduleRow.ts'
 
 /** The article gets a new version with this file in place of the last one, approved as any other. */
 export async function intoArticle(

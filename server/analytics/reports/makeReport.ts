@@ -10,7 +10,7 @@ import { leftOutText, openHotels } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
 import { reportOf } from './reportTypes.ts'
 import type { RunRow } from './runRow.ts'
-import type { ScheduleRow } from './schedules.ts'
+import type { ScheduleRow } from './scheduleRow.ts'
 
 export interface MadeReport {
   ending: 'pdf' | 'xlsx'

@@ -13,7 +13,8 @@ import { leftOutText } from './hotels.ts'
 import { mayOpenReport, openReports } from './reportTypes.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
-import { openSchedule, type ScheduleRow } from './schedules.ts'
+import type { ScheduleRow } from './scheduleRow.ts'
+import { openSchedule } from './schedules.ts'
 
 type Row = RunRow & { reportName: string; timetable: string }
 

@@ -8,7 +8,8 @@ import { textsFor } from '../../core/texts.ts'
 import { deliver } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
-import { scheduleRow, type ScheduleRow } from './schedules.ts'
+import type { ScheduleRow } from './scheduleRow.ts'
+import { scheduleRow } from './schedules.ts'
 import { whyNot } from './whyNot.ts'
 
 /** A server that was away for long makes up for the latest of each schedule. */

@@ -16,7 +16,7 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
-import { localTime, type Day } from '../../core/time/localTime.ts'
+import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { readerOf } from '../../entries/reports/report.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
@@ -24,27 +24,8 @@ import { askedOn, coveredDays, isComplete } from './asked.ts'
 import { toldQuorls } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
+import type { ScheduleRow } from './scheduleRow.ts'
 import { mayOpenReport, mayReport, openReports, reportOf, typesOfWord } from './reportTypes.ts'
-
-export interface ScheduleRow {
-  ID: number
-  quorlID: number
-  createrID: number
-  createTime: number
-  reportName: string
-  reportType: string
-  time: string
-  outputAs: ReportSchedule['outputAs']
-  recipientEmails: string
-  outputObjectID: number | null
-  meta: string
-  /** As JSON: the hotels that it has told of since it was changed last. */
-  quorlIDs: string
-  reportStatus: ReportSchedule['reportStatus']
-  pauseReason: string | null
-  nextDay: Day | null
-  nextTime: number | null
-}
 
 const recordOf = ({
   time,

@@ -1,0 +1,48 @@
+import type { Area } from '../api/entryTypes.ts'
+import { client } from './core/requests/client.ts'
+import { analytics } from './analytics/index.ts'
+import { dashboard } from './dashboard/index.ts'
+import type { EntryKind } from './entries/entryKind.ts'
+import { registerKind } from './entries/entryKinds.ts'
+import { entries } from './entries/index.ts'
+import { assetKind } from './operations/assets/assetKind.ts'
+import { shareOutWorks } from './operations/absence.ts'
+import { operations } from './operations/index.ts'
+import { workKind } from './operations/workKind.ts'
+import { postDescriptions, posts } from './posts/index.ts'
+import { articleKind } from './posts/handbook/articleKind.ts'
+import { momentKind } from './posts/moments/momentKind.ts'
+import { postKind } from './posts/postKind.ts'
+import { sendWelcome } from './posts/welcome.ts'
+import { sphinxSearch } from './search/sphinxSearch.ts'
+import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind.ts'
+import { tasks } from './tasks/index.ts'
+import { taskKind } from './tasks/taskKind.ts'
+import { whenAway } from './user/absencePlan.ts'
+import { user } from './user/index.ts'
+import { greetWith } from './user/welcome.ts'
+
+/** What an area's entries are to comments, files, notices and the search. Areas without one have no entries yet. */
+const kinds: Record<Area, EntryKind | null> = {
+  article: articleKind,
+  asset: assetKind,
+  calendar: calendarKind,
+  guest: taskKind,
+  handover: postKind(postDescriptions.handover),
+  housekeeping: workKind,
+  idea: postKind(postDescriptions.idea),
+  moment: momentKind,
+  news: postKind(postDescriptions.news),
+  ppm: workKind,
+  repair: taskKind,
+  task: taskKind,
+  tool: taskKind,
+  user: null,
+}
+for (const kind of Object.values(kinds)) if (kind) registerKind(kind)
+registerKind(calendarVersionKind)
+greetWith(sendWelcome)
+whenAway(shareOutWorks)
+
+/** All that the server answers. */
+export const routes = [client, entries, sphinxSearch, user, tasks, posts, operations, analytics, dashboard]
