@@ -57,8 +57,9 @@ function ignoreSecondTap() {
     event.preventDefault()
     event.stopPropagation()
   }
-  window.addEventListener('click', ignore, true)
-  setTimeout(() => window.removeEventListener('click', ignore, true), doubleTap)
+  const over = new AbortController()
+  window.addEventListener('click', ignore, { capture: true, signal: over.signal })
+  setTimeout(() => over.abort(), doubleTap)
 }
 
 /**

@@ -28,7 +28,7 @@ test('signs on through the identity provider', async () => {
   expect([loginType, authType]).toEqual(['singleSignOn', 'oauth'])
   const page = await get(`${loginRedirect}&appToken=${ownToken}&appOS=browserapp`, {
     host,
-    'accept-language': 'fr-CH, de;q=0.8, en;q=0.5',
+    'accept-language': 'fi-FI, de;q=0.8, en;q=0.5',
   })
   expect([page.statusCode, page.headers['content-type']]).toEqual([200, 'text/html; charset=utf-8'])
   expect(page.body).toContain('<html lang="de-DE">')
