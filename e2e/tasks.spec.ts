@@ -31,7 +31,7 @@ test('a repair is done from the list; whoever comes too late is told, and sees h
   await other.goto('/#!/repair')
   const sameRow = other.getByRole('article').filter({ hasText: 'Pool lamp is out' })
   await sameRow.getByRole('button').click()
-  await expect(sameRow.getByText('Done', { exact: true })).toBeVisible()
+  await expect(sameRow.getByRole('link').getByText('Done', { exact: true })).toBeVisible()
 
   await row.getByRole('button', { name: /^Done/ }).click()
   const told = page.getByRole('dialog', { name: 'Action Failure' })
