@@ -62,6 +62,13 @@ export interface SavePollRequest {
   /** Those that stay, by their IDs. */
   stillAnswers?: Record<string, string>
   deleteReplies?: boolean
+  /** Votes that this change would delete refuse it, with a `VotesAtStake`. */
+  keepVotes?: boolean
+}
+
+/** Which votes a change would delete: all of them, or those for the answers that it takes out. */
+export interface VotesAtStake {
+  votes: 'all' | 'removed'
 }
 
 /** POST {path}/poll/vote */

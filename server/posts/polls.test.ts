@@ -50,6 +50,20 @@ test('what was said in confidence is told to nobody, nor does it become public',
   expect(await read(ann)).toMatchObject({ anonymous: false, answeredCount: 0, replies: [] })
 })
 
+test('a change that would delete votes is refused until that is agreed to, whoever votes meanwhile', async () => {
+  const { read, vote, edit } = await openPoll({ choice: 0 })
+  const [first, ...others] = (await read()).answers
+  const stillAnswers = Object.fromEntries(others.map(({ ID, text }) => [ID, text]))
+  expect(await edit({ choice: 1, keepVotes: true })).toEqual({ success: true })
+  await edit({ choice: 0 })
+  await vote([0])
+  expect(await edit({ choice: 1, keepVotes: true })).toMatchObject({ success: false, votes: 'all' })
+  expect(await edit({ stillAnswers, keepVotes: true })).toMatchObject({ success: false, votes: 'removed' })
+  expect((await read()).answers[0]).toEqual({ ...first, count: 1 })
+  expect(await edit({ stillAnswers, keepVotes: false })).toEqual({ success: true })
+  expect(await read()).toMatchObject({ answers: others, answeredCount: 0 })
+})
+
 test('only those who are asked vote, as long as it is open', async () => {
   const { vote, edit, ann, read } = await openPoll({ recipientChoice: 3, recipients: [1] })
   expect((await vote([0])).error).toMatch('not allowed')

@@ -1,5 +1,5 @@
 import { hasValue, type Answer, type Id } from '../../api/common.ts'
-import { losesVotes, pollAudience, type SavePollRequest, type VoteRequest } from '../../api/polls.ts'
+import { losesVotes, pollAudience, type SavePollRequest, type VoteRequest, type VotesAtStake } from '../../api/polls.ts'
 import { wordsOfPost } from '../../api/posts.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
@@ -33,6 +33,7 @@ const pollForm = record(
     groupRecipients: people,
     stillAnswers: { type: 'object', maxProperties: 100, additionalProperties: answerText },
     deleteReplies: { type: 'boolean' },
+    keepVotes: { type: 'boolean' },
   },
 )
 
@@ -105,11 +106,16 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     db.transaction(() => {
       const pollID = former?.ID ?? db.insert('polls', { ...row, postID, createrID: userID, createTime: unixNow() })
       if (former) {
-        db.update('polls', pollID, row)
         const rulesOf = (one: Pick<PollRow, 'choice' | 'isAnonymous'>) => ({ ...one, anonymous: !!one.isAnonymous })
-        if (hasValue(body.deleteReplies) || losesVotes(rulesOf(former), rulesOf(row))) {
-          db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
+        const startsAnew = hasValue(body.deleteReplies) || losesVotes(rulesOf(former), rulesOf(row))
+        const isKept = ({ answerID }: { answerID: number }) => kept.some(([ID]) => Number(ID) === answerID)
+        const votes = votesOf(db, pollID)
+        if (body.keepVotes && !votes.every(vote => !startsAnew && isKept(vote))) {
+          const stake: VotesAtStake = { votes: startsAnew ? 'all' : 'removed' }
+          throw new Refusal(409, 'The answers have changed. Please look at them once more.', stake)
         }
+        db.update('polls', pollID, row)
+        if (startsAnew) db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
         db.run(
           'DELETE FROM pollAnswers WHERE pollID = ? AND ID NOT IN (SELECT value FROM json_each(?))',
           pollID,

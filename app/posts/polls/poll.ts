@@ -79,7 +79,8 @@ export function poll(kind: PostKind, subjectID: Id) {
   const send = (word: string, body: object) => ajax(`${base}/${word}`).change<Answer>({ subjectID, ...body })
   return {
     create: (form: PollForm) => send('create', pollRequest(form)),
-    edit: (form: PollForm, former: PollRecord) => send('edit', pollRequest(form, former)),
+    edit: (form: PollForm, former: PollRecord, keepVotes: boolean) =>
+      send('edit', { ...pollRequest(form, former), keepVotes }),
     vote: (pollID: Id, answer: Id[]) => send('vote', { return: '', pollID, answer }),
     delete: (pollID: Id) => send('delete', { pollID: Number(pollID), subjectID: Number(subjectID) }),
     sendReminder: (pollID: Id, recipientIDs: Id[]) =>
