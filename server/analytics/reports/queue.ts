@@ -60,6 +60,7 @@ interface QueueRequest {
 }
 
 const mostRuns = 1000
+const mostLast = 100
 
 /** What was made for the analytics of a hotel, the latest first. Of a single report, one also wants to know what failed. */
 function documentsFor(asker: Asker, quorlID: number, asked: QueueRequest) {
@@ -111,23 +112,19 @@ export function reportQueue(app: FastifyInstance) {
       const texts = textsFor(db, userID)
       const told = (all: Row[]) => all.map(row => recordOf(app, row, texts))
       const isOpen = openReports(request)
-      const withOpenFiles = (all: Row[]) =>
-        told(all.map(row => (isOpen(row, hotelsOf(row)) ? row : { ...row, fileTitle: null })))
+      // Some were made for others, or tell of hotels in which she doesn't work any more.
+      const openOnes = (all: Row[]) => all.filter(row => isOpen(row, hotelsOf(row)))
       if (listType === 'notification') {
         const own = db.all<Row>(
-          `${rows} WHERE reportRuns.createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT 100`,
+          `${rows} WHERE reportRuns.createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT ${mostLast}`,
           userID,
         )
-        return { success: true, reportQueueList: withOpenFiles(own) }
+        return { success: true, reportQueueList: told(openOnes(own)) }
       }
       if (listType === 'queue') {
         const { ID } = openSchedule(request, reportSchedulerID || 0)
-        const last = db.all<Row>(
-          `${rows} WHERE scheduleID = ? ORDER BY reportRuns.time DESC LIMIT ?`,
-          ID,
-          Math.min(Number(limit || 5), mostRuns),
-        )
-        return { success: true, reportQueueList: withOpenFiles(last) }
+        const last = db.all<Row>(`${rows} WHERE scheduleID = ? ORDER BY reportRuns.time DESC LIMIT ${mostLast}`, ID)
+        return { success: true, reportQueueList: told(openOnes(last).slice(0, Number(limit || 5))) }
       }
       const quorlID = requireQuorl(request, Number(request.body.quorlID) || namedQuorl(request))
       const { runs, showMore } = documentsFor(request, quorlID, request.body)
