@@ -3,6 +3,7 @@ import { inSteps } from '../../core/aside/inSteps.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { reportQueue } from './queue.ts'
+import { sweepReports } from './reportFile.ts'
 import { reportTypes } from './reportTypes.ts'
 import { nextDue, reportMaker, writeDueRuns } from './runs.ts'
 import { reportSchedules } from './schedules.ts'
@@ -10,6 +11,7 @@ import { reportSchedules } from './schedules.ts'
 /** Files that are made by themselves at their time, and taken to where people want them. */
 export function scheduledReports(app: FastifyInstance) {
   for (const routes of [reportTypes, reportSchedules, reportQueue]) routes(app)
+  app.addHook('onReady', () => sweepReports(app))
   let isOver = false
   let timer: NodeJS.Timeout | undefined
   app.addHook('preClose', async () => {

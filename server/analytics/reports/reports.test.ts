@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { ArticleVersion } from '../../../api/articles.ts'
@@ -8,6 +8,7 @@ import { day } from '../../core/time/time.ts'
 import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
 import { reportDesk } from '../../reportDesk.ts'
 import { openHotel } from '../../testing/fixture.ts'
+import { sweepReports } from './reportFile.ts'
 import { reportMaker, writeDueRuns } from './runs.ts'
 
 const [ann, ben, cem] = [1, 2, 3]
@@ -138,6 +139,17 @@ test('whoever changes a report takes it over, and one at a later hour of the sam
   expect(existsSync(file)).toBe(true)
   await call(ben, `report/deleteReport/${reportSchedule.ID}`, {})
   expect(existsSync(file)).toBe(false)
+})
+
+test('files of reports that are gone are deleted, and no others', async () => {
+  const { app, dataDir, save, pass } = await openReports()
+  await save(ann)
+  await pass(1)
+  const [kept = ''] = readdirSync(join(dataDir, 'reports'))
+  // As a server leaves them that was killed at the wrong moment.
+  for (const name of ['700', '701.part']) writeFileSync(join(dataDir, 'reports', name), 'PK')
+  await sweepReports(app)
+  expect(readdirSync(join(dataDir, 'reports'))).toEqual([kept])
 })
 
 test('who has left or lost the right pauses the schedule, and it says why', async () => {
