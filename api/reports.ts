@@ -99,6 +99,8 @@ export interface ReportSchedule extends Omit<ReportScheduleForm, 'reportSchedule
   /** With ";" between them. */
   recipientEmails: string
   reportStatus: 'active' | 'paused'
+  /** Whoever made it may have lost the right to do so. */
+  mayEdit: boolean
   /** Why the hotel itself has paused it. */
   pauseReason?: string
   /** Unix seconds; none when it is over or paused. */

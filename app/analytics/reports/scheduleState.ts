@@ -11,5 +11,3 @@ export function stateMark(schedule: ReportSchedule): Mark {
   if (isOver(schedule)) return { text: lang.t('Ended', 'report'), tone: 'open' }
   return { text: lang.t('Active', 'report'), tone: 'done' }
 }
-
-export const recipientsOf = ({ recipientEmails }: ReportSchedule) => recipientEmails.split(';').filter(Boolean)

@@ -19,6 +19,7 @@ const schedule = (time: ReportTime): ReportSchedule => ({
   outputAs: 'email',
   recipientEmails: 'ann@hotel.example;ben@hotel.example',
   reportStatus: 'active',
+  mayEdit: true,
   meta: {
     reportFields: ['title'],
     filters: { duration: 'lastWeek', fromDate: '', toDate: '', sort: 'state' },

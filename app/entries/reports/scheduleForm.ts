@@ -13,6 +13,7 @@ import type {
   ReportTime,
 } from '@api/reports.ts'
 import { filterDetails } from './filterFields.ts'
+import { recipientsOf } from './scheduleTexts.ts'
 
 /** What can be chosen for a type of report. */
 export type Offered = Pick<ReportFiltersAnswer, 'reportFilters' | 'columns'>
@@ -122,7 +123,7 @@ export const valuesOf = (schedule: ReportSchedule, today: Day): Partial<Schedule
   reportName: schedule.reportName,
   reportType: schedule.reportType,
   outputAs: schedule.outputAs,
-  recipients: schedule.recipientEmails.split(';').filter(Boolean),
+  recipients: recipientsOf(schedule),
   ...periodOf(schedule.meta ?? {}),
   ...timeValues(schedule, today),
 })

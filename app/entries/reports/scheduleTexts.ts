@@ -44,6 +44,9 @@ export function clockText({ reportDateTime }: Pick<ReportTime, 'reportDateTime'>
   return getTimeText(onDay(0, hours * 60 + minutes))
 }
 
+export const recipientsOf = ({ recipientEmails }: Pick<ReportSchedule, 'recipientEmails'>) =>
+  recipientEmails.split(';').filter(Boolean)
+
 type Output = Pick<ReportSchedule, 'outputAs'> & { recipients: string[] }
 
 function towards({ outputAs, recipients: { length: count } }: Output): string {
@@ -54,8 +57,8 @@ function towards({ outputAs, recipients: { length: count } }: Output): string {
 }
 
 /** Where the reports go, in a word or two. */
-export function outputText({ outputAs, recipients: { length: count } }: Output): string {
-  if (outputAs === 'email') return lang.t('E-mail to %count', 'report', { '%count': count })
+export function outputText({ outputAs, ...schedule }: Pick<ReportSchedule, 'outputAs' | 'recipientEmails'>): string {
+  if (outputAs === 'email') return lang.t('E-mail to %count', 'report', { '%count': recipientsOf(schedule).length })
   return outputAs === 'article' ? lang.t('Article', 'report') : lang.t('Analytics', 'statistic')
 }
 

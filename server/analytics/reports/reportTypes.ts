@@ -40,7 +40,7 @@ export function mayReport(asker: Asker, type: string, quorlID: number): boolean 
 }
 
 /** Lists hold hundreds of reports, but few types in few hotels. */
-function oncePerType<Found>(find: (type: string, quorlID: number) => Found) {
+export function oncePerType<Found>(find: (type: string, quorlID: number) => Found) {
   const known = new Map<string, Found>()
   return (type: string, quorlID: number): Found => {
     const key = `${quorlID} ${type}`

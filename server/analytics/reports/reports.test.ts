@@ -159,7 +159,19 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
   await pass(1)
   expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/no longer has the right/)
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })
-  expect(reportScheduler).toMatchObject({ reportStatus: 'paused', pauseReason: expect.stringMatching(/right/) })
+  expect(reportScheduler).toMatchObject({
+    reportStatus: 'paused',
+    pauseReason: expect.stringMatching(/right/),
+    mayEdit: false,
+  })
+
+  // Nobody is told that it comes again, until somebody who may do so takes it over.
+  const changes = { reportSchedulerID: reportSchedule.ID }
+  expect((await call(ann, 'report/changeStatus', { ...changes, status: 'active' })).error).toMatch(/right/)
+  app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
+  const { reportSchedule: taken } = await save(ben, changes)
+  expect(taken).toMatchObject({ reportStatus: 'active', mayEdit: true })
+  expect(taken.pauseReason).toBeUndefined()
 })
 
 test('a thread of its own makes reports, or tells why it can’t', async () => {

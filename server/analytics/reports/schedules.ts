@@ -21,23 +21,19 @@ import { unixNow } from '../../core/time/time.ts'
 import { readerOf } from '../../entries/reports/report.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
 import { askedOn, coveredDays, isComplete } from './asked.ts'
-import { toldQuorls } from './hotels.ts'
+import { openHotels, toldQuorls } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
-import { mayOpenReport, mayReport, openReports, reportOf, typesOfWord } from './reportTypes.ts'
+import { mayOpenReport, mayReport, oncePerType, openReports, reportOf, typesOfWord } from './reportTypes.ts'
+import { whyNot } from './whyNot.ts'
 
-const recordOf = ({
-  time,
-  meta,
-  pauseReason,
-  outputObjectID,
-  nextDay: _,
-  quorlIDs: _told,
-  nextTime,
-  ...row
-}: ScheduleRow): ReportSchedule => ({
+const recordOf = (
+  { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs: _told, nextTime, ...row }: ScheduleRow,
+  mayEdit: boolean,
+): ReportSchedule => ({
   ...row,
+  mayEdit,
   ...(JSON.parse(time) as ReportTime),
   meta: JSON.parse(meta) as ReportMeta,
   ...(outputObjectID && { outputObjectID }),
@@ -147,6 +143,19 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   }
 }
 
+/** What the hotel would only pause again the next time isn't resumed. */
+function requireMakeable(app: FastifyInstance, schedule: ScheduleRow) {
+  const { reportType, quorlID, time, meta } = schedule
+  const { day } = localTime(unixNow(), (JSON.parse(time) as ReportTime).timeZone)
+  try {
+    const report = reportOf(app, reportType, quorlID)
+    openHotels(app, schedule, report, askedOn(report, JSON.parse(meta) as ReportMeta, day))
+  } catch (err) {
+    const known = whyNot(err)
+    throw known ? new Refusal(409, known.reason) : err
+  }
+}
+
 const orders = new Map([
   ['nameAsc', 'reportName COLLATE NOCASE, ID'],
   ['nameDesc', 'reportName COLLATE NOCASE DESC, ID DESC'],
@@ -176,22 +185,25 @@ export function reportSchedules(app: FastifyInstance) {
     { bodyLimit: 50_000, schema: { body: form } },
     (request): ReportScheduleAnswer => {
       const { reportSchedulerID } = request.body
+      const { userID: createrID } = sessionOf(request)
       const former = reportSchedulerID ? openSchedule(request, reportSchedulerID) : undefined
       // Whoever changes it takes it over: what it is about is read with her own rights from then on.
-      const row = { ...rowOf(request, former), createrID: sessionOf(request).userID }
-      if (former) db.update('reportSchedules', former.ID, row)
+      const row = { ...rowOf(request, former), createrID }
+      // So nothing is left of what the hotel has paused it for.
+      const goesOn = former?.pauseReason && { reportStatus: 'active', pauseReason: null }
+      if (former) db.update('reportSchedules', former.ID, { ...row, ...goesOn })
       const ID = former?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
-      return { success: true, reportSchedule: recordOf(scheduleRow(db, ID)!) }
+      return { success: true, reportSchedule: recordOf(scheduleRow(db, ID)!, true) }
     },
   )
 
   app.post<{ Body: { reportSchedulerID: Id } }>(
     '/report/reportSchedulerDetail',
     { schema: { body: record({ reportSchedulerID: id }) } },
-    (request): Answer & { reportScheduler: ReportSchedule } => ({
-      success: true,
-      reportScheduler: recordOf(openSchedule(request, request.body.reportSchedulerID)),
-    }),
+    (request): Answer & { reportScheduler: ReportSchedule } => {
+      const row = openSchedule(request, request.body.reportSchedulerID)
+      return { success: true, reportScheduler: recordOf(row, mayReport(request, row.reportType, row.quorlID)) }
+    },
   )
 
   app.post<{ Body: { reportSchedulerID: Id; status: 'active' | 'paused' } }>(
@@ -199,7 +211,9 @@ export function reportSchedules(app: FastifyInstance) {
     { schema: { body: record({ reportSchedulerID: id, status: { enum: ['active', 'paused'] } }) } },
     (request): Answer => {
       const { reportSchedulerID, status } = request.body
-      const { ID, time } = openSchedule(request, reportSchedulerID)
+      const schedule = openSchedule(request, reportSchedulerID)
+      const { ID, time } = schedule
+      if (status === 'active') requireMakeable(request.server, schedule)
       // What fell into the pause isn't made up for.
       const next = comingReport(JSON.parse(time) as ReportTime, unixNow())
       db.update('reportSchedules', ID, {
@@ -260,9 +274,12 @@ export function reportSchedules(app: FastifyInstance) {
           reportName || q || '',
         )
         .filter(row => isOpen(row, [quorlID]))
+      const mayEdit = oncePerType((type, quorlID) => mayReport(request, type, quorlID))
       return {
         success: true,
-        reportSchedulerList: rows.slice(from, from + count).map(recordOf),
+        reportSchedulerList: rows
+          .slice(from, from + count)
+          .map(row => recordOf(row, mayEdit(row.reportType, row.quorlID))),
         next: String(from + count),
         showMore: rows.length > from + count,
       }
