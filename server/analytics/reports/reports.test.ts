@@ -92,6 +92,14 @@ test('nobody floods others with mails by ordering reports', async () => {
   await pass(1)
   expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/as many e-mails/)
   expect(mails()).toEqual([])
+
+  app.db.run(`
+    WITH RECURSIVE numbers (number) AS (SELECT 2 UNION ALL SELECT number + 1 FROM numbers WHERE number < 1000)
+    INSERT INTO reportSchedules (quorlID, createrID, createTime, reportName, reportType, time, outputAs, meta)
+    SELECT quorlID, createrID, createTime, reportName, reportType, time, outputAs, meta FROM reportSchedules, numbers`)
+  expect((await save(ann)).error).toMatch(/too many/)
+  // Those that there are can still be changed.
+  expect((await save(ann, { reportSchedulerID: reportSchedule.ID })).success).toBe(true)
 })
 
 test('an article has the newest report only, each in a version of its own', async () => {

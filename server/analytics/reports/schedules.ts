@@ -143,6 +143,17 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   }
 }
 
+const mostSchedules = 1000
+
+/** All reports of a morning stand in one queue: nobody fills it for the others. */
+function requireFewSchedules(db: Database, createrID: number) {
+  const { count } = db.get<{ count: number }>(
+    'SELECT count(*) AS count FROM reportSchedules WHERE createrID = ?',
+    createrID,
+  )!
+  if (count >= mostSchedules) throw new Refusal(409, 'You have too many scheduled reports. Please delete some first.')
+}
+
 /** What the hotel would only pause again the next time isn't resumed. */
 function requireMakeable(app: FastifyInstance, schedule: ScheduleRow) {
   const { reportType, quorlID, time, meta } = schedule
@@ -192,6 +203,7 @@ export function reportSchedules(app: FastifyInstance) {
       // So nothing is left of what the hotel has paused it for.
       const goesOn = former?.pauseReason && { reportStatus: 'active', pauseReason: null }
       if (former) db.update('reportSchedules', former.ID, { ...row, ...goesOn })
+      else requireFewSchedules(db, createrID)
       const ID = former?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
       return { success: true, reportSchedule: recordOf(scheduleRow(db, ID)!, true) }
     },
