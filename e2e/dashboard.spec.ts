@@ -10,6 +10,15 @@ const choose = async (page: Page, module: string, item: string) => {
   await page.getByRole('menuitem', { name: item }).click()
 }
 
+/** Takes a module by its heading to above another one, and holds it there. */
+async function draw(page: Page, module: string, target: string) {
+  await page.getByRole('region', { name: module, exact: true }).locator('header').hover()
+  await page.mouse.down()
+  const { x, y } = (await page.getByRole('region', { name: target, exact: true }).boundingBox())!
+  await page.mouse.move(x + 150, y + 40, { steps: 12 })
+  await page.mouse.move(x + 150, y + 20, { steps: 4 })
+}
+
 /** What shows is also what the hotel has. */
 async function reload(page: Page) {
   await page.waitForLoadState('networkidle')
@@ -33,13 +42,7 @@ test('the front office puts together what it looks at each morning', async ({ pa
   await expectAccessible(page)
 
   // By mouse to another column, and by the menu.
-  const handle = page.getByRole('region', { name: 'Guest requests', exact: true }).locator('header')
-  const target = page.getByRole('region', { name: 'Overdue tasks' })
-  await handle.hover()
-  await page.mouse.down()
-  const { x, y } = (await target.boundingBox())!
-  await page.mouse.move(x + 150, y + 40, { steps: 12 })
-  await page.mouse.move(x + 150, y + 20, { steps: 4 })
+  await draw(page, 'Guest requests', 'Overdue tasks')
   await page.mouse.up()
   await expect.poll(() => modulesIn(page, 0)).toEqual(['Housekeeping work progress', 'Memorized'])
   await choose(page, 'Memorized', 'Down')
@@ -104,6 +107,36 @@ test('a second window finds its module by number, and a refused change goes back
   await other.getByRole('button', { name: 'OK' }).click()
   await expect(other.getByRole('region', { name: 'Guest requests' })).toBeHidden()
   await expect(other.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()
+})
+
+test('a change that is refused while she holds another module leaves that one in her hand', async ({
+  page,
+  signIn,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('reception')
+  await page.goto('/#!/dashboard')
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const { promise: isHeld, resolve: hold } = Promise.withResolvers<void>()
+  await page.route(
+    '**/dashboard/moveModule',
+    async route => {
+      await isHeld
+      await route.fulfill({ status: 403, json: { success: false, error: 'Not now.' } })
+    },
+    { times: 1 },
+  )
+  await draw(page, 'Guest requests', 'Overdue tasks')
+  await page.mouse.up()
+  await draw(page, 'Memorized', 'Overdue tasks')
+  hold()
+  await expect(page.getByRole('dialog')).toContainText('Not now.')
+  await page.mouse.up()
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await expect.poll(() => modulesIn(page, 0)).toEqual(['Housekeeping work progress', 'Guest requests'])
+  await expect
+    .poll(async () => (await modulesIn(page, 1)).toSorted())
+    .toEqual(['Important', 'Memorized', 'Overdue tasks'])
 })
 
 test('a board travels as text from one person to another', async ({ page, browser, hotel, signIn }) => {

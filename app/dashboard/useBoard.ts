@@ -15,12 +15,13 @@ import type {
   EditModuleRequest,
   SharedConfig,
 } from '@api/board/records.ts'
-import { computed, inject, provide, ref, watch, type InjectionKey } from 'vue'
+import { useQuasar } from 'quasar'
+import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import { boardRights, grantedHere } from './boardHouse.ts'
 
 export const boardType = 'mobileAppBoard'
 /** From this width on the columns stand side by side, in pixels. The styles know it, too. */
-export const sideBySide = 900
+const sideBySide = 900
 
 interface ShownBoard {
   containerID: number
@@ -44,6 +45,8 @@ const withConfig = ({ settings, ...module }: DashboardModule, config: SharedConf
 function openBoard() {
   const isArranging = ref(false)
   const rights = computed(boardRights)
+  const $q = useQuasar()
+  const isSideBySide = computed(() => $q.screen.width >= sideBySide)
 
   let latest = 0
   /** Counts the beginnings and ends of changes: what was asked for before one may not know of it. */
@@ -62,16 +65,19 @@ function openBoard() {
   // Whoever gets another right, or loses one, sees so at once.
   watch(grantedHere, (_, before) => before && void reload())
 
-  const columns = computed(() => board.value?.columns ?? [])
+  /** What shows while somebody draws a module: until she lets go of it, nothing else changes its place. */
+  const held = shallowRef<DashboardModule[][]>()
+  const columns = computed(() => held.value ?? board.value?.columns ?? [])
   const show = (next: DashboardModule[][]) => void (board.value = { ...board.value!, columns: next })
   const showModule = (moduleID: number, change: (module: DashboardModule) => DashboardModule) =>
     show(columns.value.map(modules => modules.map(one => (one.ID === moduleID ? change(one) : one))))
 
-  let before: Promise<unknown> = Promise.resolve()
+  /** The changes before the next one. */
+  let earlier: Promise<unknown> = Promise.resolve()
   function change<Reply extends ContainerModules>(send: () => Promise<Reply>): Promise<Reply | undefined> {
     const own = ++latest
     turns++
-    const changing = before.then(async () => {
+    const changing = earlier.then(async () => {
       try {
         const answer = await send().finally(() => turns++)
         lastSeen = { ...board.value!, columns: answer.colums }
@@ -84,7 +90,7 @@ function openBoard() {
         return undefined
       }
     })
-    before = changing
+    earlier = changing
     return changing
   }
 
@@ -112,6 +118,9 @@ function openBoard() {
     columns,
     rights,
     isArranging,
+    isSideBySide,
+    hold: () => void (held.value = columns.value),
+    release: () => void (held.value = undefined),
     move,
     /** Gives the number of the new module. */
     async add({ settings, column }: BoardOffer): Promise<number | undefined> {

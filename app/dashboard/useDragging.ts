@@ -1,14 +1,14 @@
 import { moved, type Place } from '@api/board/places.ts'
 import Sortable from 'sortablejs'
-import { useQuasar } from 'quasar'
 import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
-import { sideBySide, type Board } from './useBoard.ts'
+import type { Board } from './useBoard.ts'
 
 /**
  * Lets modules be drawn by their headings within a column and to the others, where these stand side by side. Where one
  * may not stand, no place opens.
  */
-export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: number, { columns, move }: Board) {
+export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: number, board: Board) {
+  const { columns, isSideBySide } = board
   let sortable: Sortable | undefined
   let follower: Node | null = null
 
@@ -21,14 +21,12 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
     return { column: columnOf(to), position: beside < 0 ? others.length : beside + Number(willInsertAfter ?? false) }
   }
 
-  const $q = useQuasar()
-  // On a phone the same thumb scrolls.
-  const isOff = () => $q.screen.width < sideBySide
-  watch(isOff, off => sortable?.option('disabled', off))
+  // One after the other, they are moved by their menus.
+  watch(isSideBySide, on => sortable?.option('disabled', !on))
 
   onMounted(() => {
     sortable = new Sortable(column.value!, {
-      disabled: isOff(),
+      disabled: !isSideBySide.value,
       group: 'board',
       draggable: '[data-module]',
       handle: '.handle',
@@ -41,13 +39,17 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
       fallbackTolerance: 4,
       scrollSensitivity: 90,
       ghostClass: 'landing',
-      onStart: ({ item }) => void (follower = item.nextSibling),
+      onStart({ item }) {
+        follower = item.nextSibling
+        board.hold()
+      },
       onMove: event => Boolean(moved(columns.value, numberOf(event.dragged), placeBeside(event.dragged, event))),
       onEnd({ item, to, newDraggableIndex = 0, oldDraggableIndex = 0 }) {
         const place = { column: columnOf(to), position: newDraggableIndex }
         // The order of the data decides, so the module goes back until that has changed.
         column.value!.insertBefore(item, follower)
-        if (place.column !== at || newDraggableIndex !== oldDraggableIndex) move(numberOf(item), place)
+        board.release()
+        if (place.column !== at || newDraggableIndex !== oldDraggableIndex) board.move(numberOf(item), place)
       },
     })
   })
