@@ -37,6 +37,10 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
       forceFallback: true,
       fallbackOnBody: true,
       fallbackTolerance: 4,
+      // A thumb that goes on at once scrolls the page.
+      delay: 200,
+      delayOnTouchOnly: true,
+      touchStartThreshold: 4,
       scrollSensitivity: 90,
       ghostClass: 'landing',
       onStart({ item }) {
