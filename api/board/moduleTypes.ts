@@ -26,8 +26,6 @@ interface ModuleTypeInfo<Type extends ModuleType> {
   hasHeight?: true
   /** What it shows is chosen also by those who may not arrange their board. */
   isChosenByAll?: true
-  /** Nothing shows it yet, so it is neither offered nor on any board. */
-  later?: true
 }
 
 const shared = {
@@ -68,7 +66,7 @@ export function countedTool(tmType: string | undefined): AnalyticsTool {
 
 /**
  * Every type of module. The choice, new and imported modules, and all checks follow from it; the app adds what shows
- * each as a `Record<ShownType, …>`.
+ * each as a `Record<ModuleType, …>`.
  */
 export const moduleTypes = {
   list: {
@@ -158,11 +156,6 @@ export const moduleTypes = {
   },
 } as const satisfies { [Type in ModuleType]: ModuleTypeInfo<Type> }
 
-/** The types that something shows. */
-export type ShownType = {
-  [Type in ModuleType]: (typeof moduleTypes)[Type] extends { later: true } ? never : Type
-}[ModuleType]
-
 /** For whoever looks one up: not each has all of it. */
 export const typeInfo = (type: ModuleType) => moduleTypes[type] as ModuleTypeInfo<ModuleType>
 
@@ -184,10 +177,8 @@ export function allowedSettings(given: unknown): DashboardModuleSettings | undef
 }
 
 /** Whether somebody can see a module at all. */
-export function isShown({ moduleType, config }: DashboardModuleSettings, house: BoardHouse): boolean {
-  const { later, isOpen } = typeInfo(moduleType)
-  return !later && (isOpen?.(config as never, house) ?? true)
-}
+export const isShown = ({ moduleType, config }: DashboardModuleSettings, house: BoardHouse): boolean =>
+  typeInfo(moduleType).isOpen?.(config as never, house) ?? true
 
 /** Products whose areas some people are kept out of, by a state that they have in the hotel. */
 const locks = new Map<string, Lock>(

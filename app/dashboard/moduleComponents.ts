@@ -1,4 +1,4 @@
-import type { ShownType } from '@api/board/moduleTypes.ts'
+import type { ModuleType } from '@api/board/records.ts'
 import type { Component } from 'vue'
 import AnnouncementsModule from './announcements/AnnouncementsModule.vue'
 import HomeModule from './home/HomeModule.vue'
@@ -9,8 +9,8 @@ import StatisticModule from './statistic/StatisticModule.vue'
 import ActivityStreamModule from './stream/ActivityStreamModule.vue'
 import TipsModule from './tips/TipsModule.vue'
 
-/** What draws each type that moduleTypes.ts doesn't put off: it takes the `module`, and puts all into a ModuleFrame. */
-export const moduleComponents: Record<ShownType, Component> = {
+/** What draws each type: it takes the `module`, and puts all into a ModuleFrame. */
+export const moduleComponents: Record<ModuleType, Component> = {
   list: ListModule,
   statistics: StatisticModule,
   home: HomeModule,

@@ -1,4 +1,3 @@
-import type { ShownType } from '@api/board/moduleTypes.ts'
 import type { DashboardModuleSettings, ModuleType } from '@api/board/records.ts'
 import { announcementsKind } from './announcements/announcementsKind.ts'
 import { homeKind } from './home/homeKind.ts'
@@ -10,8 +9,7 @@ import { statisticKind } from './statistic/statisticKind.ts'
 import { activityStreamKind } from './stream/activityStreamKind.ts'
 import { tipsKind } from './tips/tipsKind.ts'
 
-/** Each type that moduleTypes.ts doesn't put off needs one. */
-const kinds: { [Type in ShownType]: ModuleKind<Type> } = {
+const kinds: { [Type in ModuleType]: ModuleKind<Type> } = {
   list: listKind,
   statistics: statisticKind,
   home: homeKind,
@@ -22,7 +20,7 @@ const kinds: { [Type in ShownType]: ModuleKind<Type> } = {
   currentAppointments: appointmentsKind,
 }
 
-export const kindOf = (type: ModuleType) => kinds[type as ShownType] as unknown as ModuleKind<ModuleType>
+export const kindOf = (type: ModuleType) => kinds[type] as unknown as ModuleKind<ModuleType>
 
 export const headingOf = ({ moduleType, config }: DashboardModuleSettings): string =>
   config.title || kindOf(moduleType).heading(config)
