@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
-import type { Span } from '@api/figures/figureTable.ts'
+import type { Span } from '@api/figures/calculateTable.ts'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/figures/statistics.ts'
 import { askedDays } from '../askedDays.ts'
 import { hotelsOf, type TableSettings } from '@api/figures/tableSettings.ts'

@@ -1,6 +1,6 @@
 import type { StatTableName } from '@api/figures/columns.ts'
 import type { TaskStatisticsAnswer } from '@api/figures/entryCharts.ts'
-import { keysOf, type TableFigures } from '@api/figures/tableOfFigures.ts'
+import { keysOf, type TableFigures } from '@api/figures/tableByName.ts'
 import { askActivity } from './askActivity.ts'
 import { askCompletion } from './askCompletion.ts'
 import { askFigures } from './askFigures.ts'

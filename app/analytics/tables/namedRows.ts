@@ -2,7 +2,7 @@ import { people } from '@/core/house/people.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
-import type { FigureRow } from '@api/figures/figureTable.ts'
+import type { FigureRow } from '@api/figures/calculateTable.ts'
 import type { RowKind } from '@api/figures/tableSettings.ts'
 import { figures } from '../openFigures.ts'
 

@@ -1,6 +1,6 @@
 import { minutesToString } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Cell, FigureTable } from '@api/figures/figureTable.ts'
+import type { Cell, FigureTable } from '@api/figures/calculateTable.ts'
 import { headingsOf } from '@api/figures/headings.ts'
 
 /** A column as people read it. */

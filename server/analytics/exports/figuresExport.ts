@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import type { FigureExportRequest } from '../../../api/figures/export.ts'
 import { headingsOf, headingText } from '../../../api/figures/headings.ts'
 import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
-import { tableOfFigures } from '../../../api/figures/tableOfFigures.ts'
+import { tableByName } from '../../../api/figures/tableByName.ts'
 import { kindOfRows, type RowKind } from '../../../api/figures/tableSettings.ts'
 import { toolsOf } from '../../core/house/tools.ts'
 import { id, record } from '../../core/requests/schemas.ts'
@@ -44,7 +44,7 @@ async function chosenFigures(reader: Reader, { reportParams: asked, reportColumn
   const { texts } = reader
   const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = asked
   const figures = await readFigures(reader, asked)
-  const { columns, rows, total } = tableOfFigures(table, asked, figures, byPerson)
+  const { columns, rows, total } = tableByName(table, asked, figures, byPerson)
   const kind = kindOfRows(table, asked, byPerson)
   const keys = rows.map(({ key }) => key)
   const { titles } = figures

@@ -1,7 +1,7 @@
 import type { StatTableName } from '../../../api/figures/columns.ts'
 import type { FigureExportRequest } from '../../../api/figures/export.ts'
 import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
-import { keysOf } from '../../../api/figures/tableOfFigures.ts'
+import { keysOf } from '../../../api/figures/tableByName.ts'
 import { hotelsOf, type TableArea } from '../../../api/figures/tableSettings.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'

@@ -1,4 +1,4 @@
-import type { FigureRow } from '../../../api/figures/figureTable.ts'
+import type { FigureRow } from '../../../api/figures/calculateTable.ts'
 import type { PdfOptions } from '../../../api/pdf.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { fontSizeOf } from '../../core/paper/fontSize.ts'

@@ -1,6 +1,6 @@
 import { columnsOf, type ColumnSettings } from './catalogue.ts'
 import type { StatTableName } from './columns.ts'
-import { figureTable, type FigureTable, type Span } from './figureTable.ts'
+import { calculateTable, type FigureTable, type Span } from './calculateTable.ts'
 import { kindOfRows, type TableSettings } from './tableSettings.ts'
 
 /** What a table is made of. */
@@ -15,8 +15,8 @@ const withPeopleOf = (span: Span, other?: Span): Span => ({
   figures: { ...Object.fromEntries(Object.keys(other?.figures ?? {}).map(ID => [ID, {}])), ...span.figures },
 })
 
-/** A table as it is shown and as it leaves the house. */
-export function tableOfFigures(
+/** The table of this name, as it is shown and as it leaves the house. */
+export function tableByName(
   table: StatTableName,
   settings: TableSettings,
   { now, before, labels }: TableFigures,
@@ -27,7 +27,7 @@ export function tableOfFigures(
   const sizes = [area, areaCompare].flatMap(one => (one ? [[one.name, one.quorlIDs.length]] : []))
   // Much of what hotels are measured by can't be told of a person.
   const known = byPerson ? columns.map(column => ({ ...column, hideIfNoData: true })) : columns
-  return figureTable(
+  return calculateTable(
     known,
     byPerson ? withPeopleOf(now, before) : now,
     byPerson && before ? withPeopleOf(before, now) : before,

@@ -62,7 +62,7 @@ function addUp(all: Figures[]): Figures {
  * Rows, totals and what they are compared with. A total is calculated from all figures together: hotels differ in size,
  * and an average of their averages would be none. Compared are only those that both ranges know.
  */
-export function figureTable(
+export function calculateTable(
   all: StatColumn[],
   now: Span,
   before?: Span,

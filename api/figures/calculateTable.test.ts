@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { columnsOf } from './catalogue.ts'
-import { changeOf, figureTable } from './figureTable.ts'
+import { changeOf, calculateTable } from './calculateTable.ts'
 
 const columns = columnsOf('createDoneTableModule', { type: 'REPAIR' })
 const repairs = (created: number, done: number, minutes: number) => ({
@@ -12,7 +12,7 @@ const valuesOf = (row?: { cells: { value?: number }[] }) => row?.cells.map(({ va
 
 test('what all hotels come to is calculated from their sums, not from their averages', () => {
   const figures = { 1: repairs(14, 10, 1000), 2: repairs(7, 0, 0), 3: repairs(0, 90, 900) }
-  const { rows, total, columns: shown } = figureTable(columns, { days: 7, figures })
+  const { rows, total, columns: shown } = calculateTable(columns, { days: 7, figures })
   expect(shown.map(({ uniqueId }) => uniqueId)).toEqual([36, 37, 38, 39, 40])
   expect(rows.map(valuesOf)).toEqual([
     [2, 14, 1.4, 10, 100],
@@ -25,7 +25,7 @@ test('what all hotels come to is calculated from their sums, not from their aver
 test('compared are only hotels that both ranges know, each by its own days', () => {
   const now = { days: 7, figures: { 1: repairs(14, 5, 60), 2: repairs(99, 9, 9) } }
   const before = { days: 14, figures: { 1: repairs(14, 5, 50) } }
-  const { rows, total } = figureTable(columns, now, before)
+  const { rows, total } = calculateTable(columns, now, before)
   expect(rows.map(({ key }) => key)).toEqual(['1'])
   expect(rows[0]!.cells[0]).toEqual({ value: 2, before: 1 })
   expect(rows[0]!.cells[5]).toEqual({ value: 20 })
@@ -35,7 +35,7 @@ test('compared are only hotels that both ranges know, each by its own days', () 
 test('a figure that is missing, or comes as a bare nought, is not known', () => {
   const [all, done] = columnsOf('housekeepingOverviewTableModule')
   const figures = { 1: { numCleanRooms: '0' }, 2: { numCleanRooms: 0 as unknown as string } }
-  const { rows } = figureTable([all!, done!], { days: 1, figures })
+  const { rows } = calculateTable([all!, done!], { days: 1, figures })
   expect(rows.map(valuesOf)).toEqual([
     [0, undefined],
     [undefined, undefined],
@@ -44,7 +44,7 @@ test('a figure that is missing, or comes as a bare nought, is not known', () => 
 
 test('a cluster is told by the average of its hotels, but for its people', () => {
   const figures = { North: { qv_countDone: '600', numCleaners: '60' } }
-  const { rows } = figureTable(
+  const { rows } = calculateTable(
     columnsOf('housekeepingTable_new_3', { perQuorl: true, showAverage: true }),
     { days: 30, figures },
     undefined,
@@ -63,7 +63,7 @@ test('each label has a column for its credits, where there are any', () => {
     [1003, 'label_Dog_credits_sum'],
     [1007, 'label_VIP_credits_sum'],
   ])
-  const { columns: shown } = figureTable(ofLabels, { days: 1, figures: { 1: { label_VIP_credits_sum: '4' } } })
+  const { columns: shown } = calculateTable(ofLabels, { days: 1, figures: { 1: { label_VIP_credits_sum: '4' } } })
   expect(shown.map(({ headerText }) => headerText)).toEqual(['VIP'])
 })
 
