@@ -12,6 +12,7 @@ import type {
   PriorityAnswer,
   StatesAnswer,
 } from '@api/figures/entryCharts.ts'
+import { percentText } from '@api/numbers.ts'
 import { drawn, type ChartDescription } from './chartDescription.ts'
 import type { ChartPlace } from './chartPlace.ts'
 import { comparedPlace } from './compared.ts'
@@ -132,7 +133,7 @@ export const doneTime: ChartDescription<[DoneTimeAnswer]> = {
               })),
             ),
             most: 100,
-            textOf: value => `${lang.amount(Math.round(value))} %`,
+            textOf: value => percentText(value, lang.locale()),
           },
         })
       : undefined,

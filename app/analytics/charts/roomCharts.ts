@@ -9,6 +9,7 @@ import BarChart from '@/ui/charts/BarChart.vue'
 import { edged, plain } from '@/ui/charts/chart.ts'
 import RingChart from '@/ui/charts/RingChart.vue'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/figures/statistics.ts'
+import { percentText } from '@api/numbers.ts'
 import { drawn, type ChartDescription } from './chartDescription.ts'
 import { houseOfChart } from '../hotelHouse.ts'
 import type { ChartPlace } from './chartPlace.ts'
@@ -169,7 +170,8 @@ const accuracyRate: ChartDescription<[StatisticsAnswer, House]> = {
     const rows = steps.flatMap(step => {
       const count = Number(figures[`insp_AccuracyRate_${step}`] ?? 0)
       const paint = { color: ColorLuminance(rampColor(step, -20, 140), 0.3), edge: rampColor(step, -50, 170) }
-      return count ? [{ name: `${step} % ${house.translateWorkUnitStatus('clean')}`, values: [count], paint }] : []
+      const name = `${percentText(step, lang.locale())} ${house.translateWorkUnitStatus('clean')}`
+      return count ? [{ name, values: [count], paint }] : []
     })
     return rows.length ? drawn(RingChart, { isPale: true, chart: plain(rows) }) : undefined
   },

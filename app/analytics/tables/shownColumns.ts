@@ -2,6 +2,7 @@ import { minutesToString } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Cell, FigureTable } from '@api/figures/calculateTable.ts'
 import { headingsOf } from '@api/figures/headings.ts'
+import { percentText } from '@api/numbers.ts'
 
 /** A column as people read it. */
 export interface ShownColumn {
@@ -25,39 +26,48 @@ export interface ShownColumn {
 /** From here on nobody thinks in minutes. */
 const manyMinutes = 120
 
-/** "37 min", "44:05 h": hours don't become days, since nobody works around the clock. */
-function timeText(minutes: number): string {
-  const hours = Math.floor(minutes / 60)
-  return hours ? `${lang.amount(hours)}:${String(minutes % 60).padStart(2, '0')}\u00a0h` : minutesToString(minutes)
+/** "37 min", "44:05 hr": hours don't become days, since nobody works around the clock. */
+function timeWriter() {
+  const inHours = new Intl.NumberFormat(lang.locale(), { style: 'unit', unit: 'hour' })
+  return (minutes: number): string => {
+    if (minutes < 60) return minutesToString(minutes)
+    const rest = String(minutes % 60).padStart(2, '0')
+    const hours = inHours.format(Math.floor(minutes / 60))
+    return hours.replace(/\d(?=\D*$)/, digit => `${digit}:${rest}`).replace(' ', '\u00a0')
+  }
 }
 
 const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
 
 export const signed = (value: number, text: string) => (value ? `${value > 0 ? '+' : '−'}${text}` : text)
-const change = (value: number) => signed(value, lang.amount(Math.abs(value)))
+const change = (write: (value: number) => string) => (value: number) => signed(value, write(Math.abs(value)))
+const percent = (value: number) => percentText(value, lang.locale())
 
 export function shownColumns({ columns, rows, total, isCompared }: FigureTable): ShownColumn[] {
   const headings = headingsOf(columns, lang)
+  const timeText = timeWriter()
   return columns.map((column, at) => {
     const { formula, uniqueId, isComparable } = column
     const { name, group, measure } = headings[at]!
     const cellOf = (row: { cells: Cell[] }) => row.cells[at]!
     const isTime = formula === 'averageTimeInMinutes' || formula === 'totalTimeInMinutes'
     const isLong = isTime && [...rows, total].some(row => (cellOf(row).value ?? 0) > manyMinutes)
-    const number = formula === 'avgTimeChangePercent' ? change : lang.amount
-    const unit = formula === 'percent' || formula === 'avgTimeChangePercent' ? ' %' : ''
+    const isChange = formula === 'avgTimeChangePercent'
+    const isShare = formula === 'percent' || isChange
+    const number = (value: number) => lang.amount(value)
+    const told = isTime ? timeText : isShare ? percent : number
     const written = (write: (value: number) => string) => (value?: number) => (value === undefined ? '-' : write(value))
-    const write = written(isLong ? timeText : value => number(value))
+    const write = written(isLong ? timeText : isChange ? change(number) : number)
     return {
       id: uniqueId,
       name,
       about: joined(group, isLong ? '' : measure),
-      aboutTold: joined(group, isTime || unit ? '' : measure),
+      aboutTold: joined(group, isTime || isShare ? '' : measure),
       isCompared: isCompared && isComparable === 'separate',
       cellOf,
       write,
       writeBefore: value => (value === undefined ? '' : write(value)),
-      tell: written(isTime ? timeText : value => number(value) + unit),
+      tell: written(isChange ? change(told) : told),
     }
   })
 }
