@@ -9,6 +9,10 @@ test.each<[failure: unknown, words: string]>([
   [failed(502, 'a page of a proxy'), 'No answer yet. Please check your internet connection.'],
   [failed(400, { success: false, error: 'Taken by Ann' }), 'Taken by Ann'],
   [failed(403, 'a page of a proxy'), 'Forbidden'],
+  [
+    failed(403, { success: false, error: 'Read accesss denied' }),
+    'This entry was not found. Maybe it has been moved or deleted.',
+  ],
   [failed(418), unexpected],
   [failed(500, { error: 'no such table', hash: 'a1b2' }), 'Internal Server Error Hash: a1b2'],
   [failed(507, { error: 'No space left' }), 'No space left'],

@@ -55,6 +55,14 @@ export const lockedNetworkText = () =>
     'admin',
   )
 
+function spoken({ key, data }: Reason): string {
+  if (key === 'IP not allowed') return lockedNetworkText()
+  // Nobody is told whether what she may not see is there, but this she has just seen.
+  if (key === 'Read accesss denied')
+    return lang.t('This entry was not found. Maybe it has been moved or deleted.', 'tasks')
+  return lang.t(key, 'errorHandler', data)
+}
+
 /** Why something failed, in words for whoever wanted it: what was thrown is a failed reply, or a text of the app's own. */
 export function failureText(failure: unknown): string {
   if (isOffline(failure)) {
@@ -62,9 +70,7 @@ export function failureText(failure: unknown): string {
       ? lang.t('No Internet Connection (offline mode)', 'errorHandler')
       : lang.t('No answer yet. Please check your internet connection.', 'errorHandler')
   }
-  const said = reasonsOf(failure).map(({ key, data }) =>
-    key === 'IP not allowed' ? lockedNetworkText() : lang.t(key, 'errorHandler', data),
-  )
+  const said = reasonsOf(failure).map(spoken)
   const text =
     said.join(' ') ||
     (failure instanceof FailedReply && statusTexts[failure.status]?.()) ||
