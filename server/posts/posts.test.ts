@@ -60,9 +60,16 @@ test('lists show each person her own', async () => {
   expect([await list({ unreadOnly: true }), await list({ filter: '/myArchive' })]).toEqual([['kitchen'], ['all']])
 
   expect((await mark('delete', IDs.kitchen!)).statusCode).toBe(403)
-  await hotel.get(`/news/like?newsID=${IDs.kitchen}`, ben)
-  const { news } = (await hotel.get(`/news.json/${IDs.kitchen}`, ann)).json()
-  expect(news.roles.find((role: { objID: number }) => role.objID === 2).roles).toBe('recipient liker')
+  const roleAfter = async (like: string, key = '') => {
+    await hotel.get(`/news/like?newsID=${IDs.kitchen}${like}`, { ...ben, ...(key && { 'x-request-key': key }) })
+    const { news } = (await hotel.get(`/news.json/${IDs.kitchen}`, ann)).json()
+    return news.roles.find((role: { objID: number }) => role.objID === 2).roles
+  }
+  expect(await roleAfter('', 'one')).toBe('recipient liker')
+  // Its answer got lost.
+  expect(await roleAfter('', 'one')).toBe('recipient liker')
+  expect(await roleAfter('&likes=true')).toBe('recipient liker')
+  expect(await roleAfter('')).toBe('recipient')
 })
 
 test('a post is there from its time on, and goes by itself', async () => {

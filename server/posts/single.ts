@@ -1,4 +1,4 @@
-import type { Answer, Id } from '../../api/common.ts'
+import { hasValue, type Answer, type Id } from '../../api/common.ts'
 import { wordsOfPost, type PostAnswer } from '../../api/posts.ts'
 import type { RightsOverview } from '../../api/rights.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
@@ -110,7 +110,10 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       (request): Answer => {
         const entry = open(request, request.query[liked]!)
         const { userID } = sessionOf(request)
-        setReader(db, entry, userID, 'isLiker', !readerRow(db, entry, userID)?.isLiker)
+        const { likes } = request.query
+        // Who doesn't say what she wants turns it over.
+        const isLiker = likes === undefined ? !readerRow(db, entry, userID)?.isLiker : hasValue(likes)
+        setReader(db, entry, userID, 'isLiker', isLiker)
         return { success: true }
       },
     )

@@ -138,10 +138,10 @@ export class AjaxRequest {
 
   /**
    * A change that must neither get lost nor be made twice: it is sent until the server has answered. Whoever may come
-   * back to it later keeps its `key`.
+   * back to it later keeps its `key`. Some changes go by GET.
    */
-  async change<T>(body?: unknown, { key = makeid(), showSync = true } = {}): Promise<T> {
-    const request: SentRequest = { method: 'POST', path: this.path, body, config: this.config, key }
+  async change<T>(body?: unknown, { key = makeid(), showSync = true, method = 'POST' } = {}): Promise<T> {
+    const request: SentRequest = { method, path: this.path, body, config: this.config, key }
     const { UID } = session
     changing++
     if (showSync) busy.value++

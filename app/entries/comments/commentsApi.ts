@@ -44,12 +44,15 @@ function getApi(kind: CommentKind, subject: CommentSubject) {
   const post = (action: string, fields: object = {}) =>
     ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields })
 
+  const change = (action: string, fields: object = {}) =>
+    ajax(`${kind}/comments/${action}`).change<CommentAnswer>({ ...subject, ...fields })
+
   return {
     saveComment: ({ ID, ...request }: CommentRequest) =>
       ID ? post('saveComment', { ...request, commentID: ID }) : post('create', request),
-    deleteComment: (comment: CommentRecord) => post('delete', { id: comment.ID }),
-    openComments: () => post('open'),
-    closeComments: () => post('close'),
+    deleteComment: (comment: CommentRecord) => change('delete', { id: comment.ID }),
+    openComments: () => change('open'),
+    closeComments: () => change('close'),
     /** For the files of a new comment, or of one that is changed; `kept` goes on with a session that was left. */
     fetchUploadApi(comment?: CommentRecord, kept?: UploadOptions) {
       const place = comment && { commentID: comment.ID, poolId: comment.attachementPoolID }

@@ -31,9 +31,9 @@ export function requestKeyOf({ headers }: FastifyRequest): string | undefined {
 }
 
 /** Whoever has one form open in two windows sends two things under one key, and neither may get lost. */
-const nameOf = (key: string, body: unknown) =>
+const nameOf = (key: string, { body, query }: FastifyRequest) =>
   createHash('sha256')
-    .update(`${key} ${JSON.stringify(body)}`)
+    .update(`${key} ${JSON.stringify(body ?? query)}`)
     .digest('base64url')
 
 /**
@@ -46,7 +46,7 @@ export function answerOnce<A extends Answer>(request: FastifyRequest, make: () =
   const { db } = request.server
   const { userID } = request.session
   const [path = ''] = request.url.split('?')
-  const name = nameOf(key, request.body)
+  const name = nameOf(key, request)
   const changes = () => db.get<{ count: number }>('SELECT total_changes() AS count')!.count
   return db.transaction(() => {
     const sql = 'SELECT answer FROM answeredRequests WHERE userID = ? AND path = ? AND requestKey = ?'
@@ -66,7 +66,8 @@ export function answerOnce<A extends Answer>(request: FastifyRequest, make: () =
 export function answerRepetitions(app: FastifyInstance) {
   app.addHook('onRoute', route => {
     const { handler } = route
-    if (route.method !== 'POST' || route.config?.isPublic || types.isAsyncFunction(handler)) return
+    const mayChange = route.method === 'POST' || route.config?.changes
+    if (!mayChange || route.config?.isPublic || types.isAsyncFunction(handler)) return
     route.handler = function (request, reply) {
       return answerOnce(request, () => handler.call(this, request, reply) as Answer)
     }
