@@ -59,6 +59,10 @@ test('lists show each person her own', async () => {
   await mark('archive', IDs.all!)
   expect([await list({ unreadOnly: true }), await list({ filter: '/myArchive' })]).toEqual([['kitchen'], ['all']])
 
+  const chosen = { newsList: [IDs.all, 99_999] }
+  expect((await hotel.post(`/news/unarchive/${IDs.all}`, chosen, ben)).json()).toEqual({ success: true })
+  expect(await list({ filter: '/myArchive' })).toEqual([])
+
   expect((await mark('delete', IDs.kitchen!)).statusCode).toBe(403)
   const roleAfter = async (like: string, key = '') => {
     await hotel.get(`/news/like?newsID=${IDs.kitchen}${like}`, { ...ben, ...(key && { 'x-request-key': key }) })

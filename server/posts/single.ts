@@ -10,7 +10,7 @@ import type { Entry } from '../entries/entry.ts'
 import { lockFor } from '../entries/editLocks.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
 import { remind } from '../entries/happenings.ts'
-import { openEntry } from '../entries/openEntry.ts'
+import { entryReader, openEntry } from '../entries/openEntry.ts'
 import { markUnread, readEntry, readerRow, setReader } from '../entries/readers.ts'
 import { linkedFile } from '../tasks/reading/linked.ts'
 import { pollOf } from './pollRecord.ts'
@@ -89,8 +89,13 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       `/${path}/${word}/:ID`,
       { schema: { body: record({}, { [chosen]: { type: 'array', items: id, maxItems: 1000 } }) } },
       (request): Answer => {
-        const entries = (request.body[chosen] ?? [request.params.ID]).map(ID => open(request, ID))
-        db.transaction(() => entries.forEach(entry => mark(entry, sessionOf(request).userID)))
+        const session = sessionOf(request)
+        const { find } = entryReader(db, session)
+        const IDs = request.body[chosen] ?? [request.params.ID]
+        // The list that she chose them from may be older than what others have deleted since.
+        const entries = IDs.flatMap(ID => find({ kind, ID: Number(ID), dayID: 0 }) ?? [])
+        if (!entries.length) throw new Refusal(403, 'Read accesss denied')
+        db.transaction(() => entries.forEach(entry => mark(entry, session.userID)))
         return { success: true }
       },
     )
