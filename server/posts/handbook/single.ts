@@ -23,13 +23,16 @@ import { whoMay } from './whoMay.ts'
 export function singleArticles(app: FastifyInstance) {
   const { db } = app
 
-  app.get<One>('/article.json/:ID', (request): ArticleAnswer => {
+  app.get<One & { Querystring: { background?: string } }>('/article.json/:ID', (request): ArticleAnswer => {
     const { userID } = sessionOf(request)
     const row = openArticle(request, request.params.ID)
     const part = partIn(db, row, userID)
     const article = articleRecord(db, row, userID)
-    readEntry(db, articlePlace(row), userID)
-    db.whenPossible(() => markVersionRead(db, row, userID))
+    // What comes on the screen by itself has not been read yet.
+    if (!request.query.background) {
+      readEntry(db, articlePlace(row), userID)
+      db.whenPossible(() => markVersionRead(db, row, userID))
+    }
     const { permission } = approvalRule(categoryPath(db, row.categoryID))
     return {
       success: true,

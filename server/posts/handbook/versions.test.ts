@@ -5,7 +5,7 @@ import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
 import { lookAfterArticles } from './upkeep.ts'
 
 test('a version is in force when two have approved it, and is never written over', async () => {
-  const { app, categories, call, write, change, read } = await openHandbook()
+  const { app, categories, call, get, write, change, read } = await openHandbook()
   const ID = await write(dora, 'Alarm', { category: categories.fire, notify: ['everyone'] })
   const decide = (who: number, approval: boolean, infoText?: string) =>
     call(who, 'article/approveArticle', { articleID: ID, approval, infoText })
@@ -21,6 +21,8 @@ test('a version is in force when two have approved it, and is never written over
   expect([await titles(fay), await titles(eli)]).toEqual([false, ['Alarm', 'Alarm']])
   expect([toldOf(ben), toldOf(eli), toldOf(fay)]).toEqual([['submit'], ['submit'], []])
   expect((await decide(dora, true)).success).toBe(false)
+  // It came on his screen by itself.
+  await get(ben, `article.json/${ID}?background=true`)
   expect((await decide(ben, true)).error).toMatch('read it again')
   await read(ben, ID)
   await decide(ben, true)
