@@ -1,4 +1,5 @@
 import type { Checklist, Quest, QuestRespondAnswer, QuestResponse } from '../../api/checklists.ts'
+import type { Id } from '../../api/common.ts'
 import { expect, test } from 'vitest'
 import { unixNow } from '../core/time/time.ts'
 import { ann, ben, dora, openTaskHotel } from '../tasks/fixture.ts'
@@ -157,4 +158,36 @@ test('a tag is bound for all days of a series, and no answer is lost; any other 
   expect(shown.quests[0]).toMatchObject({ meta: { nfcID: '04' } })
 
   expect((await save([bound[0]!, { ...bound[1]!, quest: '<p>Lights on</p>' }])).ID).not.toBe(checklist.ID)
+})
+
+test('a day with a list of its own keeps its answers when an earlier one is changed with all that follow', async () => {
+  const { attach, create, edit, call, detail } = await openTaskHotel()
+  const listOf = async (day: { taskID: Id; dayID: Id }) =>
+    (await detail(ben, day)).attachements.find(({ role }) => role === 'checklist')!.item as Checklist
+  const { ticket, checklist } = await attach(ann, { quests: [quest('Lights'), quest('Doors')], mode: 'alone' })
+  const now = unixNow()
+  const timeOptions = { start: `@${now}`, repeatType: 'daily', rate: 1 } as const
+  const { taskID, dayID } = await create('Night round', { basicData: { ticket }, timeOptions })
+  const { dayID: nextID, deadline } = (await detail(ann, { taskID, dayID })).repeats![0]!
+  const next = { taskID, dayID: nextID }
+  const own = await attach(ann, { ...checklist, quests: [quest('Pool'), ...checklist.quests] }, next)
+  await edit(ann, 'Pool party', {
+    editOptions: { ...next, editMode: 'onlyMe' },
+    timeOptions: { ...timeOptions, start: `@${deadline}` },
+    basicData: { ticket: own.ticket },
+  })
+  const [, , doors] = (await listOf(next)).quests
+  const answer = { checklistID: own.checklist.ID, questID: doors!.ID, item: next, userID: ben, createTime: now }
+  await call(ben, 'tm2/checklists/respond', { ...answer, state: 'problem', comment: 'Open' })
+
+  await edit(ann, 'Late round', { editOptions: { taskID, dayID, editMode: 'future' }, timeOptions })
+  const { title, clResponses } = await detail(ben, next)
+  expect([title, clResponses]).toMatchObject(['Late round', [{ questID: checklist.quests[1]!.ID, comment: 'Open' }]])
+  // This device still shows the day as it was.
+  const { changes } = await call(ben, 'tm2/checklists/respond', {
+    ...answer,
+    questID: own.checklist.quests[1]!.ID,
+    state: 'done',
+  })
+  expect(changes.new).toMatchObject([{ questID: checklist.quests[0]!.ID }])
 })

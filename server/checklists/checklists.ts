@@ -69,6 +69,17 @@ export function readChecklist(db: Database, ID: number): StoredChecklist | undef
   }
 }
 
+/**
+ * SQL for a table of items, each with itself and all that it was made of: in a list that was changed the same item has
+ * another number. `first` selects the items, `where` says how far back it counts.
+ */
+export const madeOf = (table: string, first: string, where = 'true') => `
+  ${table}(questID, ID) AS (
+    ${first}
+    UNION SELECT questID, formerQuestID
+    FROM ${table} JOIN quests ON quests.ID = ${table}.ID JOIN checklists ON checklists.ID = checklistID
+    WHERE formerQuestID IS NOT NULL AND ${where})`
+
 /** The checklist among the files of an entry: one that was made by whoever hung it there. */
 export const hungChecklist = (db: Database, { kind, ID, dayID }: EntryPlace): number | null =>
   db.get<{ checklistID: number }>(

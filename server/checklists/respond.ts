@@ -5,7 +5,7 @@ import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { unixNow } from '../core/time/time.ts'
 import { isSameAnswer, plainAnswer, refusalOf, type Answer, type Answerer } from './answers.ts'
-import { readChecklist, type StoredChecklist, type StoredQuest } from './checklists.ts'
+import { madeOf, readChecklist, type StoredChecklist, type StoredQuest } from './checklists.ts'
 import type { ChecklistUse } from './host.ts'
 import { measuring } from './measuring.ts'
 import { currentResponse, isComplete, writeResponse, type ResponseRow } from './responses.ts'
@@ -30,17 +30,18 @@ export function respond(db: Database, use: ChecklistUse, userID: number, request
     : answerOne(place, quest, request)
 }
 
-/** The item, or the one that took its place when the list was changed while a device had no connection. */
+/** The item, or the one that has its place by now: a device without a connection knows the list as it was. */
 function findQuest(db: Database, { ID, quests }: StoredChecklist, questID: number): StoredQuest | undefined {
-  const successor = db.get<{ ID: number }>(
-    `WITH RECURSIVE heirs(ID) AS (
-       SELECT ID FROM quests WHERE ID = ?1
-       UNION SELECT quests.ID FROM quests JOIN heirs ON formerQuestID = heirs.ID)
-     SELECT ID FROM quests WHERE checklistID = ?2 AND ID IN heirs`,
+  const present = quests.find(quest => quest.ID === questID)
+  if (present) return present
+  const same = db.get<{ questID: number }>(
+    `WITH RECURSIVE ${madeOf('meant', 'SELECT ?1, ?1')},
+       ${madeOf('here', 'SELECT ID, ID FROM quests WHERE checklistID = ?2')}
+     SELECT here.questID FROM here JOIN meant ON meant.ID = here.ID LIMIT 1`,
     questID,
     ID,
   )
-  return quests.find(quest => quest.ID === successor?.ID)
+  return quests.find(quest => quest.ID === same?.questID)
 }
 
 /** The recipient for whom the answer counts: with "each", managers may answer for somebody else. */

@@ -4,7 +4,7 @@ import { unixNow } from '../core/time/time.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { isAnswered, plainAnswer, type Answer } from './answers.ts'
-import type { StoredChecklist } from './checklists.ts'
+import { madeOf, type StoredChecklist } from './checklists.ts'
 
 export interface ResponseRow extends Answer {
   ID: number
@@ -144,28 +144,28 @@ export function sentResponses(
   })
 }
 
-/** The entry gets a changed checklist: the answers to items that stand in both go along when that was wished. */
+/**
+ * The entry gets another checklist: the answers to items that stand in both go along, unless it was wished that they don't.
+ * A day of a series may have had a list of its own, of the same origin.
+ */
 export function moveResponses(db: Database, { kind, ID, dayID }: EntryPlace, checklistID: number | null) {
+  const isHere = 'kind = ?1 AND entryID = ?2 AND dayID = ?3'
+  if (!db.get(`SELECT 1 FROM questResponses WHERE ${isHere}`, kind, ID, dayID)) return
+  const isGone = `${isHere} AND questResponses.questID NOT IN (SELECT ID FROM quests WHERE checklistID IS ?4)`
   if (checklistID) {
     db.run(
-      `UPDATE questResponses SET questID = quests.ID
-       FROM quests JOIN checklists ON checklists.ID = checklistID
-       WHERE checklistID = ? AND keepsAnswers = 1 AND quests.formerQuestID = questResponses.questID
-         AND kind = ? AND entryID = ? AND dayID = ?`,
-      checklistID,
+      `WITH RECURSIVE ${madeOf('answered', `SELECT questID, questID FROM questResponses WHERE ${isHere}`)},
+         ${madeOf('kept', 'SELECT ID, ID FROM quests WHERE checklistID = ?4', 'keepsAnswers = 1')}
+       UPDATE questResponses SET questID = kept.questID
+       FROM answered JOIN kept ON kept.ID = answered.ID
+       WHERE answered.questID = questResponses.questID AND ${isGone}`,
       kind,
       ID,
       dayID,
+      checklistID,
     )
   }
-  db.run(
-    `DELETE FROM questResponses WHERE kind = ? AND entryID = ? AND dayID = ?
-       AND questID NOT IN (SELECT ID FROM quests WHERE checklistID IS ?)`,
-    kind,
-    ID,
-    dayID,
-    checklistID,
-  )
+  db.run(`DELETE FROM questResponses WHERE ${isGone}`, kind, ID, dayID, checklistID)
 }
 
 /** Opens all items again. */
