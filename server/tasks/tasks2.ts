@@ -11,11 +11,12 @@ import type {
 } from '../../api/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { inPieces } from '../core/aside/aside.ts'
-import { quorlOptions } from '../core/house/people.ts'
+import { quorlOptions, timezoneOfQuorl } from '../core/house/people.ts'
 import { adminsOf } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/requests/schemas.ts'
+import { dateOf, localTime, type Day } from '../core/time/localTime.ts'
 import { lockFor } from '../entries/editLocks.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
@@ -34,6 +35,11 @@ const openToFollow = (request: FastifyRequest, address: DayAddress) =>
   isAppointment(request.server.db, Number(address.taskID))
     ? placeOfAppointment(openAppointment(request, address))
     : placeOfDay(openTask(request, address))
+
+function slashed(day: Day): string {
+  const { year, month, dayOfMonth } = dateOf(day)
+  return [year, month, dayOfMonth].map(part => String(part).padStart(2, '0')).join('/')
+}
 
 /** What people do with entries that are there, whatever their kind. */
 export function tasks2(app: FastifyInstance) {
@@ -145,13 +151,20 @@ export function tasks2(app: FastifyInstance) {
   )
 
   app.post<{ Body: DayAddress }>('/tasks2/getRepeats', { schema: { body: address } }, (request): RepeatDaysAnswer => {
-    const { taskID } = openTask(request, request.body, findAnyDay)
-    const repeats = db.all<RepeatDaysAnswer['repeats'][number]>(
-      `SELECT strftime('%Y/%m/%d', substr(dayID, 1, 4) || '-' || substr(dayID, 5, 2) || '-' || substr(dayID, 7, 2)) AS d,
-         dayID AS startDayID, state AS statusType, state AS initialState
-       FROM taskDays WHERE taskID = ? AND dayID > 0 ORDER BY dayID`,
+    const { taskID, quorlID } = openTask(request, request.body, findAnyDay)
+    const timezone = timezoneOfQuorl(db, quorlID)
+    const days = db.all<Pick<DayRow, 'dayID' | 'planned' | 'deadline' | 'state'>>(
+      `SELECT dayID, planned, deadline, state FROM taskDays WHERE taskID = ? AND (dayID OR deadline)
+       ORDER BY iif(deadline, deadline, planned * 86400)`,
       taskID,
     )
+    // Its id tells where a day was planned once; people know it by where it is now.
+    const repeats = days.map(({ dayID, planned, deadline, state }) => ({
+      d: slashed(deadline ? localTime(deadline, timezone).day : planned),
+      startDayID: dayID,
+      statusType: state,
+      initialState: state,
+    }))
     return { success: true, repeats }
   })
   app.post<{ Body: DeleteRepeatsRequest }>(

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { TaskEditRequest } from '../../../api/taskEditing.ts'
+import type { RepeatDay, TaskEditRequest } from '../../../api/taskEditing.ts'
 import type { RepeatRef, TaskEvent } from '../../../api/tasks.ts'
 import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
 import { ann, ben, openTaskHotel, type Changes } from '../fixture.ts'
@@ -266,4 +266,14 @@ test('each day has its own escalation, and an edit keeps its time unless another
   expect(await due(alone, '2027-01-09')).toBe(at('2027-01-04 09:30'))
   goTo('2027-02-15')
   expect(await due(series, '2027-03-19')).toBe(at('2027-03-19 10:00'))
+})
+
+test('whoever deletes single days finds them where they are now', async () => {
+  const { begin, change, call, dates, dayOn } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', { repeatType: 'weekly' }, { editOptions: { type: 'REPAIR' } })
+  await change(task, '2027-01-11', 'onlyMe', weekly, '2027-01-13')
+  const { repeats } = await call(ann, 'tasks2/getRepeats', await dayOn(task, '2027-01-04'))
+  expect(repeats.slice(0, 3).map(({ d }: RepeatDay) => d)).toEqual(['2027/01/04', '2027/01/13', '2027/01/18'])
+  await call(ann, 'tasks2/deleteRepeats', { taskID: task.taskID, dayIDs: [repeats[1].startDayID] })
+  expect((await dates(task)).slice(0, 2)).toEqual(['01-04', '01-18'])
 })
