@@ -148,4 +148,12 @@ test('a repair keeps what its fields hold, also when they can’t be read', asyn
   await page.goto(`/#!/repair/edit/${taskID}/0/REPAIR`)
   await expect(page.getByLabel('In a few words')).toHaveValue('The chair creaks')
   await rename('The chair is broken')
+  // The type gets another field, which a colleague fills, before this device has heard of it.
+  hotel.sql(`INSERT INTO customFields (quorlID, module, name, fieldType) VALUES (1, 'repair', 'Colour', 'string')`)
+  hotel.sql(`INSERT INTO dataTypeFields (dataTypeID, pos, customFieldID)
+    SELECT (SELECT min(ID) FROM dataTypes), 99, max(ID) FROM customFields`)
+  await page.goto(`/#!/repair/edit/${taskID}/0/REPAIR`)
+  await page.getByLabel('Colour').fill('Oak')
+  await rename('The chair is gone')
+  await expect(page.getByText('Oak')).toBeVisible()
 })

@@ -58,3 +58,20 @@ test.each([
   }
   expect(ofNode()).toEqual({})
 })
+
+test('a form that knows fewer fields than there are by now empties none', async () => {
+  const { call, edit, create, detail, app } = await openTaskHotel()
+  app.db.run("INSERT INTO dataTypes (ID, quorlID, module, name) VALUES (1, 1, 'repair', 'Lamp')")
+  for (const name of ['Watt', 'Socket'])
+    app.db.insert('customFields', { quorlID: 1, module: 'repair', name, fieldType: 'string' })
+  const { taskID } = await create('Dark', { editOptions: { type: 'REPAIR' } })
+  const save = (...values: [number, string][]) => {
+    const customFieldsValues = values.map(([customFieldID, stringValue]) => ({ customFieldID, stringValue }))
+    return edit(ann, 'Dark', { editOptions: { taskID, type: 'REPAIR' }, dataTypeID: 1, customFieldsValues })
+  }
+  await save([1, '40'], [2, 'E27'])
+  await save([1, ''])
+  const { customFieldPoolID: poolID } = await detail(ann, { taskID, dayID: 0 })
+  const { customFieldValuesList } = await call(ann, 'customField/listCustomFieldValues', { poolID })
+  expect(customFieldValuesList).toMatchObject([{ stringValue: '' }, { stringValue: 'E27' }])
+})

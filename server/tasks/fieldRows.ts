@@ -44,8 +44,8 @@ interface FieldsOfEntry {
 }
 
 /**
- * Keeps what a form's fields say in a pool of its own: other versions of the entry keep theirs. A form that couldn't read
- * them says nothing, and they stay.
+ * Keeps what a form's fields say in a pool of its own: other versions of the entry keep theirs. What a form didn't know of
+ * stays: one that couldn't read the fields says nothing, and one that was open when the type got another says less.
  */
 export function writeFieldValues(
   db: Database,
@@ -62,8 +62,15 @@ export function writeFieldValues(
   if (customFieldsValues === undefined) {
     return { dataTypeID: type ?? former.dataTypeID, customFieldPoolID: former.customFieldPoolID }
   }
-  if (!customFieldsValues?.length) return { dataTypeID: type, customFieldPoolID: null }
+  const known = type && type === former.dataTypeID ? former.customFieldPoolID : null
+  if (!customFieldsValues?.length) return { dataTypeID: type, customFieldPoolID: known }
   const poolID = Number(db.run('INSERT INTO customFieldPools (quorlID) VALUES (?)', quorlID).lastInsertRowid)
+  db.run(
+    `INSERT INTO customFieldValues (poolID, customFieldID, value)
+     SELECT ?, customFieldID, value FROM customFieldValues WHERE poolID = ?`,
+    poolID,
+    known,
+  )
   for (const { customFieldID, ...value } of customFieldsValues) {
     db.run(
       `INSERT OR REPLACE INTO customFieldValues (poolID, customFieldID, value)

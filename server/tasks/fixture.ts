@@ -28,6 +28,8 @@ export async function openTaskHotel() {
       recipients: { user: [ben], group: [], ...changes.recipients },
       observers: { ...changes.observers },
       ignoreEscalationData: changes.ignoreEscalationData,
+      dataTypeID: changes.dataTypeID,
+      customFieldsValues: changes.customFieldsValues,
     })
   }
 

@@ -1,4 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { isOffline } from '@/core/requests/refusal.ts'
 import { firstValues } from '@/ui/inputs/genericFields.ts'
 import type { Id } from '@api/common.ts'
 import type { CustomFieldValuesAnswer, DataTypeAnswer } from '@api/customFields.ts'
@@ -8,6 +9,20 @@ import { watch, type Ref } from 'vue'
 import { loadCustomFields } from '../types/dataTypes.ts'
 import { extraName } from './taskForm.ts'
 import type { TaskFormApi } from './useTaskForm.ts'
+
+/** As it is now: the device may know it without a field that has to be filled by now. That does where there is no network. */
+async function readType(ID: Id): Promise<DataTypeAnswer> {
+  const request = ajax(`customField/dataTypeInfo/${ID}`)
+  try {
+    const info = await request.post<DataTypeAnswer>({})
+    request.setStored({}, info)
+    return info
+  } catch (failure) {
+    const stored = isOffline(failure) && request.getStored<DataTypeAnswer>({})
+    if (stored) return stored
+    throw failure
+  }
+}
 
 /** What a tool, or the type of a repair, wants to know besides: the fields, and what the entry holds in them. */
 export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTreeNode[]>>) {
@@ -20,7 +35,7 @@ export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTre
     customFields.value = undefined
     const poolID = entry.value?.customFieldPoolID
     const [info, stored] = await Promise.all([
-      ID ? ajax(`customField/dataTypeInfo/${ID}`).postc<DataTypeAnswer>({}) : undefined,
+      ID ? readType(ID) : undefined,
       ID && poolID
         ? ajax('customField/listCustomFieldValues').post<CustomFieldValuesAnswer>({ quorlID: quorlID.value, poolID })
         : undefined,
