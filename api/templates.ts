@@ -1,5 +1,5 @@
 import type { AttachmentRecord } from './attachments.ts'
-import type { Answer, Id } from './common.ts'
+import type { Answer, Flag, Id } from './common.ts'
 import { areas, type Area, type RightsModule, type TemplateArea } from './entryTypes.ts'
 import type { TemplateKind } from './trees.ts'
 
@@ -37,6 +37,8 @@ export interface TemplateOptions {
   /** The draft holds changes to an entry that is there already. */
   isEdit?: boolean
   originalPostID?: Id | { taskID: Id; dayID?: Id }
+  /** Of that entry, as it was when the form was filled from it. */
+  editVersion?: Id
   originalTemplateID?: Id
   isDraft?: boolean
   /** Fields of the form that its hidden entry can't hold. */
@@ -141,4 +143,17 @@ export interface EditLock {
   itemType: Area
   itemID: Id
   quorlID: Id
+}
+
+/** What the answer of an entry's detail tells its form. */
+export interface Editing {
+  /** Somebody else has it open. */
+  isLocked?: Flag
+  /** Comes back with the save of the form, at the top of its body: it tells which changes by others the form doesn't show. */
+  editVersion?: Id
+}
+
+/** The refusal (409) of a form that would go over what others have changed since it was opened. */
+export interface EditConflict extends Answer {
+  changedBy: string[]
 }

@@ -1,6 +1,6 @@
 import type { Answer, Id } from '../../api/common.ts'
 import { areas, typeOfWord } from '../../api/entryTypes.ts'
-import type { EditLock } from '../../api/templates.ts'
+import type { Editing, EditLock } from '../../api/templates.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { sessionOf } from '../core/requests/access.ts'
@@ -8,6 +8,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, record } from '../core/requests/schemas.ts'
 import { minute, unixNow } from '../core/time/time.ts'
 import type { EntryPlace } from './entry.ts'
+import { editVersion } from './edits.ts'
 import { findByItem } from './entryKinds.ts'
 import { openEntry } from './openEntry.ts'
 
@@ -18,11 +19,14 @@ const longestSilence = 3 * minute
 
 const isAlive = `time > unixepoch() - ${longestSilence}`
 
-/** For the answer of an entry's detail: whether somebody else is editing it. */
-export const lockFor = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, userID: number): { isLocked?: 1 } =>
-  db.get(`SELECT 1 FROM editLocks WHERE kind = ? AND entryID = ? AND userID != ? AND ${isAlive}`, kind, ID, userID)
-    ? { isLocked: 1 }
-    : {}
+const isEdited = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, userID: number) =>
+  !!db.get(`SELECT 1 FROM editLocks WHERE kind = ? AND entryID = ? AND userID != ? AND ${isAlive}`, kind, ID, userID)
+
+/** For the answer of an entry's detail: what its form has to know of others who edit it. */
+export const editingOf = (db: Database, place: Omit<EntryPlace, 'dayID'>, userID: number): Editing => ({
+  ...(isEdited(db, place, userID) && { isLocked: 1 }),
+  editVersion: editVersion(db, place),
+})
 
 /** Warns people who are about to edit the same entry. Nobody is kept from it: each has a lock of her own. */
 export function editLocks(app: FastifyInstance) {

@@ -177,4 +177,5 @@ const tablesOfEntries = [
   'entryMeta',
   'templates',
   'announcements',
+  'entryEdits',
 ]

@@ -298,3 +298,16 @@ export const announcementsSchema = `
   ) STRICT;
   CREATE INDEX announcementsOfQuorl ON announcements (quorlID, createTime);
 `
+
+/** Who has saved the form of an entry, and under which key the form came. */
+export const entryEditsTable = `
+  CREATE TABLE entryEdits (
+    ID INTEGER PRIMARY KEY AUTOINCREMENT,
+    kind TEXT NOT NULL,
+    entryID INTEGER NOT NULL,
+    dayID INTEGER NOT NULL,
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    requestKey TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX editsOfEntry ON entryEdits (kind, entryID);
+`

@@ -27,6 +27,7 @@ export const postForm = record(
     deactivateDate: textOrNull(50),
     deactivateActivity: { anyOf: [id, { type: 'null' }] },
     deactivateTime: { type: 'number', minimum: 0, maximum: 10_000, nullable: true },
+    editVersion: id,
   },
 )
 

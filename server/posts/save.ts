@@ -9,6 +9,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { readMoment } from '../core/time/period.ts'
 import { unixNow } from '../core/time/time.ts'
+import { noteEdit } from '../entries/edits.ts'
 import { noFiles, poolsOf, savedSession, sessionFiles, takeUploads } from '../entries/files/attachments.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { readEntry } from '../entries/readers.ts'
@@ -103,6 +104,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     }
 
     return db.transaction(() => {
+      if (former) noteEdit(request, { kind, ID: former.ID, dayID: 0 })
       const addressed = former?.isTold && !isSilent ? recipientsOf(db, former) : undefined
       const ID = former?.ID ?? db.insert('posts', row)
       if (former) db.update('posts', ID, row)

@@ -7,7 +7,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, record } from '../core/requests/schemas.ts'
 import { commentPool } from '../entries/commentPool.ts'
 import type { Entry } from '../entries/entry.ts'
-import { lockFor } from '../entries/editLocks.ts'
+import { editingOf } from '../entries/editLocks.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
 import { remind } from '../entries/happenings.ts'
 import { entryReader, openEntry } from '../entries/openEntry.ts'
@@ -50,7 +50,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       },
       attachements: (poolsOf(db, entry).get('')?.attachements ?? []).flatMap(file => linkedFile(db, userID, file)),
       currentUserRights: rightsIn(request, entry),
-      ...lockFor(db, entry, userID),
+      ...editingOf(db, entry, userID),
       updateHistory: db.all<{ userID: number; timestamp: number }>(
         `SELECT userID, timestamp FROM activities
          WHERE kind = ? AND entryID = ? AND dayID = 0 AND action = 'edit' ORDER BY ID DESC`,

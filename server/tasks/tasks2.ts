@@ -17,7 +17,7 @@ import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { dateOf, localTime, type Day } from '../core/time/localTime.ts'
-import { lockFor } from '../entries/editLocks.ts'
+import { editingOf } from '../entries/editLocks.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { openAppointment } from './calendar/openAppointment.ts'
@@ -52,7 +52,7 @@ export function tasks2(app: FastifyInstance) {
     const { userID } = sessionOf(request)
     const previousReadTime = asked.background ? false : readEntry(db, placeOfDay(day), userID)
     const event = { ...taskDetail(db, userID, day), ...(previousReadTime && { previousReadTime }) }
-    return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...lockFor(db, placeOfDay(day), userID) }
+    return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...editingOf(db, placeOfDay(day), userID) }
   }
   app.post<{ Body: TaskDetailRequest }>(
     '/tasks2/detail',

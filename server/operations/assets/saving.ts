@@ -54,6 +54,7 @@ export const saved = record(
     quorlID: idOrNothing,
     assetID: idOrNothing,
     replacedAssetID: idOrNothing,
+    editVersion: id,
   },
 )
 

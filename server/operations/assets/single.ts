@@ -6,7 +6,8 @@ import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import { lockFor } from '../../entries/editLocks.ts'
+import { editingOf } from '../../entries/editLocks.ts'
+import { noteEdit } from '../../entries/edits.ts'
 import { poolsOf, takeUploads } from '../../entries/files/attachments.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { fieldValues } from '../../tasks/fieldRows.ts'
@@ -44,6 +45,7 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
   if (replaced && replaced.quorlID !== quorlID) throw new Refusal(400, 'This asset belongs to another hotel')
 
   return db.transaction(() => {
+    if (former) noteEdit(request, placeOfAsset(former.ID))
     const ID = former ? changeAsset(db, former, body) : addAsset(db, { quorlID, userID }, body, replaced?.ID)
     takeUploads(db, { ticket: body.ticket, userID }, placeOfAsset(ID))
     const asset = findAsset(db, ID)!
@@ -86,7 +88,7 @@ export function singleAssets(app: FastifyInstance) {
           attachements: files?.attachements ?? [],
         },
         currentUserRights: assetRights(db, userID, asset.quorlID),
-        ...lockFor(db, placeOfAsset(asset.ID), userID),
+        ...editingOf(db, placeOfAsset(asset.ID), userID),
       }
     },
   )

@@ -7,6 +7,7 @@ import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
+import { noteEdit } from '../../entries/edits.ts'
 import { findPool, savedSession, sessionFiles } from '../../entries/files/attachments.ts'
 import { openEntry } from '../../entries/openEntry.ts'
 import { readEntry } from '../../entries/readers.ts'
@@ -49,6 +50,7 @@ const articleForm = record(
     type: textOrNull(20),
     newVersion: single,
     isDraft: single,
+    editVersion: id,
   },
 )
 
@@ -116,6 +118,7 @@ export function saveArticles(app: FastifyInstance) {
     const author = { userID, ticket: body.ticket, hash: null }
 
     return db.transaction(() => {
+      if (former) noteEdit(request, articlePlace(former))
       const templateID = Number(body.templateID) || null
       const ID =
         former?.ID ??

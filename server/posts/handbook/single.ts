@@ -6,7 +6,7 @@ import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { lockFor } from '../../entries/editLocks.ts'
+import { editingOf } from '../../entries/editLocks.ts'
 import { remind } from '../../entries/happenings.ts'
 import { readEntry, setReader } from '../../entries/readers.ts'
 import { approvalsNeeded, nextReview } from './approving.ts'
@@ -42,7 +42,7 @@ export function singleArticles(app: FastifyInstance) {
       approvalPermission: permission,
       approvalCount: approvalsNeeded(db, row),
       feedback: JSON.parse(pendingVersion(db, row, part, userID)?.feedback ?? 'null'),
-      ...lockFor(db, articlePlace(row), userID),
+      ...editingOf(db, articlePlace(row), userID),
     }
   })
 

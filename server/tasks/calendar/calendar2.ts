@@ -10,7 +10,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { id, idOrNothing, record, time } from '../../core/requests/schemas.ts'
-import { lockFor } from '../../entries/editLocks.ts'
+import { editingOf } from '../../entries/editLocks.ts'
 import { readEntry, setReader } from '../../entries/readers.ts'
 import { address, type DayAddress } from '../openTask.ts'
 import { answer } from './answering.ts'
@@ -39,7 +39,7 @@ export function calendar2(app: FastifyInstance) {
     const { userID } = sessionOf(request)
     const previousReadTime = isReading && readEntry(db, placeOfDay(day), userID)
     const event = { ...calendarEvent(db, userID, day), ...(previousReadTime && { previousReadTime }) }
-    return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...lockFor(db, placeOfDay(day), userID) }
+    return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...editingOf(db, placeOfDay(day), userID) }
   }
   app.post<{ Body: DayAddress & { background?: boolean } }>(
     '/calendar2/detail',

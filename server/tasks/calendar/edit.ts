@@ -6,6 +6,7 @@ import { hasRight } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { idOrNothing, single, textOrNull } from '../../core/requests/schemas.ts'
+import { noteEdit } from '../../entries/edits.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { formBody, refuse, time } from '../changing/formSchema.ts'
 import { newCreater, peopleIn } from '../people.ts'
@@ -13,7 +14,7 @@ import { openAppointment } from './openAppointment.ts'
 import { participantsOf } from './people.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
-import { optionsOf, type AppointmentDay } from './rows.ts'
+import { optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import { readWish, type Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
@@ -96,6 +97,7 @@ export function editAppointments(app: FastifyInstance) {
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
     if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
+    noteEdit(request, placeOfDay(day))
     if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
     wish.isTemplate = !!day.isTemplate
     // A draft is closed to all but its creator, so nobody else makes one of it.

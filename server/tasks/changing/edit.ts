@@ -5,6 +5,7 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
+import { noteEdit } from '../../entries/edits.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { doAction } from './acting.ts'
 import { writeFieldValues } from '../fieldRows.ts'
@@ -12,7 +13,7 @@ import { listOfType, type TaskList } from '../kinds.ts'
 import { openTask } from '../openTask.ts'
 import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
-import { findDay, optionsOf, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { findDay, optionsOf, placeOfDay, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
 import { formBody, minutes, refuse, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
@@ -105,6 +106,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
     if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
+    noteEdit(request, placeOfDay(day))
     if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
     const { list: formerList, module } = listOfType(db, day.type, day.quorlID)
     if (list.list !== formerList) throw new Refusal(400, 'validationFailure')

@@ -59,7 +59,7 @@ export const formBody = (
       stateOptions: record({}, own.stateOptions),
       timeOptions: record({}, { ...repeating, start: time, ...own.timeOptions }),
     },
-    { notificationOptions: reminders, recipients: people, observers: people, ...more },
+    { editVersion: id, notificationOptions: reminders, recipients: people, observers: people, ...more },
   )
 
 /** The words under which a form reacts to a refusal. */

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import { addNode } from '../core/house/trees.ts'
+import { openHotel } from '../testing/fixture.ts'
+
+/** Ann and Ben look after Seaview together. */
+async function openOffice() {
+  const hotel = await openHotel()
+  const { db } = hotel.app
+  db.run('INSERT INTO groupMembers (groupID, userID) VALUES (1, 2)')
+  db.run(`UPDATE quorls SET products = '["tasks2", "repairTool", "calendar2", "news", "handovers", "ideas", "handbook",
+    "assets", "ppm"]'`)
+  db.run("INSERT INTO calendars (ID, quorlID, name, color) VALUES (1, 1, 'House', '#0b6b62')")
+  const node = (tree: 'handbookCats' | 'assetTypes', parentID: number | null, name: string) =>
+    addNode(db, { tree, quorlID: 1, parentID, name, createTime: 1 })
+  node('handbookCats', null, 'Seaview')
+  const assetTypeID = node('assetTypes', node('assetTypes', null, 'Seaview'), 'Boilers')
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+
+  const post = { public: 2, text: '<p>x</p>', quorlID: 1, recipients: [1] }
+  const onDay = (type: string | undefined, ID: number, title: string) => ({
+    editOptions: { taskID: ID, type },
+    stateOptions: {},
+    basicData: { head: title, quorlID: 1, calendarID: 1, isPublic: 1 },
+    timeOptions: { start: '@1900000000', end: '@1900003600' },
+    recipients: { user: [1] },
+  })
+  const saves: Record<string, (ID: number, title: string) => [path: string, body: object]> = {
+    news: (ID, title) => [ID ? `news/change/${ID}` : 'news/create', { ...post, title }],
+    handover: (ID, title) => [ID ? `handover/change/${ID}` : 'handover/create', { ...post, title }],
+    idea: (ID, title) => ['ideas/save', { ...post, title, ideaID: ID || null }],
+    article: (ID, title) => [ID ? `article/change/${ID}` : 'article/create', { ...post, title, newVersion: true }],
+    task: (ID, title) => ['tasks2/edit', onDay('TASK', ID, title)],
+    repair: (ID, title) => ['tasks2/edit', onDay('REPAIR', ID, title)],
+    calendar: (ID, title) => ['calendar2/edit', onDay(undefined, ID, title)],
+    asset: (assetID, name) => [
+      'assetManagement/save',
+      { basicData: { name }, status: ['inUse'], assetTypeID, quorlID: 1, assetID },
+    ],
+  }
+  return {
+    ...hotel,
+    ann,
+    ben,
+    async save(who: object, kind: string, ID: number, title: string, more: object = {}, key?: string) {
+      const [path, body] = saves[kind]!(ID, title)
+      const reply = await hotel.post(`/${path}`, { ...body, ...more }, { ...who, ...(key && { 'x-request-key': key }) })
+      return { status: reply.statusCode, ...reply.json() }
+    },
+    /** From when a form is that is opened now. */
+    async open(kind: string, ID: number): Promise<{ editVersion: number }> {
+      const paths: Record<string, string> = { idea: 'ideas.json', article: 'article.json' }
+      const reply =
+        kind === 'asset'
+          ? await hotel.post('/assetManagement/detail', { assetID: ID }, ann)
+          : ['task', 'repair', 'calendar'].includes(kind)
+            ? await hotel.post(`/${kind === 'calendar' ? 'calendar2' : 'tasks2'}/detail`, { taskID: ID }, ann)
+            : await hotel.get(`/${paths[kind] ?? `${kind}.json`}/${ID}`, ann)
+      const { editVersion } = reply.json()
+      return { editVersion }
+    },
+  }
+}
+
+test.each(['news', 'handover', 'idea', 'article', 'task', 'repair', 'calendar', 'asset'])(
+  'nobody writes over what a colleague has changed since the form was opened: %s',
+  async kind => {
+    const { ann, ben, save, open } = await openOffice()
+    const made = await save(ann, kind, 0, 'Pool')
+    const { ID, taskID = ID } = made[kind] ?? made.event
+    const opened = await open(kind, taskID)
+    expect(opened.editVersion).toBeTypeOf('number')
+    expect(await save(ann, kind, taskID, 'Pool is closed', opened, 'form')).toMatchObject({ success: true })
+    expect(await save(ben, kind, taskID, 'Pool is cold', opened)).toMatchObject({ status: 409, changedBy: ['Ann Lee'] })
+
+    // Her answer got lost, and she has found another word.
+    expect(await save(ann, kind, taskID, 'Pool is closed', opened, 'form')).toMatchObject({ success: true })
+    expect(await save(ann, kind, taskID, 'Pool is shut', opened, 'form')).toMatchObject({ success: true })
+    // Others share her desk.
+    expect(await save(ann, kind, taskID, 'Pool is open', opened, 'other form')).toMatchObject({ status: 409 })
+
+    expect(await save(ben, kind, taskID, 'Pool is cold', await open(kind, taskID))).toMatchObject({ success: true })
+    expect(await save(ann, kind, taskID, 'Pool is warm')).toMatchObject({ success: true })
+  },
+)

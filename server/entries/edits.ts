@@ -1,0 +1,50 @@
+import type { Id } from '../../api/common.ts'
+import type { EditConflict } from '../../api/templates.ts'
+import type { FastifyRequest } from 'fastify'
+import type { Database } from '../core/data/database.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { requestKeyOf } from '../core/requests/answerOnce.ts'
+import { Refusal } from '../core/requests/refusal.ts'
+import type { EntryPlace } from './entry.ts'
+import { findKind } from './entryKinds.ts'
+
+type Place = Omit<EntryPlace, 'dayID'>
+
+/** Grows with each form that is saved to an entry. */
+export const editVersion = (db: Database, { kind, ID }: Place): number =>
+  db.get<{ version: number }>(
+    'SELECT coalesce(max(ID), 0) AS version FROM entryEdits WHERE kind = ? AND entryID = ?',
+    kind,
+    ID,
+  )!.version
+
+/**
+ * To be called by whatever saves the form of an entry that is there, in the transaction that does so. A form that was
+ * opened before somebody else's change would undo it unseen, so it is refused. One that doesn't say from when it is goes
+ * over all.
+ */
+export function noteEdit(request: FastifyRequest, { kind, ID, dayID }: EntryPlace) {
+  const { db } = request.server
+  // What a template or a draft holds.
+  if (findKind(kind)?.content?.isHidden(db, ID)) return
+  const { userID } = sessionOf(request)
+  const { editVersion: known } = request.body as { editVersion?: Id }
+  // A form whose answer got lost comes again, maybe with other words: its own change is nobody else's.
+  const key = requestKeyOf(request) ?? ''
+  const others = db.all<{ name: string }>(
+    `SELECT name FROM entryEdits JOIN users ON users.ID = userID
+     WHERE kind = ?1 AND entryID = ?2 AND entryEdits.ID > ?3 AND NOT (userID = ?4 AND requestKey = ?5 AND ?5 != '')
+     GROUP BY userID ORDER BY max(entryEdits.ID) DESC`,
+    kind,
+    ID,
+    Number(known ?? Number.MAX_SAFE_INTEGER),
+    userID,
+    key,
+  )
+  if (others.length) {
+    throw new Refusal(409, 'Somebody else has changed this entry in the meantime. Please check it and save again.', {
+      changedBy: others.map(({ name }) => name),
+    } satisfies Partial<EditConflict>)
+  }
+  db.insert('entryEdits', { kind, entryID: ID, dayID, userID, requestKey: key })
+}
