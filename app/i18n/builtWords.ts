@@ -58,6 +58,7 @@ export const builtWords: Partial<Record<Section, string[]>> = {
   housekeeping: [...new Set([...workPhrases, ...roomPhrases]), 'credits', 'Credits'],
   user: [
     'Please enter name',
+    'Please enter first and last name',
     'Enter name and password',
     'Please make sure you are entering your password, not your pin code!',
     'Your session has ended. Please sign in again.',

@@ -85,7 +85,7 @@ function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
 export function profileFaults(request: Partial<ProfileRequest>): string[] {
   const { givenName, surName, gender, email, birthDate, startDate } = request
   const faults: [boolean, string][] = [
-    [givenName?.trim() === '' || surName?.trim() === '', 'Please enter name'],
+    [givenName?.trim() === '' || surName?.trim() === '', 'Please enter first and last name'],
     [gender === '' || gender === 'unknown', 'Please select a preferred pronoun!'],
     [email !== 'N/A' && !isEmailAddress(email ?? ''), 'Please enter a valid e-mail address'],
     [[birthDate, startDate].some(date => date && readDay(date) === undefined), 'Please enter a valid date'],
