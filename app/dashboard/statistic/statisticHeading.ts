@@ -94,7 +94,7 @@ const headings: Record<StatisticType, Written> = {
     if (type === 'workUnit') {
       return splitOccupiedVacant
         ? lang.t('Room status with occupation', 'dashboard')
-        : lang.t('Room status', 'housekeeping')
+        : lang.t('Room status', 'dashboard')
     }
     return routineType === 'inspection'
       ? lang.t('Inspection work progress', 'dashboard')
