@@ -6,8 +6,9 @@ import type { SettingsOf } from '@api/board/records.ts'
 import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
 import CalendarsInput from './CalendarsInput.vue'
 
-/** One that is gone, or closed to her by now, would be refused. */
 const isOpen = (ID: string) => !calendars.getLoaded().length || Boolean(calendars.getCalendar(ID))
+/** Without those that are gone, or closed to her by now. When none is left it is all that she sees. */
+export const openCalendars = (chosen: string[]) => chosen.filter(isOpen)
 
 /** Some calendars, unless it is all of them. */
 const whichCalendars = (): FilterField => ({
@@ -23,13 +24,13 @@ const whichCalendars = (): FilterField => ({
 })
 
 function options({ config }: SettingsOf<'currentAppointments'>): ModuleOptions<'currentAppointments'> {
-  const chosen = config.calendars
+  const chosen = openCalendars(config.calendars)
   return {
     fields: [flag({ name: 'all', label: lang.t('All calendars', 'calendar') }), whichCalendars()],
     texts: { all: chosen.length ? '0' : '1', calendars: chosen.join(',') },
     config: texts => ({
       ...config,
-      calendars: texts.all === '1' ? [] : texts.calendars!.split(',').filter(ID => ID && isOpen(ID)),
+      calendars: texts.all === '1' ? [] : openCalendars(texts.calendars!.split(',').filter(Boolean)),
     }),
   }
 }
