@@ -60,6 +60,8 @@ test('everybody finds a board of what is open to her, and makes it her own', asy
 
   await call(ann, 'setupDefaultDashboard', { boardType })
   expect(await names(ann)).toEqual(first)
+  // Another window still knows it by its number.
+  expect(await call(ann, 'deleteModule', { moduleID: byPlace })).toMatchObject({ status: 200 })
 })
 
 test('what is no longer open to her keeps its place', async () => {

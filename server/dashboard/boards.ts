@@ -67,9 +67,17 @@ export const writeColumns = (db: Database, board: Board, columns: DashboardModul
     isArranged: Number(isArranged),
   })
 
-/** Puts other modules in the place of all that it had. */
+/**
+ * Puts other modules in the place of all that it had. One that stays as it was keeps its number, by which another window
+ * may be about to move it.
+ */
 export function refill(db: Database, board: Board, columns: DashboardModuleSettings[][], isArranged: boolean) {
-  db.run('DELETE FROM boardModules WHERE boardID = ?', board.ID)
-  const modules = columns.map(column => column.map(settings => addModule(db, board, settings)))
+  const former = columnsOf(db, board).flat()
+  function moduleOf(settings: DashboardModuleSettings): DashboardModule {
+    const at = former.findIndex(one => JSON.stringify(one.settings) === JSON.stringify(settings))
+    return at < 0 ? addModule(db, board, settings) : former.splice(at, 1)[0]!
+  }
+  const modules = columns.map(column => column.map(moduleOf))
+  for (const { ID } of former) db.run('DELETE FROM boardModules WHERE ID = ?', ID)
   writeColumns(db, board, modules, isArranged)
 }
