@@ -1,7 +1,7 @@
 import { figures } from '@/analytics/openFigures.ts'
 import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choice, flag, type Texts } from '@/ui/list/filterFields.ts'
+import { flag, type Texts } from '@/ui/list/filterFields.ts'
 import { countedTool } from '@api/board/moduleTypes.ts'
 import { rangeDays, rangeNames } from '@api/board/ranges.ts'
 import type { DashboardStatisticConfig, StatisticType } from '@api/board/records.ts'
@@ -14,6 +14,7 @@ import {
   mdiCompareHorizontal,
   mdiPoll,
 } from '@mdi/js'
+import { hotelField } from '../hotelField.ts'
 import type { ModuleKind } from '../moduleKind.ts'
 import { rangeFields, rangeTexts } from '../rangeFields.ts'
 import { isComparison, isNow } from './statisticCharts.ts'
@@ -51,11 +52,9 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
     { value: '', label: lang.t('Not fixed (determined by logged in network)', 'dashboard') },
     ...figures.hotels(countedTool(options.tmType)).map(({ ID, name }) => ({ value: String(ID), label: name })),
   ]
-  const hotel = (name: string, label: string, when = (_: Texts) => true) =>
-    choice({ name, label, folded: true, options: texts => (hotels.length > 2 && when(texts) ? hotels : []) })
   return {
     fields: [
-      hotel('quorlID', lang.t('Hotel', 'dashboard')),
+      hotelField({ name: 'quorlID', label: lang.t('Hotel', 'dashboard'), hotels, former: options.quorlID }),
       ...rangeFields({ name: 'range', label: lang.t('Period', 'statistic'), names: rangeNames, when: () => hasDays }),
       ...(hasDays && !isAlwaysCompared
         ? [flag({ name: 'isCompared', label: lang.t('Compare with other days', 'dashboard') })]
@@ -66,7 +65,13 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
         names: rangeNames,
         when: compares,
       }),
-      hotel('quorlIDCompare', lang.t('Hotel to compare with', 'dashboard'), compares),
+      hotelField({
+        name: 'quorlIDCompare',
+        label: lang.t('Hotel to compare with', 'dashboard'),
+        hotels,
+        former: options.quorlIDCompare,
+        when: compares,
+      }),
     ],
     texts: {
       quorlID: String(options.quorlID ?? ''),

@@ -3,13 +3,13 @@ import { lang } from '@/i18n/lang.ts'
 import { choice } from '@/ui/list/filterFields.ts'
 import type { StreamType } from '@api/board/records.ts'
 import { mdiTimelineClockOutline } from '@mdi/js'
+import { hotelField } from '../hotelField.ts'
 import type { ModuleKind } from '../moduleKind.ts'
 
 export const activityStreamKind: ModuleKind<'activityStream'> = {
   heading: () => lang.t('What happened', 'dashboard'),
   icon: () => mdiTimelineClockOutline,
   options({ config }) {
-    const places = streamPlaces()
     return {
       fields: [
         choice({
@@ -17,11 +17,11 @@ export const activityStreamKind: ModuleKind<'activityStream'> = {
           label: lang.t('First tab', 'dashboard'),
           options: () => readableStreams().map(({ name, label }) => ({ value: name, label })),
         }),
-        choice({
+        hotelField({
           name: 'streamQuorl',
           label: lang.t('Hotel', 'dashboard'),
-          folded: true,
-          options: () => (places.length > 2 ? places : []),
+          hotels: streamPlaces(),
+          former: config.streamQuorl,
         }),
       ],
       texts: { streamType: config.streamType ?? usualStream(), streamQuorl: String(config.streamQuorl ?? '') },
