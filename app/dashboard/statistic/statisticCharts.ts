@@ -99,9 +99,9 @@ export function statisticCharts(
 }
 
 /** Where more is said about it: in analytics, or the rooms themselves. */
-export function statisticAddress({ type, options }: DashboardStatisticConfig, today: Day, quorlID?: Id): string {
+export function statisticAddress({ type, options }: DashboardStatisticConfig, today: Day, quorlID: string): string {
   const { view = options.type, isNow } = types[type]
-  if (isNow) return '/housekeeping/overview'
+  if (isNow) return `/housekeeping/overview?${new URLSearchParams({ selectedQuorl: quorlID }).toString()}`
   const period = rangeDays(options.range, today)
   const { first, last } = period
   const name = last === today ? `lastDays_${last - first}` : (options.range ?? '')
@@ -110,7 +110,7 @@ export function statisticAddress({ type, options }: DashboardStatisticConfig, to
   const query = {
     type: figureTool(countedTool(options.tmType)).type,
     tab: options.tmType ? (view ?? '') : options.routineType === 'inspection' ? 'inspectionTime' : 'cleaningTime',
-    ...(quorlID && { quorlID: String(quorlID) }),
+    quorlID,
     ...(isNamed ? { dateRange: name } : { dateRange: 'custom', start: startDate, end: endDate }),
   }
   return `/analytics?${new URLSearchParams(query).toString()}`
