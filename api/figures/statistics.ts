@@ -24,6 +24,8 @@ export type Figures = Record<string, string>
 export interface StatisticsAnswer extends Answer {
   /** By hotel; for the people of one, her number and then theirs; without `groupQuorls` the figures themselves. */
   result: Figures | Record<string, Figures> | Record<string, Record<string, Figures>>
+  /** Of these people. She need not work with them, and some have left. */
+  names?: Record<string, string>
 }
 
 /** GET admin/connectedQuorls/getMembers: the hotels of which somebody may see any figures. */

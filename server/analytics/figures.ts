@@ -49,6 +49,15 @@ export function addUp(sums: Sums): Record<string, number> {
   return all
 }
 
+/** What people, or hotels, are called whose figures somebody may see. */
+export function namesOf(db: Database, who: 'users' | 'quorls', IDs: (number | string)[]): Record<string, string> {
+  const rows = db.all<{ ID: number; name: string }>(
+    `SELECT ID, name FROM ${who} WHERE ID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(IDs.map(Number)),
+  )
+  return Object.fromEntries(rows.map(({ ID, name }) => [ID, name]))
+}
+
 /** As they travel. */
 export const written = (figures: Record<string, number>): Figures =>
   Object.fromEntries(Object.entries(figures).map(([key, value]) => [key, String(value)]))

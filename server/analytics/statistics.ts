@@ -1,7 +1,7 @@
 import type { StatisticsAnswer, StatisticsQuery } from '../../api/figures/statistics.ts'
 import type { FastifyInstance } from 'fastify'
 import { record, text, time } from '../core/requests/schemas.ts'
-import { addUp, written } from './figures.ts'
+import { addUp, namesOf, written } from './figures.ts'
 import { hotels, spanOfSeconds } from './requests.ts'
 import { sumsFor } from './sumsFor.ts'
 
@@ -30,7 +30,8 @@ export function statistics(app: FastifyInstance) {
       const sums = await sumsFor(request, keys, quorlIDs, span, asksForPeople)
       if (!groupQuorls) return { success: true, result: written(addUp(sums)) }
       const result = Object.fromEntries([...sums].map(([ID, figures]) => [ID, written(figures)]))
-      return { success: true, result: asksForPeople ? { [quorlID]: result } : result }
+      if (!asksForPeople) return { success: true, result }
+      return { success: true, result: { [quorlID]: result }, names: namesOf(app.db, 'users', [...sums.keys()]) }
     },
   )
 }

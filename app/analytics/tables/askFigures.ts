@@ -12,15 +12,15 @@ export async function askFigures(types: string[], settings: TableSettings, byPer
   async function ask(quorls: Id[], from: string, to: string, groupQuorls = true) {
     const { days, ...dates } = askedDays(from, to)
     const query: StatisticsQuery = { quorls, types, period: 'day', sumTypes: true, groupQuorls, ...dates }
-    const { result } = await ajax('qvStatistic/getStatistics').post<StatisticsAnswer>(query, false)
-    return { days, result }
+    const { result, names } = await ajax('qvStatistic/getStatistics').post<StatisticsAnswer>(query, false)
+    return { days, result, names }
   }
-  async function askForRows(from: string, to: string): Promise<Span> {
+  async function askForRows(from: string, to: string): Promise<Span & Pick<StatisticsAnswer, 'names'>> {
     const hotels = hotelsOf(settings)
     const [hotel = ''] = hotels
-    const { days, result } = await ask(byPerson ? [hotel, hotel] : hotels, from, to)
+    const { days, result, names } = await ask(byPerson ? [hotel, hotel] : hotels, from, to)
     const rows = byPerson ? (result as Record<string, Record<string, Figures>>)[hotel] : result
-    return { days, figures: (rows ?? {}) as Span['figures'] }
+    return { days, figures: (rows ?? {}) as Span['figures'], names }
   }
 
   if (area && areaCompare) {
@@ -34,5 +34,5 @@ export async function askFigures(types: string[], settings: TableSettings, byPer
     askForRows(startDate, endDate),
     startDateCompare && endDateCompare ? askForRows(startDateCompare, endDateCompare) : undefined,
   ])
-  return { now, before }
+  return { now, before, names: { ...before?.names, ...now.names } }
 }

@@ -9,6 +9,8 @@ import { hotelsOf, type TableSettings } from '@api/figures/tableSettings.ts'
 export interface AskedTable extends TableFigures {
   /** In place of hotels. */
   tasks?: TaskStatisticsAnswer
+  /** Of people. */
+  names?: Record<string, string>
 }
 
 /** Tables that are not made of the figures of days. */

@@ -1,4 +1,3 @@
-import { people } from '@/core/house/people.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
@@ -17,13 +16,9 @@ const hotelName = (ID: string) =>
   quorls.getName(ID) || (figures.hotels().find(hotel => sameId(hotel.ID, ID))?.name ?? ID)
 
 /** Clusters bear their names as keys. */
-export function namedRows(rows: FigureRow[], kind: RowKind, titles: Map<string, string>): NamedRow[] {
-  const nameOf = {
-    quorl: hotelName,
-    person: people.fromName,
-    area: (name: string) => name,
-    task: (ID: string) => titles.get(ID) ?? '',
-  }[kind]
+export function namedRows(rows: FigureRow[], kind: RowKind, answered: Record<string, string>): NamedRow[] {
+  const answeredName = (ID: string) => answered[ID] ?? ''
+  const nameOf = { quorl: hotelName, person: answeredName, area: (name: string) => name, task: answeredName }[kind]
   return rows.map(row => ({
     ...row,
     name: nameOf(row.key),

@@ -88,7 +88,10 @@ test('sums are told by hotel, as one, and by who created and who did it', async 
     2: { [created]: '1', [done]: '0' },
   })
   expect((await ask({ quorls: [1, 2], types, groupQuorls: false })).result).toEqual({ [created]: '5', [done]: '3' })
-  expect((await ask({ quorls: [1, 1], types })).result).toEqual({
+  const { result, names } = await ask({ quorls: [1, 1], types })
+  expect(result).toEqual({
     1: { [ann]: { [created]: '4', [done]: '0' }, [ben]: { [created]: '0', [done]: '3' } },
   })
+  // Who has left, or works in a hotel of which she only sees the figures, is told by nobody else.
+  expect(names).toEqual({ [ann]: 'Ann Lee', [ben]: 'Ben Bo' })
 })

@@ -9,6 +9,7 @@ import { id, record } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import { tableOf, type PaperReport, type Reader, type TableReport } from '../../entries/reports/report.ts'
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
+import { namesOf } from '../figures.ts'
 import { reportParams } from './askedTable.ts'
 import { houseTool } from './houseTool.ts'
 import { todayFor } from './openPart.ts'
@@ -23,12 +24,8 @@ const toolName = ({ server, texts }: Reader, tool: AnalyticsTool): string =>
 /** Clusters bear their names as keys. */
 function namesOfRows({ server: { db } }: Reader, kind: RowKind, keys: string[]): (key: string) => string {
   if (kind === 'area') return key => key
-  const rows = db.all<{ ID: number; name: string }>(
-    `SELECT ID, name FROM ${kind === 'person' ? 'users' : 'quorls'} WHERE ID IN (SELECT value FROM json_each(?))`,
-    JSON.stringify(keys.map(Number)),
-  )
-  const names = new Map(rows.map(({ ID, name }) => [String(ID), name]))
-  return key => names.get(key) ?? ''
+  const names = namesOf(db, kind === 'person' ? 'users' : 'quorls', keys)
+  return key => names[key] ?? ''
 }
 
 const headOf = (kind: RowKind, { t }: Texts) =>
