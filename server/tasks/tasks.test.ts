@@ -219,6 +219,20 @@ test('whoever hands out repairs decides who gets them', async () => {
   expect([await parked('notParked'), await parked('parkingOnly')]).toEqual([[], ['Lift stuck']])
 })
 
+test('what is done for all is done once more when somebody was added meanwhile', async () => {
+  const { create, edit, act } = await openTaskHotel()
+  const stateOptions = { finishType: 'all' } as const
+  const task = await create('Sign the list', { stateOptions, recipients: { user: [ben, dora] } })
+  const close = async () => (await act(ann, task, 'do', { userID: 'global' })).event.stateString
+  expect([await close(), await close()]).toEqual(['done', 'done'])
+  const { event } = await edit(ann, 'Sign the list', {
+    editOptions: { taskID: task.taskID, dayID: task.dayID },
+    stateOptions,
+    recipients: { user: [ann, ben, dora] },
+  })
+  expect([event.stateString, await close()]).toEqual(['inProcess', 'done'])
+})
+
 test('lists show what their filters ask for, in chunks without a gap', async () => {
   const { create, act, titles, call } = await openTaskHotel()
   const deadline = (days: number) =>

@@ -34,8 +34,9 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const result = request.result ? cleanHtml(request.result) : ''
   const wish = readTarget(request.userID)
   const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, request.action, wish)
-  // The answer to the first attempt got lost on its way: it is done already.
-  if (wasJustDone(db, day, userID, request.action, wish, result)) return
+  // The answer to the first attempt got lost on its way: it is done already. What is offered again is meant again.
+  const isMeant = wish !== undefined && target !== undefined
+  if (!isMeant && wasJustDone(db, day, userID, request.action, wish, result)) return
   if (target === undefined || request.action === 'dispatchWithChanges') throw invalidAction()
   if (request.action === 'remind') return remind(db, day, userID, target === 'global' ? openOnes(work) : [target])
 
