@@ -83,6 +83,16 @@ export interface LabelSaveRequest extends Omit<
   activeRoutines: Record<string, Partial<Record<Condition, Omit<ConditionSetting, 'checklist'>>>>
 }
 
+/** POST housekeeping/work/assignLabels: by the ids of a work's entries. */
+export type WantedLabels = Record<
+  string,
+  {
+    workLabels: Id[]
+    /** Those that the sender saw there. */
+    before?: Id[]
+  }
+>
+
 export interface LabelSaveAnswer extends Answer {
   label: HousekeepingLabel
 }

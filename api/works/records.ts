@@ -145,6 +145,17 @@ export interface WorkListAnswer extends Answer {
   workList: WorkGroup[]
 }
 
+/** POST housekeeping/work/passOnWork */
+export interface PassOnRequest {
+  workID: Id | Id[]
+  userID: Id
+  /** What somebody else is at, or has done, refuses it, with `BegunWorks`. */
+  keepBegun?: boolean
+}
+export interface BegunWorks {
+  begun: WorkGroup[]
+}
+
 /** GET ppm/workGroups/mine */
 export interface MaintenanceAnswer extends Answer {
   workGroups: WorkGroup[]

@@ -22,6 +22,8 @@ export type WorkStep = (typeof workSteps)[number]
 export const isToDo = (status: WorkStatus) => ['open', 'rework', 'failed', 'waiting', 'delay'].includes(status)
 /** Whoever did it has said so; an inspection may still follow. */
 export const isFinished = (status: WorkStatus) => status === 'done' || status === 'inspection_pending'
+/** Somebody is at it, or has done it. */
+export const isBegun = (status: WorkStatus) => status === 'in_progress' || status === 'paused' || isFinished(status)
 
 /** Whoever has it can do something about it today: it is neither finished nor waits for the work before it. */
 export const isToGo = (status: WorkStatus, isFollowUp: boolean) =>

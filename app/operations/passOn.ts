@@ -1,13 +1,15 @@
 import { people } from '@/core/house/people.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { answerOf } from '@/core/requests/refusal.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/choose.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
-import type { WorkGroup } from '@api/works/records.ts'
+import type { BegunWorks, PassOnRequest, WorkGroup } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import type { House } from './qvFinishSetup.ts'
+import { unitName } from './workTexts.ts'
 
 /** Works of one routine and day. */
 type Passed = Pick<WorkGroup, 'ID' | 'quorlID' | 'date' | 'routineID' | 'userID'>
@@ -57,6 +59,28 @@ export async function passOnWorks(works: Passed[], headline: string, flavour: Fl
   )
   if (!userID) return false
   const workID = works.length > 1 ? works.map(({ ID }) => ID) : works[0]!.ID
-  await ajax('housekeeping/work/passOnWork').change<Answer>({ workID, userID })
+  const send = (keepBegun: boolean) => {
+    const request: PassOnRequest = { workID, userID, keepBegun }
+    return ajax('housekeeping/work/passOnWork').change<Answer>(request)
+  }
+  try {
+    await send(true)
+  } catch (failure) {
+    // Only the server knows who has begun by now.
+    const { begun } = answerOf<BegunWorks>(failure)
+    if (!begun) throw failure
+    if (!(await isAgreed(begun, headline, house))) return false
+    await send(false)
+  }
   return true
 }
+
+/** Somebody stands in the room, or has been there. */
+const isAgreed = (begun: WorkGroup[], headline: string, house: House) =>
+  confirmModal.ask({
+    headline,
+    description: begun.map(work => ({
+      content: `${unitName(work.workUnit)}: ${people.fromName(work.userID)}, ${house.translateWorkStatusToText(work)}`,
+    })),
+    yes: lang.t('Pass on', 'housekeeping'),
+  })

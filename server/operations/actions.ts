@@ -1,6 +1,8 @@
 import type { Answer, Id } from '../../api/common.ts'
+import type { WantedLabels } from '../../api/works/labels.ts'
+import type { BegunWorks, PassOnRequest } from '../../api/works/records.ts'
 import { housekeepingStatuses, type HousekeepingStatus } from '../../api/works/rooms.ts'
-import { workSteps, type WorkStep } from '../../api/works/steps.ts'
+import { isBegun, isFinished, workSteps, type WorkStep } from '../../api/works/steps.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
@@ -15,6 +17,7 @@ import { giveWork } from './giveWork.ts'
 import { openWork, requireWorks } from './openWork.ts'
 import { dayIn, isAway, noonOf } from './planning/planDay.ts'
 import { possibleRecipients } from './recipients.ts'
+import { checkpointsOf, workRecords } from './records.ts'
 import { findUnit, findWork, placeOfWork, readUnits, type UnitRow, type WorkRow } from './rows.ts'
 import { writeLabels } from './workLabels.ts'
 
@@ -24,12 +27,23 @@ const oneOrMore = { anyOf: [...id.anyOf, { type: 'array', items: id, minItems: 1
 export function workActions(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { workID: Id; status: WorkStep; result?: string } }>(
+  app.post<{ Body: { workID: Id; status: WorkStep; result?: string; questCount?: number } }>(
     '/housekeeping/allocatedWork/status',
-    { schema: { body: record({ workID: id, status: { enum: workSteps } }, { result: text(100_000) }) } },
+    {
+      schema: {
+        body: record(
+          { workID: id, status: { enum: workSteps } },
+          { result: text(100_000), questCount: { type: 'integer', minimum: 0 } },
+        ),
+      },
+    },
     (request): Answer & { timeRemaining?: number } => {
       const work = openWork(request, request.body.workID)
-      const { status, result } = request.body
+      const { status, result, questCount = Infinity } = request.body
+      // Somebody has added to it, and whoever calls it done hasn't seen that yet.
+      if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
+        throw new Refusal(409, 'This work has changed in the meantime')
+      }
       takeStep(db, work, status, sessionOf(request).userID, { result: result && cleanHtml(result) })
       return { success: true, timeRemaining: timeRemaining(db, findWork(db, work.ID)!) }
     },
@@ -49,9 +63,9 @@ export function workActions(app: FastifyInstance) {
     })
   }
 
-  app.post<{ Body: { workID: Id | Id[]; userID: Id } }>(
+  app.post<{ Body: PassOnRequest }>(
     '/housekeeping/work/passOnWork',
-    { schema: { body: record({ workID: oneOrMore, userID: id }) } },
+    { schema: { body: record({ workID: oneOrMore, userID: id }, { keepBegun: { type: 'boolean' } }) } },
     (request): Answer => {
       const works = [request.body.workID].flat().map(ID => openWork(request, ID, 'manage'))
       const userID = Number(request.body.userID)
@@ -63,11 +77,13 @@ export function workActions(app: FastifyInstance) {
         )
         if (!isHere) throw new Refusal(400, 'This person does not work here')
       }
-      assign(
-        request,
-        works.filter(work => work.userID !== userID),
-        userID,
-      )
+      const others = works.filter(work => work.userID !== userID)
+      const begun = others.filter(work => work.userID && isBegun(work.status))
+      if (request.body.keepBegun && begun.length) {
+        const more: BegunWorks = { begun: workRecords(db, begun) }
+        throw new Refusal(409, 'This work has changed in the meantime', more)
+      }
+      assign(request, others, userID)
       return { success: true }
     },
   )
@@ -98,7 +114,8 @@ export function workActions(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { workID: Id; works: Record<string, { workLabels: Id[] }> } }>(
+  const labelIDs = { type: 'array', items: id, maxItems: 1000 }
+  app.post<{ Body: { workID: Id; works: WantedLabels } }>(
     '/housekeeping/work/assignLabels',
     {
       schema: {
@@ -107,18 +124,14 @@ export function workActions(app: FastifyInstance) {
           works: {
             type: 'object',
             maxProperties: 10,
-            additionalProperties: record({ workLabels: { type: 'array', items: id, maxItems: 1000 } }),
+            additionalProperties: record({ workLabels: labelIDs }, { before: labelIDs }),
           },
         }),
       },
     },
     (request): Answer => {
       const work = openWork(request, request.body.workID)
-      const wanted = Object.entries(request.body.works).map(([entryID, { workLabels }]): [number, number[]] => [
-        Number(entryID),
-        workLabels.map(Number),
-      ])
-      db.transaction(() => writeLabels(db, work, new Map(wanted), sessionOf(request).userID))
+      db.transaction(() => writeLabels(db, work, request.body.works, sessionOf(request).userID))
       return { success: true }
     },
   )

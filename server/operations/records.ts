@@ -147,6 +147,16 @@ export function checklistMetas(db: Database, entries: EntryRow[], labels: LabelR
   return metas
 }
 
+/** How many points the checklists of a work have. */
+export function checkpointsOf(db: Database, work: WorkRow): number {
+  const entries = entriesOf(db, [work.ID])
+  const labels = labelsOf(
+    db,
+    entries.map(({ ID }) => ID),
+  )
+  return checklistMetas(db, entries, labels).get(work.ID)?.questCount ?? 0
+}
+
 const noAnswers: ChecklistMeta = { questCount: 0, done: 0, problem: 0, skipped: 0 }
 
 /** Works as lists tell them. */

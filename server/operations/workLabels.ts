@@ -1,5 +1,5 @@
 import { hasValue, type Id } from '../../api/common.ts'
-import type { HousekeepingLabel } from '../../api/works/labels.ts'
+import type { HousekeepingLabel, WantedLabels } from '../../api/works/labels.ts'
 import type { Condition } from '../../api/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
@@ -52,8 +52,11 @@ function of(db: Database, work: WorkRow, userID: number) {
   }
 }
 
-/** Gives each entry of a work exactly these labels, as far as this person may switch them. To be called in a transaction. */
-export function writeLabels(db: Database, work: WorkRow, wanted: Map<number, number[]>, userID: number) {
+/**
+ * Gives each entry of a work exactly these labels, as far as this person may switch them. What others have switched since
+ * she saw it stays. To be called in a transaction.
+ */
+export function writeLabels(db: Database, work: WorkRow, wanted: WantedLabels, userID: number) {
   const entries = entriesOf(db, [work.ID])
   const { manage } = rightsOn(db, work, userID)
   const { activateableLabels, deactivateableLabels } = of(db, work, userID)
@@ -64,14 +67,15 @@ export function writeLabels(db: Database, work: WorkRow, wanted: Map<number, num
   }
   const labels = new Map(labelsOfQuorl(db, work.quorlID, work.flavour).map(row => [row.ID, labelRecord(row)]))
   for (const entry of entries) {
-    const IDs = wanted.get(entry.ID)
-    if (!IDs) continue
+    const { workLabels, before } = wanted[entry.ID] ?? {}
+    if (!workLabels) continue
+    const IDs = workLabels.map(Number)
     const on = labelsOf(db, [entry.ID]).map(({ labelID }) => labelID)
-    for (const labelID of on.filter(one => !IDs.includes(one))) {
+    for (const labelID of on.filter(one => !IDs.includes(one) && (!before || isAmong(before, one)))) {
       require(labelID, deactivateableLabels)
       db.run("UPDATE labelsOfEntries SET choice = 'off' WHERE entryID = ? AND labelID = ?", entry.ID, labelID)
     }
-    for (const labelID of IDs.filter(one => !on.includes(one))) {
+    for (const labelID of IDs.filter(one => !on.includes(one) && !isAmong(before, one))) {
       const label = labels.get(labelID)
       if (!label || !fits(label, work, entry.condition)) continue
       require(labelID, activateableLabels)

@@ -71,6 +71,34 @@ test('only those whose work it is, and those who oversee it, change it', async (
   expect(states(await mine(dora, 4))).toEqual(['101 housekeeping in_progress'])
 })
 
+test('whoever sees a room as it was before decides nothing over the head of those who are in it', async () => {
+  const { ann, ben, enter, mine, step, call, db, cleaning } = await openRooms()
+  const [room] = await mine(ben, 2)
+  const passOn = (more: object) => call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4, ...more })
+  await step(ben, room!, 'in_progress')
+  expect(await passOn({ keepBegun: true })).toMatchObject({ success: false, begun: [{ ID: room!.ID, userID: 2 }] })
+
+  // Somebody wants more to be done there before she says that it is.
+  const checklistID = db.insert('checklists', { mode: 'alone', questCount: 2 })
+  const label = { quorlID: 1, flavour: 'housekeeping', color: '#000000', activationStatus: 'activated', options: '{}' }
+  const activeRoutines = JSON.stringify({ [cleaning]: { stay: { credits: 0 } } })
+  const [cot, fruit] = ['Cot', 'Fruit'].map(name =>
+    db.insert('workLabels', { ...label, name, activeRoutines, ...(name === 'Cot' && { checklistID }) }),
+  )
+  const labels = async () => (await call(ben, 'work/details', { workID: room!.ID })).work.works.stay
+  const { ID } = await labels()
+  const assign = (workLabels: unknown[]) =>
+    call(ann, 'work/assignLabels', { workID: room!.ID, works: { [ID]: { workLabels, before: [] } } })
+  await assign([cot])
+  await assign([fruit])
+  expect((await labels()).workLabels).toMatchObject([{ labelID: cot }, { labelID: fruit }])
+  expect((await step(ben, room!, 'done', { questCount: 0 })).success).toBe(false)
+  expect((await step(ben, room!, 'done', { questCount: 2 })).success).toBe(true)
+
+  expect((await passOn({ keepBegun: false })).success).toBe(true)
+  expect((await mine(enter(4), 4)).length).toBe(0)
+})
+
 test('plans follow the guests, and what was begun stays', async () => {
   const { ben, mine, all, step, db, rooms, today, call, ann } = await openRooms()
   const [room] = await mine(ben, 2)

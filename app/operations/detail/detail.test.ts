@@ -103,6 +103,12 @@ test('each case and each label brings its checklist, and a label goes only where
     recipients: { 3: { roles: ['recipient'] } },
     checklist: { quests: [{ asset: machine, meta: { assetID: 9 } }, { asset: meter }] },
   })
-  expect(withLabels(shown, new Map([['4', false]]))).toEqual({ 1: { workLabels: [5] }, 2: { workLabels: [] } })
-  expect(withLabels(shown, new Map([['4', true]]))).toEqual({ 1: { workLabels: [5, '4'] }, 2: { workLabels: [] } })
+  expect(withLabels(shown, new Map([['4', false]]))).toEqual({
+    1: { workLabels: [5], before: [4, 5] },
+    2: { workLabels: [], before: [4] },
+  })
+  expect(withLabels(shown, new Map([['4', true]]))).toMatchObject({
+    1: { workLabels: [5, '4'] },
+    2: { workLabels: [] },
+  })
 })

@@ -74,13 +74,15 @@ export function useWorkSteps(shown: ShownWork) {
       return !counts.open && !counts.process
     })
 
-  const send = (status: WorkStep) =>
+  /** `questCount` is how many checkpoints whoever says "done" has seen. */
+  const send = (status: WorkStep, questCount?: number) =>
     run(async () => {
       const places = checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject))
       // What was answered before it goes out before it.
       if (status === 'done') for (const place of places) await answerQueue.retrySending(place)
       const request = ajax('housekeeping/allocatedWork/status')
-      const { timeRemaining } = await request.change<{ timeRemaining?: number }>({ workID: work.value!.ID, status })
+      const body = { workID: work.value!.ID, status, questCount }
+      const { timeRemaining } = await request.change<{ timeRemaining?: number }>(body)
       takesStill(timeRemaining)
       await reload(true)
     })
@@ -106,8 +108,9 @@ export function useWorkSteps(shown: ShownWork) {
       if (isSentBack) await reload(true)
       return
     }
-    if (step === 'done' && !isComplete() && !(await isWantedUnfinished())) return
-    await send(step)
+    if (step !== 'done') return send(step)
+    const { questCount } = work.value.checklistMeta
+    if (isComplete() || (await isWantedUnfinished())) await send(step, questCount)
   }
 
   /** An answer has begun the work, or was the last one. */

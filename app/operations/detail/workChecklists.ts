@@ -3,7 +3,7 @@ import { sameId } from '@/core/text.ts'
 import type { Checklist, Quest } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { metaOf } from '@api/quests.ts'
-import type { HousekeepingLabel } from '@api/works/labels.ts'
+import type { HousekeepingLabel, WantedLabels } from '@api/works/labels.ts'
 import type { WorkDetails, WorkEntry, WorkLabel } from '@api/works/records.ts'
 import type { Condition, Flavour } from '@api/works/rooms.ts'
 import { placeOfUnit } from '../workTexts.ts'
@@ -70,15 +70,16 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
 }
 
 /** The labels that each entry of a work has once these are switched; each takes those that its rules allow. */
-export function withLabels({ works }: Pick<WorkDetails, 'works'>, switched: Map<Id, boolean>) {
+export function withLabels({ works }: Pick<WorkDetails, 'works'>, switched: Map<Id, boolean>): WantedLabels {
   const entries = Object.values(works).map(({ ID, workLabels, workSetting }) => {
     const isSwitched = (labelID: Id) => [...switched.keys()].some(one => sameId(one, labelID))
-    const kept = workLabels.map(({ labelID }) => labelID).filter(labelID => !isSwitched(labelID))
+    const before = workLabels.map(({ labelID }) => labelID)
+    const kept = before.filter(labelID => !isSwitched(labelID))
     const allowed = workSetting?.labelSettings ?? []
     const added = [...switched].flatMap(([labelID, isOn]) =>
       isOn && allowed.some(one => sameId(one.labelID, labelID)) ? [labelID] : [],
     )
-    return [String(ID), { workLabels: [...kept, ...added] }]
+    return [String(ID), { workLabels: [...kept, ...added], before }]
   })
-  return Object.fromEntries(entries) as Record<string, { workLabels: Id[] }>
+  return Object.fromEntries(entries)
 }
