@@ -1,12 +1,12 @@
 import type { Database } from '../core/data/database.ts'
-import { giveWork } from './giveWork.ts'
+import { giveWork, isLeftBehind } from './giveWork.ts'
 import { dayIn, plansChanged, todayIn } from './planning/planDay.ts'
 
-/** Somebody won't be there: what she hasn't begun goes to the others as it does in the morning. */
+/** Somebody won't be there: what she isn't at goes to the others as it does in the morning. */
 export function shareOutWorks(db: Database, userID: number, from: number, until: number) {
   const works = db.all<{ ID: number; quorlID: number; day: number }>(
     `SELECT ID, quorlID, day FROM works
-     WHERE userID = ? AND status IN ('open', 'waiting', 'delay', 'rework', 'failed') AND day >= unixepoch() / 86400 - 1`,
+     WHERE userID = ? AND ${isLeftBehind} AND day >= unixepoch() / 86400 - 1`,
     userID,
   )
   for (const [quorlID, own] of Map.groupBy(works, work => work.quorlID)) {

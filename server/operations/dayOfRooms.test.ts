@@ -116,11 +116,23 @@ test('what was begun before midnight is finished after it, and nothing else of t
   expect(await step(ben, occupied!, 'open')).toMatchObject({ success: false })
 })
 
-test('whoever reports sick leaves what she has not begun to the others', async () => {
+test('a room that somebody forgot to finish is done anew the next day', async () => {
+  const { db, ben, mine, told, step, leaving } = await openDay()
+  goTo(11)
+  guestLeft(db, leaving)
+  await step(ben, (await mine(ben, 2))[0]!, 'in_progress')
+  expect((await told())[1]).toBe('102 dirty: in_progress, waiting')
+  goTo(7, today + 1)
+  expect((await told(today + 1))[1]).toBe('102 dirty: open, waiting')
+})
+
+test('whoever reports sick leaves what she is not at to the others', async () => {
   const { db, ann, ben, cleaning, mine, step, call } = await openDay()
   const [begun, open] = await mine(ben, 2)
   await step(ben, begun!, 'in_progress')
   await call(ann, 'work/passOnWork', { workID: [open!.ID], userID: 2 })
+  await step(ben, open!, 'in_progress')
+  await step(ben, open!, 'paused')
   db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })
   const day = dayText(today)
   const candidates = async () => {

@@ -1,6 +1,9 @@
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 
+/** In SQL: what others can do when she who has it goes home. A room in which she has paused waits for somebody, too. */
+export const isLeftBehind = "status IN ('open', 'waiting', 'delay', 'rework', 'failed', 'paused')"
+
 /**
  * Says who has a work from now on, or that nobody has it. Works are given and taken nowhere else: they don't know
  * themselves who had them before, and since when.

@@ -13,7 +13,7 @@ import { localTime } from '../core/time/localTime.ts'
 import { hour, unixNow } from '../core/time/time.ts'
 import { requireDay } from './days.ts'
 import { flavour, requireWorks } from './openWork.ts'
-import { planDay, todayIn } from './planning/planDay.ts'
+import { longestWork, planDay, todayIn } from './planning/planDay.ts'
 import { workRecords } from './records.ts'
 import { takers } from './recipients.ts'
 import { reachIn } from './rights.ts'
@@ -68,8 +68,6 @@ interface MineRequest {
 }
 
 const noon = 12 * hour
-/** Longer before, somebody has forgotten to end it. */
-const longestWork = 6 * hour
 
 /** The day's works: somebody's own, and all of a quorl. */
 export function workLists(app: FastifyInstance) {

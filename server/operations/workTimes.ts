@@ -9,7 +9,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { periodOf } from '../core/time/period.ts'
 import { day, unixNow } from '../core/time/time.ts'
-import { giveWork } from './giveWork.ts'
+import { giveWork, isLeftBehind } from './giveWork.ts'
 import { basicSettingsOf } from './module.ts'
 import { requireOverview } from './openWork.ts'
 import { todayIn } from './planning/planDay.ts'
@@ -30,10 +30,10 @@ const runningOf = (db: Database, userID: number, type: Kind) =>
 const end = (db: Database, userID: number, type: Kind) =>
   db.run('UPDATE workTimes SET endTime = ? WHERE userID = ? AND type = ? AND endTime IS NULL', unixNow(), userID, type)
 
-/** What somebody has not begun goes to whoever comes next. */
+/** What somebody is not at goes to whoever comes next. */
 function leaveWorks(db: Database, userID: number, today: Day) {
   const left = db.all<{ ID: number }>(
-    "SELECT ID FROM works WHERE userID = ? AND day = ? AND status IN ('open', 'waiting', 'delay', 'rework', 'failed')",
+    `SELECT ID FROM works WHERE userID = ? AND day = ? AND ${isLeftBehind}`,
     userID,
     today,
   )

@@ -3,7 +3,7 @@ import type { Day } from '../../../api/days.ts'
 import type { LabelOptions } from '../../../api/works/labels.ts'
 import { closedState, type Flavour } from '../../../api/works/rooms.ts'
 import { isAdditional } from '../../../api/works/statusTexts.ts'
-import { isFinished, isToDo, type WorkStatus } from '../../../api/works/steps.ts'
+import { isBegun, isFinished, type WorkStatus } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
@@ -31,6 +31,8 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 
 /** So far ahead one can look. */
 const daysAhead = 14
+/** Whoever began longer before has forgotten to end it. */
+export const longestWork = 6 * hour
 
 interface Routine {
   ID: number
@@ -157,14 +159,15 @@ function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
   takeOver(db, quorlID, day)
 }
 
-/** Who is at an empty room at midnight goes on with it in the new day: it is cleaned once. */
+/** Who is at an empty room at midnight goes on with it in the new day: it is cleaned once. What was forgotten is done anew. */
 function takeOver(db: Database, quorlID: number, day: Day) {
   const begun = db.all<{ ID: number; unitID: number }>(
     `SELECT works.ID, unitID FROM works JOIN workUnits ON workUnits.ID = unitID
      WHERE works.quorlID = ? AND flavour = 'housekeeping' AND day = ? AND status IN ('in_progress', 'paused')
-       AND frontOfficeStatus = 'vacant'`,
+       AND frontOfficeStatus = 'vacant' AND since >= ?`,
     quorlID,
     day - 1,
+    momentOf({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID)) - longestWork,
   )
   if (!begun.length) return
   db.run(
@@ -380,8 +383,6 @@ function isToDoAgain({ routine, flags, entries }: Planned, known: ExistingWork |
   const leaves = entries.some(({ condition }) => condition === 'checkout') && !known.conditions.includes('checkout')
   return leaves || Boolean(room.isDirty && !room.isOccupied)
 }
-
-const isBegun = (status: WorkStatus) => !isToDo(status) && status !== 'inactive'
 
 /** What somebody has switched on or off by hand stays so, and nobody's list changes while she goes through it. */
 function writeEntries(db: Database, workID: number, { entries }: WantedWork, isBegun = false) {
