@@ -2,6 +2,9 @@ import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { MinibarArticle, MinibarCharge, MinibarType, RoomMinibars, SaveTypeRequest } from '@api/minibar.ts'
 
+type TypeList = Answer & { listTypes: MinibarType[] }
+type ArticleList = Answer & { listArticles: MinibarArticle[] }
+
 const change = <Reply extends Answer>(path: string, body: object = {}) => ajax(`minibar/${path}`).change<Reply>(body)
 
 /** The server's minibar functions. */
@@ -12,9 +15,14 @@ export const minibarApi = {
   resetMinibarStock: (body: { minibarID: Id; typeID: Id; unitID: Id }) =>
     change(`resetMinibarStock/${body.minibarID}`, body),
 
-  listTypes: (quorlID: Id) => ajax('minibar/listTypes').postc<Answer & { listTypes: MinibarType[] }>({ quorlID }),
-  listArticles: (quorlID: Id) =>
-    ajax('minibar/listArticles').postc<Answer & { listArticles: MinibarArticle[] }>({ quorlID }),
+  listTypes: (quorlID: Id) => ajax('minibar/listTypes').postc<TypeList>({ quorlID }),
+  listArticles: (quorlID: Id) => ajax('minibar/listArticles').postc<ArticleList>({ quorlID }),
+  /** Both as they are now, without what the device remembers: a form sends back all that it was filled with. */
+  async listFresh(quorlID: Id) {
+    const types = ajax('minibar/listTypes').post<TypeList>({ quorlID })
+    const articles = ajax('minibar/listArticles').post<ArticleList>({ quorlID })
+    return { ...(await types), ...(await articles) }
+  },
   listCommodities: () =>
     ajax('minibar/listCommodities').post<Answer & { listCommodities: { ID: Id; name: string }[] }>({}),
   saveArticle: ({ ID, ...article }: Omit<MinibarArticle, 'ID'> & { ID?: Id; quorlID: Id }) =>
