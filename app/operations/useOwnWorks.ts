@@ -11,10 +11,11 @@ import { whenNoticed } from '@/core/notices/whenNoticed.ts'
 import { inBackground } from '@/device/lifecycle.ts'
 import type { UpdatePromise } from '@/core/requests/DeferredWithUpdate.ts'
 import type { Id } from '@api/common.ts'
-import type { MaintenanceAnswer, WorkDetailAnswer, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
+import type { MaintenanceAnswer, WorkDetailAnswer, WorkDetails, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
 import { isFinished, type WorkStatus } from '@api/works/steps.ts'
 import { computed, onScopeDispose, watch } from 'vue'
 import type { WorksPlace } from './useWorksPlace.ts'
+import { labelIDsOf } from './workTexts.ts'
 
 export type WorkOrder = 'priority' | 'roomName' | 'eta' | 'etd'
 
@@ -48,11 +49,20 @@ const detailsOf = () => ajax('housekeeping/work/details')
 
 const keptAhead = 50
 
-/** Each of one's rooms can be opened where there is no network, also one that was never opened. */
+/** What changes in a room while its cleaner is on the way. */
+const tidingsOf = (work: WorkGroup | WorkDetails) =>
+  JSON.stringify([
+    Number(work.userID),
+    ...[work.since, work.priority, work.eta, work.etd, work.commentCount].map(one => one ?? null),
+    labelIDsOf(work).map(Number).toSorted(),
+  ])
+
+/** Each of one's rooms can be opened where there is no network, as the list tells it, also one that was never opened. */
 async function keepDetails(works: WorkGroup[]) {
-  for (const { ID } of works) {
-    const workID = String(ID)
-    if (detailsOf().getStored({ workID })) continue
+  for (const one of works) {
+    const workID = String(one.ID)
+    const kept = detailsOf().getStored<WorkDetailAnswer>({ workID })?.work
+    if (kept && tidingsOf(kept) === tidingsOf(one)) continue
     const answer = await detailsOf().post<WorkDetailAnswer>({ workID, background: true }, false)
     detailsOf().setStored({ workID }, answer)
   }
