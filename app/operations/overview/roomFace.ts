@@ -2,7 +2,9 @@ import { readableTextColor, safeColor } from '@/core/colors.ts'
 import { people } from '@/core/house/people.ts'
 import { lang } from '@/i18n/lang.ts'
 import { initialsOf } from '@/ui/initials.ts'
-import type { WorkStatus } from '@api/works/steps.ts'
+import { housekeepingStatuses } from '@api/works/rooms.ts'
+import type { StatedWork } from '@api/works/statusTexts.ts'
+import { workStatuses, type WorkStatus } from '@api/works/steps.ts'
 import { etaToString, type House } from '../qvFinishSetup.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
 import { isReady } from './statusCounts.ts'
@@ -47,15 +49,34 @@ function groundOf({ state, frontendWork }: OverviewRoomRow, house: House): Groun
   return status === 'waiting' || status === 'delay' ? 'quiet' : 'open'
 }
 
+type Doing = Required<Pick<StatedWork, 'workStatus' | 'routineType' | 'flags'>>
+
+function wordOfWork({ workStatus, routineType, flags }: Doing, house: House): string {
+  if (workStatus === 'delay') return lang.t('DND', 'housekeeping')
+  if (shortened.has(workStatus)) return house.translateWorkStatusToText({ workStatus, routineType: 'general' })
+  return house.translateWorkStatusToText({ workStatus, routineType, flags })
+}
+
+const usual = workStatuses.filter(status => status !== 'failed' && status !== 'inactive')
+
+/** What mostly stands below the names of rooms. */
+export const wordsOf = (house: House): string[] => [
+  ...new Set([
+    ...housekeepingStatuses.map(house.translateWorkUnitStatus),
+    ...usual.flatMap(workStatus =>
+      ['housekeeping', 'inspection', 'general'].flatMap(routineType =>
+        [[], ['miniWork' as const]].map(flags => wordOfWork({ workStatus, routineType, flags }, house)),
+      ),
+    ),
+  ]),
+]
+
 export function wordOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, house: House): string {
   if (state === 'outOfOrder') return house.translateWorkUnitStatus('out_of_order')
   if (state === 'outOfService') return house.translateWorkUnitStatus('out_of_service')
   if (state === 'unassigned') return house.translateWorkStatusToText({ workStatus: 'unassigned' })
   if (!work || work.workStatus === 'inactive') return house.translateWorkUnitStatus(workUnit.housekeepingStatus)
-  const { workStatus, routineType, flags } = work
-  if (workStatus === 'delay') return lang.t('DND', 'housekeeping')
-  if (shortened.has(workStatus)) return house.translateWorkStatusToText({ workStatus, routineType: 'general' })
-  return house.translateWorkStatusToText({ workStatus, routineType, flags })
+  return wordOfWork(work, house)
 }
 
 /** How a room looks in a grid. `minutes` are those after midnight now, where the day is today. */
