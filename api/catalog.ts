@@ -103,6 +103,8 @@ export interface LookUp {
   t(key: string, section: Section, replacements?: Replacements): string
   /** The text for a count: `key` is the English text for one, `pluralKey` for any other number. */
   tn(key: string, pluralKey: string, count: number | null, section: Section, replacements?: Replacements): string
+  /** "Label: value", with the colon of the language; one of them alone where the other is empty. */
+  labelled(label: string, value: string | number): string
 }
 
 /** The look-up in whichever catalog is in force. */
@@ -116,5 +118,13 @@ export function lookUpIn(current: () => Pick<TranslationCatalog, 'custom' | 'sec
     // English counts in its own way: in Russian, 21 takes the form of 1.
     return applyReplaces(text ?? (count === 1 ? key : pluralKey), replacements)
   }
-  return { t: (key, section, replacements) => tn(key, '', null, section, replacements), tn }
+  const t: LookUp['t'] = (key, section, replacements) => tn(key, '', null, section, replacements)
+  function labelled(written: string, value: string | number) {
+    // Some labels bring their colon.
+    const label = value === '' ? written : written.replace(/\s*[:：]\s*$/, '')
+    return label && value !== ''
+      ? t('%label: %value', 'mobileApp', { '%label': label, '%value': value })
+      : `${label}${value}`
+  }
+  return { t, tn, labelled }
 }

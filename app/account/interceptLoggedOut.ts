@@ -37,7 +37,7 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
       {
         content: lang.t('You may also ask your admin to unlock your current IP, if it is a static one.', 'admin'),
       },
-      { content: `${lang.t('Your current IP is', 'admin')}: ${refusal.currentIP ?? ''}` },
+      { content: lang.labelled(lang.t('Your current IP is', 'admin'), refusal.currentIP ?? '') },
     ],
     buttons: [
       ...(refusal.globalLock ? [] : [{ id: 'back' as const, text: lang.t('Back', 'admin') }]),

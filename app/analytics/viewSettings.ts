@@ -1,3 +1,4 @@
+import { lang } from '@/i18n/lang.ts'
 import type { Day } from '@api/days.ts'
 import type { Period } from '@api/periods.ts'
 import { stretchOf } from '@api/figures/stretches.ts'
@@ -71,7 +72,7 @@ export function placedCharts(charts: ViewedChart[], choice: Choice, today: Day):
     }
     const titleOf = ({ hotels, period }: Pick<Choice, 'hotels' | 'period'>) => {
       const which = comparison === 'hotels' ? hotels.name : periodWords(period, today)
-      return title ? `${title}: ${which}` : which
+      return lang.labelled(title ?? '', which)
     }
     return [
       { title: titleOf(choice), module, settings },

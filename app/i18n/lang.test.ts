@@ -38,6 +38,17 @@ it('writes numbers with the decimal mark of the language', () => {
   expect([lang.number(-3.2), lang.number(7), lang.number('')]).toEqual(['-3,2', '7', ''])
 })
 
+it.each([
+  ['Status', 'offen', 'Status : offen'],
+  ['Status:', 0, 'Status : 0'],
+  ['Status :', 'offen', 'Status : offen'],
+  ['Status', '', 'Status'],
+  ['', 'offen', 'offen'],
+])('sets the colon between %j and %j as the language does', (label, value, text) => {
+  liveCatalog.value = { ...liveCatalog.value, custom: { '%label: %value-|-': '%label : %value' } }
+  expect(lang.labelled(label, value)).toBe(text)
+})
+
 describe('plural forms', () => {
   it.each([
     ['de', [1, 0, 1, 1, 1, 1]],

@@ -87,7 +87,7 @@ const listings: Record<PostKind, () => PostListing> = { news, handover, idea }
 /** Whoever asks for the posts of a colleague sees all that she has a part in. */
 const ofOthers = '/otherUser'
 
-const inArchive = (part: string) => `${lang.t('My archive', 'news')}: ${part}`
+const inArchive = (part: string) => lang.labelled(lang.t('My archive', 'news'), part)
 
 const whose = (personID: string, hasArchive?: boolean) =>
   choice({

@@ -57,7 +57,7 @@ export function dueMark(entry: Timed, now = new Date()): Mark | undefined {
     return { text, tone: 'late', isTime: true }
   }
   const text = dueTime(entry.deadline, now)
-  if (isLate(entry, now)) return { text: `${stateText('expired')}: ${text}`, tone: 'late', isTime: true }
+  if (isLate(entry, now)) return { text: lang.labelled(stateText('expired'), text), tone: 'late', isTime: true }
   return { text, tone: days === 0 ? 'soon' : 'open', isTime: true }
 }
 
@@ -76,7 +76,9 @@ export function ageText({ stateString, deadline, createTime }: TaskEvent, now = 
 
 /** Nothing for what is as urgent as most. */
 export const priorityText = ({ priority }: Pick<TaskEvent, 'priority'>): string =>
-  priority && priority !== 'normal' ? `${lang.t('Priority:', 'tasks')} ${lang.t(`priority_${priority}`, 'tasks')}` : ''
+  priority && priority !== 'normal'
+    ? lang.labelled(lang.t('Priority:', 'tasks'), lang.t(`priority_${priority}`, 'tasks'))
+    : ''
 
 /** When it is due, and its state. An open entry that has a deadline needs no word for being open. */
 export function openMarks(entry: Timed, now = new Date()): Mark[] {

@@ -86,7 +86,7 @@ export function activities(app: FastifyInstance) {
         success: true,
         activities: found.map(({ row, entry }): ActivityRecord => {
           const person = people.get(row.userID)
-          const sentence = `${phrase(row.action, texts, person?.name ?? '')}: ${entry.title}`
+          const sentence = texts.labelled(phrase(row.action, texts, person?.name ?? ''), entry.title)
           return {
             ...itemOf(entry),
             ID: row.ID,

@@ -13,12 +13,12 @@ export function comparedPlace(place: ChartPlace): ChartPlace | undefined {
   })
 }
 
-/** Tells one from the other, by hotel, by days or by both: ": 01.12.2026 - 24.12.2026". */
+/** Tells one from the other, by hotel, by days or by both: "01.12.2026 - 24.12.2026". */
 export function whichOf({ quorlID, startDate = '', endDate = '' }: ChartPlace, other?: ChartPlace): string {
   if (!other) return ''
   const parts = [
     quorlID !== other.quorlID && quorls.getName(quorlID),
     (startDate !== other.startDate || endDate !== other.endDate) && `${startDate} - ${endDate}`,
   ]
-  return `: ${parts.filter(Boolean).join(' ')}`
+  return parts.filter(Boolean).join(' ')
 }

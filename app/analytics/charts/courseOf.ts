@@ -1,3 +1,4 @@
+import { lang } from '@/i18n/lang.ts'
 import { totalOf, type Chart, type ChartRow, type ChartSeries } from '@/ui/charts/chart.ts'
 import type { ChartPlace } from './chartPlace.ts'
 import { whichOf } from './compared.ts'
@@ -36,7 +37,7 @@ export function courseOf<Answer, At extends Moment>(
   }))
   return {
     series: lines.map(({ course: { name, color, before = color, isFrame }, which, isBefore }) => ({
-      name: name + which,
+      name: lang.labelled(name, which),
       color: isBefore ? before : color,
       edge: isBefore ? color : undefined,
       isFrame,

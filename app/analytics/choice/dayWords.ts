@@ -58,7 +58,7 @@ export function choiceWords({ hotels, period, comparison, compared }: Choice, to
   if (!compared) return days
   const [one, other] =
     comparison === 'hotels'
-      ? [`${days}: ${hotelWords(hotels)}`, hotelWords(compared.hotels)]
+      ? [lang.labelled(days, hotelWords(hotels)), hotelWords(compared.hotels)]
       : [days, periodWords(compared.period, today)]
   return `${one}, ${lang.t('compared with %other', 'statistic', { '%other': other })}`
 }

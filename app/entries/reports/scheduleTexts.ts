@@ -24,7 +24,7 @@ export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: Repor
     case 'weekly':
       return step === 1 && repeatDay === '1111111'
         ? everyText('daily', 1)
-        : `${everyText('weekly', step)}: ${weekdays(repeatDay)}`
+        : lang.labelled(everyText('weekly', step), weekdays(repeatDay))
     case 'monthly': {
       const day = Number(repeatDate)
       const dayText = repeatDay ? weekdayInMonthText(day * 7, Number(repeatDay) % 7) : dayInMonthText(day)
@@ -33,7 +33,7 @@ export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: Repor
     case 'yearly': {
       const [, month = 1, dayOfMonth = 1] = reportDateTime.split(/[- ]/).map(Number)
       // A leap year has all days that there are.
-      return `${everyText('annual', step)}: ${dateWords(dayOf({ year: 2024, month, dayOfMonth }))}`
+      return lang.labelled(everyText('annual', step), dateWords(dayOf({ year: 2024, month, dayOfMonth })))
     }
   }
 }
@@ -99,4 +99,4 @@ function coveredText(duration: string): string {
 }
 
 /** "Period: the week before" */
-export const coverText = (duration: string): string => `${lang.t('Period', 'report')}: ${coveredText(duration)}`
+export const coverText = (duration: string): string => lang.labelled(lang.t('Period', 'report'), coveredText(duration))

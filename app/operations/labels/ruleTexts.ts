@@ -48,7 +48,7 @@ export function mainSetting({ role, createrType, options }: HousekeepingLabel): 
   switch (role) {
     case 'refresh': {
       const days = Number(options.refreshAfter ?? 0)
-      return `${lang.t('Vacant for', 'housekeeping')}: ${vacantDays(days)}`
+      return lang.labelled(lang.t('Vacant for', 'housekeeping'), vacantDays(days))
     }
     case 'earlyCheckin':
       return lang.t('Arrival between %from and %to', 'housekeeping', period(options.etaStart, options.etaEnd))

@@ -1,4 +1,5 @@
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { lang } from '@/i18n/lang.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { Id } from '@api/common.ts'
 import type { ChargeRequest, DebitRequest, RoomMinibar } from '@api/minibar.ts'
@@ -21,7 +22,7 @@ function add(path: string, body: Without<DebitRequest | ChargeRequest>, title: s
 
 /** `room` is what it is called. */
 export const chargeOther = (request: Without<ChargeRequest>, room: string, what: string) =>
-  add('charge', request, `${room}: ${what}`)
+  add('charge', request, lang.labelled(room, what))
 
 export function chargeTaken(bar: RoomMinibar, room: string, taken: Taken) {
   const { ID: minibarID, unitID, articles } = bar
@@ -29,5 +30,5 @@ export function chargeTaken(bar: RoomMinibar, room: string, taken: Taken) {
   if (!charges.length) return
   const nameOf = (ID: Id) => articles.find(one => one.ID === ID)?.title
   const what = charges.map(({ articleID, count }) => `${count} ${nameOf(articleID)}`).join(', ')
-  add(`bar/${minibarID}/debitMinibarStock`, { minibarID, unitID, charges }, `${room}: ${what}`)
+  add(`bar/${minibarID}/debitMinibarStock`, { minibarID, unitID, charges }, lang.labelled(room, what))
 }

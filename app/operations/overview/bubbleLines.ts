@@ -27,7 +27,7 @@ export function bubbleLines(work: WorkGroup, house: House): string[] {
   const { questCount, done, problem, skipped } = checklistMeta
   // A meter has none.
   const state = house.translateWorkUnitStatusToText(workUnit)
-  const line = (label: string, text: string | number) => `${label}: ${text}`
+  const line = lang.labelled
   // Who leaves comes first.
   const reservations = conditions
     .toSorted((a, b) => Number(b === 'checkout') - Number(a === 'checkout'))

@@ -40,7 +40,7 @@ export async function openWorkDetailModal(work: WorkGroup, opening: Opening): Pr
     return type ? [{ id, text: lang.t('Task: %type', 'housekeeping', { '%type': type }) }] : []
   }
   const chosen = await confirmModal.ask<Choice>({
-    headline: `${name}: ${lang.t('Select task type', 'housekeeping')}`,
+    headline: lang.labelled(name, lang.t('Select task type', 'housekeeping')),
     description: bubbleLines(work, house).map(content => ({ content })),
     text: lang.t('Which view do you want to open?', 'housekeeping'),
     buttons: [

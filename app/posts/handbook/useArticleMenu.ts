@@ -74,9 +74,10 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
       const chosen = await choose<(typeof others)[number] | 'arrange'>(lang.t('Other languages', 'handbook'), [
         ...others.map(one => ({
           value: one,
-          text: `${languageName(one.lang)}: ${
-            one.currentUserRights.read ? one.curentVersion.title : lang.t('(no permission)', 'handbook')
-          }`,
+          text: lang.labelled(
+            languageName(one.lang),
+            one.currentUserRights.read ? one.curentVersion.title : lang.t('(no permission)', 'handbook'),
+          ),
         })),
         ...(answer.value?.currentUserRights.edit
           ? [{ value: 'arrange' as const, text: lang.t('Link translations', 'handbook') }]

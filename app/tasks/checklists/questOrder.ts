@@ -52,7 +52,7 @@ export function orderMessage({ quests, fixedOrder }: Round, quest: Quest): strin
   const above = checkpointAbove(quests, quest)
   const [place] = above ? locationOf(above) : []
   if (!place) return lang.t('The previous checkpoint must be completed', 'tasks')
-  return `${lang.t('The following checkpoint must be scanned:', 'tasks')} ${place.name}`
+  return lang.labelled(lang.t('The following checkpoint must be scanned:', 'tasks'), place.name)
 }
 
 /**

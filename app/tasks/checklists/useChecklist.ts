@@ -129,7 +129,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       }
       // A colleague was faster while one typed, and her answer stands in the field.
       if (!isGiven && !shown.mayChange(quest)) {
-        complaints[quest.ID!]?.push(`${lang.t('Your answer:', 'checklist')} ${text}`)
+        complaints[quest.ID!]?.push(lang.labelled(lang.t('Your answer:', 'checklist'), text))
       }
     },
     type: ({ ID }: Quest, text: string) => typedText.keep({ place: place.value, questID: ID!, text }),

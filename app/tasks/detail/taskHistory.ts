@@ -29,7 +29,8 @@ const deeds: Record<string, () => string> = {
 }
 
 const whatHappened = ({ action = '', stateString }: TaskHistoryRow) =>
-  deeds[action]?.() ?? (stateString ? `${stateText(stateString)}: %names` : lang.t('Result by %names', 'activity'))
+  deeds[action]?.() ??
+  (stateString ? lang.labelled(stateText(stateString), '%names') : lang.t('Result by %names', 'activity'))
 
 /** Everything that was done with an entry, the latest first, down to its creation. */
 export function historyOf(

@@ -145,7 +145,7 @@ export const fromChart = (): FilterField[] => [
     names: ['priorityMin', 'priorityMax'],
     isReadable: text => /^(low|normal|high|max)$/.test(text),
     label: texts => lang.t('Only priority: %priority', 'tasks', { '%priority': priorityNames(texts) }),
-    summary: texts => `${lang.t('Priority:', 'tasks')} ${priorityNames(texts)}`,
+    summary: texts => lang.labelled(lang.t('Priority:', 'tasks'), priorityNames(texts)),
   }),
   given({
     names: ['includeDoneInTimespan'],

@@ -139,7 +139,7 @@ function treesOf(key: string) {
   return keys.map(tree =>
     node({
       name: `${tree}ID`,
-      label: keys.length > 1 ? `${byType}: ${lang.t(tree, 'tmTool')}` : byType,
+      label: keys.length > 1 ? lang.labelled(byType, lang.t(tree, 'tmTool')) : byType,
       tree: tmToolType.getSpecialApiForKey(tree),
     }),
   )

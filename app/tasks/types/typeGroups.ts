@@ -108,7 +108,7 @@ function optionsGroup({ info: { words } }: Place): TypeGroup {
     text: values =>
       [
         ...flags.filter(({ name }) => values[name]).map(({ label }) => label.replace(/\.$/, '')),
-        `${completion}: ${finishTypes.find(({ value }) => value === values.finishType)?.label ?? ''}`,
+        lang.labelled(completion, finishTypes.find(({ value }) => value === values.finishType)?.label ?? ''),
       ].join(' · '),
     send: ({ needsAcception, needsEvaluation, needsResult, recipientEdit, finishType }) => ({
       needsAcception,
@@ -155,7 +155,7 @@ function notificationGroup(): TypeGroup {
       occasions
         .flatMap(({ name, label, options }) => {
           const on = options.filter(({ value }) => (values[name] as string[]).includes(value))
-          return on.length ? `${label}: ${on.map(one => one.label).join(', ')}` : []
+          return on.length ? lang.labelled(label, on.map(one => one.label).join(', ')) : []
         })
         .join(' · '),
     send: values => ({ notificationConfig: occasions.flatMap(({ name }) => values[name] as string[]) }),

@@ -14,7 +14,7 @@ export const tellUnknownCode = () => tell(lang.t('Tag not supported!', 'checklis
 function tellCamera(failure: unknown): string {
   const text = /illegal access/i.test(String(failure))
     ? lang.t('Access to camera is required but not allowed due to system settings.', 'mobileApp')
-    : `${lang.t('Unknown error', 'mobileApp')}: ${String(failure)}`
+    : lang.labelled(lang.t('Unknown error', 'mobileApp'), String(failure))
   tell(text)
   return ''
 }

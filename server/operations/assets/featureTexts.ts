@@ -54,7 +54,7 @@ export function featureTexts(
   const lines = new Map<number, string>()
   for (const { poolID, value, ...row } of rows) {
     const text = valueText(readField(row), JSON.parse(value), texts, names)
-    if (text) lines.set(poolID, [lines.get(poolID), `${row.name}: ${text}`].filter(Boolean).join('\n'))
+    if (text) lines.set(poolID, [lines.get(poolID), texts.labelled(row.name, text)].filter(Boolean).join('\n'))
   }
   return lines
 }

@@ -124,8 +124,8 @@ export const dayList: PaperReport<Asked> = {
       const hers = asked.filter(work => Number(work.userID) === person)
       const done = hers.filter(({ status }) => isFinished(status))
       const credits = [
-        ...(option('creditsTotal') ? [`${t('Credits', 'housekeeping')}: ${sum(hers)}`] : []),
-        ...(option('creditsDone') ? [`${t('Done', 'housekeeping')}: ${sum(done)}`] : []),
+        ...(option('creditsTotal') ? [texts.labelled(t('Credits', 'housekeeping'), sum(hers))] : []),
+        ...(option('creditsDone') ? [texts.labelled(t('Done', 'housekeeping'), sum(done))] : []),
       ]
       const totals = credits.length ? [{ text: credits.join(' · '), style: 'quiet' }] : []
       const table = {

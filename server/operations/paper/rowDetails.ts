@@ -66,7 +66,7 @@ export function commentsBelow(
     [...below].map(([workID, own]) => [
       workID,
       own.map(({ createrID, text, contentType }) => ({
-        text: `${names.person(createrID)}: ${contentType === 'text/html' ? plainText(text) : text}`,
+        text: texts.labelled(names.person(createrID), contentType === 'text/html' ? plainText(text) : text),
       })),
     ]),
   )

@@ -38,5 +38,13 @@ export function messageOf(db: Database, session: Session, notificationID: number
     return { ...frame, title: quorl.name, text: textsFor(db, userID).t('Something is new for you.', 'activity') }
   }
   const { itemType, itemID, info, quorlID, itemTitle, headline } = record
-  return { ...frame, itemType, itemID, info, quorlID, title: itemTitle, text: text ? `${headline}: ${text}` : headline }
+  return {
+    ...frame,
+    itemType,
+    itemID,
+    info,
+    quorlID,
+    title: itemTitle,
+    text: textsFor(db, userID).labelled(headline, text),
+  }
 }

@@ -47,19 +47,19 @@ export const warningsOf = (rows: AssetImportRow[]): string[] =>
     return count ? text(count) : []
   })
 
-const named = (text: string, value: string) => (value ? `${text}: ${value}` : text)
-
 /** Why a row can't be imported, and what one should know before one does. */
 export const troublesOf = (row: AssetImportRow) => ({
   errors: [
     ...row.problems,
     ...(!row.assetTypeName ? [lang.t('The type is missing', 'asset')] : []),
-    ...(unclearTypes.includes(row.assetTypeName) ? [named(lang.t(row.assetTypeName, 'asset'), row.unclearType)] : []),
+    ...(unclearTypes.includes(row.assetTypeName)
+      ? [lang.labelled(lang.t(row.assetTypeName, 'asset'), row.unclearType)]
+      : []),
   ],
   warnings: [
     ...(row.duplicateEntryDB ? [lang.t('There is an asset of this name already', 'asset')] : []),
     ...(row.duplicateEntryFile ? [lang.t('The file has this name more than once', 'asset')] : []),
-    ...(lacksLocation(row) ? [named(lang.t(row.roomLocation, 'asset'), row.unclearLocation)] : []),
+    ...(lacksLocation(row) ? [lang.labelled(lang.t(row.roomLocation, 'asset'), row.unclearLocation)] : []),
   ],
 })
 
@@ -80,5 +80,5 @@ export const factsOf = (row: AssetImportRow, fields: CustomField[]): string =>
       isMarkup ? plainText(text) : text,
     ]),
   ]
-    .flatMap(([label, text]) => (text ? `${label}: ${text}` : []))
+    .flatMap(([label, text]) => (text ? lang.labelled(label ?? '', text) : []))
     .join(' · ')
