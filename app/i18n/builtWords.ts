@@ -6,6 +6,7 @@ import type { TaskState } from '@api/taskStates.ts'
 // A script reads this file too, without a build.
 import { unclearLocations, unclearTypes } from '../../api/assetImport.ts'
 import { columnWords } from '../../api/figures/catalogue.ts'
+import { monthWeekdays } from '../../api/monthWeekdays.ts'
 import { deadlineSections, prioritySections } from '../../api/taskSections.ts'
 import { roomPhrases } from '../../api/works/roomTexts.ts'
 import { workPhrases } from '../../api/works/statusTexts.ts'
@@ -76,6 +77,7 @@ export const builtWords: Partial<Record<Section, string[]>> = {
     ...priorities,
     ...taskActions,
     ...taskTypes,
+    ...monthWeekdays.flat(),
     ...deadlineSections,
     ...prioritySections.filter(name => name !== '-'),
   ],
