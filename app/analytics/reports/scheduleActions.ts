@@ -6,10 +6,12 @@ import type { ReportSchedule } from '@api/reports.ts'
 
 type Schedule = Pick<ReportSchedule, 'ID' | 'reportStatus'>
 
-/** What can be done with a report that comes by itself. Each says whether something has changed. */
+/** What can be done with a report that comes by itself. Each says whether something may have changed. */
 export const scheduleActions = {
   async edit({ ID }: Schedule): Promise<boolean> {
-    return Boolean(await report.open({ reportID: ID }).result.catch(() => undefined))
+    // Whoever gives up may have been refused, since it has changed elsewhere.
+    await report.open({ reportID: ID }).result.catch(() => undefined)
+    return true
   },
   async togglePause({ ID, reportStatus }: Schedule): Promise<boolean> {
     await reportApi.pauseReport(ID, reportStatus === 'active' ? 'paused' : 'active')
