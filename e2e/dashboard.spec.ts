@@ -139,6 +139,27 @@ test('a change that is refused while she holds another module leaves that one in
     .toEqual(['Important', 'Memorized', 'Overdue tasks'])
 })
 
+test('whoever leaves the screen while a change is under way finds it made', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/dashboard')
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const { promise: isBack, resolve: comeBack } = Promise.withResolvers<void>()
+  await page.route('**/dashboard/deleteModule', async route => {
+    await isBack
+    await route.continue()
+  })
+  await choose(page, 'Guest requests', 'Delete')
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await page.goto('/#!/tasks')
+  await expect(page.getByRole('button', { name: 'Done', exact: true })).toBeHidden()
+  await page.goto('/#!/dashboard')
+  await expect(page.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()
+  await expect(page.getByRole('region', { name: 'Guest requests' })).toBeHidden()
+  comeBack()
+  await reload(page)
+  await expect(page.getByRole('region', { name: 'Guest requests' })).toBeHidden()
+})
+
 test('a board travels as text from one person to another', async ({ page, browser, hotel, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/dashboard')

@@ -16,7 +16,7 @@ import type {
   SharedConfig,
 } from '@api/board/records.ts'
 import { useQuasar } from 'quasar'
-import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
+import { computed, inject, onScopeDispose, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import { boardRights, grantedHere } from './boardHouse.ts'
 
 export const boardType = 'mobileAppBoard'
@@ -28,9 +28,11 @@ interface ShownBoard {
   columns: DashboardModule[][]
 }
 
-/** What the running app still knows: whoever comes back finds her board at once. The device keeps nothing of it. */
+/** As she left it: whoever comes back finds her board at once. The device keeps nothing of it. */
 let lastSeen: ShownBoard | undefined
 events.on('logoutComplete', () => void (lastSeen = undefined))
+/** The last of the changes that were made, with all before it. They go on when she leaves the screen. */
+let changes: Promise<unknown> = Promise.resolve()
 
 const sent = <Reply extends ContainerModules>(path: string, body: object) =>
   ajax(`dashboard/${path}`).change<Reply>(body)
@@ -48,19 +50,22 @@ function openBoard() {
   const $q = useQuasar()
   const isSideBySide = computed(() => $q.screen.width >= sideBySide)
 
-  let latest = 0
-  /** Counts the beginnings and ends of changes: what was asked for before one may not know of it. */
-  let turns = 0
+  /** As the server has it. */
+  let confirmed = lastSeen
   async function read(): Promise<ShownBoard> {
-    const before = turns
+    const before = changes
+    await before
     const { modules, containers } = await ajax('dashboard/getDashboard').post<DashboardBoard>({ boardType })
     const { ID = 0, settings } = containers[0] ?? {}
     const byID = new Map(modules.map(module => [Number(module.ID), module]))
     const columns = (settings?.columns ?? []).map(IDs => IDs.flatMap(one => byID.get(one) ?? []))
-    return before === turns ? (lastSeen = { containerID: ID, columns }) : board.value!
+    // What was asked for before a change doesn't know of it. The answer to that one tells all.
+    return before === changes ? (confirmed = { containerID: ID, columns }) : board.value!
   }
-  const reading = useReading(() => Object.assign(DeferredWithUpdate.once(read()), { stored: lastSeen }))
+  const reading = useReading(() => DeferredWithUpdate.once(read()))
   const { data: board, reload } = reading
+  board.value = lastSeen
+  onScopeDispose(() => (lastSeen = board.value))
   events.on('resumeApp', () => void reload())
   // Whoever gets another right, or loses one, sees so at once.
   watch(grantedHere, (_, before) => before && void reload())
@@ -72,25 +77,22 @@ function openBoard() {
   const showModule = (moduleID: number, change: (module: DashboardModule) => DashboardModule) =>
     show(columns.value.map(modules => modules.map(one => (one.ID === moduleID ? change(one) : one))))
 
-  /** The changes before the next one. */
-  let earlier: Promise<unknown> = Promise.resolve()
   function change<Reply extends ContainerModules>(send: () => Promise<Reply>): Promise<Reply | undefined> {
-    const own = ++latest
-    turns++
-    const changing = earlier.then(async () => {
+    const showConfirmed = () => changing === changes && (board.value = confirmed)
+    const changing = changes.then(async () => {
       try {
-        const answer = await send().finally(() => turns++)
-        lastSeen = { ...board.value!, columns: answer.colums }
-        if (own === latest) board.value = lastSeen
+        const answer = await send()
+        confirmed = { ...board.value!, columns: answer.colums }
+        showConfirmed()
         return answer
       } catch (failure) {
-        if (own === latest) board.value = lastSeen
+        showConfirmed()
         void reload()
         void errorHandler.errorMessage(failure)
         return undefined
       }
     })
-    earlier = changing
+    changes = changing
     return changing
   }
 
