@@ -4,6 +4,7 @@ import LineChart from '@/ui/charts/LineChart.vue'
 import RingChart from '@/ui/charts/RingChart.vue'
 import { readDay } from '@api/days.ts'
 import type { Stretch } from '@api/figures/stretches.ts'
+import type { Period } from '@api/periods.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { expect, test } from 'vitest'
 import type { Component } from 'vue'
@@ -11,7 +12,7 @@ import type { ChartPlace } from './chartPlace.ts'
 import { createDone } from './createDone.ts'
 import { entryList } from './entryList.ts'
 import { countWorks, rampColor } from './roomCharts.ts'
-import { sizeFor, timeBuckets } from './timeBuckets.ts'
+import { bucketsBeside, sizeFor, timeBuckets, valueIn } from './timeBuckets.ts'
 import { branchesOf, topRows, type NodeCount } from './typeCount.ts'
 
 const period = (first: string, last: string) => ({ first: readDay(first)!, last: readDay(last)! })
@@ -33,6 +34,20 @@ test.each<[Stretch, first: string, last: string, count: number, keys: string[]]>
   expect(buckets[0]!.first).toBe(span.first)
   expect(buckets.at(-1)!.last).toBe(span.last)
   expect(buckets.slice(1).every((one, at) => one.first === buckets[at]!.last + 1)).toBe(true)
+})
+
+test.each<[Stretch, days: string[], others: string[], lengths: number[]]>([
+  // From Tuesday to Thursday, and from Saturday to Monday.
+  ['week', ['24.11.2026', '24.12.2026'], ['24.10.2026', '23.11.2026'], [6, 7, 7, 7, 4]],
+  ['day', ['01.12.2026', '03.12.2026'], ['01.11.2026', '07.11.2026'], [1, 1, 1, 4]],
+  ['day', ['01.12.2026', '03.12.2026'], ['01.11.2026', '02.11.2026'], [1, 1]],
+  ['month', ['01.01.2025', '31.03.2025'], ['01.01.2024', '31.03.2024'], [31, 29, 31]],
+])('each %s of %s is compared with as many days of %s', (size, days, others, lengths) => {
+  const [span, before] = [days, others].map(([first, last]) => period(first!, last!)) as [Period, Period]
+  const buckets = bucketsBeside(size, span, before)
+  expect(buckets.map(({ first, last }) => last - first + 1)).toEqual(lengths)
+  const everyDay = Object.fromEntries(timeBuckets('day', before).map(({ key }) => [key, 1]))
+  expect(buckets.map(bucket => valueIn(() => everyDay)(undefined, bucket))).toEqual(lengths)
 })
 
 test.each([

@@ -45,6 +45,13 @@ export function courseOf<Answer, At extends Moment>(
     })),
     rows,
     // Of a single thing, its latest number says more, but two are compared as a whole.
-    total: lines[1] && { ...totalOf(rows), opens: lines.map(({ course, place }) => course.opens?.(place)) },
+    total: lines[1] && {
+      ...totalOf(rows),
+      // Other days may have been more than there are rows.
+      values: lines.map(({ course, moments, answer }) =>
+        moments.reduce((sum, at) => sum + (course.valueIn(answer, at) ?? 0), 0),
+      ),
+      opens: lines.map(({ course, place }) => course.opens?.(place)),
+    },
   }
 }

@@ -5,8 +5,8 @@ import RingChart from '@/ui/charts/RingChart.vue'
 import type { CompareCountAnswer, Counts } from '@api/figures/entryCharts.ts'
 import { drawn, type ChartDescription } from './chartDescription.ts'
 import type { ChartPlace } from './chartPlace.ts'
-import { overTime, placesOverTime } from './overTime.ts'
-import { sizeFor, valueIn } from './timeBuckets.ts'
+import { groupingOf, overTime, placesOverTime } from './overTime.ts'
+import { valueIn } from './timeBuckets.ts'
 
 const sumOf = (counts: Counts) => Object.values(counts).reduce((sum, count) => sum + count, 0)
 const isRing = ({ groupBy, sumDiagType, includeDone }: ChartPlace) => !groupBy && !sumDiagType && !includeDone
@@ -26,7 +26,7 @@ export const createDone: ChartDescription<CompareCountAnswer[]> = {
         start,
         end,
         quorlID,
-        groupBy: place.groupBy ? sizeFor(place.groupBy, place.span) : 'year',
+        groupBy: place.groupBy ? groupingOf(place) : 'year',
         includeDoneInTimespan: countsDone(place),
       },
     })),

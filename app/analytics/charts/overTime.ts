@@ -8,7 +8,7 @@ import { drawn, type Drawing } from './chartDescription.ts'
 import type { ChartPlace } from './chartPlace.ts'
 import { comparedPlace } from './compared.ts'
 import { courseOf, type Course, type Moment } from './courseOf.ts'
-import { sizeFor, timeBuckets, type Bucket } from './timeBuckets.ts'
+import { bucketsBeside, sizeFor, timeBuckets, type Bucket } from './timeBuckets.ts'
 
 /** Upright bars have room for their numbers. */
 const mostBars = 7
@@ -33,9 +33,14 @@ function namesOf(size: Stretch, { key, first }: Bucket, count: number) {
 /** What is compared has an answer of its own, unless it lies in the days that show anyway. */
 export function placesOverTime(place: ChartPlace): ChartPlace[] {
   const other = comparedPlace(place)
-  const isInside = other && other.quorlID === place.quorlID && other.span.first >= place.span.first
+  const { first, last } = place.span
+  const isInside = other && other.quorlID === place.quorlID && other.span.first >= first && other.span.last <= last
   return other && !isInside ? [place, other] : [place]
 }
+
+/** By what the server is to put days together. Those that are compared are no weeks of the calendar. */
+export const groupingOf = (place: ChartPlace): Stretch =>
+  placesOverTime(place)[1] ? 'day' : sizeFor(place.groupBy, place.span)
 
 /** By day, week, month or year. A day that is compared with another one is marked, and so is the other. */
 export function overTime<Answer>(
@@ -46,12 +51,14 @@ export function overTime<Answer>(
   const { groupBy, span, startDateCompare, endDateCompare, endDate } = place
   const size = sizeFor(groupBy, span)
   const marked = startDateCompare === endDateCompare ? [startDateCompare, endDate] : []
-  const chart = courseOf(courses, placesOverTime(place), answers, ({ span }) =>
-    timeBuckets(size, span).map((bucket, _, { length }) => ({
-      ...bucket,
-      ...namesOf(size, bucket, length),
-      isMarked: startDateCompare !== undefined && marked.includes(bucket.key),
-    })),
+  const chart = courseOf(courses, placesOverTime(place), answers, one =>
+    one === place
+      ? timeBuckets(size, span).map((bucket, _, { length }) => ({
+          ...bucket,
+          ...namesOf(size, bucket, length),
+          isMarked: startDateCompare !== undefined && marked.includes(bucket.key),
+        }))
+      : bucketsBeside(size, span, one.span).map(bucket => ({ ...bucket, name: '' })),
   )
   if (place.hideTotal) chart.total = undefined
   return chart.rows.length > mostBars || courses.length < 2

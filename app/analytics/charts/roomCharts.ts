@@ -13,8 +13,8 @@ import { percentText } from '@api/numbers.ts'
 import { drawn, type ChartDescription } from './chartDescription.ts'
 import { houseOfChart } from '../hotelHouse.ts'
 import type { ChartPlace } from './chartPlace.ts'
-import { overTime, placesOverTime } from './overTime.ts'
-import { sizeFor, valueIn } from './timeBuckets.ts'
+import { groupingOf, overTime, placesOverTime } from './overTime.ts'
+import { valueIn, type Bucket } from './timeBuckets.ts'
 
 type Count = number | string | undefined
 
@@ -116,7 +116,7 @@ const workTime: ChartDescription<WorkTimeAnswer[]> = {
   ask: place =>
     placesOverTime(place).map(({ routineType = 'housekeeping', start, end, quorlID }) => ({
       path: 'housekeeping/workTimeStatistics',
-      body: { routineType, startDate: start, endDate: end, quorlID, groupBy: sizeFor(place.groupBy, place.span) },
+      body: { routineType, startDate: start, endDate: end, quorlID, groupBy: groupingOf(place) },
     })),
   draw(answers, place) {
     const secondsOf = valueIn(({ statusStatistics }: WorkTimeAnswer) =>
@@ -127,7 +127,7 @@ const workTime: ChartDescription<WorkTimeAnswer[]> = {
       color: '#a8c45c',
       before: '#e2eba0',
       // Days without work are no days of quick work.
-      valueIn: (answer: WorkTimeAnswer, at: { key: string }) => Math.round(secondsOf(answer, at) / 60) || undefined,
+      valueIn: (answer: WorkTimeAnswer, at: Bucket) => Math.round(secondsOf(answer, at) / 60) || undefined,
     }
     return answers[0]!.statusStatistics.length ? overTime([course], place, answers) : undefined
   },

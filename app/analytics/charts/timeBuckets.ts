@@ -33,8 +33,31 @@ export function timeBuckets(size: Stretch, { first, last }: Period): Bucket[] {
   return buckets
 }
 
-/** Reads what an answer says of a bucket: nought where nothing. Weeks may be written with two digits. */
+/**
+ * The same for days that are compared with a period. A week from Tuesday on goes with seven days from their own first
+ * one on; what they have more than the period comes last. Whole months go with whole months.
+ */
+export function bucketsBeside(size: Stretch, period: Period, others: Period): Bucket[] {
+  const buckets = timeBuckets(size, period)
+  const own = timeBuckets(size, others)
+  if (size !== 'week' && own.length === buckets.length) return own
+  const ends = buckets.map(({ last }) => last - period.first + others.first).filter(last => last < others.last)
+  return [...ends, others.last].map((last, at) => {
+    const first = at ? ends[at - 1]! + 1 : others.first
+    return { key: first === last ? stretchOf('day', first) : '', first, last }
+  })
+}
+
+const sumOfDays = (counts: Record<string, number>, { first, last }: Period) =>
+  timeBuckets('day', { first, last }).reduce((sum, { key }) => sum + (counts[key] ?? 0), 0)
+
+/**
+ * Reads what an answer says of a bucket, by its name or day by day: nought where nothing. Weeks may be written with two
+ * digits.
+ */
 export const valueIn =
   <Answer>(countsOf: (answer: Answer) => Record<string, number>) =>
-  (answer: Answer, { key }: Pick<Bucket, 'key'>): number =>
-    countsOf(answer)[key] ?? countsOf(answer)[`0${key}`] ?? 0
+  (answer: Answer, { key, first = 0, last = -1 }: Pick<Bucket, 'key'> & Partial<Period>): number => {
+    const counts = countsOf(answer)
+    return counts[key] ?? counts[`0${key}`] ?? sumOfDays(counts, { first, last })
+  }
