@@ -26,9 +26,9 @@ export interface ShownColumn {
 /** From here on nobody thinks in minutes. */
 const manyMinutes = 120
 
-/** "37 min", "44:05 hr": hours don't become days, since nobody works around the clock. */
+/** "37 min", "44:05h": hours don't become days, since nobody works around the clock. */
 function timeWriter() {
-  const inHours = new Intl.NumberFormat(lang.locale(), { style: 'unit', unit: 'hour' })
+  const inHours = new Intl.NumberFormat(lang.locale(), { style: 'unit', unit: 'hour', unitDisplay: 'narrow' })
   return (minutes: number): string => {
     if (minutes < 60) return minutesToString(minutes)
     const rest = String(minutes % 60).padStart(2, '0')
