@@ -90,6 +90,8 @@ export interface RemoveRequest {
   ticket: UploadTicket
   index?: number
   indexes?: number[]
+  /** All that the form shows: what it has brought besides goes, too. */
+  shown?: number[]
 }
 
 /** POST {uploadPath}/cropImage */

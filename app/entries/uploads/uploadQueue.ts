@@ -61,6 +61,8 @@ const mostAttempts = 4
 export function uploadQueue({ send, arrived, takeBack }: Server) {
   const jobs = shallowReactive<Job[]>([])
   let isBusy = false
+  /** The server may have a file whose answer got lost. */
+  let isUnclear = false
 
   const leave = (job: Job) => void jobs.splice(jobs.indexOf(job), 1)
 
@@ -80,6 +82,7 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
       const error = isTooLarge(failure)
         ? tooLargeText(answerOf<TicketAnswer>(failure).maxFileSize)
         : failureText(failure)
+      isUnclear ||= isOffline(failure)
       job.lost = isOffline(failure) ? job.lost + 1 : 0
       Object.assign(job.entry, { state: 'failed', progress: 0, error, refused: isRefused(failure) })
     }
@@ -95,6 +98,12 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
   return {
     get uploading() {
       return jobs.map(({ entry }) => entry)
+    },
+    /** Asks `settle` to find out what the server has of files that seem not to have arrived, once none is on its way. */
+    async clear(settle: () => Promise<unknown>) {
+      if (!isUnclear || isBusy) return
+      await settle()
+      isUnclear = false
     },
     /** What isn't on the server yet. */
     files: () => jobs.map(({ file }) => file),

@@ -109,6 +109,23 @@ it('gives up what is canceled, running or waiting, without a word', async () => 
   expect(openDialogs).toHaveLength(0)
 })
 
+it('leaves nothing with the entry that seems not to have arrived and was given up', async () => {
+  const api = uploads.getApi('news/attachement', {}, { ticket: 'T', uploaded: [record(1, 'a')] })
+  await api.removeDeleted()
+  void api.uploadAll([file('b')])
+  await settle()
+  server.shift()!.lose()
+  await settle()
+  api.cancelUpload(api.uploading[0]!)
+  const cleared = api.removeDeleted()
+  await settle()
+  expect(server).toMatchObject([{ action: 'remove', body: { ticket: 'T', shown: [1] } }])
+  await server[0]!.answer({ success: true })
+  await cleared
+  await api.removeDeleted()
+  expect(server).toHaveLength(0)
+})
+
 it('takes off the file that was meant, by the number that the server gave it', async () => {
   const uploaded = [record(8, 'z'), record(0, 'a')]
   const api = uploads.getApi('news/attachement', {}, { ticket: 'T', uploaded })

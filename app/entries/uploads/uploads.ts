@@ -196,7 +196,11 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     get deleted() {
       return deleted.value
     },
-    removeDeleted: () => removeMultiple(deleted.value.map(({ ID }) => ID)),
+    /** To be called before the save, which gives the entry all that the server has: also what somebody has given up. */
+    async removeDeleted() {
+      await removeMultiple(deleted.value.map(({ ID }) => ID))
+      if (state.ticket) await queue.clear(() => change('remove', { shown: state.uploaded.map(indexOf) }))
+    },
     /** Attaches an entry or a file that exists, in place of `replaced` when that is given. */
     async addReference(
       item: unknown,

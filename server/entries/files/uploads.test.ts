@@ -158,6 +158,9 @@ test('a form keeps its files in order, once each, and lets go of them', async ()
   expect((await add('x', 'x.txt', 'made up')).json().error).toBe('invalidTicket')
   await ask('remove', { index: files[1]!.index })
   expect(filesOn(hotel)).toHaveLength(3)
+  // Nobody was told that this one has arrived.
+  await add('d', 'd.txt')
+  await ask('remove', { shown: [files[0]!.index, files[3]!.index] })
 
   const read = async (ID: number) => (await hotel.get(`/news.json/${ID}`, ann)).json()
   const { ID } = await save()

@@ -43,6 +43,7 @@ import { keepFrame } from './videoPreview.ts'
 
 const ticket = text(100, 1)
 const number = { type: 'number' }
+const numbers = { type: 'array', items: number }
 const entry = {
   ...record({}, { type: textOrNull(60), ID: idOrNothing, taskID: idOrNothing, dayID: idOrNothing }),
   nullable: true,
@@ -229,10 +230,15 @@ export function uploadRoutes(
 
   app.post<{ Body: RemoveRequest }>(
     `/${base}/remove`,
-    { config, schema: { body: record({ ticket }, { index: number, indexes: { type: 'array', items: number } }) } },
+    { config, schema: { body: record({ ticket }, { index: number, indexes: numbers, shown: numbers }) } },
     (request): Answer => {
-      const { ticket, index, indexes = [] } = request.body
-      db.transaction(() => takeOut(db, own(request, ticket), index === undefined ? indexes : [index, ...indexes]))
+      const { ticket, index, indexes = [], shown } = request.body
+      db.transaction(() => {
+        const session = own(request, ticket)
+        const brought = shown ? sessionFiles(db, session).filter(file => file.ticket === session.ticket) : []
+        const unseen = brought.flatMap(({ ID }) => (shown!.includes(ID) ? [] : ID))
+        takeOut(db, session, [...(index === undefined ? [] : [index]), ...indexes, ...unseen])
+      })
       return { success: true }
     },
   )
