@@ -14,6 +14,8 @@ it('keeps the place of a deleted comment that was answered, dated like the first
     [12, []],
   ])
   expect(rows[1]!.comment).toMatchObject({ createrID: false, createTime: 7 })
+  // Somebody is still writing to the first.
+  expect(commentRows([comment(2)], 1).map(row => row.comment.ID)).toEqual([1, 2])
 })
 
 it.each([

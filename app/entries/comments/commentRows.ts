@@ -18,7 +18,10 @@ export const threadOf = (pool: CommentPool | undefined, type: CommentThread['typ
   pool?.threads.findLast(thread => thread.type === type)
 
 /** Stands for a comment that was deleted while others had answered it. */
-const placeholder = (ID: Id, { threadID, createTime }: CommentRecord): CommentRecord => ({
+const placeholder = (
+  ID: Id,
+  { threadID, createTime }: Pick<CommentRecord, 'threadID' | 'createTime'>,
+): CommentRecord => ({
   ID,
   threadID,
   createTime,
@@ -30,8 +33,8 @@ const placeholder = (ID: Id, { threadID, createTime }: CommentRecord): CommentRe
   attachements: [],
 })
 
-/** The oldest first, each with what was answered to it. */
-export function commentRows(comments: CommentRecord[]): CommentRow[] {
+/** The oldest first, each with what was answered to it. One that somebody is just answering keeps its place. */
+export function commentRows(comments: CommentRecord[], answered?: Id): CommentRow[] {
   const sorted = [...comments].sort(byId)
   const rows = new Map<string, CommentRow>()
   for (const comment of sorted) if (!comment.isReplyTo) rows.set(String(comment.ID), { comment, replies: [] })
@@ -40,6 +43,9 @@ export function commentRows(comments: CommentRecord[]): CommentRow[] {
     const parent = String(reply.isReplyTo)
     if (!rows.has(parent)) rows.set(parent, { comment: placeholder(reply.isReplyTo, reply), replies: [] })
     rows.get(parent)!.replies.push(reply)
+  }
+  if (answered && !rows.has(String(answered))) {
+    rows.set(String(answered), { comment: placeholder(answered, { threadID: 0, createTime: 0 }), replies: [] })
   }
   return [...rows.values()].sort((a, b) => byId(a.comment, b.comment))
 }

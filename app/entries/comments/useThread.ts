@@ -9,12 +9,14 @@ interface ThreadSource {
   pool: () => CommentPool | undefined
   type: CommentThread['type']
   previousReadTime: () => number | false | undefined
+  /** The comment to which an answer is being written. */
+  answered: () => Id | undefined
   /** New comments have been seen. */
   read: (allRead: boolean) => void
 }
 
 /** What one reads of a thread: its rows with the oldest folded away, and which comments are new. */
-export function useThread({ pool, type, previousReadTime, read }: ThreadSource) {
+export function useThread({ pool, type, previousReadTime, answered, read }: ThreadSource) {
   const thread = computed(() => threadOf(pool(), type))
   const stored = computed(() => Object.values(thread.value?.comments ?? {}))
 
@@ -32,7 +34,10 @@ export function useThread({ pool, type, previousReadTime, read }: ThreadSource) 
   })
   const removed = ref<Id[]>([])
   const rows = computed(() =>
-    commentRows(withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID)))),
+    commentRows(
+      withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
+      answered(),
+    ),
   )
 
   const showAll = ref(type === 'BOT')
