@@ -38,9 +38,9 @@ function reasonOf(failure: unknown): string {
 /** Writing one comment: what is typed stays on the device until the server has it. */
 export function useCommentForm({ api, thread, edited, reply, start = '', plain = false, sent }: CommentForm) {
   const draft = api().draftOf({ reply, edited: edited?.ID })
-  const original = edited?.text ?? start
+  const original = shallowRef(edited?.text ?? start)
   const kept = draft.getState()
-  const text = ref(draft.getText() || original)
+  const text = ref(draft.getText() || original.value)
   const uploadApi = shallowRef(
     api().fetchUploadApi(edited, kept?.ticket ? { ...kept, ticket: kept.ticket } : undefined),
   )
@@ -53,7 +53,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   const files = computed(() => uploadApi.value.uploaded)
   const isAnyFile = computed(() => files.value.length > uploadApi.value.deleted.length)
 
-  const hasText = computed(() => !isEmptyText(text.value) && text.value !== original)
+  const hasText = computed(() => !isEmptyText(text.value) && text.value !== original.value)
   const isFilled = computed(() => !isEmptyText(text.value) || isAnyFile.value)
   const hasFiles = computed(() => {
     const { ticket, uploadIsReady } = uploadApi.value
@@ -82,7 +82,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   function clear() {
     cancelUploads()
     uploadApi.value = api().fetchUploadApi(edited)
-    text.value = original
+    text.value = original.value
     error.value = ''
     sentAfter = undefined
     storeSoon.cancel()
@@ -107,6 +107,18 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     sent()
   }
   watch(comments, checkArrival, { immediate: true })
+
+  /** What the device remembers of a comment may be older than what its author has made of it elsewhere. */
+  function takeFresh() {
+    const fresh = edited && comments.value.find(one => sameId(one.ID, edited.ID))
+    if (!fresh || fresh.text === original.value || sending.value) return
+    const isTouched = isUnsaved()
+    original.value = fresh.text
+    if (isTouched) return
+    text.value = fresh.text
+    uploadApi.value = api().fetchUploadApi(fresh)
+  }
+  watch(comments, takeFresh)
 
   async function submit() {
     sending.value = true
