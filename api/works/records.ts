@@ -5,7 +5,7 @@ import type { Answer, Id } from '../common.ts'
 import type { HousekeepingLabel } from './labels.ts'
 import type { Condition, Reservation, UnitNotes, WorkUnit } from './rooms.ts'
 import type { LabelSetting, RoomTypeOfWork } from './settings.ts'
-import type { WorkStatus } from './steps.ts'
+import type { WorkStatus, WorkStep } from './steps.ts'
 
 export interface WorkLabel {
   labelID: Id
@@ -145,6 +145,18 @@ export interface WorkListAnswer extends Answer {
   workList: WorkGroup[]
 }
 
+/** POST housekeeping/allocatedWork/status */
+export interface StepRequest {
+  workID: Id
+  status: WorkStep
+  /** Why it is sent back. */
+  result?: string
+  /** The state in which the sender saw it: what others have made of it since refuses the step. */
+  seen?: WorkStatus
+  /** How many checkpoints whoever says "done" saw. */
+  questCount?: number
+}
+
 /** POST housekeeping/work/passOnWork */
 export interface PassOnRequest {
   workID: Id | Id[]
@@ -154,6 +166,11 @@ export interface PassOnRequest {
 }
 export interface BegunWorks {
   begun: WorkGroup[]
+}
+
+/** Comes with the refusal of what was free when the asker saw it: it isn't hers to see any more. */
+export interface TakenWork {
+  isTaken: boolean
 }
 
 /** GET ppm/workGroups/mine */

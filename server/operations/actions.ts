@@ -1,8 +1,8 @@
 import type { Answer, Id } from '../../api/common.ts'
 import type { WantedLabels } from '../../api/works/labels.ts'
-import type { BegunWorks, PassOnRequest } from '../../api/works/records.ts'
+import type { BegunWorks, PassOnRequest, StepRequest } from '../../api/works/records.ts'
 import { housekeepingStatuses, type HousekeepingStatus } from '../../api/works/rooms.ts'
-import { isBegun, isFinished, workSteps, type WorkStep } from '../../api/works/steps.ts'
+import { isBegun, isFinished, workStatuses, workSteps } from '../../api/works/steps.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
@@ -14,7 +14,7 @@ import { setRoomStatus, takeStep } from './changing.ts'
 import { requireDay } from './days.ts'
 import { timeRemaining } from './details.ts'
 import { giveWork } from './giveWork.ts'
-import { openWork, requireWorks } from './openWork.ts'
+import { openWanted, openWork, requireWorks } from './openWork.ts'
 import { dayIn, isAway, noonOf } from './planning/planDay.ts'
 import { possibleRecipients } from './recipients.ts'
 import { checkpointsOf, workRecords } from './records.ts'
@@ -27,24 +27,24 @@ const oneOrMore = { anyOf: [...id.anyOf, { type: 'array', items: id, minItems: 1
 export function workActions(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { workID: Id; status: WorkStep; result?: string; questCount?: number } }>(
+  app.post<{ Body: StepRequest }>(
     '/housekeeping/allocatedWork/status',
     {
       schema: {
         body: record(
           { workID: id, status: { enum: workSteps } },
-          { result: text(100_000), questCount: { type: 'integer', minimum: 0 } },
+          { result: text(100_000), seen: { enum: workStatuses }, questCount: { type: 'integer', minimum: 0 } },
         ),
       },
     },
     (request): Answer & { timeRemaining?: number } => {
-      const work = openWork(request, request.body.workID)
-      const { status, result, questCount = Infinity } = request.body
+      const work = openWanted(request, request.body.workID)
+      const { status, result, seen, questCount = Infinity } = request.body
       // Somebody has added to it, and whoever calls it done hasn't seen that yet.
       if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
         throw new Refusal(409, 'This work has changed in the meantime')
       }
-      takeStep(db, work, status, sessionOf(request).userID, { result: result && cleanHtml(result) })
+      takeStep(db, work, status, sessionOf(request).userID, { result: result && cleanHtml(result), seen })
       return { success: true, timeRemaining: timeRemaining(db, findWork(db, work.ID)!) }
     },
   )
@@ -89,7 +89,7 @@ export function workActions(app: FastifyInstance) {
   )
 
   app.post<{ Params: { ID: string } }>('/housekeeping/workGroups/:ID/accept', (request): Answer => {
-    const work = openWork(request, request.params.ID)
+    const work = openWanted(request, request.params.ID)
     const { userID } = sessionOf(request)
     if (work.userID === userID) return { success: true }
     if (work.userID) throw new Refusal(409, 'Somebody else has taken this already')

@@ -46,12 +46,15 @@ export function takeStep(
   work: WorkRow,
   step: WorkStep,
   userID: number,
-  { result, time = unixNow() }: { result?: string; time?: number } = {},
+  { result, seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
 ) {
   const unit = findUnit(db, work.unitID)!
   const followUp = workAfter(db, work.ID)
   // An inspector sends back the work before hers.
   if (step === 'rework' && !followUp) throw new Refusal(409, 'This work has changed in the meantime')
+  if (seen && step !== 'delay' && step !== 'remove_dnd' && isNews(db, work, seen, userID)) {
+    throw new Refusal(409, 'This work has changed in the meantime')
+  }
   const asked = step === 'rework' ? followUp! : work
   if (!openSteps(db, asked, unit, userID).includes(step)) {
     if (wasTaken(db, work, unit, step, userID)) return
@@ -112,13 +115,20 @@ const observersOf = (db: Database, workID: number) =>
     )
     .map(({ userID }) => userID)
 
+const lastChange = (db: Database, { ID }: WorkRow) =>
+  db.get<{ newStatus: string; userID: number | null }>(
+    'SELECT newStatus, userID FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 1',
+    ID,
+  )
+
+/** Others have begun, finished or reopened it since she saw it in this state. What she did herself is no news to her. */
+const isNews = (db: Database, work: WorkRow, seen: WorkStatus, userID: number) =>
+  seen !== work.status && !(isToDo(seen) && isToDo(work.status)) && lastChange(db, work)?.userID !== userID
+
 function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, userID: number): boolean {
   if (step === 'delay') return Boolean(unit.isDnd)
   if (step === 'remove_dnd') return !unit.isDnd
-  const last = db.get<{ newStatus: string; userID: number | null }>(
-    'SELECT newStatus, userID FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 1',
-    work.ID,
-  )
+  const last = lastChange(db, work)
   const isSame = last?.newStatus === step || (step === 'done' && last?.newStatus === 'inspection_pending')
   return isSame && last?.userID === userID
 }

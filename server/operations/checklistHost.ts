@@ -4,7 +4,7 @@ import { requireRight } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { followUpsFor } from '../tasks/reading/linked.ts'
-import { openWork, rightsOn } from './openWork.ts'
+import { openWanted, rightsOn } from './openWork.ts'
 import { entriesOf, labelsOf } from './records.ts'
 import { takeStep } from './changing.ts'
 import { findUnit, findWork } from './rows.ts'
@@ -17,7 +17,7 @@ export const workChecklists: ChecklistHost = {
   use(request, { workGroupID, workID, labelID }: ChecklistSubject) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    const work = openWork(request, String(workGroupID ?? 0))
+    const work = openWanted(request, String(workGroupID ?? 0))
     const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(workID))
     if (!entry) throw new Refusal(409, 'This checklist has changed in the meantime')
     const label = labelID ? labelsOf(db, [entry.ID]).find(one => one.labelID === Number(labelID)) : undefined

@@ -1,4 +1,5 @@
 import type { Id } from '../../api/common.ts'
+import type { TakenWork } from '../../api/works/records.ts'
 import type { Flavour } from '../../api/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
@@ -32,6 +33,19 @@ export function openWork(asker: Asker, ID: Id, may: keyof WorkRights = 'read'): 
   requireQuorl(asker, work!.quorlID)
   if (!rights[may]) throw new Refusal(403, 'You are not allowed to do this.')
   return work!
+}
+
+/** What somebody wants to begin or take. A moment ago, when she saw it, it may still have been free. */
+export function openWanted(asker: Asker, ID: Id): WorkRow {
+  const { db } = asker.server
+  const { userID } = sessionOf(asker)
+  const work = findWork(db, Number(ID))
+  if (work?.userID && !rightsOn(db, work, userID).read) {
+    const { own, isOfHouse } = reachIn(db, userID, work.quorlID, work.flavour)
+    const more: TakenWork = { isTaken: true }
+    if (own && isOfHouse) throw new Refusal(409, 'Somebody else has taken this already', more)
+  }
+  return openWork(asker, ID)
 }
 
 /** Whether a request is about rooms or machines; many leave it out for rooms. */

@@ -48,8 +48,9 @@ test('only those whose work it is, and those who oversee it, change it', async (
   const { ben, cem, enter, step, call, mine, db, ann, cleaning } = await openRooms()
   const dora = enter(4)
   const [room] = await mine(ben, 2)
-  expect(await step(dora, room!, 'in_progress')).toMatchObject({ success: false, error: 'Read accesss denied' })
-  expect((await step(cem, room!, 'in_progress')).success).toBe(false)
+  expect((await step(dora, room!, 'in_progress')).error).toBe('Somebody else has taken this already')
+  expect((await call(dora, 'work/details', { workID: room!.ID })).error).toBe('Read accesss denied')
+  expect((await step(cem, room!, 'in_progress')).error).toBe('Read accesss denied')
   expect((await call(ben, 'work/passOnWork', { workID: room!.ID, userID: 4 })).success).toBe(false)
   expect(
     (await call(ben, 'workUnit/setStatus', { fromWorkID: room!.ID, unitID: room!.unitID, housekeepingStatus: 'clean' }))
@@ -72,7 +73,7 @@ test('only those whose work it is, and those who oversee it, change it', async (
 })
 
 test('whoever sees a room as it was before decides nothing over the head of those who are in it', async () => {
-  const { ann, ben, enter, mine, step, call, db, cleaning } = await openRooms()
+  const { ann, ben, enter, mine, all, step, call, db, cleaning } = await openRooms()
   const [room] = await mine(ben, 2)
   const passOn = (more: object) => call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4, ...more })
   await step(ben, room!, 'in_progress')
@@ -96,7 +97,13 @@ test('whoever sees a room as it was before decides nothing over the head of thos
   expect((await step(ben, room!, 'done', { questCount: 2 })).success).toBe(true)
 
   expect((await passOn({ keepBegun: false })).success).toBe(true)
-  expect((await mine(enter(4), 4)).length).toBe(0)
+
+  // He finds that it isn't clean after all, while she is inspecting it.
+  const [inspection] = await mine(ann, 1)
+  await step(ann, inspection!, 'in_progress')
+  await step(enter(4), room!, 'open', { seen: 'inspection_pending' })
+  expect((await step(ann, inspection!, 'done', { seen: 'in_progress' })).success).toBe(false)
+  expect(stateOf(await all(), '101')).toBe('dirty')
 })
 
 test('plans follow the guests, and what was begun stays', async () => {

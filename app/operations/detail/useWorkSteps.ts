@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { failureText, isUnsent } from '@/core/requests/refusal.ts'
+import { answerOf, failureText, isUnsent } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { tagsScanned, type ScannedTag } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
@@ -13,6 +13,7 @@ import { confirmModal } from '@/ui/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { dismissAllDialogs } from '@/ui/dialogs.ts'
 import { useBusy } from '@/ui/useBusy.ts'
+import type { StepRequest, TakenWork, WorkDetails } from '@api/works/records.ts'
 import { isFinished, isToDo, type WorkStep } from '@api/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { passedTag } from '../tags/passedTag.ts'
@@ -21,7 +22,7 @@ import type { ShownWork } from './useWork.ts'
 import { checklistsOf } from './workChecklists.ts'
 
 /** What somebody does with a work: by its buttons, its checklists, and the tag at the door. */
-export function useWorkSteps(shown: ShownWork) {
+export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   const { work, house, flavour, answer, isFresh, needsTag, mayBegin, steps, reload } = shown
   const me = user.get()?.ID ?? 0
 
@@ -33,8 +34,9 @@ export function useWorkSteps(shown: ShownWork) {
         ? lang.t('There is no connection. Nothing was sent, and the room stays as it is.', 'housekeeping')
         : failureText(failure),
     })
-    // Somebody else was faster: then it shows what holds now.
-    if (!isUnsent(failure)) void reload(true)
+    // Somebody else was faster: then it shows what holds now, as far as that is still for her.
+    if (answerOf<TakenWork>(failure).isTaken) leave()
+    else if (!isUnsent(failure)) void reload(true)
   })
 
   /** When it may be called done, in milliseconds. */
@@ -74,14 +76,14 @@ export function useWorkSteps(shown: ShownWork) {
       return !counts.open && !counts.process
     })
 
-  /** `questCount` is how many checkpoints whoever says "done" has seen. */
-  const send = (status: WorkStep, questCount?: number) =>
+  const send = (status: WorkStep, { workStatus: seen, checklistMeta }: WorkDetails = work.value!) =>
     run(async () => {
       const places = checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject))
       // What was answered before it goes out before it.
       if (status === 'done') for (const place of places) await answerQueue.retrySending(place)
       const request = ajax('housekeeping/allocatedWork/status')
-      const body = { workID: work.value!.ID, status, questCount }
+      const { questCount } = checklistMeta
+      const body: StepRequest = { workID: work.value!.ID, status, seen, ...(status === 'done' && { questCount }) }
       const { timeRemaining } = await request.change<{ timeRemaining?: number }>(body)
       takesStill(timeRemaining)
       await reload(true)
@@ -108,9 +110,8 @@ export function useWorkSteps(shown: ShownWork) {
       if (isSentBack) await reload(true)
       return
     }
-    if (step !== 'done') return send(step)
-    const { questCount } = work.value.checklistMeta
-    if (isComplete() || (await isWantedUnfinished())) await send(step, questCount)
+    const seen = work.value
+    if (step !== 'done' || isComplete() || (await isWantedUnfinished())) await send(step, seen)
   }
 
   /** An answer has begun the work, or was the last one. */
