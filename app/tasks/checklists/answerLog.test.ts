@@ -32,6 +32,13 @@ it('keeps the order, and the next answer to an item replaces what the server has
   expect(next.waiting[1]!.request.formerResponse?.createTime).toBe(next.taken[0]!.response.createTime)
 })
 
+it('knows an answer by the item that it was given to, also when the server has another number for that by now', () => {
+  const log = given('1 done', '1 unset')
+  const next = take(log, log.waiting[0]!, [stored('21 done')])
+  expect(told(next).waiting).toEqual(['1 unset < done'])
+  expect(next.taken.map(({ response }) => response.questID)).toEqual(['21', '1'])
+})
+
 it('shows one refusal an item, until its author answers again', () => {
   const first = given('1 done', '2 done', '1 problem')
   const second = refuse(first, first.waiting[0]!, ['noChangeAllowed'], [stored('1 skipped', 7)])

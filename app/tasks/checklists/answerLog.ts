@@ -79,8 +79,14 @@ function learn(taken: AnswerLog['taken'], place: string, responses: QuestRespons
   return [...taken.filter(one => !isOld(one)), ...responses.map(response => ({ place, response }))].slice(-mostTaken)
 }
 
-/** The server has it, and told which answers it has now. */
-export function take(log: AnswerLog, { key, place }: WaitingAnswer, changes: QuestResponse[]): AnswerLog {
+/**
+ * The server has it, and told which answers it has now. Where the list was changed meanwhile the item has another number
+ * there; this device still knows it by the one that it has sent.
+ */
+export function take(log: AnswerLog, { key, place, request }: WaitingAnswer, told: QuestResponse[]): AnswerLog {
+  const [first, ...others] = told
+  const isRenamed = first && !others.length && !sameId(first.questID, request.questID)
+  const changes = isRenamed ? [first, { ...first, questID: request.questID }] : told
   return {
     ...log,
     waiting: changes.reduce(

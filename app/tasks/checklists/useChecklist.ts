@@ -4,9 +4,9 @@ import { useClock } from '@/ui/inputs/clock.ts'
 import type { Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { storedNumber } from '@api/numbers.ts'
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { presses } from './afterPress.ts'
-import { placeOf } from './answerLog.ts'
+import { placeOf, type RefusedAnswer } from './answerLog.ts'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { deviceLog } from './deviceLog.ts'
@@ -19,6 +19,9 @@ import { afterText, blockedByReadOnly, isForeign, mayCheck } from './validateRes
 
 /** Two taps on the same item so close together are one that slipped. */
 const slip = 300
+
+const isAbout = ({ request: { questID } }: RefusedAnswer, { ID, formerQuestID }: Quest) =>
+  sameId(questID, ID) || sameId(questID, formerQuestID)
 
 interface News {
   changed(): void
@@ -83,7 +86,13 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     if (!isLate && info === 'checklistCompleted') {
       if (!leadsAway) news.completed(actions)
     } else if (info === 'taskStateChanged' || (isLate && !waiting.value.length)) news.changed()
+    else if (changes?.new.some(one => !findQuest(one.questID))) news.changed()
   })
+  // Whoever is refused has seen the list, or its answers, as they were.
+  watch(
+    () => refused.value.length,
+    (count, before) => count > before && news.changed(),
+  )
 
   const shown = {
     get api() {
@@ -108,8 +117,11 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     get waiting() {
       return waiting.value
     },
-    refusedFor: ({ ID, formerQuestID }: Quest) =>
-      refused.value.find(({ request }) => sameId(request.questID, ID) || sameId(request.questID, formerQuestID)),
+    refusedFor: (quest: Quest) => refused.value.find(one => isAbout(one, quest)),
+    /** Those to items that somebody has taken out of the list. */
+    get refusedBesides() {
+      return refused.value.filter(one => !round.value.quests.some(quest => isAbout(one, quest)))
+    },
     complaints,
     warnings,
     give,
