@@ -1,9 +1,9 @@
 import type { FormEntry } from '@/ui/inputs/formFields.ts'
 import type { useForm } from '@/ui/inputs/useForm.ts'
 import type { UploadTicket } from '@api/attachments.ts'
-import type { Answer, Flag, Id } from '@api/common.ts'
+import type { Answer, Id } from '@api/common.ts'
 import type { EditMode } from '@api/taskEditing.ts'
-import type { EditLock, TemplateOptions, TemplateRecord } from '@api/templates.ts'
+import type { Editing, EditLock, TemplateOptions, TemplateRecord } from '@api/templates.ts'
 import type { TemplateKind } from '@api/trees.ts'
 import type { Ref, ShallowRef } from 'vue'
 import type { EntryFiles, FormFiles } from './formFiles.ts'
@@ -50,6 +50,8 @@ export interface FormState<Values extends object, Entry> {
   template: ShallowRef<TemplateRecord | undefined>
   form: ReturnType<typeof useForm<Values>>
   files: FormFiles
+  /** Tells which changes by others it doesn't show. */
+  editVersion: Ref<Id | undefined>
   /** Whether leaving now would lose something. */
   isChanged: () => boolean
 }
@@ -107,7 +109,7 @@ export interface EntryFormKind<
   begin?(state: FormState<Values, Entry>): unknown
   /** The template with which a new one begins, where that isn't the hotel's own. */
   usualTemplate?(values: Values): Id | undefined
-  read(name: Name | Id, isHidden: boolean): PromiseLike<Whole & { isLocked?: Flag }>
+  read(name: Name | Id, isHidden: boolean): PromiseLike<Whole & Editing>
   /** What an answer holds, to a reading as to a save. */
   entryIn(answer: Whole): FoundEntry<Entry>
   valuesOf(entry: Entry, filling: Filling, state: FormState<Values, Entry>): Partial<Values> | Promise<Partial<Values>>

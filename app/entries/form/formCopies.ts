@@ -16,6 +16,9 @@ export interface FormContent {
   values: object
   /** What its author has changed herself: in an entry that was there before, the rest belongs to others, too. */
   touched: string[]
+  /** What stood there before, and what she knew then of changes by others. */
+  former?: Record<string, string>
+  editVersion?: Id
   uploads: KeptUploads
   /** Those that are not on the server yet. */
   files: KeptFile[]

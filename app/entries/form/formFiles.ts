@@ -54,6 +54,9 @@ export function formFiles(path: string, newSubject: () => Fields) {
       areCopies.value = were
       uploadApi.value = getApi(path, subject, { uploaded, ...(ticket && { ticket }) })
     },
+    /** Somebody else has saved the entry: it has these now, in place of those `before`. */
+    catchUp: ({ attachementPoolID, attachements }: EntryFiles, before: AttachmentRecord[]) =>
+      uploadApi.value.catchUp(attachementPoolID, attachements, before),
     /** Whether anybody will see some of them. */
     areShown() {
       const { uploaded, deleted } = uploadApi.value

@@ -17,7 +17,7 @@ export function formRequests<
   /** Sends the entry itself. */
   sendEntry: (path: string, body: object) => Promise<Whole>,
 ) {
-  const { opened, quorlID, entry, template, form, files } = state
+  const { opened, quorlID, entry, template, form, files, editVersion } = state
   /** The files of whatever this form is saved to, by its number. */
   const filesThere = new Map<string, AttachmentRecord[]>()
 
@@ -42,13 +42,14 @@ export function formRequests<
       ticket: await files.ticketFor(isOwn, there),
     }
     const { path, body } = kind.request(form.values, saving, state)
-    return role ? ajax(path).change<Whole>(body, { showSync: role !== 'draft' }) : sendEntry(path, body)
+    if (role) return ajax(path).change<Whole>(body, { showSync: role !== 'draft' })
+    return sendEntry(path, changed === undefined ? body : { ...body, editVersion: editVersion.value })
   }
 
   return {
     async read(name: Name | Id, isHidden = true) {
       const answer = await kind.read(name, isHidden)
-      return { ...know(answer), isLocked: answer.isLocked }
+      return { ...know(answer), isLocked: answer.isLocked, editVersion: answer.editVersion }
     },
     send,
 
@@ -61,7 +62,7 @@ export function formRequests<
         quorlID: hidden.quorlID,
         options: {
           ...kind.options?.(form.values, role, hidden),
-          ...(isEdit && { isEdit, originalPostID: kind.changed }),
+          ...(isEdit && { isEdit, originalPostID: kind.changed, editVersion: editVersion.value }),
         },
       }
     },

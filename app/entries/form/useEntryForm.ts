@@ -55,7 +55,16 @@ export function useEntryForm<
   const form = useForm<Values>(kind.empty, values => kind.fields(values, state))
   let isGivenUp = false
   const isChanged = () => !isGivenUp && (form.changed || files.uploadApi.value.ticket !== null)
-  const state: FormState<Values, Entry> = { opened, quorlID, entry: shallowRef(), template, form, files, isChanged }
+  const state: FormState<Values, Entry> = {
+    opened,
+    quorlID,
+    entry: shallowRef(),
+    template,
+    form,
+    files,
+    editVersion: ref(),
+    isChanged,
+  }
 
   const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
   /** The entry is on its way: what is typed now would not go along. */
@@ -90,7 +99,14 @@ export function useEntryForm<
     draft,
     isWorthIt: () => !isOfTemplate && content.isReady.value && isChanged(),
     about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value }),
-    content: () => ({ values: form.values, touched: form.touched(), uploads: files.toKeep(), subject: opened.subject }),
+    content() {
+      const touched = form.touched()
+      const former = Object.fromEntries(
+        touched.flatMap(name => (name in form.former ? [[name, form.former[name]!]] : [])),
+      )
+      const knows = { former, editVersion: state.editVersion.value }
+      return { values: form.values, touched, ...knows, uploads: files.toKeep(), subject: opened.subject }
+    },
     files: () => files.uploadApi.value.files(),
   })
   const { wanted } = copy
@@ -113,8 +129,15 @@ export function useEntryForm<
     opened.subject = kept.subject
     files.goOn(kept.uploads)
     const values = Object.entries(kept.values)
-    const own = state.entry.value && kind.changed ? values.filter(([name]) => kept.touched.includes(name)) : values
+    const isChange = state.entry.value && kind.changed
+    await content.allThere().catch(() => undefined)
+    const own = isChange ? values.filter(([name]) => kept.touched.includes(name)) : values
     Object.assign(form.values, Object.fromEntries(own))
+    if (isChange && kept.former) {
+      // What others have saved since she began has to meet her words, as if she had never been away.
+      form.setFormer(kept.former)
+      state.editVersion.value = kept.editVersion
+    }
     void files.uploadApi.value.uploadAll(waiting)
   }
 
@@ -161,7 +184,10 @@ export function useEntryForm<
 
   /** What somebody else has changed since the draft was kept stays, and what she has deleted, too: this becomes an entry of its own. */
   function save(): Promise<Whole | undefined> {
-    const send = () => requests.send(content.hasConflict.value || content.isGone.value ? undefined : kind.changed)
+    const send = () =>
+      content.sendAfterOthers(() =>
+        requests.send(content.hasConflict.value || content.isGone.value ? undefined : kind.changed),
+      )
     return files.whenThere(() => (kind.submit ? kind.submit(state, send) : form.submit(send)))
   }
 

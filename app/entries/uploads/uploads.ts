@@ -187,6 +187,13 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       takeOff([record])
     },
     removeMultiple,
+    /** Somebody else has saved the entry: it has these files now, in place of those `before`. */
+    catchUp(poolId: Id, files: AttachmentRecord[], before: AttachmentRecord[]) {
+      // The next ticket begins with them.
+      subject.poolId = poolId
+      const own = state.uploaded.filter(file => !before.some(({ ID }) => sameId(ID, file.ID)))
+      state.uploaded = [...files.filter(file => !takenOff.includes(indexOf(file))), ...own]
+    },
     /** The text that the files belong to, as it is now. */
     follow(written: string) {
       text.value = written

@@ -75,9 +75,10 @@ export function useAssetForm() {
     customFields.value = fields
   }
   watch(
-    () => form.values.assetType[0]?.ID ?? undefined,
-    (typeID, former) =>
-      sameId(typeID, former) || void loadFields(typeID).catch(failure => errorHandler.errorMessage(failure)),
+    () => [form.values.assetType[0]?.ID ?? undefined, entry.value] as const,
+    ([typeID, one], [former, before]) =>
+      (sameId(typeID, former) && one === before) ||
+      void asset.follow(loadFields(typeID)).catch(failure => errorHandler.errorMessage(failure)),
   )
   return { ...asset, customFields }
 }

@@ -21,6 +21,21 @@ export function continuedList(kept: Checklist | undefined, own: Checklist | unde
   return { ...kept, ID: own.ID, formerChecklistID: undefined, quests }
 }
 
+/**
+ * A list that somebody goes on writing while others have changed the entry's: its items take the place of those that stand
+ * there now, so that their answers stay.
+ */
+export function listOver(list: Checklist | undefined, own: Checklist | undefined): Checklist | undefined {
+  if (!list?.ID || !own?.ID || sameId(list.ID, own.ID)) return list
+  const quests = list.quests.map(quest => {
+    const successor =
+      own.quests.find(({ formerQuestID }) => quest.ID && sameId(formerQuestID, quest.ID)) ??
+      own.quests.find(one => one.quest === quest.quest && one.questType === quest.questType)
+    return { ...quest, ID: successor?.ID, formerQuestID: undefined }
+  })
+  return { ...list, ID: own.ID, formerChecklistID: undefined, quests }
+}
+
 interface Saved extends Pick<SaveOptions, 'subject' | 'isDraft' | 'transferResponses'> {
   mode: ChecklistMode
   /** The list as the entry has it to which the form's files belong. */
@@ -38,7 +53,7 @@ export function checklistSaver() {
   return async (uploadApi: UploadApi, list: Checklist | undefined, { mode, own, ...options }: Saved) => {
     const { subject, isDraft } = options
     const references = uploadApi.uploaded.filter(({ role }) => role === 'checklist')
-    const [reference] = references
+    const [reference, ...others] = references
     if (!list?.quests.some(isFilled)) {
       // An entry that was once changed by way of a draft may have several.
       await uploadApi.removeMultiple(references.map(({ ID }) => ID))
@@ -48,6 +63,7 @@ export function checklistSaver() {
     const text = JSON.stringify(list)
     if (reference && !draft && text === JSON.stringify(own)) return
     if (isDraft && draft?.text === text) return
+    await uploadApi.removeMultiple(others.map(({ ID }) => ID))
     if (isDraft && draft && sameId(draft.fileID, reference?.ID) && draft.madeOf === list.ID) {
       const inPlace = { apiBase, subject, copyList: false, allowEmptyQuests: true, isDraft }
       await submit({ ...list, mode, ID: draft.ID }, inPlace)

@@ -48,7 +48,7 @@ export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTre
   watch(
     () => [isKnown(), wanted(), entry.value?.customFieldPoolID].join(),
     // An entry goes without them rather than not being written.
-    () => isKnown() && void load(wanted()).catch(() => undefined),
+    () => isKnown() && void task.follow(load(wanted())).catch(() => undefined),
     { immediate: true },
   )
 

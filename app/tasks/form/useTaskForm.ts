@@ -20,7 +20,7 @@ import { newChecklist } from '../checklists/editing.ts'
 import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
-import { checklistIn, checklistSaver, continuedList } from './checklistOfForm.ts'
+import { checklistIn, checklistSaver, continuedList, listOver } from './checklistOfForm.ts'
 import { dayEntries, dayOf, dayToChange, needsCreater, timezoneOf, type DayAnswer } from './dayEntries.ts'
 import { mayInForm, templateKinds, titlesOf, typeGiven } from './formKinds.ts'
 import { fromEvent, toRequest, type SaveContext } from './formRequest.ts'
@@ -146,14 +146,16 @@ export function useTaskForm() {
       type.value = word
       isPrepared.value = true
     },
-    prepare: ({ form: { values }, files, entry, quorlID }, { changed, role }) =>
-      saveChecklist(files.uploadApi.value, values.checklist, {
+    prepare({ form: { values }, files, entry, quorlID }, { changed, role }) {
+      const own = files.areCopies.value || !entry.value ? undefined : checklistIn(entry.value)
+      return saveChecklist(files.uploadApi.value, listOver(values.checklist, own), {
         subject: { ...(changed && dayOf(changed)), quorlID: quorlID.value, type: type.value },
         mode: checklistModes[values.taskType ?? 'one'],
-        own: files.areCopies.value || !entry.value ? undefined : checklistIn(entry.value),
+        own,
         isDraft: role === 'draft',
         transferResponses: values.keepsAnswers,
-      }),
+      })
+    },
     request(values, saving, { entry }) {
       const { tool } = kindOf(type.value, saving.quorlID)
       const body = toRequest(values, {

@@ -57,6 +57,11 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   /** The values as they were when nobody had touched them. */
   const untouched = shallowRef(snapshot(initial))
   const isTouched = (name: string) => written(record[name]) !== untouched.value[name]
+  /** What others have saved meanwhile where somebody has typed, too. */
+  const rivals = shallowRef<AnyValues>({})
+  let isMeeting = false
+  const isRival = ([name, value]: [string, unknown]) =>
+    isTouched(name) && ![untouched.value[name], written(record[name])].includes(written(value))
 
   const entries = computed(() => fields(values).filter(entry => entry !== false) as (FormField | FormSection)[])
   const list = computed(() =>
@@ -127,6 +132,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     /** Takes over what arrived, but never what somebody has typed meanwhile. */
     fill(next: Partial<Values>) {
       const fresh = Object.entries(next).filter(([name]) => !isTouched(name))
+      if (isMeeting) {
+        rivals.value = { ...rivals.value, ...Object.fromEntries(Object.entries(next).filter(isRival)) }
+      }
       untouched.value = { ...untouched.value, ...snapshot(next) }
       Object.assign(record, Object.fromEntries(fresh))
     },
@@ -135,6 +143,19 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       untouched.value = { ...untouched.value, ...snapshot(next) }
       Object.assign(record, next)
     },
+    rivals,
+    /** While this `refill`s the form with what others have saved, it keeps apart what goes against somebody's own words. */
+    async meet(refill: () => Promise<unknown>) {
+      rivals.value = {}
+      isMeeting = true
+      await refill().finally(() => (isMeeting = false))
+    },
+    /** The values that nobody had touched, written down. */
+    get former() {
+      return untouched.value
+    },
+    /** What stands there now was typed over these. */
+    setFormer: (former: Record<string, string>) => void (untouched.value = { ...untouched.value, ...former }),
     /** What stands there now is safe elsewhere. */
     settle: () => void (untouched.value = snapshot(record)),
 
