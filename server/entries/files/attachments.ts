@@ -256,6 +256,31 @@ export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: En
   for (const file of files) copyFile(db, poolFor(db, to, toPart), file)
 }
 
+type Pool = [place: EntryPlace, part?: Part]
+
+/**
+ * A new version has the files of the former one, but for those that the form took out, and what the form brings. The form
+ * may be older than the former version, and not know all of its files.
+ */
+export function handOnFiles(db: Database, author: Author, [from, fromPart = '']: Pool, [to, toPart = '']: Pool) {
+  const source = findPool(db, from, fromPart)?.ID
+  const session = author.ticket ? savedSession(db, author.ticket, author.userID) : undefined
+  const showsThem = !!session?.poolID && session.poolID === source
+  if (source !== findPool(db, to, toPart)?.ID && !showsThem) {
+    copyFiles(db, from, fromPart, to, toPart)
+    db.run(
+      `DELETE FROM attachments
+       WHERE poolID = ?1 AND EXISTS (
+         SELECT 1 FROM uploadRemovals JOIN attachments AS old ON old.ID = attachmentID
+         WHERE uploadRemovals.ticket = ?2 AND old.title = attachments.title AND old.file IS attachments.file
+           AND old.link IS attachments.link AND old.item IS attachments.item)`,
+      findPool(db, to, toPart)?.ID ?? 0,
+      session?.ticket ?? '',
+    )
+  }
+  takeUploads(db, author, to, toPart)
+}
+
 type NewFile = Omit<AttachmentRow, 'ID' | 'poolID'>
 
 /** The same file on the disk under another entry. Taken twice, it is there once. */

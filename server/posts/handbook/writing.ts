@@ -1,7 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { copyFiles, takeUploads } from '../../entries/files/attachments.ts'
+import { handOnFiles, takeUploads } from '../../entries/files/attachments.ts'
 import { notify } from '../../entries/happenings.ts'
 import { approvalsNeeded, approve, nextVersion, putInForce, sortedBy } from './approving.ts'
 import { articleEntry } from './articleKind.ts'
@@ -61,8 +61,8 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
   const version =
     place === 'same' || place === 'pending' ? writeOver(db, base!, text, author) : add(db, article, text, author, place)
   const where = articlePlace(article)
-  if (author.ticket) takeUploads(db, author, where, partOf(version))
-  else if (base && base.ID !== version.ID) copyFiles(db, where, partOf(base), where, partOf(version))
+  if (base) handOnFiles(db, author, [where, partOf(base)], [where, partOf(version)])
+  else takeUploads(db, author, where, partOf(version))
   if (seen && place === 'new') replace(db, article, seen, version)
 
   if (!waits) {

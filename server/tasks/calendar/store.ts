@@ -1,7 +1,7 @@
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { copyFiles, findPool, savedSession, takeUploads } from '../../entries/files/attachments.ts'
+import { handOnFiles, takeUploads } from '../../entries/files/attachments.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { takeNumbers } from './numbers.ts'
@@ -75,26 +75,6 @@ export function createAppointment(db: Database, quorlID: number, wish: Wish, aut
   return findDay(db, taskID, dayID)!
 }
 
-/** A new version has the files of the former one, but for those that the form took out, and what the form brings. */
-function moveFiles(db: Database, former: number, versionID: number, { userID, ticket }: Author) {
-  const [from, to] = [filesOfVersion(former), filesOfVersion(versionID)]
-  const session = ticket ? savedSession(db, ticket, userID) : undefined
-  const showsThem = !!session?.poolID && session.poolID === findPool(db, from)?.ID
-  if (former !== versionID && !showsThem) {
-    copyFiles(db, from, '', to, '')
-    db.run(
-      `DELETE FROM attachments
-       WHERE poolID = ?1 AND EXISTS (
-         SELECT 1 FROM uploadRemovals JOIN attachments AS old ON old.ID = attachmentID
-         WHERE uploadRemovals.ticket = ?2 AND old.title = attachments.title AND old.file IS attachments.file
-           AND old.link IS attachments.link AND old.item IS attachments.item)`,
-      findPool(db, to)?.ID ?? 0,
-      session?.ticket ?? '',
-    )
-  }
-  takeUploads(db, { userID, ticket }, to)
-}
-
 /** Changes an appointment as a form says. To be called in a transaction. */
 export function changeAppointment(
   db: Database,
@@ -108,7 +88,7 @@ export function changeAppointment(
   // The other days of a series keep what they say.
   const former = repeats(day) ? undefined : day.versionID
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
-  moveFiles(db, day.versionID, versionID, author)
+  handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
   appointmentSeries.change(db, changed(), day, wish, mode)
