@@ -9,7 +9,7 @@ export const styles: Record<string, string> = {
   'de_DE.utf8.salvora_du': 'Familiar: du, written small. Only what differs from the other familiar catalog.',
   el_GR: 'Polite: second person plural. Questions end with ";". Latin abbreviations in Latin letters.',
   es_ES: 'Polite: usted. Quotation marks: « »',
-  et_EE: 'Polite: second person plural. Quotation marks: „ ”.',
+  et_EE: 'Polite: second person plural. Quotation marks: „ ”',
   fr_FR: 'Polite: vous. Quotation marks: « »',
   hr_HR: 'Polite: second person plural. Quotation marks: „ ”',
   hu_HU: 'Polite: third person. Quotation marks: „ ”',
@@ -30,7 +30,7 @@ export const styles: Record<string, string> = {
   sv_SE: 'Familiar: du. Quotation marks: ” ”',
   tr_TR:
     'Polite: siz. Buttons are bare verb stems. Capital i is İ. Endings hang on a word of your own, never on a placeholder. After a number the noun stays singular.',
-  uk_UA: 'Polite: ви, written small. Buttons are infinitives. Quotation marks: « ».',
+  uk_UA: 'Polite: ви, written small. Buttons are infinitives. Quotation marks: « »',
   zh_CN: 'Simplified. Polite: 您. Full-width punctuation. Quotation marks: “ ”',
   zh_TW: 'Traditional, in the words of Taiwan. Polite: 您. Full-width punctuation. Quotation marks: 「 」',
 }
