@@ -8,12 +8,13 @@ import type { NotificationRecord } from '@api/notifications.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 
 /** Why an entry can't be shown. */
-export type Trouble = 'offline' | 'no access' | 'gone' | 'unknown'
+export type Trouble = 'offline' | 'no access' | 'taken' | 'gone' | 'unknown'
 
 /** The server's words for those that are final. */
 const refusals: Record<string, Trouble> = {
   'no access': 'no access',
   'Read accesss denied': 'no access',
+  'Somebody else has taken this already': 'taken',
   NO_EVENT_FOUND: 'gone',
 }
 
@@ -22,7 +23,8 @@ function troubleOf(failure: unknown): Trouble {
   return refusals[reasonsOf(failure)[0]?.key ?? ''] ?? 'unknown'
 }
 
-export const isFinal = (trouble: Trouble | undefined) => trouble === 'gone' || trouble === 'no access'
+export const isFinal = (trouble: Trouble | undefined) =>
+  trouble === 'gone' || trouble === 'taken' || trouble === 'no access'
 
 /** How one entry is asked for, and by what others know it. */
 export interface EntrySource<Key, Entry> {

@@ -17,7 +17,7 @@ import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import { readEntry, readerRow } from '../entries/readers.ts'
 import { followUpsFor, linkedFile } from '../tasks/reading/linked.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
-import { openWork, rightsOn } from './openWork.ts'
+import { openWanted, rightsOn } from './openWork.ts'
 import {
   baseRecord,
   checklistMetas,
@@ -143,7 +143,7 @@ export function details(app: FastifyInstance) {
     '/housekeeping/work/details',
     { schema: { body: record({ workID: id }, { background: { type: 'boolean' } }) } },
     (request): WorkDetailAnswer => {
-      const row = openWork(request, request.body.workID)
+      const row = openWanted(request, request.body.workID)
       const { userID } = sessionOf(request)
       const rights = rightsOn(db, row, userID)
       const work = detailsOf(db, row, userID)

@@ -35,7 +35,7 @@ export function openWork(asker: Asker, ID: Id, may: keyof WorkRights = 'read'): 
   return work!
 }
 
-/** What somebody wants to begin or take. A moment ago, when she saw it, it may still have been free. */
+/** What somebody wants to look at, begin or take. A moment ago, in her list, it may still have been free. */
 export function openWanted(asker: Asker, ID: Id): WorkRow {
   const { db } = asker.server
   const { userID } = sessionOf(asker)

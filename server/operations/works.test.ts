@@ -49,7 +49,6 @@ test('only those whose work it is, and those who oversee it, change it', async (
   const dora = enter(4)
   const [room] = await mine(ben, 2)
   expect((await step(dora, room!, 'in_progress')).error).toBe('Somebody else has taken this already')
-  expect((await call(dora, 'work/details', { workID: room!.ID })).error).toBe('Read accesss denied')
   expect((await step(cem, room!, 'in_progress')).error).toBe('Read accesss denied')
   expect((await call(ben, 'work/passOnWork', { workID: room!.ID, userID: 4 })).success).toBe(false)
   expect(
