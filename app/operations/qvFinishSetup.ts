@@ -1,4 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { events } from '@/core/events.ts'
 import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
@@ -93,6 +94,8 @@ function of(place: SetupPlace): Setup {
   // It outlives the screen that asked first.
   const setup = effectScope(true).run((): Setup => {
     const { data, failed, reload } = useReading(() => ajax('housekeeping/getSetupState.json').postc<SetupState>(body))
+    // Somebody has changed labels or rules: what comes with a work would have no name here.
+    events.on('cacheUpdated', ({ data: { names } }) => names.includes('settingGroups') && void reload())
     return { house: computed(() => data.value && houseOf(data.value)), failed, reload }
   })!
   known.set(key, setup)
