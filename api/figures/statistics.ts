@@ -61,12 +61,17 @@ export interface AnalyticsAreas extends Answer {
   areas: AnalyticsArea[]
 }
 
-/** POST analytics/areaSave. Hotels that are not hers stay in it, whether they are named or not. */
-export interface SaveAnalyticsArea {
+interface AreaContent {
   name: string
   quorls: Id[]
   users: AnalyticsArea['users']
   groups: AnalyticsArea['groups']
+}
+
+/** POST analytics/areaSave. Hotels that are not hers stay in it, whether they are named or not. */
+export interface SaveAnalyticsArea extends AreaContent {
   /** Only of one that there is already. */
   areaID?: Id
+  /** As she found it: what others have changed since then stays, where she changed nothing. */
+  former?: AreaContent
 }

@@ -106,3 +106,17 @@ test('people whom an editor does not know stay, and she names no others of that 
   ])
   expect((await areas(cem))[0]!.users).not.toHaveProperty(String(ben))
 })
+
+test('what two people change at the same time is all kept', async () => {
+  const { areas, save } = await openGroup()
+  const found = { name: 'Coast', quorls: [seaview, park], users: { [dora]: ['tasks2'], [cem]: ['tasks2'] }, groups: [] }
+  await save(ann, found as SaveAnalyticsArea)
+  const change = async (wish: object) =>
+    save(ann, { ...found, areaID: (await areas(ann))[0]!.ID, former: found, ...wish } as SaveAnalyticsArea)
+  expect(await change({ users: { [cem]: ['tasks2'] }, quorls: [seaview] })).toBe(200)
+  expect(await change({ name: 'Sea', users: { [dora]: ['tasks2'], [cem]: ['repairTool'] } })).toBe(200)
+  const [area] = await areas(ann)
+  expect(area).toMatchObject({ name: 'Sea', groups: [] })
+  expect(area!.users).toEqual({ [cem]: ['repairTool'] })
+  expect(hotelsOf(area)).toEqual([seaview])
+})

@@ -20,10 +20,13 @@ const people = {
     { type: 'array', maxItems: 0 },
   ],
 }
-const saved = record(
-  { name: text(200, 1), quorls: { type: 'array', items: id, maxItems: 1000 }, users: people, groups: people },
-  { areaID: id },
-)
+const content = {
+  name: text(200, 1),
+  quorls: { type: 'array', items: id, maxItems: 1000 },
+  users: people,
+  groups: people,
+}
+const saved = record(content, { areaID: id, former: record(content) })
 
 function toolsByID(named: NamedRow[], type: NamedRow['type']): AnalyticsArea['users'] {
   const ofType = named.filter(one => one.type === type)
@@ -32,6 +35,44 @@ function toolsByID(named: NamedRow[], type: NamedRow['type']): AnalyticsArea['us
 
 const namedIn = (type: NamedRow['type'], chosen: AnalyticsArea['users']) =>
   Object.entries(chosen).map(([ID, tools]) => ({ type, ID: Number(ID), tools }))
+
+type Content = NonNullable<SaveAnalyticsArea['former']>
+
+/** By what it holds: its name, each hotel, and each person or group with her tools. */
+const partsOf = ({ name, quorls, users, groups }: Content) =>
+  new Map<string, string>([
+    ['name', name.trim()],
+    ...quorls.map(ID => [`quorl ${ID}`, ''] as const),
+    ...[...namedIn('user', users), ...namedIn('group', groups)].map(
+      ({ type, ID, tools }) => [`${type} ${ID}`, JSON.stringify(tools.toSorted())] as const,
+    ),
+  ])
+
+/** Her changes, and what others have changed while she made them. */
+function withLatest(wish: Content, former: Content, { name, quorls, named }: AreaRow): Content {
+  const [wanted, found] = [partsOf(wish), partsOf(former)]
+  const now = partsOf({
+    name,
+    quorls: quorls.map(({ ID }) => ID),
+    users: toolsByID(named, 'user'),
+    groups: toolsByID(named, 'group'),
+  })
+  const parts = [...new Set([...now.keys(), ...wanted.keys()])].flatMap(key => {
+    const value = (wanted.get(key) === found.get(key) ? now : wanted).get(key)
+    return value === undefined ? [] : [{ key, value }]
+  })
+  const inside = (type: string) =>
+    parts.flatMap(({ key, value }) =>
+      key.startsWith(`${type} `) ? [[key.slice(type.length + 1), value] as const] : [],
+    )
+  const people = (type: string) => Object.fromEntries(inside(type).map(([ID, tools]) => [ID, JSON.parse(tools)]))
+  return {
+    name: parts.find(({ key }) => key === 'name')!.value,
+    quorls: inside('quorl').map(([ID]) => ID),
+    users: people('user'),
+    groups: people('group'),
+  }
+}
 
 /** Clusters: hotels that are analysed together, and who may do so. */
 export function areas(app: FastifyInstance) {
@@ -98,17 +139,18 @@ export function areas(app: FastifyInstance) {
   }
 
   app.post<{ Body: SaveAnalyticsArea }>('/analytics/areaSave', { schema: { body: saved } }, (request): Answer => {
-    const { users, groups, areaID } = request.body
+    const { areaID, former: found } = request.body
     const own = managedQuorls(request)
     const former = areaID === undefined ? undefined : openArea(areaID, own)
+    const { users, groups, ...wished } = former && found ? withLatest(request.body, found, former) : request.body
     const foreign = former?.foreign ?? []
-    const wanted = new Set(request.body.quorls.map(Number))
+    const wanted = new Set(wished.quorls.map(Number))
     if ([...wanted].some(ID => !own.has(ID) && !foreign.includes(ID))) {
       throw new Refusal(403, 'You may only choose hotels whose figures are all open to you')
     }
     const quorlIDs = [...new Set([...wanted, ...foreign])]
     if (!quorlIDs.length) throw new Refusal(400, 'Please choose a hotel')
-    const name = request.body.name.trim()
+    const name = wished.name.trim()
     if (!name) throw new Refusal(400, 'Please enter a name')
 
     const isKnown = choosable(request, former?.named)

@@ -32,6 +32,7 @@ export function areaRequest(
   { name, quorls, people, tools }: AreaForm,
   others: { ID: Id }[],
   areaID?: Id,
+  former?: SaveAnalyticsArea,
 ): SaveAnalyticsArea {
   const named = (type: TagInputItem['type']) =>
     Object.fromEntries(people.filter(one => one.type === type).map(one => [one.ID, tools[itemKey(one)] ?? []]))
@@ -40,6 +41,6 @@ export function areaRequest(
     quorls: [...quorls, ...others].flatMap(({ ID }) => ID ?? []),
     users: named('user'),
     groups: named('group'),
-    ...(areaID !== undefined && { areaID }),
+    ...(areaID !== undefined && { areaID, former }),
   }
 }
