@@ -109,3 +109,23 @@ test('who has made a series is asked once whether it counts in the analytics', a
   await expect(question).toBeHidden()
   expect(sent).toBe(0)
 })
+
+test('a link that names no day leads to the one that is up, and stays there once that is done', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('housekeeping')
+  await page.goto('/#!/tasks')
+  const title = 'Water the plants in the lobby'
+  await page.getByRole('link', { name: title }).first().click()
+  await expect(page).toHaveURL(/detail/)
+  await page.goto(page.url().replace(/\d+$/, '0'))
+  const entry = page.getByRole('region', { name: title })
+  const due = await entry.getByText(/^Due:/).textContent()
+  await Promise.all([
+    page.waitForResponse(/tasks2\/detail$/),
+    page.getByRole('button', { name: 'Done', exact: true }).click(),
+  ])
+  await expect(page.getByRole('button', { name: 'Reopen' })).toBeVisible()
+  await expect(entry.getByText(due!)).toBeVisible()
+})

@@ -2,11 +2,12 @@ import { useEntry } from '@/entries/useEntry.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskDetailAnswer, TaskDetailRequest } from '@api/tasks.ts'
 import { tappedEntry } from './knownEntries.ts'
+import { stayOnDay } from './stayOnDay.ts'
 
 /** One day of an entry. */
 export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
   const body: TaskDetailRequest = { taskID, dayID }
-  return useEntry<TaskDetailAnswer, 'event'>({
+  const reading = useEntry<TaskDetailAnswer, 'event'>({
     path: 'tasks2/detail',
     body,
     key: 'event',
@@ -19,4 +20,6 @@ export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
     }),
     staleAfter: 300_000,
   })
+  stayOnDay(body, reading.entry)
+  return reading
 }
