@@ -208,3 +208,23 @@ test('a list goes out as a table and as a PDF', async ({ page, signIn }) => {
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(page).toHaveURL(/#!\/repair$/)
 })
+
+test('whoever parks a repair sees why a colleague has just done so', async ({ page, hotel, signIn }) => {
+  await signIn('technician')
+  await page.goto('/#!/repair')
+  await page
+    .getByRole('link', { name: /Tap drips/ })
+    .first()
+    .click()
+  await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
+  const [, taskID] = /detail\/(\d+)/.exec(page.url())!
+  hotel.sql(
+    `UPDATE taskDays SET secondaryState = 'spareParts', parkingReason = '<p>It comes on Monday</p>' WHERE taskID = ${taskID}`,
+  )
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Park repair' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Park repair' })
+  await expect(dialog.getByText('It comes on Monday')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Resume' }).click()
+  await expect(dialog).toBeHidden()
+})
