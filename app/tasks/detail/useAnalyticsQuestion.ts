@@ -26,7 +26,9 @@ let created: string | undefined
 export function useAnalyticsQuestion({ entry, isWhole, reload }: Shown) {
   async function ask() {
     if (!entry.value) return
-    const question = openDialog(() => import('../statistics/IncludeInAnalyticsModal.vue'), { entry: entry.value })
+    const question = openDialog(() => import('../statistics/IncludeInAnalyticsModal.vue'), {
+      entry: () => entry.value!,
+    })
     await question.result.catch(() => undefined)
     void reload()
   }
