@@ -209,3 +209,13 @@ it('sends nothing that is too large, and names the limit', async () => {
   expect(server).toHaveLength(0)
   expect(api.uploading).toMatchObject([{ state: 'failed', refused: true, error: expect.stringContaining('0 MB') }])
 })
+
+it('shows no files of an entry that was deleted meanwhile, and names them', async () => {
+  const uploaded = [record(1, 'menu.pdf'), { ...record(2, 'list'), hidden: 1 as const }]
+  const api = uploads.getApi('news/attachement', { poolId: 7 }, { uploaded })
+  void api.getTicket()
+  await settle()
+  await server[0]!.answer({ success: true, ticket: 'T', files: [] })
+  expect(api.uploaded).toEqual([])
+  expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/no longer there: menu.pdf"/)
+})

@@ -65,8 +65,10 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     const answer = await ajax(`${path}/getTicket`).post<TicketAnswer>(subject, false)
     maxFileSize = answer.maxFileSize
     const isReplaced = state.ticket !== null
+    /** They were deleted with their entry. */
+    const areGone = Boolean(subject.poolId) && answer.files?.length === 0 && state.uploaded.length > 0
     state.ticket = answer.ticket
-    if (isReplaced) await beginAnew(answer.ticket, answer.files ?? [])
+    if (isReplaced || areGone) await beginAnew(answer.ticket, answer.files ?? [])
     return answer.ticket
   }
   /** With the old ticket the server has forgotten what was added and taken off here. */

@@ -61,7 +61,8 @@ export function checklistSaver() {
       return
     }
     const text = JSON.stringify(list)
-    if (reference && !draft && text === JSON.stringify(own)) return
+    // What becomes an entry of its own gets a list of its own: the former entry may be gone with all that it had.
+    if (reference && !draft && (subject.taskID || isDraft) && text === JSON.stringify(own)) return
     if (isDraft && draft?.text === text) return
     await uploadApi.removeMultiple(others.map(({ ID }) => ID))
     if (isDraft && draft && sameId(draft.fileID, reference?.ID) && draft.madeOf === list.ID) {

@@ -220,6 +220,11 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   expect(await titles(ID)).toEqual(['a.txt', 'b.txt'])
   await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: third.ticket }, ann)
   expect(await titles(ID)).toEqual(['b.txt', 'c.txt'])
+
+  // Somebody has deleted the entry of an open form, which is saved as another one.
+  await hotel.get(`/news/delete/${ID}`, ann)
+  const { success, files: left } = (await hotel.post('/news/attachement/getTicket', { poolId }, ann)).json()
+  expect([success, left]).toEqual([true, []])
 })
 
 test('crops, takes pasted pictures and links', async () => {

@@ -71,9 +71,11 @@ interface UploadOptions {
 
 /** Whoever may not read the files must not take them along into an entry of her own. */
 function readablePool(request: FastifyRequest, { poolId }: TicketRequest): number {
+  const { db } = request.server
   const poolID = Number(poolId ?? 0)
-  if (poolID && !mayOpenPool(request.server.db, sessionOf(request), poolID))
-    throw new Refusal(403, 'Read accesss denied')
+  // With an entry that somebody has deleted its files are gone. What is saved in its place begins without.
+  if (!poolID || !db.get('SELECT 1 FROM attachmentPools WHERE ID = ?', poolID)) return 0
+  if (!mayOpenPool(db, sessionOf(request), poolID)) throw new Refusal(403, 'Read accesss denied')
   return poolID
 }
 
