@@ -80,7 +80,10 @@ const isAgreed = (begun: WorkGroup[], headline: string, house: House) =>
   confirmModal.ask({
     headline,
     description: begun.map(work => ({
-      content: `${unitName(work.workUnit)}: ${people.fromName(work.userID)}, ${house.translateWorkStatusToText(work)}`,
+      content: lang.labelled(
+        unitName(work.workUnit),
+        `${people.fromName(work.userID)}, ${house.translateWorkStatusToText(work)}`,
+      ),
     })),
     yes: lang.t('Pass on', 'housekeeping'),
   })
