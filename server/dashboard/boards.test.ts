@@ -155,9 +155,10 @@ test('a board travels as text, and what nobody could use stays behind', async ()
   const { call, names } = await openBoards()
   const { dashboardExport }: { dashboardExport: BoardExport } = await call(ann, 'exportDashboard', { boardType })
   const unusable = [{ moduleType: 'game', config: {} }, priorities({ quorlID: 99 })] as DashboardModuleSettings[]
-  const columns = dashboardExport.columns.with(0, [...unusable, dashboardExport.columns[2]![0]!])
+  const column = [...unusable, dashboardExport.columns[2]![0]!]
+  const columns = [...dashboardExport.columns.with(0, column), column]
   const answer = await call(ann, 'importDashboard', { dashboardJson: { ...dashboardExport, columns } })
-  expect(answer).toMatchObject({ success: true, leftOut: 2 })
+  expect(answer).toMatchObject({ success: true, leftOut: 5 })
   const kept = await names(ann)
   expect(kept[0]).toEqual(kept[2])
 

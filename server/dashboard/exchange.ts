@@ -54,12 +54,12 @@ export function boardExchange(app: FastifyInstance) {
         const asker = boardAsker(request)
         requireEdit(asker)
         const type = boardType ?? boardTypes.find(one => one === text.boardType)
-        const given: unknown[] = Array.isArray(text.columns) ? text.columns.slice(0, columnCount) : []
+        const given: unknown[] = Array.isArray(text.columns) ? text.columns : []
         if (!type || !given.length || !given.every(Array.isArray)) {
           throw new Refusal(400, 'This text holds no dashboard')
         }
         const columns = Array.from({ length: columnCount }, (_, at) => (given[at] ?? []) as unknown[])
-        const count = columns.flat().length
+        const count = given.flat().length
         if (count > mostModules) throw new Refusal(400, 'There is no room for more modules')
         const kept = columns.map(modules => inPlace(modules.flatMap(usable(request, asker))))
         const leftOut = count - kept.flat().length
