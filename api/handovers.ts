@@ -33,6 +33,8 @@ export interface DoActionRequest {
   actionType: string
   /** By the key of each field; an empty list for an action without any. */
   fields: Record<string, unknown> | []
+  /** The newest job that she knew of: what somebody else has had done since refuses it. */
+  lastJobID?: Id
 }
 export interface DoActionAnswer extends Answer {
   jobID?: Id

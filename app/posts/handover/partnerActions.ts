@@ -45,7 +45,7 @@ export function usePartner({ entry, reload }: HandoverReading) {
         one.label === label && sameId(one.createrID, user.get()?.ID) && !known.some(jobID => sameId(jobID, one.job.ID)),
     )
 
-  return async (action: ApiAction, values: AnyValues = {}) => {
+  async function order(action: ApiAction, values: AnyValues, lastJobID: Id) {
     const request: DoActionRequest = {
       itemType: 'handover',
       itemID: entry.value!.ID,
@@ -59,14 +59,22 @@ export function usePartner({ entry, reload }: HandoverReading) {
     }
     const known = lost?.wish === wish ? lost.known : jobIDs()
     try {
-      const answer = await ajax('api/doAction').change<DoActionAnswer>(request)
+      const answer = await ajax('api/doAction').change<DoActionAnswer>({ ...request, lastJobID })
       if (!answer.jobID) throw lang.t('The partner did not accept this.', 'api')
       lost = undefined
     } catch (failure) {
       lost = isLost(failure) ? { wish, known } : undefined
+      // Somebody else may have been quicker.
+      if (!lost) void reload(true)
       throw failure
     }
     await reload(true)
+  }
+
+  /** Begins with what she sees now; the function that this gives sends it. */
+  return (action: ApiAction) => {
+    const lastJobID = Math.max(0, ...jobIDs().map(Number))
+    return (values: AnyValues = {}) => order(action, values, lastJobID)
   }
 }
 

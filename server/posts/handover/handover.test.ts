@@ -81,7 +81,9 @@ test('a partner starts one job, however often it is asked for, and another one o
     { actionType: 'success', createrID: 2, fields: ['<p>Thanked</p>'] },
   ])
 
-  expect((await call('/api/doAction', wish)).jobID).not.toBe(jobID)
+  // Whoever has not seen that yet learns of it first.
+  expect((await call('/api/doAction', { ...wish, lastJobID: 0 }, ann)).error).toMatch('read it again')
+  expect((await call('/api/doAction', { ...wish, lastJobID: jobID })).jobID).not.toBe(jobID)
 })
 
 test('a partner gets what it asked for, and its own fields go nowhere else', async () => {

@@ -1,4 +1,4 @@
-import type { ApiAction, ApiActionResult, ApiField, JobStatus } from '../../../api/handovers.ts'
+import type { ApiAction, ApiActionResult, ApiField, DoActionRequest, JobStatus } from '../../../api/handovers.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -66,11 +66,16 @@ function givenFields({ fields = [] }: ApiAction, sent: Given): Given {
 }
 
 /** Writes down what a partner is to do. As long as that isn't over, the same wish is the same job. */
-export function orderJob(db: Database, postID: number, userID: number, wanted: string, sent: Given): number {
+export function orderJob(
+  db: Database,
+  postID: number,
+  userID: number,
+  { actionType: wanted, fields: sent, lastJobID }: DoActionRequest,
+): number {
   const post = postRow(db, postID)!
   const action = isConnected(post) && partnerOf(post)!.actions.find(one => one.action === wanted)
   if (!action) throw new Refusal(404, 'This is no longer there.')
-  const fields = JSON.stringify(givenFields(action, sent))
+  const fields = JSON.stringify(givenFields(action, { ...sent }))
   const open = db.get<JobRow>(
     "SELECT * FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'pending'",
     postID,
@@ -78,6 +83,14 @@ export function orderJob(db: Database, postID: number, userID: number, wanted: s
   )
   if (open && open.fields !== fields)
     throw new Refusal(409, 'Somebody has just started this. Please wait for the result.')
+  // A guest's review is answered once, also by two people who read it at the same time.
+  const isDone = db.get(
+    "SELECT 1 FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'done' AND ID > ?",
+    postID,
+    wanted,
+    Number(lastJobID ?? Number.MAX_SAFE_INTEGER),
+  )
+  if (isDone) throw new Refusal(409, 'This has changed since you read it. Please read it again.')
   const { label } = action
   return (
     open?.ID ??

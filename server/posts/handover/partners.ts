@@ -27,19 +27,22 @@ export function partners(app: FastifyInstance) {
     '/api/doAction',
     {
       schema: {
-        body: record({
-          itemType: { const: 'handover' },
-          itemID: id,
-          actionType: text(100, 1),
-          fields: { anyOf: [{ type: 'object' }, { type: 'array', maxItems: 0 }] },
-        }),
+        body: record(
+          {
+            itemType: { const: 'handover' },
+            itemID: id,
+            actionType: text(100, 1),
+            fields: { anyOf: [{ type: 'object' }, { type: 'array', maxItems: 0 }] },
+          },
+          { lastJobID: id },
+        ),
       },
     },
     (request): DoActionAnswer => {
-      const { itemID, actionType, fields } = request.body
+      const { itemID } = request.body
       const { ID } = open(request, itemID)
       const { userID } = sessionOf(request)
-      return { success: true, jobID: db.transaction(() => orderJob(db, ID, userID, actionType, { ...fields })) }
+      return { success: true, jobID: db.transaction(() => orderJob(db, ID, userID, request.body)) }
     },
   )
 
