@@ -25,7 +25,7 @@ export function valueText(field: FormField, value: unknown): string {
     return field.options.flatMap(option => (chosen.includes(option.value) ? option.label : [])).join(', ')
   }
   if (typeof value === 'object')
-    return isList(value!) ? value.quests.map(({ quest }) => `<p>${quest}</p>`).join('') : ''
+    return isList(value!) ? value.quests.map(({ quest }) => `<div>${quest}</div>`).join('') : ''
   return typeof value === 'number' && isTime(value) ? getDateTimeText(value) : String(value)
 }
 

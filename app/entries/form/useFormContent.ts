@@ -130,8 +130,9 @@ export function useFormContent<
     if (former) form.setFormer(former)
     former = undefined
     await form.meet(async () => {
+      const values = await kind.valuesOf(found.entry, { as: 'itself', options: {}, replaces: false }, state)
       entry.value = found.entry
-      form.fill(await kind.valuesOf(found.entry, { as: 'itself', options: {}, replaces: false }, state))
+      form.fill(values)
       await allThere()
     })
     files.catchUp(found.files, filesBefore)

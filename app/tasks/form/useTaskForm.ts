@@ -130,7 +130,9 @@ export function useTaskForm() {
 
     async valuesOf(event, { as, options }, { entry }) {
       isPrepared.value = true
-      type.value = event.type.replace('_TEMPLATE', '')
+      // Read anew after a change by others, it leaves her what she has turned it into.
+      const isTurned = as === 'itself' && entry.value && entry.value !== event && entry.value.type !== type.value
+      if (!isTurned) type.value = event.type.replace('_TEMPLATE', '')
       const { tree } = kindOf(type.value, event.quorlID)
       await whenKnown(tree, roomLocations)
       const timezone = timezoneOf(event.quorlID)
