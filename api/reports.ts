@@ -81,6 +81,8 @@ export type ReportOutput = 'email' | 'article' | 'analytics'
 export interface ReportScheduleForm extends ReportTime {
   /** Only for one that there is already. */
   reportSchedulerID?: Id
+  /** What it was when somebody began to change it: two people don't undo each other's changes. */
+  version?: string
   reportName: string
   reportType: string
   /** Empty for the running hotel, or the one that it has already. */
@@ -94,6 +96,8 @@ export interface ReportScheduleForm extends ReportTime {
 
 export interface ReportSchedule extends Omit<ReportScheduleForm, 'reportSchedulerID' | 'recipientEmails'> {
   ID: Id
+  /** Another one after each change. */
+  version: string
   createrID: Id
   createTime: number
   /** With ";" between them. */

@@ -20,6 +20,7 @@ const schedule = (time: ReportTime): ReportSchedule => ({
   recipientEmails: 'ann@hotel.example;ben@hotel.example',
   reportStatus: 'active',
   mayEdit: true,
+  version: 'a',
   meta: {
     reportFields: ['title'],
     filters: { duration: 'lastWeek', fromDate: '', toDate: '', sort: 'state' },

@@ -127,6 +127,8 @@ test('whoever changes a report takes it over, and one at a later hour of the sam
 
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
   expect((await save(ben, changes)).reportSchedule.createrID).toBe(ben)
+  // She began before he had saved.
+  expect((await save(ann, { ...changes, version: reportSchedule.version })).error).toMatch(/has changed/)
   await pass(1.5)
   const made = await runs(reportSchedule.ID)
   expect(made.map(({ reportDateTime }) => reportDateTime)).toEqual(['2026-12-22 18:00:00', '2026-12-22 06:30:00'])
@@ -214,7 +216,8 @@ test('a report that fails has a second turn, and one that takes long holds up no
   expect((await runs(broken))[0]!.failure).toMatch(/could not be made/)
   const late = (await save(ann)).reportSchedule.ID
   await pass(2)
-  expect((await runs(late))[0]!.filePath).toBeTruthy()
+  // Whoever still sends the last one off makes this one, too.
+  await vi.waitFor(async () => expect((await runs(late))[0]!.filePath).toBeTruthy())
   release!()
   await first
 })

@@ -11,6 +11,7 @@ import {
 import { comingReport } from '../../../api/reportTimes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { rm } from 'node:fs/promises'
+import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
@@ -28,18 +29,23 @@ import type { ScheduleRow } from './scheduleRow.ts'
 import { mayOpenReport, mayReport, oncePerType, openReports, reportOf, typesOfWord } from './reportTypes.ts'
 import { whyNot } from './whyNot.ts'
 
-const recordOf = (
-  { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs: _told, nextTime, ...row }: ScheduleRow,
-  mayEdit: boolean,
-): ReportSchedule => ({
-  ...row,
-  mayEdit,
-  ...(JSON.parse(time) as ReportTime),
-  meta: JSON.parse(meta) as ReportMeta,
-  ...(outputObjectID && { outputObjectID }),
-  ...(pauseReason && { pauseReason }),
-  ...(nextTime && row.reportStatus === 'active' && { nextTime }),
-})
+/** Changes with all that somebody can choose. */
+const versionOf = ({ reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta }: ScheduleRow) =>
+  hashOf(JSON.stringify([reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta]))
+
+const recordOf = (schedule: ScheduleRow, mayEdit: boolean): ReportSchedule => {
+  const { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs: _told, nextTime, ...row } = schedule
+  return {
+    ...row,
+    version: versionOf(schedule),
+    mayEdit,
+    ...(JSON.parse(time) as ReportTime),
+    meta: JSON.parse(meta) as ReportMeta,
+    ...(outputObjectID && { outputObjectID }),
+    ...(pauseReason && { pauseReason }),
+    ...(nextTime && row.reportStatus === 'active' && { nextTime }),
+  }
+}
 
 export const scheduleRow = (db: Database, ID: Id) =>
   db.get<ScheduleRow>('SELECT * FROM reportSchedules WHERE ID = ?', Number(ID))
@@ -64,6 +70,7 @@ const form = record(
   },
   {
     reportSchedulerID: idOrNothing,
+    version: text(100),
     quorlID: idOrNothing,
     repeatBasis: { enum: [...repeatBases, '', null] },
     step: { type: 'integer', minimum: 1, maximum: 1000 },
@@ -195,9 +202,12 @@ export function reportSchedules(app: FastifyInstance) {
     // Lists hold all of them.
     { bodyLimit: 50_000, schema: { body: form } },
     (request): ReportScheduleAnswer => {
-      const { reportSchedulerID } = request.body
+      const { reportSchedulerID, version } = request.body
       const { userID: createrID } = sessionOf(request)
       const former = reportSchedulerID ? openSchedule(request, reportSchedulerID) : undefined
+      if (former && version && version !== versionOf(former)) {
+        throw new Refusal(409, 'This has changed since you read it. Please read it again.')
+      }
       // Whoever changes it takes it over: what it is about is read with her own rights from then on.
       const row = { ...rowOf(request, former), createrID }
       // So nothing is left of what the hotel has paused it for.
