@@ -29,23 +29,25 @@ import type { ScheduleRow } from './scheduleRow.ts'
 import { mayOpenReport, mayReport, oncePerType, openReports, reportOf, typesOfWord } from './reportTypes.ts'
 import { whyNot } from './whyNot.ts'
 
+type Chosen = Omit<ScheduleRow, 'quorlIDs' | 'nextDay' | 'nextTime' | 'pauseReason'>
+
 /** Changes with all that somebody can choose. */
-const versionOf = ({ reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta }: ScheduleRow) =>
+const versionOf = ({ reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta }: Chosen) =>
   hashOf(JSON.stringify([reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta]))
 
-const recordOf = (schedule: ScheduleRow, mayEdit: boolean): ReportSchedule => {
-  const { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs: _told, nextTime, ...row } = schedule
-  return {
-    ...row,
-    version: versionOf(schedule),
-    mayEdit,
-    ...(JSON.parse(time) as ReportTime),
-    meta: JSON.parse(meta) as ReportMeta,
-    ...(outputObjectID && { outputObjectID }),
-    ...(pauseReason && { pauseReason }),
-    ...(nextTime && row.reportStatus === 'active' && { nextTime }),
-  }
-}
+const recordOf = (
+  { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs: _told, nextTime, ...row }: ScheduleRow,
+  mayEdit: boolean,
+): ReportSchedule => ({
+  ...row,
+  version: versionOf({ ...row, time, meta, outputObjectID }),
+  mayEdit,
+  ...(JSON.parse(time) as ReportTime),
+  meta: JSON.parse(meta) as ReportMeta,
+  ...(outputObjectID && { outputObjectID }),
+  ...(pauseReason && { pauseReason }),
+  ...(nextTime && row.reportStatus === 'active' && { nextTime }),
+})
 
 export const scheduleRow = (db: Database, ID: Id) =>
   db.get<ScheduleRow>('SELECT * FROM reportSchedules WHERE ID = ?', Number(ID))
