@@ -40,8 +40,10 @@ export const templates = {
     ajax(`templates/editTemplate_${type}`).change<TemplateAnswer>(record, { showSync: !record.isDraft }),
 
   async deleteDraft({ ID }: Pick<DraftRecord, 'ID'>) {
-    await ajax('templates/deleteDraft').change<Answer>({ templateID: ID })
-    events.emit('draftChange')
+    // Also when it was refused: it may be gone already, from another device.
+    await ajax('templates/deleteDraft')
+      .change<Answer>({ templateID: ID })
+      .finally(() => events.emit('draftChange'))
   },
   deleteTemplate: (type: TemplateWord, ID: Id) =>
     ajax(`templates/deleteTemplate_${type}`).change<Answer>({ templateID: ID }),
