@@ -35,7 +35,10 @@ test('what others have saved stands beside what somebody has changed, and in pla
   const form = newForm()
   form.fill({ title: 'Tap', cost: 3, agreed: false })
   Object.assign(form.values, { title: 'Tap drips', agreed: true })
-  await form.meet(async () => form.fill({ title: 'Tap is loose', cost: 4, agreed: true }))
+  const read = () => form.fill({ title: 'Tap is loose', cost: 4, agreed: true })
+  // The network goes before all of it is there.
+  await expect(form.meet(() => Promise.reject(read()))).rejects.toBeUndefined()
+  await form.meet(async () => read())
   expect({ ...form.values }).toEqual({ title: 'Tap drips', cost: 4, agreed: true })
   expect(form.rivals.value).toEqual({ title: 'Tap is loose' })
   // She has seen it by now.

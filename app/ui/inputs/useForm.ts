@@ -146,9 +146,18 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     rivals,
     /** While this `refill`s the form with what others have saved, it keeps apart what goes against somebody's own words. */
     async meet(refill: () => Promise<unknown>) {
+      const before = untouched.value
       rivals.value = {}
       isMeeting = true
-      await refill().finally(() => (isMeeting = false))
+      try {
+        await refill()
+      } catch (failure) {
+        // What she has not been shown yet meets her words again the next time.
+        untouched.value = before
+        throw failure
+      } finally {
+        isMeeting = false
+      }
     },
     /** The values that nobody had touched, written down. */
     get former() {
