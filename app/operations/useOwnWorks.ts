@@ -2,20 +2,18 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
 import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { events } from '@/core/events.ts'
 import { sameId } from '@/core/text.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { user } from '@/core/session/user.ts'
 import { isOnline } from '@/core/requests/network.ts'
-import { whenNoticed } from '@/core/notices/whenNoticed.ts'
-import { inBackground } from '@/device/lifecycle.ts'
+import { staysFresh } from '@/core/notices/staysFresh.ts'
 import type { UpdatePromise } from '@/core/requests/DeferredWithUpdate.ts'
 import type { Id } from '@api/common.ts'
 import type { MaintenanceAnswer, WorkDetailAnswer, WorkDetails, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
 import { isFinished, type WorkStatus } from '@api/works/steps.ts'
-import { computed, onScopeDispose, watch } from 'vue'
+import { computed, watch } from 'vue'
 import type { WorksPlace } from './useWorksPlace.ts'
-import { labelIDsOf } from './workTexts.ts'
+import { isWork, labelIDsOf } from './workTexts.ts'
 
 export type WorkOrder = 'priority' | 'roomName' | 'eta' | 'etd'
 
@@ -29,14 +27,6 @@ interface Asked {
   state?: StateFilter
   /** The works of all quorls, not only of the chosen one. */
   inAll: boolean
-}
-
-/** Keeps what several people change at once fresh while somebody looks at it. */
-export function staysFresh(reload: () => unknown) {
-  events.on('resumeApp', () => void reload())
-  whenNoticed(({ itemType }) => itemType === 'qvWorkGroup', reload)
-  const timer = setInterval(() => !inBackground.value && isOnline.value && reload(), 60_000)
-  onScopeDispose(() => clearInterval(timer))
 }
 
 /** What the list showed last. */
@@ -102,7 +92,7 @@ export function useOwnWorks({ flavour, day, isToday, quorlID, quorls }: WorksPla
   const { data, ...reading } = useReading(ask, () =>
     flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, asked()]),
   )
-  staysFresh(reading.reload)
+  staysFresh(reading.reload, isWork)
   const works = computed(() => {
     if (!data.value) return []
     return 'workGroups' in data.value ? narrowed(data.value.workGroups, asked(), quorlID.value) : data.value.workList

@@ -1,9 +1,13 @@
 import { roomLocations } from '@/core/house/trees.ts'
 import type { IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import type { Tone } from '@/ui/marks.ts'
+import type { ItemRef } from '@api/notifications.ts'
 import type { WorkEntry, WorkGroup } from '@api/works/records.ts'
 import type { Condition, WorkUnit } from '@api/works/rooms.ts'
 import type { WorkStatus } from '@api/works/steps.ts'
+
+/** Whether a notice is about the work in a room, or at a machine. */
+export const isWork = ({ itemType }: ItemRef): boolean => itemType === 'qvWorkGroup'
 
 /** A room's own name, else that of its place. */
 export const unitName = ({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string =>

@@ -1,9 +1,9 @@
 import { events } from '@/core/events.ts'
+import { isOfType, staysFresh } from '@/core/notices/staysFresh.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { fromLastAnswer } from '@/core/requests/lastAnswers.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { today } from '@/core/time/today.ts'
-import { followEntries, isOfType } from '@/ui/list/followEntries.ts'
 import type { DashboardListConfig } from '@api/board/records.ts'
 import type { ItemRef } from '@api/notifications.ts'
 import { computed } from 'vue'
@@ -26,8 +26,7 @@ export function useListReading(list: () => BoardList | undefined, config: () => 
 
   /** Whatever happens is an activity. */
   const isOurs = (one: ItemRef) => !list()?.type || isOfType(one, list()!.type)
-  followEntries(isOurs, { reload, look: reload })
-  events.on('resumeApp', () => void reload())
+  staysFresh(reload, isOurs)
   for (const happening of ['itemCreated', 'itemUpdated', 'itemRemoved'] as const) {
     events.on(happening, ({ data }) => isOurs(data.item) && void reload())
   }

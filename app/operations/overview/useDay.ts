@@ -1,12 +1,13 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
+import { staysFresh } from '@/core/notices/staysFresh.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Answer } from '@api/common.ts'
 import { effectScope, onScopeDispose, shallowRef, watch } from 'vue'
-import { staysFresh } from '../useOwnWorks.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
+import { isWork } from '../workTexts.ts'
 import type { DayAnswers } from './dayModel.ts'
 import type { ReadDay } from './overviewMemory.ts'
 import type { Ref, ShallowRef } from 'vue'
@@ -126,7 +127,7 @@ export function useDay(
   })
   if (placeOf(answers.value?.key) !== placeOf(keyNow())) answers.value = undefined
   whenOnlineAgain(() => failed.value && reload())
-  staysFresh(reload)
+  staysFresh(reload, isWork)
   void reload()
   return { failed, reload }
 }

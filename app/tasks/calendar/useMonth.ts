@@ -1,10 +1,8 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { localDay, monthWeeks, onDay } from '@/core/time/dates.ts'
-import { getAreaURL } from '@/core/house/entryTypes.ts'
-import { events } from '@/core/events.ts'
+import { isOfType, staysFresh } from '@/core/notices/staysFresh.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import { useReading } from '@/core/requests/useReading.ts'
-import { whenNoticed } from '@/core/notices/whenNoticed.ts'
 import type { AppointmentsAnswer, AppointmentsRequest } from '@api/calendar.ts'
 import type { Day } from '@api/days.ts'
 import { computed } from 'vue'
@@ -29,8 +27,7 @@ export function useMonth(day: () => Day) {
     const request: AppointmentsRequest = { start: toSeconds(first.value), end: toSeconds(last.value) }
     return ajax('calendar2.json').postc<AppointmentsAnswer>(request)
   }, month)
-  events.on('resumeApp', () => void reload())
-  whenNoticed(({ itemType, type }) => getAreaURL(itemType ?? type ?? '') === '/calendar', reload)
+  staysFresh(reload, one => isOfType(one, 'calendar'))
 
   const hidden = computed(() => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [] : String(ID))))
   const placed = computed(() => {

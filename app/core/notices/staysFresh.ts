@@ -1,9 +1,10 @@
-import { getAreaURL } from '@/core/house/entryTypes.ts'
-import { whenNoticed } from '@/core/notices/whenNoticed.ts'
-import { isOnline } from '@/core/requests/network.ts'
 import { inBackground } from '@/device/lifecycle.ts'
 import type { ItemRef } from '@api/notifications.ts'
 import { onScopeDispose } from 'vue'
+import { events } from '../events.ts'
+import { getAreaURL } from '../house/entryTypes.ts'
+import { isOnline } from '../requests/network.ts'
+import { whenNoticed } from './whenNoticed.ts'
 
 /** Whether an entry belongs to the same list as those of a type, which any of its words names. */
 export const isOfType = ({ itemType, type }: ItemRef, word?: string): boolean =>
@@ -19,4 +20,10 @@ export function followEntries(
   // Of what doesn't concern her nobody is told: who looks at everything sees it with the next look.
   const timer = setInterval(() => !inBackground.value && isOnline.value && void look(), 60_000)
   onScopeDispose(() => clearInterval(timer))
+}
+
+/** Reads again what others change while somebody looks at it, also when she comes back to the app. */
+export function staysFresh(reload: () => unknown, isOurs: (one: ItemRef) => boolean = () => false) {
+  followEntries(isOurs, { reload, look: reload })
+  events.on('resumeApp', () => void reload())
 }
