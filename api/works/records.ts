@@ -168,11 +168,6 @@ export interface BegunWorks {
   begun: WorkGroup[]
 }
 
-/** Comes with the refusal of what was free when the asker saw it: it isn't hers to see any more. */
-export interface TakenWork {
-  isTaken: boolean
-}
-
 /** GET ppm/workGroups/mine */
 export interface MaintenanceAnswer extends Answer {
   workGroups: WorkGroup[]

@@ -18,7 +18,7 @@ const refusals: Record<string, Trouble> = {
   NO_EVENT_FOUND: 'gone',
 }
 
-function troubleOf(failure: unknown): Trouble {
+export function troubleOf(failure: unknown): Trouble {
   if (isOffline(failure)) return 'offline'
   return refusals[reasonsOf(failure)[0]?.key ?? ''] ?? 'unknown'
 }

@@ -1,5 +1,4 @@
 import type { Id } from '../../api/common.ts'
-import type { TakenWork } from '../../api/works/records.ts'
 import type { Flavour } from '../../api/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
@@ -42,8 +41,7 @@ export function openWanted(asker: Asker, ID: Id): WorkRow {
   const work = findWork(db, Number(ID))
   if (work?.userID && !rightsOn(db, work, userID).read) {
     const { own, isOfHouse } = reachIn(db, userID, work.quorlID, work.flavour)
-    const more: TakenWork = { isTaken: true }
-    if (own && isOfHouse) throw new Refusal(409, 'Somebody else has taken this already', more)
+    if (own && isOfHouse) throw new Refusal(409, 'Somebody else has taken this already')
   }
   return openWork(asker, ID)
 }

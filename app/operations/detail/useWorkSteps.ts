@@ -1,8 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { answerOf, failureText, isUnsent } from '@/core/requests/refusal.ts'
+import { failureText, isUnsent } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { tagsScanned, type ScannedTag } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
+import { troubleOf } from '@/entries/useEntry.ts'
 import { lang } from '@/i18n/lang.ts'
 import { placeOf } from '@/tasks/checklists/answerLog.ts'
 import { answerQueue } from '@/tasks/checklists/answerQueue.ts'
@@ -13,7 +14,7 @@ import { confirmModal } from '@/ui/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { dismissAllDialogs } from '@/ui/dialogs.ts'
 import { useBusy } from '@/ui/useBusy.ts'
-import type { StepRequest, TakenWork, WorkDetails } from '@api/works/records.ts'
+import type { StepRequest, WorkDetails } from '@api/works/records.ts'
 import { isFinished, isToDo, type WorkStep } from '@api/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { passedTag } from '../tags/passedTag.ts'
@@ -35,7 +36,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
         : failureText(failure),
     })
     // Somebody else was faster: then it shows what holds now, as far as that is still for her.
-    if (answerOf<TakenWork>(failure).isTaken) leave()
+    if (troubleOf(failure) === 'taken') leave()
     else if (!isUnsent(failure)) void reload(true)
   })
 
