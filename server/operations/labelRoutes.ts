@@ -11,7 +11,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isDeepStrictEqual } from 'node:util'
 import { requireRight } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { outdated, Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, idOrNull, record, single, text, textOrNull, time } from '../core/requests/schemas.ts'
 import { labelRecord, labelsOfQuorl, labelWithChecklists, type LabelRow } from './labels.ts'
 import { flavour, requireWorks } from './openWork.ts'
@@ -192,7 +192,7 @@ export function labelRoutes(app: FastifyInstance) {
         if (ID && !former) throw new Refusal(409, 'This is no longer there.')
         if (former && !isSame(former)) {
           if (version !== undefined && version !== former.version) {
-            throw new Refusal(409, 'Somebody else has changed this label in the meantime. Please open it again.')
+            throw outdated()
           }
           db.update('workLabels', former.ID, { ...columns, version: former.version + 1 })
         }

@@ -62,7 +62,7 @@ test('only administrators keep labels, and neither overwrites the other', async 
   const change = { ...every2Days, ID: first.label.ID, version: first.label.version }
   expect((await save({ ...change, name: 'Fruit basket' })).success).toBe(true)
   expect((await save({ ...change, name: 'Fruit basket' })).success).toBe(true)
-  expect((await save({ ...change, name: 'Apple' })).error).toMatch(/changed this label/)
+  expect((await save({ ...change, name: 'Apple' })).error).toMatch(/has changed/)
   // A list of room types that are gone doesn't become all of them.
   expect((await save({ ...every2Days, name: 'Pear', activeSettingGroups: [99] })).error).toMatch(/room type/)
   const groups = db.all<{ ID: number }>('SELECT ID FROM settingGroups').map(({ ID }) => ID)

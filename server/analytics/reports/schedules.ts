@@ -15,7 +15,7 @@ import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { outdated, Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -208,7 +208,7 @@ export function reportSchedules(app: FastifyInstance) {
       const { userID: createrID } = sessionOf(request)
       const former = reportSchedulerID ? openSchedule(request, reportSchedulerID) : undefined
       if (former && version && version !== versionOf(former)) {
-        throw new Refusal(409, 'This has changed since you read it. Please read it again.')
+        throw outdated()
       }
       // Whoever changes it takes it over: what it is about is read with her own rights from then on.
       const row = { ...rowOf(request, former), createrID }

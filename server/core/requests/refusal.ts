@@ -13,6 +13,9 @@ export class Refusal extends Error {
   }
 }
 
+/** For whoever decides about something, or sends its form back, as it was before others changed it. */
+export const outdated = () => new Refusal(409, 'This has changed since you read it. Please read it again.')
+
 export function answerFailures(app: FastifyInstance) {
   app.setNotFoundHandler((_request, reply) =>
     // Whoever looked for a file has named its type already.

@@ -8,7 +8,7 @@ import { hasValue, type Answer, type Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { adminsOf, isAdmin } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { outdated, Refusal } from '../../core/requests/refusal.ts'
 import { id, record, textOrNull } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { notify } from '../../entries/happenings.ts'
@@ -40,7 +40,7 @@ export function decisions(app: FastifyInstance) {
       // Its author may have gone on writing while the approver had it on her screen.
       const readTime = readerRow(db, articlePlace(article), userID)?.readTime ?? 0
       if (hasValue(approval) && readTime < version.createTime) {
-        throw new Refusal(409, 'This has changed since you read it. Please read it again.')
+        throw outdated()
       }
       db.transaction(() => {
         if (hasValue(approval)) return approve(db, article, version, userID)

@@ -1,6 +1,6 @@
 import type { ApiAction, ApiActionResult, ApiField, DoActionRequest, JobStatus } from '../../../api/handovers.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { outdated, Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { cleanHtml, hasContent } from '../../entries/richText.ts'
 import { optionsOf, postRow, type PostRow } from '../rows.ts'
@@ -90,7 +90,7 @@ export function orderJob(
     wanted,
     Number(lastJobID ?? Number.MAX_SAFE_INTEGER),
   )
-  if (isDone) throw new Refusal(409, 'This has changed since you read it. Please read it again.')
+  if (isDone) throw outdated()
   const { label } = action
   return (
     open?.ID ??
