@@ -21,7 +21,7 @@ export interface MutableEntry {
 
 const sendObserve = ({ path, name }: MutableEntry) =>
   'id' in name && path !== 'article'
-    ? ajax(`${path}/observe/${name.id}`).change<Answer>(undefined, { method: 'GET' })
+    ? ajax(`${path}/observe/${name.id}`).changeByGet<Answer>()
     : ajax(`${path}/observe`).change<Answer>(name)
 
 /**

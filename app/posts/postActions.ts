@@ -21,19 +21,17 @@ async function moved(request: PromiseLike<Answer>) {
 }
 
 export const markPost = (kind: PostKind, mark: PostMark, post: PostRecord) =>
-  moved(ajax(markPath(kind, mark, post)).change<Answer>(undefined, { method: 'GET' }))
+  moved(ajax(markPath(kind, mark, post)).changeByGet<Answer>())
 
 export const markPosts = (kind: PostKind, mark: PostMark, posts: PostRecord[]) =>
   moved(ajax(markPath(kind, mark, posts[0]!)).change<Answer>({ [`${kind}List`]: posts.map(({ ID }) => ID) }))
 
 export const deletePost = (kind: PostKind, { ID }: PostRecord) =>
-  ajax(`${wordsOfPost(kind).path}/delete/${ID}`).change<Answer>(undefined, { method: 'GET' })
+  ajax(`${wordsOfPost(kind).path}/delete/${ID}`).changeByGet<Answer>()
 
 /** Says what is wanted: the screen may not know what she made of it on another device. */
 export const like = (kind: PostKind, { ID }: PostRecord, likes: boolean) =>
-  ajax(`${wordsOfPost(kind).path}/like`, { params: { [`${kind}ID`]: ID, likes } }).change<Answer>(undefined, {
-    method: 'GET',
-  })
+  ajax(`${wordsOfPost(kind).path}/like`, { params: { [`${kind}ID`]: ID, likes } }).changeByGet<Answer>()
 
 export const remindReaders = (kind: PostKind, { ID }: PostRecord, unreadID: Id[]) =>
   ajax(`${wordsOfPost(kind).path}/remind/${ID}/`).post<Answer>({ unreadID })

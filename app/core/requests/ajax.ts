@@ -138,7 +138,7 @@ export class AjaxRequest {
 
   /**
    * A change that must neither get lost nor be made twice: it is sent until the server has answered. Whoever may come
-   * back to it later keeps its `key`. Some changes go by GET.
+   * back to it later keeps its `key`.
    */
   async change<T>(body?: unknown, { key = makeid(), showSync = true, method = 'POST' } = {}): Promise<T> {
     const request: SentRequest = { method, path: this.path, body, config: this.config, key }
@@ -157,6 +157,9 @@ export class AjaxRequest {
       if (showSync) busy.value--
     }
   }
+
+  /** The same for the few that go by GET. */
+  changeByGet = <T>() => this.change<T>(undefined, { method: 'GET' })
 
   /** Answers at once with what the device has stored for this path, and again with what the server says. */
   getc = <T>(showSync = true) => this.cached<T>('GET', undefined, this.path, showSync)

@@ -42,7 +42,7 @@ export const articles = {
   discard: ({ ID }: Named) => ajax('article/finallyDeclineArticle').change<DiscardChangesAnswer>({ articleID: ID }),
   review: ({ ID }: Named) => send('article/updateReview', { articleID: ID }),
   /** Where others have to agree, it is still there. */
-  delete: ({ ID }: Named) => ajax(`article/delete/${ID}`).change<DiscardChangesAnswer>(undefined, { method: 'GET' }),
+  delete: ({ ID }: Named) => ajax(`article/delete/${ID}`).changeByGet<DiscardChangesAnswer>(),
 
   deleteVersions: ({ ID }: Named, versions: Id[]) => send(`article.json/${ID}/deleteVersion`, { versions }),
   activateVersion: ({ ID }: Named, versionID: Id) => send(`article.json/${ID}/activateVersion`, { versionID }),

@@ -9,8 +9,7 @@ export const moments = {
   read: (momentID: Id) => momentOf(ajax(`moments.json/${momentID}`).get<MomentAnswer>()),
   save: (request: SaveMomentRequest) => momentOf(ajax('moments/save').change<MomentAnswer>(request)),
   delete: (momentID: Id) => ajax(`moments/delete/${momentID}`).change<Answer>({ momentID }),
-  observe: (momentID: Id) =>
-    momentOf(ajax(`moments/observe/${momentID}`).change<MomentAnswer>(undefined, { method: 'GET' })),
+  observe: (momentID: Id) => momentOf(ajax(`moments/observe/${momentID}`).changeByGet<MomentAnswer>()),
   ignore: (id: Id) => momentOf(ajax('moments/ignore').change<MomentAnswer>({ id })),
   unignore: (id: Id) => momentOf(ajax('moments/unignore').change<MomentAnswer>({ id })),
 
