@@ -177,6 +177,8 @@ export interface ChangeUserSettingsRequest extends Partial<ProfileRequest> {
   absenceStart?: string
   absenceEnd?: string
   autoLogout?: string
+  /** As the form showed them: what others have changed in these lists since then stays. */
+  former?: Pick<Partial<ProfileRequest>, 'groups' | 'isExternal'>
 }
 
 export interface ChangeUserSettingsAnswer extends Answer {

@@ -1,4 +1,5 @@
 import type { ChangeUserSettingsAnswer, ChangeUserSettingsRequest, UserDetails } from '../../api/account.ts'
+import type { Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { changeOptions, readOptions } from '../core/accounts/userOptions.ts'
 import type { Database } from '../core/data/database.ts'
@@ -11,7 +12,7 @@ import { id, record, text } from '../core/requests/schemas.ts'
 import { absenceFaults, saveAbsence } from './absencePlan.ts'
 import { homeOf, isGuestHere, isMember, requireEditing } from './editing.ts'
 import { changeAccount } from './formerEmail.ts'
-import { connect, setExternal, setGroups, showImages } from './places.ts'
+import { connect, groupsIn, setExternal, setGroups, showImages, withLatest } from './places.ts'
 import { drawPortrait } from './portrait.ts'
 import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
 
@@ -22,6 +23,7 @@ const changeSettings = record(
     absenceStart: text(10),
     absenceEnd: text(10),
     autoLogout: { type: 'string', pattern: '^(-1|[0-9]{1,4})$' },
+    former: record({}, { groups: profileSchema.groups, isExternal: profileSchema.isExternal }),
   },
 )
 
@@ -123,7 +125,7 @@ function savePlaces(request: ChangeRequest): boolean {
   const { db } = request.server
   const userID = Number(request.body.userID)
   const ownID = sessionOf(request).userID
-  const { groups, isExternal, connect: wishes = {} } = request.body
+  const { groups, isExternal, connect: wishes = {}, former = {} } = request.body
   const quorlID = namedQuorl(request)
   // Forms may send them for everybody.
   if (!(groups || isExternal || request.body.connect) || !isAdmin(db, ownID, quorlID)) return false
@@ -132,9 +134,11 @@ function savePlaces(request: ChangeRequest): boolean {
   const isFromHere = homeOf(db, userID) === quorlID
   const open = Object.entries(wishes).filter(([place]) => isFromHere || isAdmin(db, ownID, Number(place)))
   const isHere = isMember(db, userID, quorlID)
+  const latestGroups = (wanted: Id[]) =>
+    withLatest(wanted.map(Number), former.groups?.map(Number), groupsIn(db, userID, quorlID))
   const parts = [
-    isHere && !!groups && setGroups(db, userID, quorlID, groups.map(Number)),
-    isHere && !!isExternal && setExternal(db, userID, quorlID, isExternal),
+    isHere && !!groups && setGroups(db, userID, quorlID, latestGroups(groups)),
+    isHere && !!isExternal && setExternal(db, userID, quorlID, isExternal, former.isExternal),
     connect(db, userID, quorlID, Object.fromEntries(open)),
   ]
   return parts.includes(true)

@@ -1,6 +1,11 @@
-import type { ProfileRequest } from '../../api/account.ts'
+import type { ConnectedGroups, ProfileRequest } from '../../api/account.ts'
 import type { Database } from '../core/data/database.ts'
 import { locks } from '../core/house/rights.ts'
+
+const statesOf = (db: Database, userID: number, quorlID: number): string[] =>
+  db
+    .get<{ states: string }>('SELECT states FROM memberships WHERE userID = ? AND quorlID = ?', userID, quorlID)
+    ?.states.split(',') ?? []
 
 /** Changes the words under `states` in which a membership differs from others. Tells whether anything is different now. */
 function changeStates(db: Database, userID: number, quorlID: number, change: (states: string[]) => string[]): boolean {
@@ -17,9 +22,16 @@ function changeStates(db: Database, userID: number, quorlID: number, change: (st
 }
 
 /** Makes somebody an external person who is locked out of these areas. */
-export function setExternal(db: Database, userID: number, quorlID: number, lockedAreas: string[]): boolean {
+export function setExternal(
+  db: Database,
+  userID: number,
+  quorlID: number,
+  lockedAreas: string[],
+  former?: string[],
+): boolean {
   db.run("UPDATE users SET role = 'external' WHERE ID = ?", userID)
-  return setAreaStates(db, userID, quorlID, ['external', ...lockedAreas])
+  const now = statesOf(db, userID, quorlID).filter(state => state in locks)
+  return setAreaStates(db, userID, quorlID, ['external', ...withLatest(lockedAreas, former, now)])
 }
 
 /** Leaves only these of the states that tell an external person and her locks. */
@@ -40,6 +52,13 @@ export const showImages = (db: Database, userID: number, isShown: Record<string,
   Object.entries(isShown)
     .map(([quorlID, shown]) => showImage(db, userID, Number(quorlID), shown))
     .includes(true)
+
+/** What is wished for a list, with what others have changed in it since it was read. */
+export function withLatest<T>(wanted: T[], former: T[] | undefined, now: T[]): T[] {
+  if (!former) return wanted
+  const isOwnWish = (one: T) => wanted.includes(one) !== former.includes(one)
+  return [...new Set([...now, ...wanted])].filter(one => (isOwnWish(one) ? wanted : now).includes(one))
+}
 
 /** Puts somebody into these public groups of a quorl, and out of all others. Those of the administrators stay. */
 export function setGroups(db: Database, userID: number, quorlID: number, groupIDs: number[]): boolean {
@@ -86,12 +105,14 @@ export const connectedGroups = (db: Database, quorlID: number) =>
 export function connect(db: Database, userID: number, fromQuorlID: number, wishes: ProfileRequest['connect'] = {}) {
   const open = connectedGroups(db, fromQuorlID).filter(group => group.isOpen)
   let isChanged = false
-  for (const [key, { groups }] of Object.entries(wishes)) {
+  for (const [key, wish] of Object.entries(wishes)) {
     const quorlID = Number(key)
     const offered = open.filter(group => group.quorlID === quorlID).map(group => group.ID)
     const present = groupsIn(db, userID, quorlID)
     const kept = present.filter(groupID => !offered.includes(groupID))
-    const wanted = groups.map(Number).filter(groupID => offered.includes(groupID))
+    const wanted = withLatest(wish.groups.map(Number), formerOf(wish), present).filter(groupID =>
+      offered.includes(groupID),
+    )
     if (!offered.length || !setGroups(db, userID, quorlID, [...kept, ...wanted])) continue
     isChanged = true
     db.run(
@@ -105,7 +126,14 @@ export function connect(db: Database, userID: number, fromQuorlID: number, wishe
   return isChanged
 }
 
-const groupsIn = (db: Database, userID: number, quorlID: number): number[] =>
+/** The groups that the form began with, where it tells what has come and gone since. */
+const formerOf = ({ groups, addedGroups, removedGroups }: ConnectedGroups): number[] | undefined =>
+  removedGroups && [
+    ...groups.map(Number).filter(groupID => !addedGroups.map(Number).includes(groupID)),
+    ...removedGroups.map(Number),
+  ]
+
+export const groupsIn = (db: Database, userID: number, quorlID: number): number[] =>
   db
     .all<{ groupID: number }>(
       'SELECT groupID FROM groupMembers JOIN groups ON groups.ID = groupID WHERE userID = ? AND quorlID = ?',

@@ -93,6 +93,18 @@ test('what two people change in one profile stays', async () => {
   expect(user).toMatchObject({ name: 'Ben Bow', givenName: 'Ben', telefon: '7' })
 })
 
+test('what two administrators change of somebody’s groups and locks at the same time is all kept', async () => {
+  const { app, get, ann, save } = await openForms()
+  app.db.run("INSERT INTO groups (ID, quorlID, name) VALUES (7, 1, 'Bar'), (8, 1, 'Pool')")
+  await save(ann, { groups: [3, 7], isExternal: ['noNews'] })
+  const former = { groups: [3, '7'], isExternal: ['noNews'] }
+  await save(ann, { groups: [3], isExternal: ['noNews', 'noTasks'], former })
+  await save(ann, { groups: [3, 7, 8], isExternal: [], former })
+  expect((await get('/group2user.json', ann)).json().user2group[2]).toEqual([3, 8])
+  const [{ states }] = (await get('/user/settings.json?userID=2', ann)).json().user2quorls
+  expect(states).toBe('external,noTasks,showUserImage')
+})
+
 test('administrators give groups, locks and connected quorls; nobody gives them to herself', async () => {
   const { app, get, ann, ben, save } = await openForms()
   app.db.run("UPDATE quorls SET chain = 'coast'")

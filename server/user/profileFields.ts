@@ -3,7 +3,7 @@ import { isEmailAddress } from '../../api/emailAddress.ts'
 import type { Database } from '../core/data/database.ts'
 import { readDay } from '../core/time/localTime.ts'
 import { locks } from '../core/house/rights.ts'
-import { id, text, textOrNull } from '../core/requests/schemas.ts'
+import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { day } from '../core/time/time.ts'
 import { catalogIDs } from '../core/languages.ts'
 
@@ -34,7 +34,7 @@ export const profileSchema = {
   isExternal: { type: 'array', items: { enum: Object.keys(locks) }, maxItems: 50 },
   connect: {
     type: 'object',
-    additionalProperties: { type: 'object', required: ['groups'], properties: { groups: ids } },
+    additionalProperties: record({ groups: ids, addedGroups: ids }, { removedGroups: ids }),
   },
 }
 

@@ -166,14 +166,17 @@ export function changeRequest(
   context: SaveContext,
 ): ChangeUserSettingsRequest {
   const { userID, ticket, connect, ...now } = ownRequest(values, context)
-  const former = new Map<string, unknown>(Object.entries(ownRequest(before, context)))
+  const shown = ownRequest(before, context)
+  const former = new Map<string, unknown>(Object.entries(shown))
   const touched = Object.entries(now).filter(
     ([name, value]) => JSON.stringify(value) !== JSON.stringify(former.get(name)),
   )
   const { absenceStart, absenceEnd } = now
+  const { groups, isExternal } = shown
   return {
     userID,
     ...Object.fromEntries(touched),
+    ...(touched.some(([name]) => name === 'groups' || name === 'isExternal') && { former: { groups, isExternal } }),
     // One end says nothing without the other.
     ...(touched.some(([name]) => name.startsWith('absence')) && { absenceStart, absenceEnd }),
     ticket,
