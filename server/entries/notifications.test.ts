@@ -55,6 +55,8 @@ test('a reminder comes when it is due, once', async () => {
   const added = await ask('/watchList/add/news', { id: IDs[0], tags: 'pool,spa', notes: 'towels', remindTime })
   expect(added.item).toMatchObject({ itemType: 'news', headline: 'one', tags: 'pool,spa', remindTime })
   await ask('/watchList/add/news', { id: IDs[0], listType: 'favList', remindTime })
+  // A device that hasn't heard of it puts it there once more.
+  expect((await ask('/watchList/add/news', { id: IDs[0] })).item).toMatchObject({ notes: 'towels', remindTime })
 
   const before = await ask('/notifications.json')
   expect(before.notifications).toEqual([])

@@ -84,13 +84,26 @@ export function watchList(app: FastifyInstance) {
     },
     (request): WatchListAddAnswer => {
       const entry = openEntry(request, entryOf(request))
-      const { listType = 'watchList', tags = '', notes = '', remindTime } = request.body
+      const { userID } = sessionOf(request)
+      const { listType = 'watchList', tags, notes, remindTime } = request.body
+      const known = db.get<MemorizedRow>(
+        'SELECT * FROM memorized WHERE userID = ? AND listType = ? AND kind = ? AND entryID = ? AND dayID = ?',
+        userID,
+        listType,
+        entry.kind,
+        entry.ID,
+        entry.dayID,
+      )
+      // Whoever only puts it there may not have heard of what she has noted on another device.
+      if (known && tags === undefined && notes === undefined && !remindTime) {
+        return { success: true, item: itemOfList(entry, known) }
+      }
       const row = {
         kind: entry.kind,
         entryID: entry.ID,
         dayID: entry.dayID,
-        tags,
-        notes,
+        tags: tags ?? '',
+        notes: notes ?? '',
         remindTime: listType === 'watchList' && remindTime ? Math.ceil(remindTime) : null,
       }
       db.run(
@@ -98,7 +111,7 @@ export function watchList(app: FastifyInstance) {
          VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET tags = excluded.tags, notes = excluded.notes, remindTime = excluded.remindTime,
            hasReminded = iif(remindTime IS excluded.remindTime, hasReminded, 0)`,
-        sessionOf(request).userID,
+        userID,
         listType,
         ...Object.values(row),
         unixNow(),

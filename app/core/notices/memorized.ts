@@ -64,6 +64,15 @@ function take(answer: WatchListAnswer) {
   if (answer.showOptions) showOptions.value = answer.showOptions
 }
 
+/** The next reading begins with what the device has stored, which must not be older than what shows. */
+function keep() {
+  if (!isKnown.value) return
+  const { watchList, favList } = lists
+  const [items, favorites] = [watchList.value, favList.value]
+  const answer: WatchListAnswer = { success: true, items, favList: favorites, showOptions: showOptions.value }
+  ajax('watchList/get').setStored(undefined, answer)
+}
+
 function requestFor(type: string, record: MemorizableRecord, listType: WatchListType): [string, WatchListRequest] {
   const { taskID, dayID } = record
   if (isTmItem(type)) return ['tm2', { taskID, dayID, listType }]
@@ -133,6 +142,7 @@ export const memorized = {
     lists[listType].value = [item, ...others(type, item.itemID, listType)].sort(
       listType === 'watchList' ? byReminder : () => 0,
     )
+    keep()
     return item
   },
   /** Gone at once; back again when the server refuses. */
@@ -149,6 +159,7 @@ export const memorized = {
       },
     })
     await shownAtOnce(isListed, () => ajax(`watchList/remove/${kind}`).change<Answer>(body))(false)
+    keep()
   },
 
   /** Whether the options open by themselves when an entry is added. */
