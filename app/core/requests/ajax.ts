@@ -195,7 +195,9 @@ export class AjaxRequest {
       if (!found) return
       text = found
       stored = readJson<T>(found)
-      if (stored) answer.resolve(stored)
+      if (!stored) return
+      answer.promise.stored = stored
+      answer.resolve(stored)
     }
     const found = stored ? undefined : findLarge()
     const ask = () =>

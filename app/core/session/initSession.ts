@@ -21,6 +21,7 @@ export const loadingFailed = 'Loading data failed'
  * Builds the session's directory from five lists. The first build takes whatever arrives first, usually what the device
  * has stored; when all five have answered again, a second one takes the fresh data.
  * Nothing may wait for that second one: on a device without stored lists it never comes.
+ * For whoever is signed in already there is only the fresh data: what she sees is newer than what the device has stored.
  */
 export function initSession(record: SessionUser): UpdatePromise<{ isCache: boolean }> {
   const built = DeferredWithUpdate.defer<{ isCache: boolean }>()
@@ -31,6 +32,7 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
   const settings = Promise.race([quorlGlobals.ready(), new Promise(late => setTimeout(late, patience))])
   /** What the device has stored of them may be settled by now. */
   const hasStoredLocks = Boolean(ajax('quorl.json').getStored())
+  const isSignedIn = user.isLoggedIn()
   let changed = false
   let hasFailed = false
 
@@ -64,21 +66,21 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
     if (hasFailed) return
     if (answer !== answers[path]) changed = isLater
     answers[path] = answer
-    if (!isLater) events.emit('loginProgress', { add: 10 })
+    if (!isLater && !isSignedIn) events.emit('loginProgress', { add: 10 })
     const { lockedQuorls: locked } = answer as QuorlList
-    if (locked && (isLater || !hasStoredLocks)) events.emit('quorlsLocked', { locked })
+    if (locked && (isLater || isSignedIn || !hasStoredLocks)) events.emit('quorlsLocked', { locked })
     const slots = isLater ? later : first
     slots.add(path)
     if (slots.size === paths.length) void settings.then(() => build(!isLater))
   }
 
   for (const path of paths) {
-    ajax(path, { canWait: true })
-      // The login has a bar of its own, and later nobody waits for them.
-      .getc<Answer>(false)
-      .update(answer => take(path, answer, true), false)
-      .mistake(() => undefined, false)
-      .then(answer => take(path, answer, false), fail)
+    // The login has a bar of its own, and later nobody waits for them.
+    const asked = ajax(path, { canWait: true }).getc<Answer>(false)
+    asked
+      .update(answer => take(path, answer, !isSignedIn), false)
+      .mistake(() => isSignedIn && fail(), false)
+      .then(answer => (isSignedIn && answer === asked.stored) || take(path, answer, false), fail)
   }
   return built.promise
 }

@@ -17,13 +17,16 @@ export function registerPerson(values: ProfileValues, context: SaveContext, send
 }
 
 /** The whole app knows the changed person from now on, the language of her screens included. */
-export async function followChange({ userChanged }: ChangeUserSettingsAnswer, values: ProfileValues) {
+export function followChange({ userChanged }: ChangeUserSettingsAnswer, values: ProfileValues) {
   const record = typeof userChanged === 'object' ? userChanged : undefined
-  if (record) user.updateUser(record)
+  if (record) {
+    user.updateUser(record)
+    ajax(`user/${record.ID}.json`).setStored(undefined, { success: true, user: record })
+  }
   if (record && people.isUser(record.ID)) {
     const { autoLogout, hideEmail, forceDateForTimeago, startingPage } = values
     user.update({ autoLogout, hideEmail, forceDateForTimeago, startingPage: startingPage ?? undefined })
   }
-  await initSession(user.get()!).catch(() => undefined)
+  void initSession(user.get()!).catch(() => undefined)
   void absenceInfo.refresh()
 }
