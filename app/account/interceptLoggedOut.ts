@@ -1,3 +1,4 @@
+import { message_broadcast } from '@/core/device.ts'
 import { events } from '@/core/events.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
@@ -67,11 +68,16 @@ async function waitForStep(failure: FailedReply, refusal: Refusal, resend: () =>
 /** What some answers mean for the whole app, whoever asked: an ended session, a locked network, a required step. */
 export const interceptLoggedOut: Interceptor = {
   reply({ headers }) {
-    const names = headers.get('x-stavora-cache-update')?.split(',')
+    const names = headers
+      .get('x-stavora-cache-update')
+      ?.split(',')
+      .map(name => name.trim())
     if (!names) return
+    // The server tells each session once, and all tabs share one.
+    message_broadcast({ command: 'cacheUpdated', names })
     // A large group doesn't ask for everything in the same second.
     const delay = quorls.getTotalUsers() < largeGroup ? 0 : Math.random() * halfAnHour
-    const tell = () => events.emit('cacheUpdated', { names: names.map(name => name.trim()) })
+    const tell = () => events.emit('cacheUpdated', { names })
     if (delay) setTimeout(tell, delay)
     else tell()
   },

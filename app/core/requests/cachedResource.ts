@@ -33,7 +33,9 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
   async function load(): Promise<T> {
     await loginProcess
     events.on('cacheUpdated', ({ data }) => {
-      if (data.names.includes(staleName)) void resource.refresh()
+      if (!data.names.includes(staleName)) return
+      // What is under way may have been read before it changed.
+      void (refreshing ?? Promise.resolve()).then(resource.refresh)
     })
     return ajax(path).getc<A>().update(take, false).then(take)
   }

@@ -16,25 +16,36 @@ const settled = 15_000
 /** Reads the directory again when the server says that it changed. */
 async function followBaseData() {
   await loginProcess
+  let isStale = false
   let rebuilding = false
+  async function rebuild() {
+    rebuilding = true
+    // It may change again while it is read.
+    while (isStale && user.get()) {
+      isStale = false
+      void quorlGlobals.refresh()
+      await initSession(user.get()!).catch(() => undefined)
+    }
+    rebuilding = false
+  }
   setTimeout(() => {
     events.on('cacheUpdated', ({ data }) => {
-      const record = user.get()
-      if (!data.names.includes('baseData') || rebuilding || !record) return
-      rebuilding = true
-      void quorlGlobals.refresh()
-      void initSession(record)
-        .catch(() => undefined)
-        .finally(() => (rebuilding = false))
+      if (!data.names.includes('baseData')) return
+      isStale = true
+      if (!rebuilding) void rebuild()
     })
   }, settled)
 }
 
-/** Another tab of this browser may sign in as someone else; two people can't share one storage. */
+/**
+ * Another tab of this browser may sign in as someone else; two people can't share one storage. It may also be the one to
+ * hear what is out of date.
+ */
 function watchOtherTabs() {
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key !== 'message' || !newValue) return
-    const message = JSON.parse(newValue) as { command?: string; user?: SessionUser }
+    const message = JSON.parse(newValue) as { command?: string; user?: SessionUser; names?: string[] }
+    if (message.command === 'cacheUpdated') return events.emit('cacheUpdated', { names: message.names ?? [] })
     const own = user.get()?.ID
     if (message.command !== 'login' || !message.user?.ID || !own || sameId(message.user.ID, own)) return
     events.emit('userChanged', { other: message.user })
