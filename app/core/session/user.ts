@@ -110,12 +110,14 @@ async function login(name: string, password: string | null, stay: boolean, appTo
 }
 
 const longestParting = 2000
+const atMost = <T>(work: Promise<T>) =>
+  Promise.race([work, new Promise<undefined>(late => setTimeout(late, longestParting))])
 
 /** Tells that the session ends, and settles when what belongs to it here is gone. */
 export function partFromSession(): Promise<unknown> {
   const parting: Promise<unknown>[] = []
   events.emit('logoutProcess', { waitFor: work => void parting.push(work) })
-  return Promise.race([Promise.allSettled(parting), new Promise(late => setTimeout(late, longestParting))])
+  return atMost(Promise.allSettled(parting))
 }
 
 /** The step that is being taken. */
@@ -251,7 +253,8 @@ export const user = {
     const parted = partFromSession()
     appHistory.setStartupUrl('/home')
     const params = { appOS, appVersion, ...parameters }
-    const answering = parted.then(() => ajax('user/logout', { params }).get<LogoutAnswer>())
+    // On a bad line it arrives when this page is gone: nobody waits for it with her entries on the screen.
+    const answering = parted.then(() => atMost(ajax('user/logout', { params, keepalive: true }).get<LogoutAnswer>()))
     quorls.set(null)
     loggedIn.value = false
     current.value = null
