@@ -18,6 +18,17 @@ test('a session lasts from the login to the logout', async () => {
   expect([ended.statusCode, ended.json()]).toEqual([200, { success: false, user: false }])
 })
 
+test('a new password whose answer got lost is told once more, though the old one is no longer right', async () => {
+  const { enter, post } = await openHotel()
+  const request = { userID: 1, oldPWD: 'right password', newPWD: 'another password' }
+  const change = async (key: string) =>
+    (await post('/user/changePassword', request, { ...ann, 'x-request-key': key })).json()
+  const ann = enter(1)
+  expect(await change('first')).toEqual({ success: true })
+  expect(await change('first')).toEqual({ success: true })
+  expect(await change('second')).toMatchObject({ success: false })
+})
+
 test('an edition opens the quorls of its own people', async () => {
   const { post } = await openHotel()
   const cases = [

@@ -12,6 +12,7 @@ import type { Database } from '../core/data/database.ts'
 import { quorlOptions } from '../core/house/people.ts'
 import { isAdmin, isMainAdmin } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
+import { answerOnce, formerAnswer } from '../core/requests/answerOnce.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsForRequest } from '../core/texts.ts'
@@ -46,15 +47,20 @@ export function passwords(app: FastifyInstance) {
     async (request): Promise<ChangePasswordAnswer> => {
       const { oldPWD, newPWD } = request.body
       const userID = requireEditing(request, request.body.userID)
+      // When the answer got lost, the old password is no longer right.
+      const former = formerAnswer<ChangePasswordAnswer>(request)
+      if (former) return former
       if (!(await isPasswordOf(request, userID, oldPWD))) {
         return { success: false, reason: 'The old password is incorrect.' }
       }
       const [fault] = passwordFaults(db, userID, newPWD, textsForRequest(request))
       if (fault) return { success: false, reason: fault }
       const hash = await hashPassword(newPWD)
-      db.transaction(() => setPassword(db, userID, hash, sessionOf(request)))
-      request.log.warn({ userID, byUserID: sessionOf(request).userID }, 'A password was changed')
-      return { success: true }
+      return answerOnce(request, () => {
+        setPassword(db, userID, hash, sessionOf(request))
+        request.log.warn({ userID, byUserID: sessionOf(request).userID }, 'A password was changed')
+        return { success: true }
+      })
     },
   )
 

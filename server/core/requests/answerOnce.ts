@@ -36,6 +36,21 @@ const nameOf = (key: string, { body, query }: FastifyRequest) =>
     .update(`${key} ${JSON.stringify(body ?? query)}`)
     .digest('base64url')
 
+const pathOf = ({ url }: FastifyRequest) => url.split('?')[0] ?? ''
+
+/** What a request was answered that comes again; for those who must know it before they check anything. */
+export function formerAnswer<A extends Answer>(request: FastifyRequest): A | undefined {
+  const key = requestKeyOf(request)
+  if (!key || !request.session) return undefined
+  const former = request.server.db.get<{ answer: string }>(
+    'SELECT answer FROM answeredRequests WHERE userID = ? AND path = ? AND requestKey = ?',
+    request.session.userID,
+    pathOf(request),
+    nameOf(key, request),
+  )
+  return former && (JSON.parse(former.answer) as A)
+}
+
 /**
  * Carries a request out once, however often it comes: what `make` writes is kept together with the answer, or not at
  * all. A refusal isn't kept, so the next attempt has its own chance; nor is the answer of one that has changed nothing.
@@ -45,13 +60,12 @@ export function answerOnce<A extends Answer>(request: FastifyRequest, make: () =
   if (!key || !request.session) return make()
   const { db } = request.server
   const { userID } = request.session
-  const [path = ''] = request.url.split('?')
+  const path = pathOf(request)
   const name = nameOf(key, request)
   const changes = () => db.get<{ count: number }>('SELECT total_changes() AS count')!.count
   return db.transaction(() => {
-    const sql = 'SELECT answer FROM answeredRequests WHERE userID = ? AND path = ? AND requestKey = ?'
-    const former = db.get<{ answer: string }>(sql, userID, path, name)
-    if (former) return JSON.parse(former.answer) as A
+    const former = formerAnswer<A>(request)
+    if (former) return former
     const before = changes()
     const answer = make()
     if (answer.success === false || changes() === before) return answer
