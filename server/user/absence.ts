@@ -25,7 +25,8 @@ export function absence(app: FastifyInstance) {
   })
 
   app.get('/user/endAbsence', { config: { staysOpen: true, changes: true } }, (request): Answer => {
-    db.run('DELETE FROM absences WHERE userID = ?', sessionOf(request).userID)
+    // Her device may not know yet that it is over, and that a later one is planned.
+    db.run('DELETE FROM absences WHERE userID = ? AND startTime <= ?', sessionOf(request).userID, unixNow())
     return { success: true }
   })
 }

@@ -56,6 +56,9 @@ test('people change their own profile, and are told what is wrong with it', asyn
   expect(Object.keys((await get('/user/absence.json', ann)).json().absence)).toEqual(['2'])
   await get('/user/endAbsence', ben)
   expect((await get('/user/absence.json', ann)).json().absence).toEqual({})
+  await save(ben, { absenceStart: inDays(3), absenceEnd: inDays(4) })
+  await get('/user/endAbsence', ben)
+  expect((await get('/user/settings.json?userID=2', ben)).json().absence).not.toBeNull()
 
   for (const [changes, error] of [
     [{ surName: ' ' }, /name/],
