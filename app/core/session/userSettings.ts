@@ -36,6 +36,8 @@ export const userSettings = {
     return known.value?.[module] ?? []
   },
   ready,
+  /** She may have changed them on another device. */
+  refresh,
   async setSettingsFor(setting: Omit<SaveListSettingRequest, 'quorlID'> & { quorlID?: Id | null }) {
     const request: SaveListSettingRequest = { quorlID: null, ...setting }
     const answer = await ajax('user/saveUserSettings').change<SavedListSettingAnswer>(request)
