@@ -68,7 +68,7 @@ test('somebody is invited and answers, and those whom it concerns hear of it', a
   expect(actions).toEqual({ length: 1, elements: { [ben]: [{ action: 'maybe' }, { action: 'deny' }] } })
 
   await call(dora, 'calendar2/ignore', event)
-  await edit(ann, 'Wine tasting', { editOptions: event, observers: { user: [dora] } })
+  await edit(ann, 'Wine tasting', { editOptions: event })
   expect([news(ben), news(dora)]).toEqual([['edit'], []])
   await call(dora, 'calendar2/unignore', event)
   await call(ben, 'calendar/comments/create', { ...event, text: 'Which wine?', contentType: 'text/plain' })

@@ -100,6 +100,8 @@ export function editAppointments(app: FastifyInstance) {
     noteEdit(request, placeOfDay(day))
     if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
     wish.isTemplate = !!day.isTemplate
+    // Whoever doesn't speak of observers, as the app's form, leaves them.
+    if (!request.body.observers) wish.options.observers = optionsOf(day).observers
     // A draft is closed to all but its creator, so nobody else makes one of it.
     if (!day.isTemplate || day.createrID !== userID) wish.isDraft = !!day.isDraft
     if (day.isDraft && !wish.isDraft) requireTemplates(userID, day.quorlID)

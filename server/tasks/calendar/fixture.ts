@@ -45,7 +45,7 @@ export async function openCalendarHotel() {
       timeOptions: { start: `@${at(1, 10)}`, end: `@${at(1, 11)}`, ...changes.timeOptions },
       notificationOptions: { role: {}, ...changes.notificationOptions },
       recipients: { user: [ben], group: [], ...changes.recipients },
-      observers: { ...changes.observers },
+      observers: changes.observers,
     })
 
   return {
