@@ -8,17 +8,23 @@ type ReadersAnswer = Answer & { notPublicRead?: RecipientsJson }
 
 /** Says who reads an entry that is not for everybody, besides those involved. `request` is nothing while it is for all. */
 export function useReadersHint(path: string, hint: Ref<string>, request: () => object | false) {
+  let latest: string
   watch(
     () => JSON.stringify(request()),
-    async wanted => {
+    wanted => {
+      latest = wanted
       if (wanted === 'false') return
-      const answer = await ajax(`${path}/alwaysAllowedToRead`)
+      const show = (answer?: ReadersAnswer) => {
+        if (latest !== wanted) return
+        const names = jsonToRecipients(answer?.notPublicRead)
+          .map(({ name }) => name)
+          .join(', ')
+        hint.value = names && lang.t('Can always read: %names', 'tasks', { '%names': names })
+      }
+      void ajax(`${path}/alwaysAllowedToRead`)
         .postc<ReadersAnswer>(JSON.parse(wanted))
-        .catch(() => undefined)
-      const names = jsonToRecipients(answer?.notPublicRead)
-        .map(({ name }) => name)
-        .join(', ')
-      hint.value = names && lang.t('Can always read: %names', 'tasks', { '%names': names })
+        .update(show, false)
+        .then(show, () => show())
     },
     { immediate: true },
   )
