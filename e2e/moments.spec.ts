@@ -8,6 +8,11 @@ test('a moment is shared, survives a refusal, and gets a reaction and a comment'
   await page.keyboard.press('End')
   await page.keyboard.type(' http://127.0.0.1:9/snow now', { delay: 20 })
   await expect(page.getByRole('button', { name: 'Remove 127.0.0.1' })).toBeVisible()
+  // Phones end an app without a word.
+  await page.waitForFunction(() => Object.values(localStorage).some(text => /"uploaded":.*127/.test(text)))
+  await page.reload()
+  await expect(page.getByRole('textbox', { name: 'What do you want to share?' })).toContainText('/snow now')
+  await expect(page.getByRole('button', { name: 'Remove 127.0.0.1' })).toBeVisible()
   await page.route('**/moments/save', route => route.fulfill({ status: 500, body: '{}' }), { times: 1 })
   await page.getByRole('button', { name: 'Share', exact: true }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()

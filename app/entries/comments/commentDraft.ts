@@ -2,6 +2,8 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { AttachmentRecord, UploadTicket } from '@api/attachments.ts'
 import type { Id } from '@api/common.ts'
+import { debounce } from 'quasar'
+import { onScopeDispose, watch, type WatchSource } from 'vue'
 
 /** What belongs to a text that was not sent, besides the text. */
 export interface DraftState {
@@ -13,11 +15,15 @@ export interface DraftState {
    * it has arrived all the same.
    */
   sentAfter?: Id
+  /** Where a moment is shared, and the key that it was sent with. */
+  quorlID?: Id
+  key?: string
   time: number
 }
 
 /** The server keeps files that wait for a save for a week. */
 const longestWait = 6 * 86_400_000
+const storeAfter = 300
 
 /** A comment that was written and not sent, kept on this device for whoever wrote it until it is sent or given up. */
 export function commentDraft(key: string) {
@@ -32,7 +38,8 @@ export function commentDraft(key: string) {
     set(text: string, state: Omit<DraftState, 'time'>) {
       if (text) store.setItem(key, text, true)
       else store.removeItem(key)
-      if (state.ticket || state.sentAfter !== undefined) store.setItem(stateKey, { ...state, time: Date.now() }, true)
+      if (state.ticket || state.sentAfter !== undefined || state.quorlID !== undefined)
+        store.setItem(stateKey, { ...state, time: Date.now() }, true)
       else store.removeItem(stateKey)
     },
     remove() {
@@ -40,4 +47,17 @@ export function commentDraft(key: string) {
       store.removeItem(stateKey)
     },
   }
+}
+
+/** Calls `store` soon after any of what it keeps has changed, and before the app is left. Gives the call that waits. */
+export function storeInTime(kept: WatchSource[], store: () => void) {
+  const storeSoon = debounce(store, storeAfter)
+  watch(kept, storeSoon, { deep: true })
+  // Phones end an app in the background without a word.
+  document.addEventListener('visibilitychange', store)
+  onScopeDispose(() => {
+    document.removeEventListener('visibilitychange', store)
+    store()
+  })
+  return storeSoon
 }

@@ -5,10 +5,10 @@ import { plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
-import { debounce } from 'quasar'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
+import { storeInTime } from './commentDraft.ts'
 import { isBy } from './commentRows.ts'
 import type { CommentApi } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
@@ -28,7 +28,6 @@ export interface CommentForm {
 }
 
 const emptyComment = '<p></p>'
-const storeAfter = 300
 
 function reasonOf(failure: unknown): string {
   const kept = lang.t('Your comment is kept here: send it again later.', 'comments')
@@ -66,18 +65,10 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     const { ticket } = uploadApi.value
     draft.set(hasText.value ? text.value : '', { ticket, uploaded: files.value, sentAfter })
   }
-  const storeSoon = debounce(store, storeAfter)
-  watch([text, files, () => uploadApi.value.ticket], storeSoon, { deep: true })
-  // Phones end an app in the background without a word.
-  document.addEventListener('visibilitychange', store)
-  onScopeDispose(() => {
-    document.removeEventListener('visibilitychange', store)
-    cancelUploads()
-    store()
-  })
-
   /** What is on its way would join the files later, when nobody sees it. */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
+  onScopeDispose(cancelUploads)
+  const storeSoon = storeInTime([text, files, () => uploadApi.value.ticket], store)
 
   function clear() {
     cancelUploads()

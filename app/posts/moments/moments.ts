@@ -1,5 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { uploads } from '@/entries/uploads/uploads.ts'
+import { commentDraft } from '@/entries/comments/commentDraft.ts'
+import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/moments.ts'
 
@@ -7,18 +8,20 @@ const momentOf = async (asked: PromiseLike<MomentAnswer>) => (await asked).momen
 
 export const moments = {
   read: (momentID: Id) => momentOf(ajax(`moments.json/${momentID}`).get<MomentAnswer>()),
-  save: (request: SaveMomentRequest) => momentOf(ajax('moments/save').change<MomentAnswer>(request)),
+  save: (request: SaveMomentRequest, key: string) =>
+    momentOf(ajax('moments/save').change<MomentAnswer>(request, { key })),
   delete: (momentID: Id) => ajax(`moments/delete/${momentID}`).change<Answer>({ momentID }),
   observe: (momentID: Id) => momentOf(ajax(`moments/observe/${momentID}`).changeByGet<MomentAnswer>()),
   ignore: (id: Id) => momentOf(ajax('moments/ignore').change<MomentAnswer>({ id })),
   unignore: (id: Id) => momentOf(ajax('moments/unignore').change<MomentAnswer>({ id })),
 
-  uploadsFor: (quorlID: Id, moment?: MomentRecord) =>
-    moment
-      ? uploads.getApi(
-          'moments/attachement',
-          { momentID: moment.ID, poolId: moment.attachementPoolID },
-          { uploaded: moment.attachements },
-        )
-      : uploads.getApi('moments/attachement', { quorlID }),
+  /** `kept` goes on with a session that was left. */
+  uploadsFor: (quorlID: Id, moment?: MomentRecord, kept?: UploadOptions) =>
+    uploads.getApi(
+      'moments/attachement',
+      moment ? { momentID: moment.ID, poolId: moment.attachementPoolID } : { quorlID },
+      kept ?? { uploaded: moment?.attachements },
+    ),
+  /** What was written and not shared, or not saved, as this device keeps it. */
+  draftOf: (momentID?: Id) => commentDraft(momentID ? `moment_edit${momentID}` : 'moment'),
 }
