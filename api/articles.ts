@@ -237,6 +237,8 @@ export interface DeletionApprovalRequest {
 export interface ApproveArticleRequest {
   articleID: Id
   approval: Flag
+  /** When the version that she has read was written: its author may have gone on since. */
+  versionTime?: number
   /** Why it is declined. Markup. */
   infoText?: string | null
 }

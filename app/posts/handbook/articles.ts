@@ -12,6 +12,8 @@ import type {
 import type { Answer, Id } from '@api/common.ts'
 
 type Named = Pick<ArticleRecord, 'ID'>
+/** What somebody decides about, as she has it before her. */
+type Read = Pick<ArticleRecord, 'ID' | 'pendingVersion'>
 
 const send = (path: string, body: object = {}) => ajax(path).change<Answer>(body)
 
@@ -36,9 +38,15 @@ export const articles = {
       .then(({ recipients }) => recipients),
   remind: ({ ID }: Named, unreadID: Id[]) => send(`article/remind/${ID}/`, { unreadID }),
 
-  approve: ({ ID }: Named) => send('article/approveArticle', { articleID: ID, approval: true }),
-  decline: ({ ID }: Named, infoText: string) =>
-    send('article/approveArticle', { articleID: ID, approval: false, infoText }),
+  approve: ({ ID, pendingVersion }: Read) =>
+    send('article/approveArticle', { articleID: ID, approval: true, versionTime: pendingVersion?.createTime }),
+  decline: ({ ID, pendingVersion }: Read, infoText: string) =>
+    send('article/approveArticle', {
+      articleID: ID,
+      approval: false,
+      versionTime: pendingVersion?.createTime,
+      infoText,
+    }),
   discard: ({ ID }: Named) => ajax('article/finallyDeclineArticle').change<DiscardChangesAnswer>({ articleID: ID }),
   review: ({ ID }: Named) => send('article/updateReview', { articleID: ID }),
   /** Where others have to agree, it is still there. */

@@ -30,16 +30,23 @@ export function decisions(app: FastifyInstance) {
 
   app.post<{ Body: ApproveArticleRequest }>(
     '/article/approveArticle',
-    { schema: { body: record({ ...oneArticle, approval: { enum: yesOrNo } }, { infoText: textOrNull(100_000) }) } },
+    {
+      schema: {
+        body: record(
+          { ...oneArticle, approval: { enum: yesOrNo } },
+          { versionTime: { type: 'integer' }, infoText: textOrNull(100_000) },
+        ),
+      },
+    },
     (request): Answer => {
-      const { articleID, approval, infoText } = request.body
+      const { articleID, approval, versionTime, infoText } = request.body
       const { userID } = sessionOf(request)
       const article = openWithRight(request, articleID, 'approve')
       const version = versionRow(db, article.pendingID)
       if (version?.approval !== 'pending') throw new Refusal(409, 'This has been decided already')
       // Its author may have gone on writing while the approver had it on her screen.
-      const readTime = readerRow(db, articlePlace(article), userID)?.readTime ?? 0
-      if (hasValue(approval) && readTime < version.createTime) {
+      const readTime = versionTime ?? readerRow(db, articlePlace(article), userID)?.readTime ?? 0
+      if (readTime < version.createTime) {
         throw outdated()
       }
       db.transaction(() => {

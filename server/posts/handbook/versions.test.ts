@@ -24,6 +24,7 @@ test('a version is in force when two have approved it, and is never written over
   // It came on his screen by itself.
   await get(ben, `article.json/${ID}?background=true`)
   expect((await decide(ben, true)).error).toMatch('read it again')
+  expect((await decide(ben, false, 'No')).error).toMatch('read it again')
   await read(ben, ID)
   await decide(ben, true)
   await decide(ben, true)
