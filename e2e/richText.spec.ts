@@ -15,7 +15,7 @@ test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }))
 
 /** Opens a post whose texts are changed on their way, whatever the server would have made of them. */
 async function openPost(page: Page, change: (answer: Post) => void) {
-  await page.route(`**/news.json/${post}`, async route => {
+  await page.route(`**/news.json/${post}*`, async route => {
     const response = await route.fetch()
     const answer = (await response.json()) as Post
     change(answer)
