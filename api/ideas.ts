@@ -45,6 +45,8 @@ export interface NewIdeaStatusRequest {
   newStatus: IdeaColor
   /** Markup. */
   reason: string
+  /** How many steps she knows of: somebody else may have decided meanwhile. */
+  knownSteps?: number
 }
 
 /** A step of an idea on its way, with what was said about it. */

@@ -30,6 +30,8 @@ export interface PollRecord {
   createrID: Id
   createTime: number
   closed: boolean
+  /** Comes back with a change: it tells which changes by others the form doesn't show. */
+  editVersion: Id
 }
 
 /** Whom a poll is for, where not those whom the post is addressed to. */
@@ -64,6 +66,7 @@ export interface SavePollRequest {
   deleteReplies?: boolean
   /** Votes that this change would delete refuse it, with a `VotesAtStake`. */
   keepVotes?: boolean
+  editVersion?: Id
 }
 
 /** Which votes a change would delete: all of them, or those for the answers that it takes out. */

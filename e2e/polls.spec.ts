@@ -40,4 +40,16 @@ test('a poll is asked, answered, and told with its voters', async ({ page, brows
   const question = page.getByRole('dialog', { name: 'Delete the votes?' })
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByLabel('Answer 2', { exact: true })).toHaveValue('Now and then')
+
+  // Somebody else who looks after it asks something else meanwhile.
+  await signIn('admin', other)
+  await other.goto(news)
+  await other.getByRole('button', { name: 'More about the poll' }).click()
+  await other.getByRole('menuitem', { name: 'Change the poll' }).click()
+  await other.getByLabel('What do you want to know?').fill('Who comes by car?')
+  await other.getByRole('button', { name: 'Save' }).click()
+  await expect(other.getByRole('dialog')).toBeHidden()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await question.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('region', { name: 'Poll' })).toContainText(/Who comes by car.*Now and then/s)
 })

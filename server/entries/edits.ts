@@ -10,6 +10,8 @@ import { findKind } from './entryKinds.ts'
 
 type Place = Omit<EntryPlace, 'dayID'>
 
+export const changedByOthers = 'Somebody else has changed this entry in the meantime. Please check it and save again.'
+
 /** Grows with each form that is saved to an entry. */
 export const editVersion = (db: Database, { kind, ID }: Place): number =>
   db.get<{ version: number }>(
@@ -42,7 +44,7 @@ export function noteEdit(request: FastifyRequest, { kind, ID, dayID }: EntryPlac
     key,
   )
   if (others.length) {
-    throw new Refusal(409, 'Somebody else has changed this entry in the meantime. Please check it and save again.', {
+    throw new Refusal(409, changedByOthers, {
       changedBy: others.map(({ name }) => name),
     } satisfies Partial<EditConflict>)
   }

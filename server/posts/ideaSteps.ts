@@ -6,6 +6,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
+import { changedByOthers } from '../entries/edits.ts'
 import { activity, notify } from '../entries/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { followersOf } from '../entries/readers.ts'
@@ -35,19 +36,26 @@ export function ideaSteps(app: FastifyInstance) {
   app.post<{ Body: NewIdeaStatusRequest }>(
     '/ideas/submitNewStatus',
     {
-      schema: { body: record({ ideaID: id, newStatus: { enum: ideaColors }, reason: text(longestReason) }) },
+      schema: {
+        body: record(
+          { ideaID: id, newStatus: { enum: ideaColors }, reason: text(longestReason) },
+          { knownSteps: { type: 'integer' } },
+        ),
+      },
     },
     (request): Answer => {
-      const { ideaID, newStatus, reason } = request.body
+      const { ideaID, newStatus, reason, knownSteps = Infinity } = request.body
       const { userID } = sessionOf(request)
       const entry = openEntry(request, { kind: 'idea', ID: Number(ideaID), dayID: 0 })
       const post = postRow(db, entry.ID)!
       if (!rightsOn(db, post, userID).state) throw new Refusal(403, 'You are not allowed to do this.')
       if (!hasContent(reason)) throw new Refusal(400, 'Please enter a reason')
       const step = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
-      const [last] = stepsOf(db, post)
+      const steps = stepsOf(db, post)
+      const [last] = steps
       // It was said already: by a form that is sent again after a lost answer, or one in which nothing was changed.
       if (last?.status === newStatus && last.reason === step.reason) return { success: true }
+      if (steps.length > knownSteps) throw new Refusal(409, changedByOthers)
       db.transaction(() => {
         addStep(db, post, step)
         const happening = { entry, userID, action: 'decide' as const, text: beginning(step.reason) }

@@ -40,6 +40,8 @@ test('who looks after ideas moves them on with a reason, and takes them away on 
   expect((await call('submitNewStatus', decision, ben)).success).toBe(false)
   expect((await call('submitNewStatus', { ...decision, reason: '<p><br></p>' })).success).toBe(false)
   expect((await call('submitNewStatus', decision)).success).toBe(true)
+  const other = { ...decision, newStatus: 'red' }
+  expect((await call('submitNewStatus', { ...other, knownSteps: 0 })).error).toMatch('Somebody else')
 
   const { notifications } = (await hotel.post('/notifications.json', {}, ben)).json()
   expect(notifications).toMatchObject([{ itemID: ideaID }])

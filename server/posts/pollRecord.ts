@@ -1,6 +1,7 @@
 import type { PollRecord } from '../../api/polls.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
+import { editVersion } from '../entries/edits.ts'
 import { recipientsOf } from './records.ts'
 import { mayReadPost } from './rights.ts'
 
@@ -25,6 +26,9 @@ interface VoteRow {
   userID: number
   createTime: number
 }
+
+/** By this its changes are told apart from those of its post. */
+export const placeOfPoll = ({ ID }: Pick<PollRow, 'ID'>) => ({ kind: 'poll', ID, dayID: 0 })
 
 export const pollRow = (db: Database, postID: number) => db.get<PollRow>('SELECT * FROM polls WHERE postID = ?', postID)
 
@@ -79,5 +83,6 @@ export function pollOf(db: Database, postID: number, readerID: number): PollReco
     createrID: poll.createrID,
     createTime: poll.createTime,
     closed: isOver(poll),
+    editVersion: editVersion(db, placeOfPoll(poll)),
   }
 }

@@ -64,6 +64,16 @@ test('a change that would delete votes is refused until that is agreed to, whoev
   expect(await read()).toMatchObject({ answers: others, answeredCount: 0 })
 })
 
+test('two people who change a poll hear of each other, and an answer that one keeps is there again', async () => {
+  const { read, edit } = await openPoll()
+  const { answers, editVersion } = await read()
+  const [sea, ...others] = answers.map(({ ID, text }) => [ID, text] as const)
+  expect(await edit({ stillAnswers: Object.fromEntries(others), editVersion })).toEqual({ success: true })
+  expect(await edit({ title: 'When?', editVersion })).toMatchObject({ success: false, changedBy: ['Ann Lee'] })
+  expect(await edit({ title: 'When?', editVersion: (await read()).editVersion })).toEqual({ success: true })
+  expect((await read()).answers.map(({ text }) => text).sort()).toEqual(['Hills', sea![1], 'Town'])
+})
+
 test('only those who are asked vote, as long as it is open', async () => {
   const { vote, edit, ann, read } = await openPoll({ recipientChoice: 3, recipients: [1] })
   expect((await vote([0])).error).toMatch('not allowed')

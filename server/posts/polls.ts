@@ -9,10 +9,11 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { readMoment } from '../core/time/period.ts'
 import { unixNow } from '../core/time/time.ts'
+import { noteEdit } from '../entries/edits.ts'
 import { notify } from '../entries/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { cleanHtml } from '../entries/richText.ts'
-import { answersOf, isOver, pollRow, type PollRow, votersOf, votesOf } from './pollRecord.ts'
+import { answersOf, isOver, placeOfPoll, pollRow, type PollRow, votersOf, votesOf } from './pollRecord.ts'
 import type { PostDescription } from './postDescription.ts'
 import { postEntry } from './postKind.ts'
 import { postRow, type PostRow } from './rows.ts'
@@ -34,6 +35,7 @@ const pollForm = record(
     stillAnswers: { type: 'object', maxProperties: 100, additionalProperties: answerText },
     deleteReplies: { type: 'boolean' },
     keepVotes: { type: 'boolean' },
+    editVersion: id,
   },
 )
 
@@ -85,8 +87,12 @@ export function polls(app: FastifyInstance, description: PostDescription) {
   ): Answer {
     const { body } = request
     const { userID } = sessionOf(request)
-    const kept = Object.entries(body.stillAnswers ?? {}).filter(([, answer]) => answer.trim())
-    const added = body.answers.map(answer => answer.trim()).filter(Boolean)
+    const known = former ? answersOf(db, former).map(({ ID }) => String(ID)) : []
+    const still = Object.entries(body.stillAnswers ?? {}).filter(([, answer]) => answer.trim())
+    const kept = still.filter(([ID]) => known.includes(ID))
+    // What somebody else has taken out, and this form keeps, is there again.
+    const back = still.filter(([ID]) => !known.includes(ID)).map(([, answer]) => answer)
+    const added = [...back, ...body.answers].map(answer => answer.trim()).filter(Boolean)
     if (!body.title.trim()) throw new Refusal(400, 'Please write what you want to know')
     if (kept.length + added.length < 2) throw new Refusal(400, 'A poll needs at least two answers')
 
@@ -105,6 +111,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     }
     db.transaction(() => {
       const pollID = former?.ID ?? db.insert('polls', { ...row, postID, createrID: userID, createTime: unixNow() })
+      noteEdit(request, placeOfPoll({ ID: pollID }))
       if (former) {
         const rulesOf = (one: Pick<PollRow, 'choice' | 'isAnonymous'>) => ({ ...one, anonymous: !!one.isAnonymous })
         const startsAnew = hasValue(body.deleteReplies) || losesVotes(rulesOf(former), rulesOf(row))

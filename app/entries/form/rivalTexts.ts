@@ -15,7 +15,7 @@ export function valueText(field: FormField, value: unknown): string {
   if (isEmpty(value)) return '–'
   if (typeof value === 'boolean' && !('options' in field)) return value ? lang.t('Yes', 'tasks') : lang.t('No', 'tasks')
   if (Array.isArray(value) && field.type !== 'choices') {
-    return (value as TagInputItem[]).map(({ name }) => name).join(', ')
+    return (value as (Partial<TagInputItem> & { text?: string })[]).map(({ name, text }) => name ?? text).join(', ')
   }
   if (field.type === 'date' || field.type === 'time' || field.type === 'datetime') {
     return clocks[field.type](new Date(Number(value) * 1000))

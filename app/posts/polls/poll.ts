@@ -69,6 +69,7 @@ export function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollR
         form.answers.filter(answer => answer.ID && isWritten(answer)).map(({ ID, text }) => [String(ID), text]),
       ),
       deleteReplies: losesVotes(former, form),
+      editVersion: former.editVersion,
     }),
   }
 }
