@@ -46,9 +46,7 @@ export function decisions(app: FastifyInstance) {
       if (version?.approval !== 'pending') throw new Refusal(409, 'This has been decided already')
       // Its author may have gone on writing while the approver had it on her screen.
       const readTime = versionTime ?? readerRow(db, articlePlace(article), userID)?.readTime ?? 0
-      if (readTime < version.createTime) {
-        throw outdated()
-      }
+      if (readTime < version.createTime) throw outdated()
       db.transaction(() => {
         if (hasValue(approval)) return approve(db, article, version, userID)
         const feedback = { createrID: userID, createTime: unixNow(), text: cleanHtml(infoText ?? '') }
