@@ -19,9 +19,11 @@ export const minibarApi = {
   listArticles: (quorlID: Id) => ajax('minibar/listArticles').postc<ArticleList>({ quorlID }),
   /** Both as they are now, without what the device remembers: a form sends back all that it was filled with. */
   async listFresh(quorlID: Id) {
-    const types = ajax('minibar/listTypes').post<TypeList>({ quorlID })
-    const articles = ajax('minibar/listArticles').post<ArticleList>({ quorlID })
-    return { ...(await types), ...(await articles) }
+    const [types, articles] = await Promise.all([
+      ajax('minibar/listTypes').post<TypeList>({ quorlID }),
+      ajax('minibar/listArticles').post<ArticleList>({ quorlID }),
+    ])
+    return { ...types, ...articles }
   },
   listCommodities: () =>
     ajax('minibar/listCommodities').post<Answer & { listCommodities: { ID: Id; name: string }[] }>({}),
