@@ -130,7 +130,7 @@ export function useEntryForm<
     files.goOn(kept.uploads)
     const values = Object.entries(kept.values)
     const isChange = state.entry.value && kind.changed
-    await content.allThere().catch(() => undefined)
+    await content.others.allThere().catch(() => undefined)
     const own = isChange ? values.filter(([name]) => kept.touched.includes(name)) : values
     Object.assign(form.values, Object.fromEntries(own))
     if (isChange && kept.former) {
@@ -185,7 +185,7 @@ export function useEntryForm<
   /** What somebody else has changed since the draft was kept stays, and what she has deleted, too: this becomes an entry of its own. */
   function save(): Promise<Whole | undefined> {
     const send = () =>
-      content.sendAfterOthers(() =>
+      content.others.sendAfterOthers(() =>
         requests.send(content.hasConflict.value || content.isGone.value ? undefined : kind.changed),
       )
     return files.whenThere(() => (kind.submit ? kind.submit(state, send) : form.submit(send)))
@@ -275,6 +275,8 @@ export function useEntryForm<
   return {
     ...state,
     ...content,
+    follow: content.others.follow,
+    changedBy: content.others.changedBy,
     uploadApi: files.uploadApi,
     isNew,
     templateKind,

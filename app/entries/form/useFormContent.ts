@@ -1,21 +1,19 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { FailedReply } from '@/core/requests/reply.ts'
-import { answerOf } from '@/core/requests/refusal.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { DraftRecord, DraftsAnswer, EditConflict, TemplateOptions, TemplateRecord } from '@api/templates.ts'
-import { nextTick, onBeforeMount, onScopeDispose, ref } from 'vue'
+import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
+import { onBeforeMount, ref } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { queuedFile } from '../uploads/queuedFile.ts'
 import type { EntryFormKind, EntryName, EntryRecord, Filling, FormState, FoundEntry } from './entryFormKind.ts'
 import { formCopies } from './formCopies.ts'
-import { rivalTexts } from './rivalTexts.ts'
 import { idOf, type formRequests } from './formRequests.ts'
 import type { Draft } from './useDraft.ts'
 import { useEditLock } from './useEditLock.ts'
+import { useOthersChanges } from './useOthersChanges.ts'
 
 async function findDraft(ID: Id): Promise<DraftRecord> {
   const { drafts } = await ajax('templates/drafts.json').get<DraftsAnswer>()
@@ -41,11 +39,13 @@ export function useFormContent<
 >(
   kind: EntryFormKind<Values, Entry, Whole, Name>,
   state: FormState<Values, Entry>,
-  { read }: ReturnType<typeof formRequests<Values, Entry, Whole, Name>>,
+  requests: ReturnType<typeof formRequests<Values, Entry, Whole, Name>>,
   { draft, leave, resume }: { draft: Draft; leave: () => unknown; resume?: () => unknown },
 ) {
   const { opened, quorlID, entry, template, form, files, editVersion } = state
   const { changed, copied } = kind
+  const { read } = requests
+  const others = useOthersChanges(kind, state, requests)
   const lock = useEditLock(leave)
   const isReady = ref(!changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID && !resume)
   const failure = ref<unknown>()
@@ -53,13 +53,6 @@ export function useFormContent<
   const hasConflict = ref(false)
   /** Somebody has deleted the entry meanwhile. */
   const isGone = ref(false)
-  /** Those who have changed what she has changed, too. */
-  const changedBy = ref<string[]>([])
-  /** The entry's own files and values, where a draft went over them. */
-  let filesBefore: AttachmentRecord[] = []
-  let former: Record<string, string> | undefined
-  /** What is still being read for fields that the entry itself doesn't hold. */
-  const following = new Set<Promise<unknown>>()
   /** When the draft was kept that she goes on with. */
   const reopened = ref<number>()
   /** Counts the templates that were asked for: the latest wish holds. */
@@ -79,12 +72,11 @@ export function useFormContent<
   }
 
   async function openEntry(name: Name) {
-    const { isLocked, editVersion: version, ...found } = await read(name, false)
+    const found = await read(name, false)
     await fill(found, 'itself')
-    editVersion.value = version
-    filesBefore = found.files.attachements
+    others.know(found)
     const { quorlID } = found.entry
-    void lock.take({ itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID }, isLocked)
+    void lock.take({ itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID }, found.isLocked)
   }
 
   /** The entry to which belongs what she has written. It may be gone: her words are not. */
@@ -103,7 +95,7 @@ export function useFormContent<
     if (changed) await openBelow(changed)
     const { originalTemplateID } = record.options
     if (originalTemplateID) template.value = await readTemplate(originalTemplateID).catch(() => undefined)
-    if (changed) former = form.former
+    if (changed) others.beginDraft()
     // What she wrote goes over what the entry says.
     await fill(found, 'draft', record.options)
     const { editVersion: known } = record.options
@@ -111,48 +103,6 @@ export function useFormContent<
     hasConflict.value = Boolean(changed) && (known === undefined ? isLate : !sameId(known, editVersion.value))
     draft.goOn(record, found.savedTime)
     reopened.value = record.createTime
-  }
-
-  /** For what follows from the entry, but has to be asked for: nothing is sent without it. */
-  function follow(work: Promise<unknown>) {
-    following.add(work)
-    return work.finally(() => following.delete(work))
-  }
-  async function allThere() {
-    await nextTick()
-    await Promise.all(following)
-    await nextTick()
-  }
-
-  /** What she hasn't touched follows what others have saved. */
-  async function catchUp() {
-    const { editVersion: version, ...found } = await read(changed!, false)
-    if (former) form.setFormer(former)
-    former = undefined
-    await form.meet(async () => {
-      const values = await kind.valuesOf(found.entry, { as: 'itself', options: {}, replaces: false }, state)
-      entry.value = found.entry
-      form.fill(values)
-      await allThere()
-    })
-    files.catchUp(found.files, filesBefore)
-    filesBefore = found.files.attachements
-    editVersion.value = version
-  }
-
-  /** Somebody else may have been faster: where both have changed the same, she decides, and else it is sent again. */
-  async function sendAfterOthers<Saved>(send: () => Promise<Saved>): Promise<Saved> {
-    try {
-      return await send()
-    } catch (failure) {
-      const { changedBy: names } = answerOf<EditConflict>(failure)
-      const known = editVersion.value
-      if (!names || isLeft) throw failure
-      await catchUp()
-      changedBy.value = names
-      if (rivalTexts(form).length || sameId(known, editVersion.value)) throw failure
-      return sendAfterOthers(send)
-    }
   }
 
   async function fillFrom({ itemID, options }: TemplateRecord, replaces?: boolean) {
@@ -219,8 +169,6 @@ export function useFormContent<
       else if (opened.useTemplateID) void errorHandler.errorMessage(reason)
     }
   }
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
   // What follows from the values in this kind of form is watched by then.
   onBeforeMount(open)
   return {
@@ -228,14 +176,11 @@ export function useFormContent<
     failure,
     hasConflict,
     isGone,
-    changedBy,
     reopened,
     open,
     openDraft,
     applyTemplate,
     leaveTemplate,
-    follow,
-    allThere,
-    sendAfterOthers,
+    others,
   }
 }
