@@ -7,11 +7,13 @@ import type { Checklist } from '@api/checklists.ts'
 
 const clocks = { date: getDateText, time: getTimeText, datetime: getDateTimeText }
 const isList = (value: object): value is Checklist => 'quests' in value
-/** No number in a form is as large as the seconds of today. */
-const isTime = (value: unknown) => Number(value) > 1e9
+/** The page draws it, or a component of its own: nothing says what kind of value it has. */
+const isDrawnElsewhere = ({ type }: FormField) => type === 'slot' || type === 'own'
+/** As large as the seconds of today. */
+const isTime = (value: number) => value > 1e9
 
 /** What stands in a field, in words; nothing where it would take too many. A text may hold markup. */
-export function valueText(field: FormField, value: unknown): string {
+function valueText(field: FormField, value: unknown): string {
   if (isEmpty(value)) return '–'
   if (typeof value === 'boolean' && !('options' in field)) return value ? lang.t('Yes', 'tasks') : lang.t('No', 'tasks')
   if (Array.isArray(value) && field.type !== 'choices') {
@@ -26,7 +28,8 @@ export function valueText(field: FormField, value: unknown): string {
   }
   if (typeof value === 'object')
     return isList(value!) ? value.quests.map(({ quest }) => `<div>${quest}</div>`).join('') : ''
-  return typeof value === 'number' && isTime(value) ? getDateTimeText(value) : String(value)
+  if (typeof value !== 'number') return String(value)
+  return isDrawnElsewhere(field) && isTime(value) ? getDateTimeText(value) : lang.number(value)
 }
 
 export interface RivalText {
@@ -42,7 +45,5 @@ export const rivalTexts = (form: Pick<Form, 'rivals' | 'fieldOf'>): RivalText[] 
   Object.entries(form.rivals.value).flatMap(([name, value]) => {
     const field = form.fieldOf(name)
     if (!field) return []
-    // Only what the page or a component of its own draws can be more than plain.
-    const isMarkup = ['slot', 'own'].includes(field.type)
-    return { name, label: field.label, value, text: valueText(field, value), isMarkup }
+    return { name, label: field.label, value, text: valueText(field, value), isMarkup: isDrawnElsewhere(field) }
   })
