@@ -24,6 +24,7 @@ async function followBaseData() {
     while (isStale && user.get()) {
       isStale = false
       void quorlGlobals.refresh()
+      void user.rereadRecord()
       await initSession(user.get()!).catch(() => undefined)
     }
     rebuilding = false

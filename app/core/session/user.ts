@@ -147,12 +147,13 @@ function keepRecord(record: Partial<SessionUser>) {
   if (stored.user && user.isKept()) user.setSettings({ ...stored, user: { ...stored.user, ...record } })
 }
 
-/** A step has changed her language, her picture or her PIN. */
+/** A step has changed her language, her picture or her PIN, or somebody has made her an administrator. */
 async function rereadRecord() {
   const answer = await ajax('user/sessionInfo.json')
-    .post<LoginAnswer>()
+    .post<LoginAnswer>(undefined, false)
     .catch(() => undefined)
-  if (!answer?.user) return
+  // She may have signed out meanwhile.
+  if (!answer?.user || !sameId(answer.user.ID, current.value?.ID)) return
   user.update(answer.user)
   keepRecord(answer.user)
 }
@@ -191,6 +192,7 @@ export const user = {
     next.image100px = picture && ajax.fitImage(picture, 100, 100)
     current.value = next
   },
+  rereadRecord,
   /** Takes a fresh record of anybody into the directory, and into the session when it is one's own. */
   updateUser(record: Partial<QuorlMember> & { ID: Id }) {
     if (sameId(record.ID, current.value?.ID)) {
