@@ -58,10 +58,19 @@ async function waitForNetwork(failure: FailedReply, refusal: Refusal, resend: ()
   throw failure
 }
 
-async function waitForStep(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
+/** The way to a required step: one for all requests that are refused meanwhile. */
+let leading: Promise<boolean> | undefined
+
+function leadToStep({ reason }: Refusal) {
   dismissAllDialogs()
-  await user.interruptForStep(refusal.reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
-  if (isPoll(failure)) throw failure
+  return user.interruptForStep(reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
+}
+
+async function waitForStep(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
+  // Nobody is torn from what she is typing by something that runs by itself.
+  if (isPoll(failure) && events.emit('interrupting').defaultPrevented) throw failure
+  leading ??= leadToStep(refusal).finally(() => (leading = undefined))
+  if (!(await leading) || isPoll(failure)) throw failure
   return resend()
 }
 

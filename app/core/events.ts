@@ -32,6 +32,8 @@ export interface AppEvents {
   resumeApp: { forced: boolean }
   /** The page is about to begin anew, with a newer app. Whoever holds what would be lost prevents it. */
   renewing: void
+  /** Something that runs by itself is about to lead to another page. Whoever holds unsaved words prevents it. */
+  interrupting: void
   /** An entry is about to be opened; a screen that shows it already takes it over. */
   openingActivity: { ref: ItemRef }
   /** Someone has seen an entry: its notifications are done with. */

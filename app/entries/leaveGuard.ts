@@ -129,9 +129,11 @@ router.afterEach((to, _from, failure) => {
 window.addEventListener('beforeunload', event => {
   if (isHeld()) event.preventDefault()
 })
-events.on('renewing', event => {
-  if (armed.some(one => one.isUnsaved())) event.preventDefault()
-})
+for (const name of ['renewing', 'interrupting'] as const) {
+  events.on(name, event => {
+    if (armed.some(one => one.isUnsaved())) event.preventDefault()
+  })
+}
 // A session that ended can't be stayed in.
 events.on('logoutProcess', () => void (armed.length = 0))
 

@@ -114,5 +114,6 @@ router.afterEach((to, from, failure) => {
 })
 
 events.on('renewing', event => openDialogs.length && event.preventDefault())
+events.on('interrupting', event => openDialogs.some(({ isUnsaved }) => isUnsaved?.()) && event.preventDefault())
 
 export const dismissAllDialogs = () => [...openDialogs].forEach(dialog => dialog.dismiss())

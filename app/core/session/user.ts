@@ -12,6 +12,7 @@ import { areaInfo, areas, moduleAreas, type Lock } from '@api/entryTypes.ts'
 import { deviceInformation } from '@/device/information.ts'
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import { computed, shallowRef } from 'vue'
+import { isNavigationFailure, NavigationFailureType } from 'vue-router'
 import { BrowserDetection, getDeviceId, message_broadcast } from '../device.ts'
 import { appOS, appType, appVersion, possibleModules, webAppVersion, type ModuleKey } from '../environment.ts'
 import { events } from '../events.ts'
@@ -123,22 +124,29 @@ export function partFromSession(): Promise<unknown> {
 /** The step that is being taken. */
 let taking: Promise<void> | undefined
 /** The same, of somebody who was at work. */
-let interruption: Promise<void> | undefined
+let interruption: Promise<boolean> | undefined
 
-/** Until it is taken, every other address leads back to it, and is where somebody lands who is still signing in. */
+/**
+ * Until it is taken, every other address leads back to it, and is where somebody lands who is still signing in. Tells
+ * whether it was taken: whoever is asked about unsaved words may stay with them.
+ */
 const takeStep = (info: RequiredStep) =>
-  new Promise<void>(done => {
+  new Promise<boolean>(done => {
     const path = stepUrl(info)
     const stopLeading = router.beforeEach(to => {
       if ([path, '/logout'].includes(to.path)) return true
       if (!loggedIn.value && !to.meta.open) appHistory.setStartupUrl(to.fullPath)
       return { path, replace: true }
     })
-    events.once('importantSettingsComplete', () => {
+    const stopWaiting = events.once('importantSettingsComplete', () => end(true))
+    function end(isTaken: boolean) {
       stopLeading()
-      done()
+      stopWaiting()
+      done(isTaken)
+    }
+    void router.push(path).then(failure => {
+      if (isNavigationFailure(failure, NavigationFailureType.aborted)) end(false)
     })
-    void router.push(path)
   })
 
 /** The next start begins with what the device knows: in her language, too. */
@@ -158,11 +166,12 @@ async function rereadRecord() {
   keepRecord(answer.user)
 }
 
-async function interrupt(info: RequiredStep) {
+async function interrupt(info: RequiredStep): Promise<boolean> {
   const before = currentUrl()
-  await takeStep(info)
+  if (!(await takeStep(info))) return false
   void router.replace(before)
   await rereadRecord()
+  return true
 }
 
 const sortedQuorls = computed((): QuorlRecord[] => {
@@ -244,9 +253,9 @@ export const user = {
     (taking ??= takeStep(info)
       .then(rereadRecord)
       .finally(() => (taking = undefined))),
-  /** The same for somebody who is at work: afterwards she goes on where she was. */
+  /** The same for somebody who is at work: afterwards she goes on where she was. Tells whether it was taken. */
   interruptForStep: (info: RequiredStep) =>
-    taking ?? (interruption ??= interrupt(info).finally(() => (interruption = undefined))),
+    taking?.then(() => true) ?? (interruption ??= interrupt(info).finally(() => (interruption = undefined))),
 
   /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */
   async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {
