@@ -18,6 +18,7 @@ import { createOutbox } from './core/sending/outbox.ts'
 import { createPinCheck, type PinCheck } from './core/accounts/pins.ts'
 import { createReadyAnswers, type ReadyAnswers } from './core/requests/readyAnswers.ts'
 import { answerFailures } from './core/requests/refusal.ts'
+import { takeTurns } from './core/requests/takeTurns.ts'
 import { createSignIn, type SignIn } from './core/accounts/signIn.ts'
 import { writeSessions } from './core/accounts/unwrittenSessions.ts'
 import { validateLater } from './core/requests/validation.ts'
@@ -99,6 +100,7 @@ export async function createApp(
   answerFailures(app)
   checkBodies(app)
   checkAccess(app)
+  takeTurns(app)
   answerRepetitions(app)
   readLongTexts(app)
   tellStaleNames(app)

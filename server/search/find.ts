@@ -1,4 +1,4 @@
-import { setImmediate } from 'node:timers/promises'
+import { nextTurn } from '../core/aside/nextTurn.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import type { EntryPlace } from '../entries/entry.ts'
@@ -39,7 +39,7 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
   const found: Found[] = []
   let read = 0
   while (read < mostRead && step < steps.length) {
-    await setImmediate()
+    await nextTurn()
     const look = read ? largeLook : pageSize
     // Numbers arrive as fractions, and by those the index can't skip anything.
     const rows = db.all<Row>(

@@ -1,5 +1,5 @@
-import { setImmediate } from 'node:timers/promises'
 import type { Day } from '../../../api/days.ts'
+import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Span } from '../figure.ts'
 import { countDay, roomCounts } from './countDay.ts'
@@ -64,7 +64,7 @@ export async function readSums(
     addRows(
       db.all(`SELECT ${by} AS ID, ${added(group)} FROM workSums WHERE ${who} AND ${where} GROUP BY ${by}`, ...asked),
     )
-    await setImmediate()
+    await nextTurn()
   }
   if ([...columns].some(name => name.startsWith('label'))) {
     const rows = db.all<{ ID: number; labelID: number; credits: number }>(
@@ -82,7 +82,7 @@ export async function readSums(
     for (const [userID, own] of labels) {
       if (isWanted(userID)) own.forEach((credits, ID) => add(userID || quorlID, { [columnOfLabel(ID)]: credits }))
     }
-    await setImmediate()
+    await nextTurn()
   }
   // A hotel has its rooms on days that nobody counted, too: else an average would tell of a much smaller one.
   for (const own of all.values()) {

@@ -1,9 +1,9 @@
 import { Readable } from 'node:stream'
-import { setImmediate } from 'node:timers/promises'
 import { isMainThread } from 'node:worker_threads'
 import type { Crafts } from '../paper/paperwork.ts'
 import type { InThread } from './inThread.ts'
 import { inThreads } from './inThreads.ts'
+import { nextTurn } from './nextTurn.ts'
 
 type Paperwork = typeof import('../paper/paperwork.ts')
 
@@ -15,7 +15,7 @@ let lastJob = 0
 export async function* inPieces<One>(all: One[], size: number) {
   for (let at = 0; at < all.length; at += size) {
     yield all.slice(at, at + size)
-    await setImmediate()
+    await nextTurn()
   }
 }
 

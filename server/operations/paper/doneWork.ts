@@ -1,7 +1,7 @@
 import type { Day } from '../../../api/days.ts'
 import type { Flavour } from '../../../api/works/rooms.ts'
 import type { WorkStatus } from '../../../api/works/steps.ts'
-import { setImmediate } from 'node:timers/promises'
+import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
 
 /** A work of the past as reports tell it. */
@@ -46,7 +46,7 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
       day,
     )
     yield { day, works }
-    await setImmediate()
+    await nextTurn()
   }
 }
 

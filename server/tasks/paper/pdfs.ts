@@ -3,10 +3,10 @@ import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { TaskPdfOptions, TaskPdfRequest } from '../../../api/taskPdf.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
-import { setImmediate } from 'node:timers/promises'
 import { plainAnswer } from '../../checklists/answers.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
 import { responsesOf } from '../../checklists/responses.ts'
+import { nextTurn } from '../../core/aside/nextTurn.ts'
 import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { PdfPart } from '../../core/paper/pdf.ts'
@@ -84,7 +84,7 @@ async function* eventsOf(
   if ('q' in filters) return yield* searchList(db, session, filters, mostEntries) as AsyncGenerator<TaskEvent[]>
   const asking = readerOf(db, session, list)
   let page: Pick<ReturnType<typeof findTasks>, 'next' | 'showMore'> = { showMore: true }
-  for (let count = 0; page.showMore && count < mostEntries; await setImmediate()) {
+  for (let count = 0; page.showMore && count < mostEntries; await nextTurn()) {
     const { eventIDs, ...rest } = findTasks(db, list, asking, { ...filters, first: page.next }, atOnce)
     yield taskEvents(db, session.userID, readDays(db, eventIDs))
     count += eventIDs.length
