@@ -50,6 +50,30 @@ export function writeArea(
   return areaID
 }
 
+/** In letters, those of her tools included: some forty people in each. */
+const mostNamed = 300_000
+const mostAreas = 100
+
+/**
+ * Whether somebody may have one more cluster, or a changed one, that names these. Each is read by all who manage a hotel of
+ * it: nobody makes their analytics slow.
+ */
+export function hasRoom(
+  db: Database,
+  named: Pick<NamedRow, 'tools'>[],
+  { areaID = 0, createrID }: { areaID?: number; createrID: number },
+): boolean {
+  const others = db.get<{ areas: number; letters: number }>(
+    `SELECT count(DISTINCT ID) AS areas, total(length(tools) + 50) AS letters
+     FROM analyticsAreas LEFT JOIN analyticsAreaPeople ON areaID = ID
+     WHERE createrID = coalesce((SELECT createrID FROM analyticsAreas WHERE ID = ?1), ?2) AND ID != ?1`,
+    areaID,
+    createrID,
+  )!
+  const letters = named.reduce((sum, { tools }) => sum + JSON.stringify(tools).length + 50, others.letters)
+  return others.areas < mostAreas && letters <= mostNamed
+}
+
 /** Everybody whom it names, by herself or by a group. */
 export const peopleOfArea = (db: Database, areaID: number): number[] =>
   db

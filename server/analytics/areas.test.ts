@@ -120,3 +120,15 @@ test('what two people change at the same time is all kept', async () => {
   expect(area!.users).toEqual({ [cem]: ['repairTool'] })
   expect(hotelsOf(area)).toEqual([seaview])
 })
+
+test('nobody makes the analytics of others slow by clusters that name everybody', async () => {
+  const { areas, save } = await openGroup()
+  const tools = Array.from({ length: 100 }, (_, at) => `${at}`.padEnd(100, 'x'))
+  const wish = { quorls: [seaview], users: { [ann]: tools, [ben]: tools, [dora]: tools } }
+  const answers: number[] = []
+  for (let at = 0; at < 11; at++) answers.push(await save(ann, wish))
+  expect(answers.slice(0, 9)).toEqual(Array(9).fill(200))
+  expect(answers.at(-1)).toBe(409)
+  const [first] = await areas(ann)
+  expect(await save(ann, { ...wish, areaID: first!.ID })).toBe(200)
+})

@@ -6,7 +6,7 @@ import { letInto } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
-import { areaRow, peopleOfArea, writeArea, type AreaRow, type NamedRow } from './areaRows.ts'
+import { areaRow, hasRoom, peopleOfArea, writeArea, type AreaRow, type NamedRow } from './areaRows.ts'
 import { managedQuorls, namesPerson } from './rights.ts'
 
 const people = {
@@ -157,10 +157,12 @@ export function areas(app: FastifyInstance) {
     const wish = { name, named: [...namedIn('user', users), ...namedIn('group', groups)].filter(isKnown) }
     // Whoever is named sees all of its hotels, so only who has the right in all of them decides who that is.
     const { name: title, named } = former && foreign.length ? former : wish
+    const place = { areaID: former?.ID, createrID: sessionOf(request).userID }
+    if (!hasRoom(db, named, place)) {
+      throw new Refusal(409, 'Your clusters name too many people. Please choose groups, or delete some clusters first.')
+    }
     const all = [...quorlIDs, ...(former?.quorls ?? []).map(({ ID }) => ID)]
-    changing(all, former?.ID, () =>
-      writeArea(db, { name: title, quorlIDs, named }, { areaID: former?.ID, createrID: sessionOf(request).userID }),
-    )
+    changing(all, former?.ID, () => writeArea(db, { name: title, quorlIDs, named }, place))
     return { success: true }
   })
 

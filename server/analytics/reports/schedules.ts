@@ -153,14 +153,20 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
 }
 
 const mostSchedules = 1000
+/** Of all that they are about. */
+const mostLetters = 2_000_000
 
-/** All reports of a morning stand in one queue: nobody fills it for the others. */
-function requireFewSchedules(db: Database, createrID: number) {
-  const { count } = db.get<{ count: number }>(
-    'SELECT count(*) AS count FROM reportSchedules WHERE createrID = ?',
-    createrID,
+/** All reports of a morning stand in one queue, and those of a hotel in one list: nobody fills them for the others. */
+function requireFewSchedules(db: Database, row: Pick<ScheduleRow, 'createrID' | 'meta' | 'recipientEmails'>, ID = 0) {
+  const others = db.get<{ count: number; letters: number }>(
+    `SELECT count(*) AS count, total(length(meta) + length(recipientEmails)) AS letters
+     FROM reportSchedules WHERE createrID = ? AND ID != ?`,
+    row.createrID,
+    ID,
   )!
-  if (count >= mostSchedules) throw new Refusal(409, 'You have too many scheduled reports. Please delete some first.')
+  const letters = others.letters + row.meta.length + row.recipientEmails.length
+  if (others.count >= mostSchedules || letters > mostLetters)
+    throw new Refusal(409, 'You have too many scheduled reports. Please delete some first.')
 }
 
 /** What the hotel would only pause again the next time isn't resumed. */
@@ -214,8 +220,8 @@ export function reportSchedules(app: FastifyInstance) {
       const row = { ...rowOf(request, former), createrID }
       // So nothing is left of what the hotel has paused it for.
       const goesOn = former?.pauseReason && { reportStatus: 'active', pauseReason: null }
+      requireFewSchedules(db, row, former?.ID)
       if (former) db.update('reportSchedules', former.ID, { ...row, ...goesOn })
-      else requireFewSchedules(db, createrID)
       const ID = former?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
       return { success: true, reportSchedule: recordOf(scheduleRow(db, ID)!, true) }
     },
