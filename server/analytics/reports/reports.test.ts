@@ -100,6 +100,11 @@ test('nobody floods others with mails by ordering reports', async () => {
   expect((await save(ann)).error).toMatch(/too many/)
   // Those that there are can still be changed.
   expect((await save(ann, { reportSchedulerID: reportSchedule.ID })).success).toBe(true)
+
+  // Nor do they fill the list of the hotel with long ones.
+  app.db.run('DELETE FROM reportSchedules WHERE ID > 1')
+  app.db.run("UPDATE reportSchedules SET meta = json_object('filters', ?)", 'x'.repeat(2_000_000))
+  expect((await save(ann)).error).toMatch(/too many/)
 })
 
 test('an article has the newest report only, each in a version of its own', async () => {
@@ -182,6 +187,22 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
   const { reportSchedule: taken } = await save(ben, changes)
   expect(taken).toMatchObject({ reportStatus: 'active', mayEdit: true })
   expect(taken.pauseReason).toBeUndefined()
+})
+
+test('whoever is taken off a report while it is being made doesn’t get it', async () => {
+  const { app, save, pass, mails, runs } = await openReports()
+  const { reportSchedule } = await save(ann, { recipientEmails: ['ann@hotel.example', 'gone@hotel.example'] })
+  const { makeReport } = app
+  app.makeReport = async (...order) => {
+    const made = await makeReport(...order)
+    app.makeReport = makeReport
+    await save(ann, { reportSchedulerID: reportSchedule.ID, reportName: 'Without her' })
+    return made
+  }
+  await pass(1)
+  expect(mails()).toEqual([expect.stringContaining('Without her')])
+  expect(mails()[0]).not.toContain('gone@hotel.example')
+  expect(await runs(reportSchedule.ID)).toHaveLength(1)
 })
 
 test('a thread of its own makes reports, or tells why it can’t', async () => {

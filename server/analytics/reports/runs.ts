@@ -58,8 +58,17 @@ export const nextDue = (db: Database): number | null =>
   db.get<{ time: number | null }>("SELECT min(nextTime) AS time FROM reportSchedules WHERE reportStatus = 'active'")!
     .time
 
+/** Whether somebody has changed since then what is made, or for whom. */
+function isOutdated(db: Database, schedule: ScheduleRow): boolean {
+  const orderOf = ({ quorlID, createrID, reportName, reportType, outputAs, ...row }: ScheduleRow) =>
+    [quorlID, createrID, reportName, reportType, outputAs, row.recipientEmails, row.outputObjectID, row.meta].join('\n')
+  const latest = scheduleRow(db, schedule.ID)
+  return !!latest && orderOf(latest) !== orderOf(schedule)
+}
+
 async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const { ending, quorlIDs, leftOut } = await app.makeReport(run, schedule)
+  if (isOutdated(app.db, schedule)) return
   const { quorlID, createrID, reportType, meta } = schedule
   app.db.transaction(() => {
     app.db.update('reportRuns', run.ID, {
@@ -85,11 +94,14 @@ async function finish(app: FastifyInstance, run: RunRow, isLastTurn = false): Pr
   const fail = (failure: string) => app.db.update('reportRuns', run.ID, { state: 'failed', failure })
   try {
     if (run.state === 'due') await make(app, run, schedule)
+    if (isOutdated(app.db, schedule)) return await finish(app, run, isLastTurn)
     const made = app.db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', run.ID)
     if (made) await deliver(app, made, schedule)
     // Deleted while it was being made.
     else await rm(reportFile(app, run), { force: true })
   } catch (err) {
+    // It may have failed for what is no longer so.
+    if (isOutdated(app.db, schedule)) return finish(app, run, isLastTurn)
     const known = whyNot(err)
     if (!known) app.log.error({ err, scheduleID: schedule.ID }, 'A report failed')
     if (!known && !isLastTurn) return false
