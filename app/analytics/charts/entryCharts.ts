@@ -49,7 +49,6 @@ export const priorityCount: ChartDescription<[PriorityAnswer]> = {
   draw: ([{ res }], { includeDone, hideTimeTable, listOf }) =>
     res.length
       ? drawn(BarChart, {
-          isApart: includeDone,
           chart: {
             series: [
               { name: lang.t('Count done', 'statistic'), color: '#109618' },
