@@ -33,4 +33,6 @@ export interface ChecklistHost {
   isUsedBesides(db: Database, checklistID: number, item: ChecklistSubject): boolean
   /** Whether it is the checklist of the one that is named. */
   isUsedBy(db: Database, checklistID: number, item: ChecklistSubject): boolean
+  /** Its checklist has changed without its form. */
+  noteChange?(request: FastifyRequest, item: ChecklistSubject): void
 }

@@ -96,7 +96,11 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
         const { userID } = sessionOf(request)
         const wish: ChecklistSaveRequest = { ...request.body, quests }
         if (former && wish.copyList === false && host.isUsedBy(db, former, request.body)) {
-          const checklist = bindTags(db, former, wish)
+          const checklist = db.transaction(() => {
+            const bound = bindTags(db, former, wish)
+            if (bound) host.noteChange?.(request, request.body)
+            return bound
+          })
           if (checklist) return { success: true, checklist }
         }
         wish.quests = quests.map(one => withAsset(db, one, { userID, quorlID }))

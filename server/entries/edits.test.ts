@@ -82,3 +82,21 @@ test.each(['news', 'handover', 'idea', 'article', 'task', 'repair', 'calendar', 
     expect(await save(ann, kind, taskID, 'Pool is warm')).toMatchObject({ success: true })
   },
 )
+
+test.each<[string, change: string, body: (ID: number) => object]>([
+  ['task', 'tasks2/includeInAnalytics', taskID => ({ taskID, includeInAnalytics: true })],
+  ['article', 'article.json/ID/setLang', () => ({ lang: 'de_DE.utf8.stavora' })],
+  ['article', 'article/moveSelection', ID => ({ itemsList: { [`${ID}article`]: {} }, destinationID: 1 })],
+  [
+    'asset',
+    'assetManagement/save',
+    ID => ({ basicData: { name: 'New' }, status: ['inUse'], assetTypeID: 3, quorlID: 1, replacedAssetID: ID }),
+  ],
+])('an open form hears of what others change without one: %s, %s', async (kind, change, body) => {
+  const { ann, ben, post, save, open } = await openOffice()
+  const made = await save(ann, kind, 0, 'Pool')
+  const { ID, taskID = ID } = made[kind] ?? made.event
+  const opened = await open(kind, taskID)
+  expect((await post(`/${change.replace('ID', taskID)}`, body(taskID), ann)).json()).toMatchObject({ success: true })
+  expect(await save(ben, kind, taskID, 'Pool is cold', opened)).toMatchObject({ status: 409, changedBy: ['Ann Lee'] })
+})

@@ -12,7 +12,7 @@ type Place = Omit<EntryPlace, 'dayID'>
 
 export const changedByOthers = 'Somebody else has changed this entry in the meantime. Please check it and save again.'
 
-/** Grows with each form that is saved to an entry. */
+/** Grows with each change of what its form shows. */
 export const editVersion = (db: Database, { kind, ID }: Place): number =>
   db.get<{ version: number }>(
     'SELECT coalesce(max(ID), 0) AS version FROM entryEdits WHERE kind = ? AND entryID = ?',
@@ -20,15 +20,34 @@ export const editVersion = (db: Database, { kind, ID }: Place): number =>
     ID,
   )!.version
 
+// A change counts for the whole entry: it is not forgotten with one of its days.
+const add = (request: FastifyRequest, { kind, ID }: Place) =>
+  request.server.db.insert('entryEdits', {
+    kind,
+    entryID: ID,
+    dayID: -1,
+    userID: sessionOf(request).userID,
+    requestKey: requestKeyOf(request) ?? '',
+  })
+
+/**
+ * To be called by whatever changes something that the form of an entry shows, without being that form. It is never
+ * refused, but a form that was opened before hears of it.
+ */
+export const noteChange = (request: FastifyRequest, place: Place) => void add(request, place)
+
+const isTemplate = (db: Database, { kind, ID }: Place) =>
+  !!db.get('SELECT 1 FROM templates WHERE kind = ? AND entryID = ? AND isDraft = 0', kind, ID)
+
 /**
  * To be called by whatever saves the form of an entry that is there, in the transaction that does so. A form that was
  * opened before somebody else's change would undo it unseen, so it is refused. One that doesn't say from when it is goes
  * over all.
  */
-export function noteEdit(request: FastifyRequest, { kind, ID, dayID }: EntryPlace) {
+export function noteEdit(request: FastifyRequest, { kind, ID }: Place) {
   const { db } = request.server
-  // What a template or a draft holds.
-  if (findKind(kind)?.content?.isHidden(db, ID)) return
+  // Nobody else writes what a draft holds.
+  if (findKind(kind)?.content?.isHidden(db, ID) && !isTemplate(db, { kind, ID })) return
   const { userID } = sessionOf(request)
   const { editVersion: known } = request.body as { editVersion?: Id }
   // A form whose answer got lost comes again, maybe with other words: its own change is nobody else's.
@@ -48,5 +67,5 @@ export function noteEdit(request: FastifyRequest, { kind, ID, dayID }: EntryPlac
       changedBy: others.map(({ name }) => name),
     } satisfies Partial<EditConflict>)
   }
-  db.insert('entryEdits', { kind, entryID: ID, dayID, userID, requestKey: key })
+  add(request, { kind, ID })
 }

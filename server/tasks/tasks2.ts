@@ -18,6 +18,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { dateOf, localTime, type Day } from '../core/time/localTime.ts'
 import { editingOf } from '../entries/editLocks.ts'
+import { noteChange } from '../entries/edits.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { openAppointment } from './calendar/openAppointment.ts'
@@ -145,7 +146,11 @@ export function tasks2(app: FastifyInstance) {
     (request): Answer => {
       const { editMode, ...place } = request.body.editOptions
       const day = openTaskFor('manage', request, place)
-      db.transaction(() => taskSeries.remove(db, day, editMode))
+      db.transaction(() => {
+        // The rule of the earlier days ends with it.
+        noteChange(request, placeOfDay(day))
+        taskSeries.remove(db, day, editMode)
+      })
       return { success: true }
     },
   )
@@ -189,11 +194,10 @@ export function tasks2(app: FastifyInstance) {
     { schema: { body: record({ taskID: id, includeInAnalytics: { type: 'boolean' } }, { dayID: idOrNothing }) } },
     (request): Answer => {
       const day = openTaskFor('edit', request, request.body)
-      db.run(
-        'UPDATE tasks SET includeInAnalytics = ? WHERE ID = ?',
-        request.body.includeInAnalytics ? 1 : 0,
-        day.taskID,
-      )
+      db.transaction(() => {
+        noteChange(request, placeOfDay(day))
+        db.update('tasks', day.taskID, { includeInAnalytics: request.body.includeInAnalytics ? 1 : 0 })
+      })
       return { success: true }
     },
   )

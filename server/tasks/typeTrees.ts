@@ -9,6 +9,7 @@ import { toolsOf } from '../core/house/tools.ts'
 import type { TreeName } from '../core/house/trees.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text } from '../core/requests/schemas.ts'
+import { noteChange } from '../entries/edits.ts'
 import { treeEditor, type EditedTree } from '../entries/treeEditor.ts'
 import { chosen } from './changing/saving.ts'
 import { guestsList, repairsList, toolList, type TaskList } from './kinds.ts'
@@ -103,6 +104,17 @@ function saveType(request: FastifyRequest, tree: TreeName, type: TypeSaveRequest
   })
 }
 
+const openEntriesOf = (db: Database, { list }: TaskList, quorlID: number, types: number[]) =>
+  db
+    .all<{ ID: number }>(
+      `SELECT DISTINCT taskID AS ID FROM taskDays
+       WHERE quorlID = ? AND list = ? AND isDone = 0 AND categoryID IN (SELECT value FROM json_each(?))`,
+      quorlID,
+      list,
+      JSON.stringify(types),
+    )
+    .map(({ ID }) => ID)
+
 /** Entries of a type that goes are filed one level up. */
 function fileAbove(db: Database, { list }: TaskList, quorlID: number, parentID: number, gone: number[]) {
   const above = db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND parentID IS NOT NULL', parentID)
@@ -121,7 +133,9 @@ function deleteType(request: FastifyRequest, tree: TreeName, { typeID, recursive
   const { server: app } = request
   return editorOf(app, tree).remove(request, typeID, hasValue(recursive), (parentID, gone, quorlID) => {
     const list = listOfTree(app.db, tree, quorlID)!
-    if (list.tree === tree) fileAbove(app.db, list, quorlID, parentID, gone)
+    if (list.tree !== tree) return
+    for (const ID of openEntriesOf(app.db, list, quorlID, gone)) noteChange(request, { kind: 'task', ID })
+    fileAbove(app.db, list, quorlID, parentID, gone)
   })
 }
 

@@ -7,7 +7,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { editingOf } from '../../entries/editLocks.ts'
-import { noteEdit } from '../../entries/edits.ts'
+import { noteChange, noteEdit } from '../../entries/edits.ts'
 import { poolsOf, takeUploads } from '../../entries/files/attachments.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { fieldValues } from '../../tasks/fieldRows.ts'
@@ -53,6 +53,7 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
       db.run("UPDATE workUnits SET name = ? WHERE type = 'asset' AND objID = ?", asset.name, ID)
     }
     if (replaced) {
+      noteChange(request, placeOfAsset(replaced.ID))
       db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })
       handOnRounds(db, replaced, ID, asset.name)
       // It hangs where the old one did.

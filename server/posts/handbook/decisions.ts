@@ -11,6 +11,7 @@ import { sessionOf } from '../../core/requests/access.ts'
 import { outdated, Refusal } from '../../core/requests/refusal.ts'
 import { id, record, textOrNull } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
+import { noteChange } from '../../entries/edits.ts'
 import { notify } from '../../entries/happenings.ts'
 import { readerRow } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
@@ -48,6 +49,8 @@ export function decisions(app: FastifyInstance) {
       const readTime = versionTime ?? readerRow(db, articlePlace(article), userID)?.readTime ?? 0
       if (readTime < version.createTime) throw outdated()
       db.transaction(() => {
+        // Others write on what was in force until now.
+        noteChange(request, articlePlace(article))
         if (hasValue(approval)) return approve(db, article, version, userID)
         const feedback = { createrID: userID, createTime: unixNow(), text: cleanHtml(infoText ?? '') }
         db.run('DELETE FROM versionApprovals WHERE versionID = ?', version.ID)
@@ -83,6 +86,7 @@ export function decisions(app: FastifyInstance) {
       const goes = !article.isPublished && !former
       db.transaction(() => {
         if (goes) return removeArticle(db, article.ID)
+        noteChange(request, articlePlace(article))
         db.update('articles', article.ID, { pendingID: null })
         if (former) waitAgain(former)
         db.run('DELETE FROM articleVersions WHERE ID = ?', version.ID)

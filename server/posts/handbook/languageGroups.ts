@@ -6,9 +6,10 @@ import { mainLanguages, nameOf } from '../../core/languages.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
+import { noteChange } from '../../entries/edits.ts'
 import { openToChange, openArticle, type One } from './openArticle.ts'
 import { articleRights, mayRead, partIn } from './rights.ts'
-import type { ArticleRow } from './rows.ts'
+import { articlePlace, type ArticleRow } from './rows.ts'
 
 /** Articles are also written in languages that the app itself doesn't speak. */
 const available = [...mainLanguages, ...['ar_EG.utf8', 'vi_VN.utf8'].map(ID => ({ ID, name: nameOf(ID) }))]
@@ -36,7 +37,11 @@ export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID:
   const members = membersOf(db, article, group)
   const mayAdd = members.some(one => mayRead(db, one.ID, userID) && articleRights(partIn(db, one, userID)).edit)
   if (!mayAdd) throw new Refusal(403, 'You are not allowed to do this.')
-  for (const { ID } of [...members, article]) db.update('articles', ID, { langGroup: group })
+  for (const one of [...members, article]) {
+    if (one.langGroup === group) continue
+    noteChange(request, articlePlace(one))
+    db.update('articles', one.ID, { langGroup: group })
+  }
 }
 
 /** The same article in several languages. */
@@ -84,13 +89,16 @@ export function languageGroups(app: FastifyInstance) {
   )
 
   app.post<One>('/article.json/:ID/remove', (request): Answer => {
-    const { ID } = openToChange(request, request.params.ID)
-    // Its own number may name the group that it leaves behind.
-    db.run(
-      `UPDATE articles SET langGroup = 1 + (SELECT max(langGroup, ${firstOwnGroup}) FROM articles ORDER BY langGroup DESC LIMIT 1)
-       WHERE ID = ?`,
-      ID,
-    )
+    const article = openToChange(request, request.params.ID)
+    db.transaction(() => {
+      noteChange(request, articlePlace(article))
+      // Its own number may name the group that it leaves behind.
+      db.run(
+        `UPDATE articles SET langGroup = 1 + (SELECT max(langGroup, ${firstOwnGroup}) FROM articles ORDER BY langGroup DESC LIMIT 1)
+         WHERE ID = ?`,
+        article.ID,
+      )
+    })
     return { success: true }
   })
 
@@ -98,10 +106,13 @@ export function languageGroups(app: FastifyInstance) {
     '/article.json/:ID/setLang',
     { schema: { body: record({ lang: text(50, 1) }) } },
     (request): Answer => {
-      const { ID } = openToChange(request, request.params.ID)
+      const article = openToChange(request, request.params.ID)
       const { lang } = request.body
       if (!available.some(one => one.ID === lang)) throw new Refusal(400, 'This is no longer there.')
-      db.run('UPDATE articles SET lang = ? WHERE ID = ?', lang, ID)
+      db.transaction(() => {
+        noteChange(request, articlePlace(article))
+        db.update('articles', article.ID, { lang })
+      })
       return { success: true }
     },
   )

@@ -6,9 +6,10 @@ import { nodesBelow, treeChanged } from '../../core/house/trees.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
+import { noteChange } from '../../entries/edits.ts'
 import { categoryRow, knownCategories, requireHandbook, spreadRights } from './categoryTree.ts'
 import { articleRights, mayRead, partIn, writesInCategory } from './rights.ts'
-import { articleRow } from './rows.ts'
+import { articlePlace, articleRow } from './rows.ts'
 
 /** Moves several articles and categories at once, and tells which of them had to stay. */
 export function moveSelection(app: FastifyInstance) {
@@ -34,6 +35,7 @@ export function moveSelection(app: FastifyInstance) {
         if (!article || article.isTemplate || !mayRead(db, ID, userID)) return []
         const isFree = writes && article.quorlID === quorlID && articleRights(partIn(db, article, userID)).edit
         if (!isFree) return [{ ID, itemType: 'article' as const, curentVersion: { title: article.title } }]
+        noteChange(request, articlePlace(article))
         db.update('articles', ID, { categoryID: target!.ID })
         return []
       }

@@ -11,6 +11,7 @@ import { visibleQuorls } from '../../core/house/directory.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { id, idOrNothing, record, time } from '../../core/requests/schemas.ts'
 import { editingOf } from '../../entries/editLocks.ts'
+import { noteChange } from '../../entries/edits.ts'
 import { readEntry, setReader } from '../../entries/readers.ts'
 import { address, type DayAddress } from '../openTask.ts'
 import { answer } from './answering.ts'
@@ -71,7 +72,10 @@ export function calendar2(app: FastifyInstance) {
     (request): Answer => {
       const { editMode, ...place } = request.body.editOptions
       const day = openAppointmentFor('manage', request, place)
-      db.transaction(() => appointmentSeries.remove(db, day, editMode))
+      db.transaction(() => {
+        noteChange(request, placeOfDay(day))
+        appointmentSeries.remove(db, day, editMode)
+      })
       return { success: true }
     },
   )

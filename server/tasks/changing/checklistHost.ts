@@ -6,6 +6,7 @@ import type { ChecklistHost } from '../../checklists/host.ts'
 import type { Database } from '../../core/data/database.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
+import { noteChange } from '../../entries/edits.ts'
 import { addHistory } from './acting.ts'
 import { offeredActions } from './actions.ts'
 import { writeState } from './days.ts'
@@ -60,6 +61,8 @@ export const taskChecklists: ChecklistHost = {
 
   isUsedBy: (db, checklistID, { taskID, dayID }) =>
     Boolean(taskID) && findDay(db, Number(taskID), Number(dayID ?? 0))?.checklistID === checklistID,
+
+  noteChange: (request, { taskID }) => noteChange(request, { kind: 'task', ID: Number(taskID) }),
 }
 
 /** Whoever answers is at work; whoever has answered all is asked whether the entry is done. */
