@@ -1,7 +1,7 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { everyText } from '@/entries/repeats/everyText.ts'
 import { weekdayInMonthText } from '@/entries/repeats/monthTexts.ts'
-import { endHere } from '@/entries/repeats/repeatRule.ts'
+import { endHere, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { RepeatRule } from '@api/repeats.ts'
@@ -27,6 +27,9 @@ function rhythm({ type, rate }: RepeatRule, date: Date): string {
   return `${everyText('monthly', rate)}, ${weekdayInMonthText(date.getDate(), date.getDay())}`
 }
 
+const withEnd = (text: string, end: Parameters<typeof getDateText>[0]) =>
+  `${text} - ${lang.t('ending %text', 'tasks', { '%text': getDateText(end) })}`
+
 /** "Every 2 months, on the third Tuesday - ending 24.12.2026" */
 export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repeated): string {
   if (!repeat) return ''
@@ -34,7 +37,15 @@ export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repea
   const text = rhythm(repeat, repeat.isAllDay ? dayOf(time) : new Date(time * 1000))
   if (!repeat.end || !text) return text
   const end = repeat.isAllDay ? dayOf(repeat.end) : endHere(repeat, time, timezoneOf(quorlID))
-  return `${text} - ${lang.t('ending %text', 'tasks', { '%text': getDateText(end) })}`
+  return withEnd(text, end)
+}
+
+/** The same of what stands in a form. */
+export function choiceText({ useRepeats, repeatType, monthType, repeatRate, repeatEnd }: RepeatChoice, time: number) {
+  const isCounted = repeatType === 'monthly' && monthType === 'monthlyCount'
+  const type = !useRepeats ? 'noRepeat' : isCounted ? 'monthCount' : repeatType
+  const text = rhythm({ type, rate: repeatRate }, new Date(time * 1000))
+  return useRepeats && repeatEnd ? withEnd(text, new Date(repeatEnd * 1000)) : text
 }
 
 export const repeats = ({ repeat }: Repeated) => Boolean(repeat) && repeat!.type !== 'noRepeat'

@@ -1,3 +1,4 @@
+import { repeatFromEntry } from '@/entries/repeats/repeatRule.ts'
 import { people } from '@/core/house/people.ts'
 import type { ChecklistMeta } from '@api/checklists.ts'
 import type { RepeatRule } from '@api/repeats.ts'
@@ -5,7 +6,7 @@ import type { TaskEvent } from '@api/tasks.ts'
 import type { FinishType } from '@api/taskStates.ts'
 import { expect, it, vi } from 'vitest'
 import { checklistProgress, isIncomplete } from './checklistProgress.ts'
-import { repeat2Text } from './repeatText.ts'
+import { choiceText, repeat2Text } from './repeatText.ts'
 import { recipientRows, whoText } from './taskPeople.ts'
 
 const at = (day: number, hour = 10) => new Date(2026, 11, day, hour)
@@ -19,7 +20,14 @@ it.each<[Partial<RepeatRule>, string]>([
   [{ type: 'sometimes' as 'daily' }, ''],
 ])('the rule %j reads "%s"', (rule, text) => {
   const repeat = { type: 'daily', rate: 1, ...rule } as RepeatRule
-  expect(repeat2Text({ repeat, deadline: at(15).getTime() / 1000 })).toBe(text)
+  const deadline = at(15).getTime() / 1000
+  expect(repeat2Text({ repeat, deadline })).toBe(text)
+})
+
+it('says what stands in a form in the same words', () => {
+  const deadline = at(15).getTime() / 1000
+  const repeat: RepeatRule = { type: 'monthCount', rate: 2, end: Date.UTC(2030, 0, 31) / 1000 }
+  expect(choiceText(repeatFromEntry(repeat, deadline), deadline)).toBe(repeat2Text({ repeat, deadline }))
 })
 
 it('names the day of a whole-day rule as the calendar has it', () => {

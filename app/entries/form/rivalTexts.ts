@@ -15,6 +15,7 @@ const isTime = (value: number) => value > 1e9
 /** What stands in a field, in words; nothing where it would take too many. A text may hold markup. */
 function valueText(field: FormField, value: unknown): string {
   if (isEmpty(value)) return '–'
+  if (field.inWords) return (field.inWords as (value: unknown) => string)(value)
   if (typeof value === 'boolean' && !('options' in field)) return value ? lang.t('Yes', 'tasks') : lang.t('No', 'tasks')
   if (Array.isArray(value) && field.type !== 'choices') {
     return (value as (Partial<TagInputItem> & { text?: string })[]).map(({ name, text }) => name ?? text).join(', ')

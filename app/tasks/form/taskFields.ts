@@ -13,6 +13,7 @@ import type { Lock } from '@api/entryTypes.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { validateChecklist } from '../checklists/editing.ts'
+import { choiceText } from '../repeatText.ts'
 import type { TaskKind } from '../taskKinds.ts'
 import { locationField, newCreaterField, readersField, recipientsField, titleField } from './commonFields.ts'
 import KindInput from './KindInput.vue'
@@ -136,6 +137,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
         component: RepeatFields,
         settings: { deadline: values.deadline },
         label: lang.t('Repeat', 'tasks'),
+        inWords: repeat => choiceText(repeat as TaskForm['repeat'], values.deadline ?? 0),
         check: repeat =>
           isEndWrong(repeat as TaskForm['repeat'], values.deadline) &&
           lang.t('The last day lies before the first one.', 'tasks'),

@@ -18,6 +18,8 @@ interface Common<Value> {
   disable?: boolean
   /** Says what is wrong with a value, beyond an empty one. */
   check?: (value: Value) => string | false | undefined
+  /** Says a value that is more than a text, a number or a list of names. */
+  inWords?: (value: Value) => string
   /** The server's words for what is wrong with this field, each with the text to show at it. */
   reasons?: Record<string, string>
 }

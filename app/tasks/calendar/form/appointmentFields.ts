@@ -10,6 +10,7 @@ import type { CalendarRecord } from '@api/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
 import { locationField, newCreaterField, readersField, recipientsField, titleField } from '../../form/commonFields.ts'
+import { choiceText } from '../../repeatText.ts'
 import { counted, spanChoices, timeSteps } from '../../timeSpans.ts'
 import type { AppointmentForm } from './appointmentForm.ts'
 
@@ -109,6 +110,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
       name: 'repeat',
       type: 'slot',
       label: lang.t('Repeat', 'tasks'),
+      inWords: repeat => choiceText(repeat as AppointmentForm['repeat'], values.startTime ?? 0),
       check: () => wrongRepeat(values),
     },
     {
