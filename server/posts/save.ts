@@ -104,7 +104,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     }
 
     return db.transaction(() => {
-      if (former) noteEdit(request, { kind, ID: former.ID, dayID: 0 })
+      if (former) noteEdit(request, { kind, ID: former.ID })
       const addressed = former?.isTold && !isSilent ? recipientsOf(db, former) : undefined
       const ID = former?.ID ?? db.insert('posts', row)
       if (former) db.update('posts', ID, row)

@@ -41,9 +41,9 @@ export function formRequests<
       templateID: template.value?.ID ?? entry.value?.templateID ?? undefined,
       ticket: await files.ticketFor(isOwn, there),
     }
-    const { path, body } = kind.request(form.values, saving, state)
-    if (role) return ajax(path).change<Whole>(body, { showSync: role !== 'draft' })
-    return sendEntry(path, changed === undefined ? body : { ...body, editVersion: editVersion.value })
+    const { path, body: content } = kind.request(form.values, saving, state)
+    const body = isOwn ? { ...content, editVersion: editVersion.value } : content
+    return role ? ajax(path).change<Whole>(body, { showSync: role !== 'draft' }) : sendEntry(path, body)
   }
 
   return {

@@ -5,7 +5,7 @@ import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { FailedReply } from '@/core/requests/reply.ts'
-import { isOffline } from '@/core/requests/refusal.ts'
+import { answerOf, isOffline } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
@@ -13,7 +13,7 @@ import type { AnyValues } from '@/ui/inputs/formFields.ts'
 import { useForm, type Form } from '@/ui/inputs/useForm.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { TemplateRecord } from '@api/templates.ts'
+import type { EditConflict, TemplateRecord } from '@api/templates.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { createTemplateModal } from '../templates/createTemplateModal.ts'
 import { templates } from '../templates/templates.ts'
@@ -144,22 +144,37 @@ export function useEntryForm<
   /** Asks for its name first. */
   async function saveAsTemplate(): Promise<TemplateRecord | undefined> {
     const type = templateKind.value!
-    const former = editTemplateID ? template.value : undefined
+    // How it is called and who may use it, somebody else may have changed since the form was opened.
+    const former = editTemplateID
+      ? await templates.getTemplateByID(editTemplateID).then(
+          answer => answer.template,
+          () => template.value,
+        )
+      : undefined
     const { title, headline = title } = form.values as AnyValues
-    const saved = await createTemplateModal
-      .open({
-        type,
-        quorlID: quorlID.value,
-        template: former,
-        categoryID: opened.templateCategoryID,
-        title: headline,
-        async save(settings) {
-          const hidden = await requests.keep('template', former?.itemID)
-          const record = { ...hidden, itemType: type, ...settings, ...(former && { templateID: former.ID }) }
-          return (await templates.editTemplate(type, record)).template
-        },
-      })
-      .result.catch(() => undefined)
+    let conflict: unknown
+    const dialog = createTemplateModal.open({
+      type,
+      quorlID: quorlID.value,
+      template: former,
+      categoryID: opened.templateCategoryID,
+      title: headline,
+      async save(settings) {
+        const keep = () => requests.keep('template', former?.itemID)
+        const hidden = await content.others.sendAfterOthers(keep).catch(failure => {
+          if (answerOf<EditConflict>(failure).changedBy) {
+            conflict = failure
+            dialog.dismiss()
+          }
+          throw failure
+        })
+        const record = { ...hidden, itemType: type, ...settings, ...(former && { templateID: former.ID }) }
+        return (await templates.editTemplate(type, record)).template
+      },
+    })
+    const saved = await dialog.result.catch(() => undefined)
+    // What others have written stands in the form.
+    if (conflict) await form.submit(() => Promise.reject(conflict))
     if (saved && !isOfTemplate) template.value = saved
     return saved
   }

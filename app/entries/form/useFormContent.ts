@@ -45,7 +45,7 @@ export function useFormContent<
   const { opened, quorlID, entry, template, form, files, editVersion } = state
   const { changed, copied } = kind
   const { read } = requests
-  const others = useOthersChanges(kind, state, requests)
+  const others = useOthersChanges(kind, state, readAgain)
   const lock = useEditLock(leave)
   const isReady = ref(!changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID && !resume)
   const failure = ref<unknown>()
@@ -59,6 +59,13 @@ export function useFormContent<
   let wish = 0
   /** What the way here says is there, and a template goes over it. */
   let begun: Promise<unknown> | undefined
+
+  async function readAgain() {
+    if (changed) return { options: {}, ...(await read(changed, false)) }
+    const record = await readTemplate(opened.editTemplateID!)
+    template.value = record
+    return { options: record.options, ...(await read(record.itemID)) }
+  }
 
   async function fill(found: FoundEntry<Entry>, as: Filling['as'], options: TemplateOptions = {}, replaces = false) {
     const { entry: one } = found
@@ -133,7 +140,9 @@ export function useFormContent<
   async function openTemplate(ID: Id) {
     const record = await readTemplate(ID)
     template.value = record
-    await fill(await read(record.itemID), 'itself', record.options)
+    const found = await read(record.itemID)
+    await fill(found, 'itself', record.options)
+    others.know(found)
   }
 
   async function openNew() {

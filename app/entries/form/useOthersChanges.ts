@@ -2,10 +2,9 @@ import { answerOf } from '@/core/requests/refusal.ts'
 import { sameId } from '@/core/text.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Answer } from '@api/common.ts'
-import type { EditConflict, Editing } from '@api/templates.ts'
+import type { EditConflict, Editing, TemplateOptions } from '@api/templates.ts'
 import { nextTick, onScopeDispose, ref } from 'vue'
 import type { EntryFormKind, EntryName, EntryRecord, FormState, FoundEntry } from './entryFormKind.ts'
-import type { formRequests } from './formRequests.ts'
 import { rivalTexts } from './rivalTexts.ts'
 
 /** What others save to an entry while somebody has its form open: neither's words get lost. */
@@ -17,7 +16,7 @@ export function useOthersChanges<
 >(
   kind: EntryFormKind<Values, Entry, Whole, Name>,
   state: FormState<Values, Entry>,
-  { read }: Pick<ReturnType<typeof formRequests<Values, Entry, Whole, Name>>, 'read'>,
+  readAgain: () => Promise<FoundEntry<Entry> & Editing & { options: TemplateOptions }>,
 ) {
   const { entry, form, files, editVersion } = state
   /** Those who have changed what she has changed, too. */
@@ -49,11 +48,11 @@ export function useOthersChanges<
 
   /** What she hasn't touched follows what others have saved. */
   async function catchUp() {
-    const found = await read(kind.changed!, false)
+    const found = await readAgain()
     if (former) form.setFormer(former)
     former = undefined
     await form.meet(async () => {
-      const values = await kind.valuesOf(found.entry, { as: 'itself', options: {}, replaces: false }, state)
+      const values = await kind.valuesOf(found.entry, { as: 'itself', options: found.options, replaces: false }, state)
       entry.value = found.entry
       form.fill(values)
       await allThere()
