@@ -100,3 +100,20 @@ test.each<[string, change: string, body: (ID: number) => object]>([
   expect((await post(`/${change.replace('ID', taskID)}`, body(taskID), ann)).json()).toMatchObject({ success: true })
   expect(await save(ben, kind, taskID, 'Pool is cold', opened)).toMatchObject({ status: 409, changedBy: ['Ann Lee'] })
 })
+
+test('nobody writes over what a colleague has changed in a template, and drafts are left alone', async () => {
+  const { app, ann, ben, post, save, open } = await openOffice()
+  const editOptions = { taskID: 0, type: 'TASK_TEMPLATE' }
+  const { taskID } = (await save(ann, 'task', 0, 'Pool', { editOptions })).event
+  const content = { editOptions: { taskID, type: 'TASK_TEMPLATE' } }
+  const draft = await open('task', taskID)
+  expect(await save(ann, 'task', taskID, 'Pool 1', { ...content, ...draft })).toMatchObject({ success: true })
+  expect(await save(ann, 'task', taskID, 'Pool 2', { ...content, ...draft })).toMatchObject({ success: true })
+
+  const settings = { title: 'Pool', description: '', itemType: 'TASK', itemID: taskID, quorlID: 1 }
+  expect((await post('/templates/editTemplate_task', settings, ann)).json()).toMatchObject({ success: true })
+  const opened = await open('task', taskID)
+  expect(await save(ann, 'task', taskID, 'Pool 3', { ...content, ...opened })).toMatchObject({ success: true })
+  expect(await save(ben, 'task', taskID, 'Pool 4', { ...content, ...opened })).toMatchObject({ status: 409 })
+  expect(app.db.get('SELECT title FROM taskVersions WHERE title LIKE ?', 'Pool%')).toEqual({ title: 'Pool 3' })
+})

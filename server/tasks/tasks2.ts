@@ -148,7 +148,7 @@ export function tasks2(app: FastifyInstance) {
       const day = openTaskFor('manage', request, place)
       db.transaction(() => {
         // The rule of the earlier days ends with it.
-        noteChange(request, placeOfDay(day))
+        if (editMode === 'future') noteChange(request, placeOfDay(day))
         taskSeries.remove(db, day, editMode)
       })
       return { success: true }

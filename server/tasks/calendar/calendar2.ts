@@ -73,7 +73,8 @@ export function calendar2(app: FastifyInstance) {
       const { editMode, ...place } = request.body.editOptions
       const day = openAppointmentFor('manage', request, place)
       db.transaction(() => {
-        noteChange(request, placeOfDay(day))
+        // The rule of the earlier days ends with it.
+        if (editMode === 'future') noteChange(request, placeOfDay(day))
         appointmentSeries.remove(db, day, editMode)
       })
       return { success: true }
