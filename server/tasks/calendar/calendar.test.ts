@@ -70,6 +70,11 @@ test('somebody is invited and answers, and those whom it concerns hear of it', a
   await call(dora, 'calendar2/ignore', event)
   await edit(ann, 'Wine tasting', { editOptions: event })
   expect([news(ben), news(dora)]).toEqual([['edit'], []])
+  expect((await detail(ben, event)).userStates).toMatchObject([{ stateString: 'accepted' }])
+  const later = { start: `@${at(1, 14)}`, end: `@${at(1, 15)}` }
+  const moved = await edit(ann, 'Wine tasting', { editOptions: event, timeOptions: later })
+  expect(moved.event.userStates).toMatchObject([{ recipientID: ben, stateString: 'pending' }])
+  expect(news(ben)).toEqual(['edit'])
   await call(dora, 'calendar2/unignore', event)
   await call(ben, 'calendar/comments/create', { ...event, text: 'Which wine?', contentType: 'text/plain' })
   expect([news(ann), news(dora)]).toEqual([['comment'], ['comment']])

@@ -102,12 +102,12 @@ test('a day of a series changes alone, or with all that follow', async () => {
   await call(ben, 'calendar2/doAction', { ...place(4), userID: ben, action: 'accept' })
   await call(ben, 'calendar/comments/create', { ...place(4), text: 'Which wine?', contentType: 'text/plain' })
 
-  // From the third on it is on Tuesdays. What was taken out stays out, and what people said comes along.
+  // From the third on it is on Tuesdays. What was taken out stays out, and people are asked again.
   const moved = { ...from(nextMonday + 15, 11, 12), ...until(end + 8), dayOfWeek: [2] }
   expect((await change(place(2), 'Wine tasting', 'future', moved)).success).toBe(true)
   expect(starts(series)).toEqual(on([0, 9], [9, 15], [15, 11], [29, 11], [36, 11]))
   const last = await detail(ann, place(4))
-  expect([last.title, last.ownState, last.userStates[0]?.stateString]).toEqual(['Wine tasting', undefined, 'accepted'])
+  expect([last.title, last.ownState, last.userStates[0]?.stateString]).toEqual(['Wine tasting', undefined, 'pending'])
   expect(last.commentPool?.threads[0]?.commentCount).toBe(1)
   expect((await detail(ann, place(0))).title).toBe('Tasting')
 

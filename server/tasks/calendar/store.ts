@@ -75,6 +75,29 @@ export function createAppointment(db: Database, quorlID: number, wish: Wish, aut
   return findDay(db, taskID, dayID)!
 }
 
+type Answered = Pick<AppointmentDay, 'eventID' | 'startTime' | 'endTime'>
+
+const answeredDays = (db: Database, taskID: number) =>
+  db.all<Answered>(
+    `SELECT eventID, startTime, endTime FROM appointmentDays
+     WHERE taskID = ? AND eventID IN (SELECT eventID FROM appointmentAnswers)`,
+    taskID,
+  )
+
+/** Who could come at the former time may not be able to now. Whoever moves it knows the new one. */
+function askAgain(db: Database, answered: Answered[], userID: number) {
+  for (const { eventID, startTime, endTime } of answered) {
+    db.run(
+      `DELETE FROM appointmentAnswers WHERE eventID = ?1 AND userID != ?2 AND NOT EXISTS (
+         SELECT 1 FROM appointmentDays WHERE eventID = ?1 AND startTime = ?3 AND endTime = ?4)`,
+      eventID,
+      userID,
+      startTime,
+      endTime,
+    )
+  }
+}
+
 /** Changes an appointment as a form says. To be called in a transaction. */
 export function changeAppointment(
   db: Database,
@@ -87,11 +110,13 @@ export function changeAppointment(
   const { taskID, eventID, createTime } = day
   // The other days of a series keep what they say.
   const former = repeats(day) ? undefined : day.versionID
+  const answered = answeredDays(db, taskID)
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
   appointmentSeries.change(db, changed(), day, wish, mode)
+  askAgain(db, answered, author.userID)
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   return changed()
