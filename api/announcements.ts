@@ -46,6 +46,7 @@ export interface AnnouncementRequest {
   expiration: AnnouncementEnd
   expirationTime?: number
   showToAllAllowed: boolean
+  editVersion?: Id
 }
 
 export interface AnnouncementBackground {
@@ -59,7 +60,12 @@ export interface AnnouncementBackground {
 /** GET home/getAnnouncementBackgrounds */
 export type BackgroundsAnswer = Answer & { imgs: AnnouncementBackground[] }
 /** POST home/isAnnounced */
-export type IsAnnouncedAnswer = Answer & { isAnnounced: boolean; isActive: boolean }
+export interface IsAnnouncedAnswer extends Answer {
+  isAnnounced: boolean
+  isActive: boolean
+  /** Comes back with a change: it tells which changes by others the form doesn't show. */
+  editVersion: Id
+}
 /** POST home/getAnnouncement and home/editAnnouncement */
 export type AnnouncementAnswer = Answer & { announcement: AnnouncementRecord }
 /** POST home/getAnnouncements */

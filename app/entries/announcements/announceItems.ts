@@ -6,9 +6,9 @@ import { mdiBullhornOutline } from '@mdi/js'
 import { announcements, type Announceable } from './announcements.ts'
 
 async function announceItem(entry: Announceable) {
-  const { isAnnounced, isActive } = await announcements.isAnnounced(entry)
+  const { isAnnounced, isActive, editVersion } = await announcements.isAnnounced(entry)
   const former = isAnnounced ? await announcements.load(entry) : undefined
-  openDialog(() => import('./AnnounceModal.vue'), { entry, former, isActive })
+  openDialog(() => import('./AnnounceModal.vue'), { entry, former, isActive, editVersion })
 }
 
 /** What the menu of an entry offers to those who may put it on the home page. */

@@ -27,6 +27,11 @@ test('an entry stands on the home pages of those whom it is for, until its time 
   expect([await shownTo(ann), await shownTo(ben)]).toEqual([['Pool'], []])
   expect(await call('/home/isAnnounced', item)).toMatchObject({ isAnnounced: true, isActive: true })
 
+  // Somebody else had it open before.
+  const late = await call('/home/editAnnouncement', { ...form, headline: 'Sauna', editVersion: 0 })
+  expect([late.changedBy, await shownTo(ann)]).toEqual([['Ann Lee'], ['Pool']])
+  expect((await call('/home/editAnnouncement', { ...form, announcementID: 99 })).error).toMatch('no longer')
+
   await call('/home/editAnnouncement', { ...form, expirationTime: unixNow() - 1 })
   expect(await shownTo(ann)).toEqual([])
   expect(await call('/home/isAnnounced', item)).toMatchObject({ isAnnounced: true, isActive: false })

@@ -17,7 +17,8 @@ import { id, idOrNull, record, text, textOrNull, time } from '../../core/request
 import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { commentCount } from '../commentRows.ts'
-import { itemOf, type Entry } from '../entry.ts'
+import { editVersion, noteEdit } from '../edits.ts'
+import { itemOf, type Entry, type EntryPlace } from '../entry.ts'
 import { entryKinds, findByItem, findEntry, findKind } from '../entryKinds.ts'
 import { findPool, poolsOf, takeNewUploads } from '../files/attachments.ts'
 import { entryReader, openEntry } from '../openEntry.ts'
@@ -83,6 +84,9 @@ const longestStart = 200
 const rowOf = (db: Database, { kind, ID, dayID }: Entry) =>
   db.get<Row>('SELECT * FROM announcements WHERE kind = ? AND entryID = ? AND dayID = ?', kind, ID, dayID)
 
+/** By this its changes are told apart from those of the entry itself. */
+const placeOf = ({ kind, ID, dayID }: EntryPlace): EntryPlace => ({ kind: `${kind}/announcement`, ID, dayID })
+
 const mostShown = 20
 
 interface Item {
@@ -117,7 +121,8 @@ export function announcements(app: FastifyInstance) {
     (request): IsAnnouncedAnswer => {
       const entry = openItem(request, request.body)
       const row = rowOf(db, entry)
-      return { success: true, isAnnounced: !!row, isActive: !!row && !isOver(db, row, entry) }
+      const isActive = !!row && !isOver(db, row, entry)
+      return { success: true, isAnnounced: !!row, isActive, editVersion: editVersion(db, placeOf(entry)) }
     },
   )
 
@@ -147,6 +152,7 @@ export function announcements(app: FastifyInstance) {
       imgUrl: text(2000),
       expirationTime: time,
       showToAllAllowed: { type: 'boolean' },
+      editVersion: id,
     },
   )
   app.post<{ Body: AnnouncementRequest }>(
@@ -157,6 +163,10 @@ export function announcements(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const entry = openItem(request, body)
       const former = rowOf(db, entry)
+      // Somebody else has taken it off the home page.
+      if (body.announcementID && former?.ID !== Number(body.announcementID)) {
+        throw new Refusal(404, 'This is no longer there.')
+      }
       if (body.expiration === 'time' && !body.expirationTime)
         throw new Refusal(400, 'Please choose until when it is shown')
       const { imgType } = body
@@ -180,6 +190,7 @@ export function announcements(app: FastifyInstance) {
         isForAll: body.showToAllAllowed ? 1 : 0,
       }
       db.transaction(() => {
+        noteEdit(request, placeOf(entry))
         if (former) db.update('announcements', former.ID, row)
         else db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
         if (imgType === 'upload') takeNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
