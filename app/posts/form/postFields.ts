@@ -16,6 +16,8 @@ export interface FieldContext {
   mayPrepare: boolean
   /** Nobody has been told of it yet. */
   isNew: boolean
+  /** When it has gone into the archive, or will. */
+  endsOn?: number | null
   hasFiles: boolean
   /** Who reads it even when it is only for some. */
   readersHint: string
@@ -77,7 +79,7 @@ const endings = (): Choice[] => [
   { value: 'activity', label: lang.t('After some comments', 'news') },
 ]
 
-function ending({ deactivate, deactivateDays }: PostForm): (FormField<PostForm> | false)[] {
+function ending({ deactivate, deactivateDays }: PostForm, { endsOn }: FieldContext): (FormField<PostForm> | false)[] {
   return [
     { name: 'deactivate', type: 'choice', label: lang.t('Archive', 'news'), options: endings() },
     deactivate === 'datetime' && {
@@ -85,7 +87,8 @@ function ending({ deactivate, deactivateDays }: PostForm): (FormField<PostForm> 
       type: 'datetime',
       label: lang.t('Archived on', 'news'),
       required: true,
-      check: inFuture,
+      // Words can be mended in the archive, too.
+      check: time => time !== endsOn && inFuture(time),
     },
     deactivate === 'time' && {
       name: 'deactivateDays',
@@ -162,7 +165,7 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
     { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
     { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: postRules[kind].needsText || !at.hasFiles },
     ...readers(values, at),
-    ...(wordsOfPost(kind).hasArchive ? [...publishing(values, at), ...ending(values)] : []),
+    ...(wordsOfPost(kind).hasArchive ? [...publishing(values, at), ...ending(values, at)] : []),
     { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
     at.isNew && {
       name: 'notifies',

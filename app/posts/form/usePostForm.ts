@@ -62,7 +62,7 @@ export function usePostForm(kind: PostKind) {
     changed,
     empty: newPostForm(),
 
-    fields: (values, { quorlID: { value: quorlID }, files }) =>
+    fields: (values, { quorlID: { value: quorlID }, files, entry }) =>
       postFields(values, {
         kind,
         quorlID,
@@ -70,6 +70,7 @@ export function usePostForm(kind: PostKind) {
         mayHide: may('private', quorlID),
         mayPrepare: may('prepare', quorlID),
         isNew: !changed,
+        endsOn: changed ? entry.value?.deactivateOn : undefined,
         hasFiles: files.areShown(),
         readersHint: readersHint.value,
         categories: kind === 'idea' ? ideaCategories.of(quorlID).map(({ name }) => name) : [],
