@@ -1,26 +1,31 @@
 import { answerOf } from '@/core/requests/refusal.ts'
 import type { Form } from '@/ui/inputs/useForm.ts'
 import type { EditConflict } from '@api/templates.ts'
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { rivalTexts } from './rivalTexts.ts'
 
 /**
- * For a dialog that two people may have open. Where somebody else was faster, `refill` fills the form with what she has
- * saved, and it is sent again, unless both have changed the same: then `OthersWords` shows it, and one decides.
+ * For a form that two people may have open. Where somebody else was faster, `catchUp` fills it with what she has saved,
+ * and says whether there is any. It is sent again then, unless both have changed the same: `OthersWords` shows that, and
+ * one decides.
  */
-export function afterOthers(form: Form, refill: () => Promise<unknown>) {
+export function afterOthers<Kept extends Pick<Form, 'rivals' | 'fieldOf'>>(form: Kept, catchUp: () => Promise<boolean>) {
   const changedBy = ref<string[]>([])
-  async function send<Saved>(save: () => Promise<Saved>): Promise<Saved> {
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
+
+  async function sendAfterOthers<Saved>(send: () => Promise<Saved>): Promise<Saved> {
     try {
-      return await save()
+      return await send()
     } catch (failure) {
       const { changedBy: names } = answerOf<EditConflict>(failure)
-      if (!names) throw failure
-      await form.meet(refill)
+      if (!names || isLeft) throw failure
+      const isNew = await catchUp()
       changedBy.value = names
-      if (rivalTexts(form).length) throw failure
-      return send(save)
+      // Whoever has left by now has said what becomes of her words.
+      if (!isNew || isLeft || rivalTexts(form).length) throw failure
+      return sendAfterOthers(send)
     }
   }
-  return { form, changedBy, send }
+  return { form, changedBy, sendAfterOthers }
 }
