@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, reactive } from 'vue'
 import { appHistory } from './appHistory.ts'
 import { router } from './router.ts'
 
@@ -37,6 +38,26 @@ it('closes what is open first, the topmost before the others', () => {
   panel()
   expect(closed).toEqual(['dialog', 'panel'])
   expect(at()).toBe('/news/detail/4')
+})
+
+it('closes first what was opened last, whichever was there first', () => {
+  const open = reactive({ menu: false, selection: false })
+  const scope = effectScope()
+  scope.run(() => {
+    for (const name of ['menu', 'selection'] as const) {
+      appHistory.takesBackWhile(
+        () => open[name],
+        () => (open[name] = false),
+      )
+    }
+  })
+  open.selection = true
+  open.menu = true
+  expect(appHistory.goBack()).toBeUndefined()
+  expect(open).toEqual({ menu: false, selection: true })
+  expect(appHistory.goBack()).toBeUndefined()
+  expect(open.selection).toBe(false)
+  scope.stop()
 })
 
 it('keeps its pages when a guard refuses the step back', async () => {

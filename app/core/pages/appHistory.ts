@@ -1,4 +1,4 @@
-import { getCurrentScope, onScopeDispose } from 'vue'
+import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { readJson } from '../store/localStorageCache.ts'
 import { guardFirstPage } from './firstPage.ts'
 import { router } from './router.ts'
@@ -130,6 +130,14 @@ export const appHistory = {
     }
     if (getCurrentScope()) onScopeDispose(release)
     return release
+  },
+
+  /** The same for what opens and closes while its component stays: what was opened last is asked first. */
+  takesBackWhile(isOpen: () => boolean, close: () => void) {
+    watch(isOpen, (now, _before, ended) => now && ended(appHistory.takesBack(() => void close())), {
+      immediate: true,
+      flush: 'sync',
+    })
   },
 
   /** true: on the way back; undefined: something that was open took the step; false: there is nothing to go back to. */

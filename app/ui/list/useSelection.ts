@@ -12,10 +12,7 @@ export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Ite
   }
   const end = begin(false)
 
-  appHistory.takesBack(() => {
-    if (!isOn.value) return false
-    end()
-  })
+  appHistory.takesBackWhile(() => isOn.value, end)
 
   return {
     isOn,
