@@ -54,6 +54,8 @@ interface Place {
   show(entry: TaskEvent): void
   /** Whether the action would close a checklist with open items. */
   isIncomplete(entry: TaskEvent, button: TaskButton): boolean
+  /** What the server knows of it by now, where what is shown may be old. */
+  latest?(entry: TaskEvent): Promise<TaskEvent>
   /** What has to be sent before an action; false when it couldn't be, of which the person has been told. */
   sendFirst?(): Promise<boolean>
   /** Called when the server knows better. */
@@ -66,7 +68,7 @@ interface Place {
  * The actions of entries, wherever they are shown. What an action leads to shows at once; a refusal takes it back and
  * says why. While one is on its way, an entry takes no other.
  */
-export function useTaskActions({ show, isIncomplete, sendFirst, reload, taken }: Place) {
+export function useTaskActions({ show, isIncomplete, latest, sendFirst, reload, taken }: Place) {
   const busy = shallowReactive(new Set<string>())
   /** Nobody is reminded twice from one screen. */
   const reminded = shallowReactive(new Set<string>())
@@ -100,13 +102,14 @@ export function useTaskActions({ show, isIncomplete, sendFirst, reload, taken }:
   if (getCurrentScope()) onScopeDispose(() => (isLeft = true))
 
   /** `isAsked` when the person has just said that she wants it. */
-  async function act(entry: TaskEvent, button: TaskButton, isAsked = false): Promise<void> {
-    const key = taskKey(entry)
+  async function act(shown: TaskEvent, button: TaskButton, isAsked = false): Promise<void> {
+    const key = taskKey(shown)
     if (busy.has(key)) return
     busy.add(key)
     try {
       if (sendFirst && !(await sendFirst())) return
-      if (button.action.action === 'dispatchWithChanges') return await editEntry(entry)
+      if (button.action.action === 'dispatchWithChanges') return await editEntry(shown)
+      const entry = (closes(button) && (await latest?.(shown).catch(() => undefined))) || shown
       const leavesOpen = closes(button) && isIncomplete(entry, button)
       if (!isAsked && !(await isMeant(entry, button, leavesOpen))) return
       const post = wantedEntry(button)
