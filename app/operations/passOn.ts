@@ -58,32 +58,51 @@ export async function passOnWorks(works: Passed[], headline: string, flavour: Fl
     })),
   )
   if (!userID) return false
+  return handOver(works, { userID, keepBegun: true }, (begun, all) => askAboutBegun(begun, all, headline, house))
+}
+
+type Wish = 'all' | 'others' | undefined
+
+async function handOver(
+  works: Passed[],
+  to: Pick<PassOnRequest, 'userID' | 'keepBegun'>,
+  ask: (begun: WorkGroup[], works: Passed[]) => Promise<Wish>,
+): Promise<boolean> {
   const workID = works.length > 1 ? works.map(({ ID }) => ID) : works[0]!.ID
-  const send = (keepBegun: boolean) => {
-    const request: PassOnRequest = { workID, userID, keepBegun }
-    return ajax('housekeeping/work/passOnWork').change<Answer>(request)
-  }
+  const request: PassOnRequest = { workID, ...to }
   try {
-    await send(true)
+    await ajax('housekeeping/work/passOnWork').change<Answer>(request)
+    return true
   } catch (failure) {
     // Only the server knows who has begun by now.
     const { begun } = answerOf<BegunWorks>(failure)
     if (!begun) throw failure
-    if (!(await isAgreed(begun, headline, house))) return false
-    await send(false)
+    const wish = await ask(begun, works)
+    if (!wish) return false
+    return wish === 'all' ? handOver(works, { ...to, keepBegun: false }, ask) : handOver(without(works, begun), to, ask)
   }
-  return true
 }
 
-/** Somebody stands in the room, or has been there. */
-const isAgreed = (begun: WorkGroup[], headline: string, house: House) =>
-  confirmModal.ask({
-    headline,
-    description: begun.map(work => ({
-      content: lang.labelled(
-        unitName(work.workUnit),
-        `${people.fromName(work.userID)}, ${house.translateWorkStatusToText(work)}`,
-      ),
-    })),
-    yes: lang.t('Pass on', 'housekeeping'),
-  })
+const without = (works: Passed[], begun: WorkGroup[]) =>
+  works.filter(({ ID }) => !begun.some(one => sameId(one.ID, ID)))
+
+/** Somebody stands in these rooms, or has been there. The others can be passed on without them. */
+const askAboutBegun = (begun: WorkGroup[], works: Passed[], headline: string, house: House): Promise<Wish> =>
+  confirmModal
+    .ask<'no' | 'all' | 'others'>({
+      headline,
+      description: begun.map(work => ({
+        content: lang.labelled(
+          unitName(work.workUnit),
+          `${people.fromName(work.userID)}, ${house.translateWorkStatusToText(work)}`,
+        ),
+      })),
+      buttons: [
+        { id: 'no', text: lang.t('Cancel', 'api') },
+        ...(without(works, begun).length
+          ? [{ id: 'others' as const, text: lang.t('Pass on only the others', 'housekeeping') }]
+          : []),
+        { id: 'all', text: lang.t('Pass on', 'housekeeping'), kind: 'primary' },
+      ],
+    })
+    .then(answer => (answer === 'no' ? undefined : answer))
