@@ -6,6 +6,7 @@ import { personalLog } from '../store/personalLog.ts'
 import { ajax } from './ajax.ts'
 import { isOnline } from './network.ts'
 import { failureText, isOffline, isPassing } from './refusal.ts'
+import type { FailedReply } from './reply.ts'
 
 /** Something that was done where there was no connection, such as a charge, and is done once the server has it. */
 export interface WaitingChange {
@@ -16,8 +17,12 @@ export interface WaitingChange {
   title: string
   /** The room or machine on whose page it shows until then, such as "asset 7". */
   about: string
+  /** Where it is typed anew when it no longer fits what is there. */
+  formUrl?: string
   /** Why the server didn't take it. */
   refusal?: string
+  /** Sent as it is, it never will be taken. */
+  isOutdated?: boolean
 }
 
 const log = personalLog('waitingChanges', { changes: [] as WaitingChange[] })
@@ -34,7 +39,8 @@ async function sendNext(next: WaitingChange): Promise<boolean> {
   } catch (failure) {
     if (isOffline(failure) || isPassing(failure)) return false
     const refusal = failureText(failure)
-    edit(all => all.map(one => (one.key === next.key ? { ...one, refusal } : one)))
+    const isOutdated = (failure as FailedReply).status === 409
+    edit(all => all.map(one => (one.key === next.key ? { ...one, refusal, isOutdated } : one)))
   }
   for (const listener of [...listeners]) listener(next)
   return true
