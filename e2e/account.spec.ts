@@ -104,6 +104,26 @@ test('a new privacy policy can wait, and is confirmed once', async ({ page, hote
   expect((await (await (await asked).response())!.json()).info).toBeUndefined()
 })
 
+test('who stays with her words when something is required of her is told so, and can send them later', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await signIn('reception')
+  await page.goto('/#!/news')
+  await page.getByRole('main').getByRole('link').first().click()
+  const comment = page.getByRole('textbox', { name: 'Comment' })
+  await comment.fill('Vases are in the cellar')
+  hotel.sql('UPDATE quorls SET privacyTime = 2; UPDATE memberships SET acceptTime = 1 WHERE acceptTime IS NOT NULL')
+  await press(page, 'Comment')
+  await page.getByRole('dialog', { name: 'Unsaved comment' }).getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByText('Something is required of you first')).toBeVisible()
+  hotel.sql('UPDATE quorls SET privacyTime = 0')
+  await press(page, 'Comment')
+  await expect(comment).toHaveText('')
+  await expect(page.getByText('Vases are in the cellar')).toBeVisible()
+})
+
 test('the lock shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {
   hotel.sql("UPDATE quorls SET globals = json_set(globals, '$.mobilePinExpiration', 5)")
   await signIn('reception')
@@ -184,6 +204,26 @@ test('the own profile: a half-filled form is not left without a question, not ev
   await expect(page).toHaveURL(/user\/detail/)
   await page.reload()
   await expect(page.getByText('Head of technics')).toBeVisible()
+})
+
+test('a new name shows at once, however slow the line is', async ({ page, signIn }) => {
+  await signIn('technician')
+  await page.goto('/#!/user/detail')
+  await expect(page.getByText('Position')).toBeVisible()
+  await page.getByText('Edit profile').click()
+  await page.getByLabel('First name').fill('Kim')
+  let arrive = () => {}
+  const arrived = new Promise<void>(done => (arrive = done))
+  await page.route(/\/user(\/\d+)?\.json/, async route => {
+    await arrived
+    await route.continue()
+  })
+  await press(page, 'Save')
+  await expect(page).toHaveURL(/user\/detail/)
+  await expect(page.getByRole('heading', { name: 'Kim Haddad' })).toBeVisible()
+  await expect(page.getByText('Position')).toBeVisible()
+  arrive()
+  await page.unrouteAll({ behavior: 'wait' })
 })
 
 test('a new password is told rule by rule what it lacks', async ({ page, hotel, signIn }) => {
