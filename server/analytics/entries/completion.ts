@@ -45,7 +45,7 @@ interface Row {
 }
 
 const mostRows = 1000
-const hotelsAtOnce = 3
+const hotelsAtOnce = 1
 
 /** A filter that is absent, or says yes or no. */
 const yesOrNo = (value: unknown) =>
