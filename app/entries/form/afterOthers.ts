@@ -9,7 +9,10 @@ import { rivalTexts } from './rivalTexts.ts'
  * and says whether there is any. It is sent again then, unless both have changed the same: `OthersWords` shows that, and
  * one decides.
  */
-export function afterOthers<Kept extends Pick<Form, 'rivals' | 'fieldOf'>>(form: Kept, catchUp: () => Promise<boolean>) {
+export function afterOthers<Kept extends Pick<Form, 'rivals' | 'fieldOf'>>(
+  form: Kept,
+  catchUp: () => Promise<boolean>,
+) {
   const changedBy = ref<string[]>([])
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
