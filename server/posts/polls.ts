@@ -3,6 +3,7 @@ import { losesVotes, pollAudience, type SavePollRequest, type VoteRequest, type 
 import { wordsOfPost } from '../../api/posts.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
+import { addChosen } from '../core/house/chosen.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
@@ -59,22 +60,10 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     return poll
   }
 
-  function writeRecipients(pollID: number, quorlID: number, { recipients, groupRecipients }: SavePollRequest) {
+  function writeRecipients(pollID: number, quorlID: number, request: SavePollRequest) {
     db.run('DELETE FROM pollRecipients WHERE pollID = ?', pollID)
-    db.run(
-      `INSERT INTO pollRecipients (pollID, userID)
-       SELECT ?1, userID FROM memberships WHERE quorlID = ?2 AND userID IN (SELECT value FROM json_each(?3))`,
-      pollID,
-      quorlID,
-      JSON.stringify((recipients ?? []).map(Number)),
-    )
-    db.run(
-      `INSERT INTO pollRecipients (pollID, groupID)
-       SELECT ?1, ID FROM groups WHERE quorlID = ?2 AND ID IN (SELECT value FROM json_each(?3))`,
-      pollID,
-      quorlID,
-      JSON.stringify((groupRecipients ?? []).map(Number)),
-    )
+    const { recipients: user, groupRecipients: group } = request
+    addChosen(db, 'pollRecipients', { pollID }, quorlID, { user, group })
     if (!db.get('SELECT 1 FROM pollRecipients WHERE pollID = ?', pollID)) {
       throw new Refusal(400, 'Please choose who may vote')
     }

@@ -4,6 +4,7 @@ import { postRules, wordsOfPost, type SavePostAnswer, type SavePostRequest } fro
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { timezoneOf } from '../core/house/people.ts'
+import { addChosen, chosen } from '../core/house/chosen.ts'
 import { hasRight, requireRight } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
@@ -28,28 +29,10 @@ type Body = { Body: SavePostRequest }
 type Chosen = Pick<SavePostRequest, 'recipients' | 'groupRecipients' | 'groupsAllowed'>
 
 function writeRecipients(db: Database, postID: number, quorlID: number, request: Chosen) {
+  const { recipients: user, groupRecipients: group, groupsAllowed } = request
   db.run('DELETE FROM postRecipients WHERE postID = ?', postID)
-  // Nobody and nothing from elsewhere: numbers are easily typed.
-  db.run(
-    `INSERT INTO postRecipients (postID, userID)
-     SELECT ?1, userID FROM memberships WHERE quorlID = ?2 AND userID IN (SELECT value FROM json_each(?3))`,
-    postID,
-    quorlID,
-    JSON.stringify((request.recipients ?? []).map(Number)),
-  )
-  for (const [groups = [], isReader] of [
-    [request.groupRecipients, 0],
-    [request.groupsAllowed, 1],
-  ] as const) {
-    db.run(
-      `INSERT INTO postRecipients (postID, groupID, isReader)
-       SELECT ?1, ID, ?4 FROM groups WHERE quorlID = ?2 AND ID IN (SELECT value FROM json_each(?3))`,
-      postID,
-      quorlID,
-      JSON.stringify(groups.map(Number)),
-      isReader,
-    )
-  }
+  addChosen(db, 'postRecipients', { postID }, quorlID, { user, group })
+  addChosen(db, 'postRecipients', { postID, isReader: 1 }, quorlID, { group: groupsAllowed })
 }
 
 /** Creates and changes posts of one kind. */
@@ -151,14 +134,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
 
   function requirePeople({ body }: FastifyRequest<Body>, quorlID: number) {
     if ((body.public === 2 && !needsPeople) || body.type === 'TEMPLATE') return
-    const isSomebody = db.get(
-      `SELECT 1 FROM groups WHERE quorlID = ?1 AND ID IN (SELECT value FROM json_each(?2))
-       UNION ALL SELECT 1 FROM memberships WHERE quorlID = ?1 AND userID IN (SELECT value FROM json_each(?3))`,
-      quorlID,
-      JSON.stringify((body.groupRecipients ?? []).map(Number)),
-      JSON.stringify((body.recipients ?? []).map(Number)),
-    )
-    if (!isSomebody) throw new Refusal(400, 'Please choose who may read this')
+    const { user, group } = chosen(db, quorlID, { user: body.recipients, group: body.groupRecipients })
+    if (!user.length && !group.length) throw new Refusal(400, 'Please choose who may read this')
   }
 
   const create = (request: FastifyRequest<Body>) => {

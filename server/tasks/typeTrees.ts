@@ -11,7 +11,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text } from '../core/requests/schemas.ts'
 import { noteChange } from '../entries/edits.ts'
 import { treeEditor, type EditedTree } from '../entries/treeEditor.ts'
-import { chosen } from './changing/saving.ts'
+import { chosen } from '../core/house/chosen.ts'
 import { guestsList, repairsList, toolList, type TaskList } from './kinds.ts'
 
 type Fields = Record<string, unknown>

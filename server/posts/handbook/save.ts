@@ -1,7 +1,8 @@
 import type { ArticleRights, SaveArticleAnswer, SaveArticleRequest } from '../../../api/articles.ts'
-import { hasValue, type Id } from '../../../api/common.ts'
+import { hasValue, type Id, type RecipientsJson } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
+import { addChosen } from '../../core/house/chosen.ts'
 import { hasRight, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
@@ -54,28 +55,14 @@ const articleForm = record(
   },
 )
 
-/** Nobody and nothing from elsewhere: numbers are easily typed. */
 function writePeople(
   db: Database,
-  { ID, quorlID }: Pick<ArticleRow, 'ID' | 'quorlID'>,
+  { ID: articleID, quorlID }: Pick<ArticleRow, 'ID' | 'quorlID'>,
   action: keyof ArticleRights | 'notify',
-  users: Id[] = [],
-  groups: Id[] = [],
+  people: RecipientsJson,
 ) {
-  db.run('DELETE FROM articlePeople WHERE articleID = ? AND action = ?', ID, action)
-  for (const [key, here, named] of [
-    ['userID', 'SELECT userID AS ID FROM memberships WHERE quorlID = ?1', users],
-    ['groupID', 'SELECT ID FROM groups WHERE quorlID = ?1', groups],
-  ] as const) {
-    db.run(
-      `INSERT INTO articlePeople (${key}, articleID, action)
-       SELECT ID, ?2, ?3 FROM (${here}) WHERE ID IN (SELECT value FROM json_each(?4))`,
-      quorlID,
-      ID,
-      action,
-      JSON.stringify(named.map(Number)),
-    )
-  }
+  db.run('DELETE FROM articlePeople WHERE articleID = ? AND action = ?', articleID, action)
+  addChosen(db, 'articlePeople', { articleID, action }, quorlID, people)
 }
 
 /** Writes articles, and what templates and drafts of articles hold. */
@@ -128,11 +115,11 @@ export function saveArticles(app: FastifyInstance) {
       if (choosesReaders) {
         for (const right of ['read', 'edit'] as const) {
           const isNamed = (body.base?.[right] ?? 5) !== 5
-          const [users, groups] = isNamed ? [body.userRights?.[right], body.groupRights?.[right]] : []
-          writePeople(db, { ID, quorlID }, right, users, groups)
+          const people = isNamed ? { user: body.userRights?.[right], group: body.groupRights?.[right] } : {}
+          writePeople(db, { ID, quorlID }, right, people)
         }
       }
-      writePeople(db, { ID, quorlID }, 'notify', body.recipients, body.groupRecipients)
+      writePeople(db, { ID, quorlID }, 'notify', { user: body.recipients, group: body.groupRecipients })
       if (body.langGroup && !isTemplate) joinGroup(request, articleRow(db, ID)!, body.langGroup)
       writeText(db, articleRow(db, ID)!, content, author, hasValue(body.newVersion))
       const article = articleRow(db, ID)!

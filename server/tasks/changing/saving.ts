@@ -3,6 +3,7 @@ import { hasValue, type Id, type RecipientsJson } from '../../../api/common.ts'
 import { isMeant, type Series } from '../../../api/repeats.ts'
 import type { TaskEditRequest } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
+import { chosen } from '../../core/house/chosen.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import { cleanHtml } from '../../entries/richText.ts'
@@ -76,25 +77,7 @@ export function readBasics(db: Database, request: TaskEditRequest | AppointmentE
   }
 }
 
-/** The people and groups of this quorl: a number from elsewhere would tell a name. */
-export function chosen(
-  db: Database,
-  quorlID: number,
-  { user = [], group = [], all }: RecipientsJson = {},
-): RecipientsJson {
-  const here = (sql: string, IDs: Id[]) => {
-    const found = db.all<{ ID: number }>(`${sql} AND quorlID = ?`, JSON.stringify(IDs.map(Number)), quorlID)
-    const known = new Set(found.map(({ ID }) => ID))
-    return IDs.map(Number).filter(ID => known.has(ID))
-  }
-  return {
-    user: here('SELECT userID AS ID FROM memberships WHERE userID IN (SELECT value FROM json_each(?))', user),
-    group: here('SELECT ID FROM groups WHERE ID IN (SELECT value FROM json_each(?))', group),
-    ...(all && { all }),
-  }
-}
-
-/** The same for a category or a place. */
+/** A category or a place of this quorl: a number from elsewhere would tell a name. */
 const nodeHere = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
   db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?', Number(nodeID) || 0, quorlID)?.ID ??
   null
