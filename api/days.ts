@@ -28,6 +28,9 @@ export function weekOf(day: Day): { week: number; year: number; monday: Day } {
   return { week: Math.floor((monday + 3 - dayOf({ year, month: 1, dayOfMonth: 1 })) / 7) + 1, year, monday }
 }
 
+/** "2026-12-24" */
+export const writeDay = (day: Day): string => new Date(day * millisecondsOfDay).toISOString().slice(0, 10)
+
 /** Reads a day as it travels: "24.12.2026", in some places "2026-12-24". */
 export function readDay(text: string | null | undefined): Day | undefined {
   const yearFirst = (text ?? '').split('.').reverse().join('-')

@@ -1,5 +1,5 @@
 import type { ChecklistMeta } from '../../api/checklists.ts'
-import { dateOf, type Day } from '../../api/days.ts'
+import { writeDay, type Day } from '../../api/days.ts'
 import type { WorkFlag, WorkGroup, WorkLabel, WorkTask } from '../../api/works/records.ts'
 import type { Condition, Reservation, UnitNotes, WorkUnit } from '../../api/works/rooms.ts'
 import { progressOf } from '../checklists/responses.ts'
@@ -8,10 +8,7 @@ import { pmsMeaning } from './pms/meaning.ts'
 import { readUnits, type UnitRow, type WorkRow } from './rows.ts'
 
 /** "24.12.2026" */
-export function dayText(day: Day): string {
-  const { year, month, dayOfMonth } = dateOf(day)
-  return [dayOfMonth, month].map(part => String(part).padStart(2, '0')).join('.') + `.${year}`
-}
+export const dayText = (day: Day): string => writeDay(day).split('-').reverse().join('.')
 
 const split = <Word extends string>(words: string) => words.split(',').filter(Boolean) as Word[]
 

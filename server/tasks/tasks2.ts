@@ -16,7 +16,7 @@ import { adminsOf } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/requests/schemas.ts'
-import { dateOf, localTime, type Day } from '../core/time/localTime.ts'
+import { localTime, writeDay, type Day } from '../core/time/localTime.ts'
 import { editingOf } from '../entries/editLocks.ts'
 import { noteChange } from '../entries/edits.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
@@ -37,10 +37,7 @@ const openToFollow = (request: FastifyRequest, address: DayAddress) =>
     ? placeOfAppointment(openAppointment(request, address))
     : placeOfDay(openTask(request, address))
 
-function slashed(day: Day): string {
-  const { year, month, dayOfMonth } = dateOf(day)
-  return [year, month, dayOfMonth].map(part => String(part).padStart(2, '0')).join('/')
-}
+const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
 
 /** What people do with entries that are there, whatever their kind. */
 export function tasks2(app: FastifyInstance) {

@@ -5,7 +5,8 @@ import { createReadStream } from 'node:fs'
 import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
-import { dateOf, localTime, readDay, type Day } from '../../core/time/localTime.ts'
+import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
+import { day as secondsOfDay } from '../../core/time/time.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { savedAs } from '../../entries/files/download.ts'
 import { mailKey } from './deliver.ts'
@@ -22,14 +23,9 @@ const rows = `
   SELECT reportRuns.*, reportName, reportSchedules.time AS timetable
   FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID`
 
-const twoDigits = (number: number) => String(number).padStart(2, '0')
-
 /** By the clocks of its schedule. */
-function momentText(day: Day, seconds: number): string {
-  const { year, month, dayOfMonth } = dateOf(day)
-  const clock = [seconds / 3600, (seconds / 60) % 60, seconds % 60].map(Math.floor).map(twoDigits)
-  return `${year}-${twoDigits(month)}-${twoDigits(dayOfMonth)} ${clock.join(':')}`
-}
+const momentText = (day: Day, seconds: number): string =>
+  new Date((day * secondsOfDay + seconds) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 
 function recordOf({ db, mailTroubles }: FastifyInstance, row: Row, texts: Texts): ReportRun {
   const { ID, scheduleID, reportName, reportType, time, timetable, fileTitle, failure } = row

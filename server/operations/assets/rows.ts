@@ -1,5 +1,5 @@
 import type { Asset, MeasurementType } from '../../../api/assets.ts'
-import { dateOf, type Day } from '../../../api/days.ts'
+import { writeDay, type Day } from '../../../api/days.ts'
 import { foldWords, otherSpellings } from '../../../api/words.ts'
 import type { Database } from '../../core/data/database.ts'
 
@@ -33,12 +33,7 @@ export interface AssetRow {
 
 export const findAsset = (db: Database, ID: number) => db.get<AssetRow>('SELECT * FROM assets WHERE ID = ?', ID)
 
-/** "2026-12-24" */
-function dateText(day: Day | null): string {
-  if (day === null) return ''
-  const { year, month, dayOfMonth } = dateOf(day)
-  return [year, month, dayOfMonth].map(part => String(part).padStart(2, '0')).join('-')
-}
+const dateText = (day: Day | null): string => (day === null ? '' : writeDay(day))
 
 export const assetRecord = (row: AssetRow, dataTypeID = 0): Asset => ({
   ID: row.ID,

@@ -1,6 +1,6 @@
 import type { CompletionStatisticRow, Grouping } from '../../../api/checklistStatistic.ts'
 import type { RepeatRule } from '../../../api/repeats.ts'
-import { dateOf, dayOf, weekOf, type Day } from '../../core/time/localTime.ts'
+import { dateOf, dayOf, weekOf, writeDay, type Day } from '../../core/time/localTime.ts'
 
 /** How the checklist of one entry was answered. */
 export interface AnsweredDay extends Pick<CompletionStatisticRow, 'questCount' | 'states'> {
@@ -16,13 +16,6 @@ interface Group {
   last: Day
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-
-const dateText = (day: Day) => {
-  const { year, month, dayOfMonth } = dateOf(day)
-  return [year, twoDigits(month), twoDigits(dayOfMonth)].join('-')
-}
-
 /** Some months in a row, of which the first may lie before January. */
 const months = (name: string, year: number, month: number, count: number): Group => ({
   name,
@@ -31,7 +24,7 @@ const months = (name: string, year: number, month: number, count: number): Group
 })
 
 const groupOf: Record<Grouping, (day: Day) => Group> = {
-  daily: day => ({ name: dateText(day), first: day, last: day }),
+  daily: day => ({ name: writeDay(day), first: day, last: day }),
   weekly(day) {
     const { week, year, monday } = weekOf(day)
     return { name: `${week}-${year}`, first: monday, last: monday + 6 }
@@ -66,8 +59,8 @@ export function completionRows(days: AnsweredDay[], grouping: Grouping): Complet
         dateGroup: name,
         questCount,
         states: { ...states },
-        startDate: dateText(first),
-        endDate: dateText(last),
+        startDate: writeDay(first),
+        endDate: writeDay(last),
         ...(grouping === 'daily' && { taskID, dayID }),
       })
       continue

@@ -1,7 +1,7 @@
 import type { CustomField, CustomFieldValue } from '../../../../api/customFields.ts'
 import type { ReadCell } from '../../../core/paper/readSheet.ts'
 import { escapeHtml } from '../../../core/requests/pages.ts'
-import { momentOf, readDay, type Day } from '../../../core/time/localTime.ts'
+import { momentOf, readDay, writeDay, type Day } from '../../../core/time/localTime.ts'
 
 // What people write into tables. `undefined` is what nobody can read.
 
@@ -53,9 +53,6 @@ export function readClock(cell: ReadCell, { firstDay }: Pick<CellContext, 'first
   const seconds = Number(hours) * 3600 + Number(minutes) * 60
   return day === undefined || seconds >= secondsOfDay ? undefined : { day, seconds }
 }
-
-/** "2026-12-24" */
-export const writeDay = (day: Day) => new Date(day * secondsOfDay * 1000).toISOString().slice(0, 10)
 
 const same = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
