@@ -29,22 +29,7 @@ export function fillHandovers(stage: Stage) {
 function addReferences({ db }: Stage, entry: Entry, { checklist, origins = [], followUps = [] }: DemoPost) {
   const { createrID, createTime } = entry
   const add = (role: string, item: object) =>
-    addFile(db, {
-      poolID: poolFor(db, entry),
-      ticket: null,
-      role,
-      mimeType: '',
-      title: '',
-      file: null,
-      hash: '',
-      content: null,
-      link: null,
-      item: JSON.stringify(item),
-      hidden: 1,
-      meta: '{}',
-      createrID,
-      createTime,
-    })
+    addFile(db, { poolID: poolFor(db, entry), role, item: JSON.stringify(item), hidden: 1, createrID, createTime })
   if (checklist) add('checklist', { ID: saveChecklist(db, createrID, null, { quests: checklists[checklist] }).ID })
   for (const [word, titles] of Object.entries({ origin: origins, followUp: followUps })) {
     for (const title of titles) {

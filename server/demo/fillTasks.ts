@@ -5,10 +5,9 @@ import { writeResponse } from '../checklists/responses.ts'
 import type { Database } from '../core/data/database.ts'
 import { defaultLanguage } from '../../api/catalogIDs.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
-import { randomHex } from '../core/accounts/secrets.ts'
 import { day, hour, unixNow } from '../core/time/time.ts'
 import { findEntry } from '../entries/entryKinds.ts'
-import { addFile, openUploads, uploadSession } from '../entries/files/attachments.ts'
+import { addStored, addFile, openUploads, uploadSession } from '../entries/files/attachments.ts'
 import { doAction } from '../tasks/changing/acting.ts'
 import { listOfType } from '../tasks/kinds.ts'
 import { findDay, placeOfDay, type DayRow } from '../tasks/reading/rows.ts'
@@ -212,23 +211,13 @@ export function addFiles(
 ) {
   if (!titles.length && !checklist) return undefined
   const ticket = openUploads(db, userID, null)
-  const common = {
-    poolID: null,
-    ticket: uploadSession(db, ticket, userID).ticket,
-    link: null,
-    createrID: userID,
-    createTime: unixNow(),
-  }
-  for (const title of titles) {
-    const { meta, ...file } = files[title]!
-    addFile(db, { ...common, ...file, title, hash: randomHex(), item: null, hidden: 0, meta: JSON.stringify(meta) })
-  }
+  const common = { ticket: uploadSession(db, ticket, userID).ticket, createrID: userID }
+  for (const title of titles) addStored(db, files[title]!, { ...common, title })
   if (checklist) {
     const modes = { one: 'alone', all: 'each', coop: 'cooperative' } as const
     const wish: ChecklistSaveRequest = { quests: checklists[checklist], mode: modes[finishType ?? 'one'] }
     const item = JSON.stringify({ ID: saveChecklist(db, userID, null, wish).ID })
-    const reference = { role: 'checklist', mimeType: '', title: '', file: null, hash: '', content: null, meta: '{}' }
-    addFile(db, { ...common, ...reference, item, hidden: 1 })
+    addFile(db, { ...common, role: 'checklist', item, hidden: 1 })
   }
   return ticket
 }

@@ -1,10 +1,9 @@
-import { randomHex } from '../core/accounts/secrets.ts'
 import type { Database } from '../core/data/database.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { day, hour, unixNow } from '../core/time/time.ts'
 import type { Action } from '../entries/actions.ts'
 import type { Entry } from '../entries/entry.ts'
-import { addFile, poolFor, type Part } from '../entries/files/attachments.ts'
+import { addStored, poolFor, type Part } from '../entries/files/attachments.ts'
 import { activity, notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import type { DemoFiles } from './files.ts'
@@ -61,20 +60,7 @@ export function createStage(db: Database, files: DemoFiles) {
 
     addFiles(entry: Entry, part: Part, titles: string[], by: string, createTime: number) {
       for (const title of titles) {
-        const { meta, ...file } = files[title]!
-        addFile(db, {
-          ...file,
-          poolID: poolFor(db, entry, part),
-          ticket: null,
-          title,
-          hash: randomHex(),
-          meta: JSON.stringify(meta),
-          link: null,
-          item: null,
-          hidden: 0,
-          createrID: who(by).ID,
-          createTime,
-        })
+        addStored(db, files[title]!, { poolID: poolFor(db, entry, part), title, createrID: who(by).ID, createTime })
       }
     },
 

@@ -20,7 +20,7 @@ export const workChecklists: ChecklistHost = {
     const work = openWanted(request, String(workGroupID ?? 0))
     const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(workID))
     if (!entry) throw new Refusal(409, 'This checklist has changed in the meantime')
-    const label = labelID ? labelsOf(db, [entry.ID]).find(one => one.labelID === Number(labelID)) : undefined
+    const label = labelID ? labelsOf(db, [entry]).find(one => one.labelID === Number(labelID)) : undefined
     const rights = rightsOn(db, work, userID)
     const unit = findUnit(db, work.unitID)!
     return {

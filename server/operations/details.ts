@@ -68,10 +68,7 @@ const assetOf = (db: Database, ID: Id) =>
 
 function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
   const entries = entriesOf(db, [work.ID])
-  const labels = labelsOf(
-    db,
-    entries.map(({ ID }) => ID),
-  )
+  const labels = labelsOf(db, entries)
   const stays = staysOn(db, [work.unitID], work.day)
   const notesOf = notesReader(db, work.quorlID)
   const timezone = timezoneOfQuorl(db, work.quorlID)

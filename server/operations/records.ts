@@ -52,11 +52,11 @@ export const entriesOf = (db: Database, workIDs: number[]) =>
     listOf(workIDs),
   )
 
-export const labelsOf = (db: Database, entryIDs: number[]) =>
+export const labelsOf = (db: Database, entries: Pick<EntryRow, 'ID'>[]) =>
   db.all<LabelRow>(
     `SELECT entryID, labelID, checklistID, credits FROM labelsOfEntries
      WHERE entryID IN (SELECT value FROM json_each(?)) AND choice != 'off'`,
-    listOf(entryIDs),
+    listOf(entries.map(({ ID }) => ID)),
   )
 
 export interface StayRow {
@@ -147,10 +147,7 @@ export function checklistMetas(db: Database, entries: EntryRow[], labels: LabelR
 /** How many points the checklists of a work have. */
 export function checkpointsOf(db: Database, work: WorkRow): number {
   const entries = entriesOf(db, [work.ID])
-  const labels = labelsOf(
-    db,
-    entries.map(({ ID }) => ID),
-  )
+  const labels = labelsOf(db, entries)
   return checklistMetas(db, entries, labels).get(work.ID)?.questCount ?? 0
 }
 
@@ -162,10 +159,7 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
   if (!first) return []
   const IDs = rows.map(({ ID }) => ID)
   const entries = entriesOf(db, IDs)
-  const labels = labelsOf(
-    db,
-    entries.map(({ ID }) => ID),
-  )
+  const labels = labelsOf(db, entries)
   const units = new Map(
     readUnits(
       db,

@@ -29,12 +29,7 @@ const isIn = (db: Database, userID: number, groups: Id[] = []) =>
 /** The labels that this person may switch with a button of their own. */
 function of(db: Database, work: WorkRow, userID: number) {
   const entries = entriesOf(db, [work.ID])
-  const on = new Set(
-    labelsOf(
-      db,
-      entries.map(({ ID }) => ID),
-    ).map(({ labelID }) => labelID),
-  )
+  const on = new Set(labelsOf(db, entries).map(({ labelID }) => labelID))
   const { manage } = rightsOn(db, work, userID)
   const labels = labelsOfQuorl(db, work.quorlID, work.flavour)
     .map(labelRecord)
@@ -70,7 +65,7 @@ export function writeLabels(db: Database, work: WorkRow, wanted: WantedLabels, u
     const { workLabels, before } = wanted[entry.ID] ?? {}
     if (!workLabels) continue
     const IDs = workLabels.map(Number)
-    const on = labelsOf(db, [entry.ID]).map(({ labelID }) => labelID)
+    const on = labelsOf(db, [entry]).map(({ labelID }) => labelID)
     for (const labelID of on.filter(one => !IDs.includes(one) && (!before || isAmong(before, one)))) {
       require(labelID, deactivateableLabels)
       db.run("UPDATE labelsOfEntries SET choice = 'off' WHERE entryID = ? AND labelID = ?", entry.ID, labelID)

@@ -1,10 +1,8 @@
 import type { FastifyInstance } from 'fastify'
 import { createReadStream } from 'node:fs'
-import { randomHex } from '../../core/accounts/secrets.ts'
 import { ownSession } from '../../core/accounts/sessions.ts'
-import { unixNow } from '../../core/time/time.ts'
 import {
-  addFile,
+  addStored,
   findPool,
   openUploads,
   sessionFiles,
@@ -54,23 +52,7 @@ export async function intoArticle(
       session,
       former.map(({ ID }) => ID),
     )
-    const { file, content, meta, role } = stored
-    addFile(db, {
-      poolID: null,
-      ticket: session.ticket,
-      role,
-      mimeType: stored.mimeType,
-      title,
-      file,
-      hash: randomHex(),
-      content,
-      link: null,
-      item: null,
-      hidden: 0,
-      meta: JSON.stringify(meta),
-      createrID,
-      createTime: unixNow(),
-    })
+    addStored(db, stored, { ticket: session.ticket, title, createrID })
     const { tags, comments } = version
     const text = { title: version.title, tags, comments, text: textOf(db, version) }
     writeText(db, article, text, { userID: createrID, ticket, hash: null }, true)

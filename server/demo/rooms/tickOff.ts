@@ -6,10 +6,7 @@ import { entriesOf, labelsOf } from '../../operations/records.ts'
 /** Answers the checklists of a work, or this part of them from the beginning. */
 export function tickOff(db: Database, workID: number, userID: number, createTime: number, part = 1) {
   const entries = entriesOf(db, [workID])
-  const labels = labelsOf(
-    db,
-    entries.map(({ ID }) => ID),
-  ).map(({ entryID: ID, checklistID }) => ({ ID, checklistID }))
+  const labels = labelsOf(db, entries).map(({ entryID: ID, checklistID }) => ({ ID, checklistID }))
   const quests = [...entries, ...labels].flatMap(({ ID: dayID, checklistID }) =>
     (checklistID ? readChecklist(db, checklistID)!.quests : [])
       .filter(({ questType }) => questType !== 'headline')

@@ -1,10 +1,11 @@
 import type { AttachmentMeta, AttachmentPool, AttachmentRecord, AttachmentSort } from '../../../api/attachments.ts'
-import { hashOf, randomSecret } from '../../core/accounts/secrets.ts'
+import { hashOf, randomHex, randomSecret } from '../../core/accounts/secrets.ts'
 import { known, type Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import type { EntryPlace } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'
+import type { StoredFile } from './storedFile.ts'
 import { isPlayed, previewOf } from './videoPreview.ts'
 
 export interface AttachmentRow {
@@ -296,7 +297,29 @@ function copyFile(db: Database, poolID: number, file: NewFile) {
   if (!isThere) addFile(db, { ...file, ticket: null, poolID })
 }
 
-export function addFile(db: Database, file: NewFile & { poolID: number | null }): AttachmentRow {
+const usual = {
+  poolID: null,
+  ticket: null,
+  role: 'attachement',
+  mimeType: '',
+  title: '',
+  file: null,
+  hash: '',
+  content: null,
+  link: null,
+  item: null,
+  hidden: 0,
+  meta: '{}',
+  createrID: null,
+} as const
+
+/** What isn't said of it is as usual. */
+export function addFile(db: Database, file: Partial<AttachmentRow>): AttachmentRow {
+  const row = { ...usual, createTime: unixNow(), ...file }
   // A copy comes with the number of its source.
-  return { ...file, ID: db.insert('attachments', { ...file, ID: null }) }
+  return { ...row, ID: db.insert('attachments', { ...row, ID: null }) }
 }
+
+/** One that lies on the disk. */
+export const addStored = (db: Database, { meta, ...stored }: StoredFile, more: Partial<AttachmentRow>) =>
+  addFile(db, { ...stored, hash: randomHex(), meta: JSON.stringify(meta), ...more })

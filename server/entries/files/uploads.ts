@@ -15,13 +15,12 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
-import { randomHex } from '../../core/accounts/secrets.ts'
 import { openPicture } from '../../core/paper/pictures.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text, textOrNull } from '../../core/requests/schemas.ts'
-import { unixNow } from '../../core/time/time.ts'
 import {
+  addStored,
   addFile,
   attachmentRecord,
   copyIntoForm,
@@ -103,28 +102,14 @@ export function uploadRoutes(
 
   const own = (request: FastifyRequest, ticket: string) => uploadSession(db, ticket, sessionOf(request).userID)
 
-  function keep(request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>): AttachmentRow {
-    return addFile(db, {
-      poolID: null,
-      ticket: own(request, ticket).ticket,
-      role: 'attachement',
-      mimeType: '',
-      title: '',
-      file: null,
-      hash: '',
-      content: null,
-      link: null,
-      item: null,
-      hidden: 0,
-      meta: '{}',
-      createrID: sessionOf(request).userID,
-      createTime: unixNow(),
-      ...file,
-    })
-  }
-
-  const keepStored = (request: FastifyRequest, ticket: string, title: string, { meta, ...file }: StoredFile) =>
-    keep(request, ticket, { ...file, title: cleanTitle(title), hash: randomHex(), meta: JSON.stringify(meta) })
+  const ofForm = (request: FastifyRequest, ticket: string) => ({
+    ticket: own(request, ticket).ticket,
+    createrID: sessionOf(request).userID,
+  })
+  const keep = (request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>) =>
+    addFile(db, { ...ofForm(request, ticket), ...file })
+  const keepStored = (request: FastifyRequest, ticket: string, title: string, stored: StoredFile) =>
+    addStored(db, stored, { ...ofForm(request, ticket), title: cleanTitle(title) })
 
   /** The file that a form names by its number. */
   function findFile(request: FastifyRequest, ticket: string, index: number): AttachmentRow {

@@ -16,7 +16,7 @@ const idsOf = (works: WorkGroup[]) => works.map(({ ID }) => Number(ID))
 export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, Content[]> {
   const entries = entriesOf(db, idsOf(works))
   const workOf = new Map(entries.map(({ ID, workID }) => [ID, workID]))
-  const labels = labelsOf(db, [...workOf.keys()])
+  const labels = labelsOf(db, entries)
   const answers = responsesOfAll(
     db,
     'workGroup',

@@ -1,12 +1,10 @@
 import type { FastifyInstance } from 'fastify'
 import { basename } from 'node:path'
 import { Readable } from 'node:stream'
-import { randomHex } from '../../core/accounts/secrets.ts'
 import { inThread } from '../../core/aside/inThread.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import { unixNow } from '../../core/time/time.ts'
-import { addFile, fileFolder, poolFor } from '../../entries/files/attachments.ts'
+import { addStored, fileFolder, poolFor } from '../../entries/files/attachments.ts'
 import { storeFile, type StoredFile } from '../../entries/files/storedFile.ts'
 import { readAhead } from '../../entries/longTexts.ts'
 import { cleanHtml } from '../../entries/richText.ts'
@@ -76,19 +74,8 @@ export function keepPictures(
   pictures: TakenOver['pictures'],
   createrID: number,
 ) {
-  for (const [address, { meta, ...stored }] of pictures) {
-    addFile(db, {
-      ...stored,
-      poolID: poolFor(db, articlePlace({ ID: articleID }), partOf({ ID })),
-      ticket: null,
-      title: nameOf(address),
-      hash: randomHex(),
-      meta: JSON.stringify(meta),
-      link: null,
-      item: null,
-      hidden: 0,
-      createrID,
-      createTime: unixNow(),
-    })
+  for (const [address, stored] of pictures) {
+    const poolID = poolFor(db, articlePlace({ ID: articleID }), partOf({ ID }))
+    addStored(db, stored, { poolID, title: nameOf(address), createrID })
   }
 }

@@ -168,26 +168,8 @@ test('recipients answer its checklist together, and nobody else does', async () 
   const { hotel, call, read, ann, ben, dora, ID } = await openHandover()
   const { db } = hotel.app
   const checklist = saveChecklist(db, 1, null, { quests: [{ questType: 'quest', response: 'none', quest: 'Cot' }] })
-  const reference = {
-    role: 'checklist',
-    mimeType: '',
-    title: '',
-    file: null,
-    hash: '',
-    content: null,
-    link: null,
-    meta: '{}',
-  }
   const poolID = poolFor(db, { kind: 'handover', ID, dayID: 0 })
-  addFile(db, {
-    ...reference,
-    poolID,
-    ticket: null,
-    item: JSON.stringify({ ID: checklist.ID }),
-    hidden: 1,
-    createrID: 1,
-    createTime: 1,
-  })
+  addFile(db, { poolID, role: 'checklist', item: JSON.stringify({ ID: checklist.ID }), hidden: 1, createrID: 1 })
 
   const answer = {
     questID: checklist.quests[0]!.ID,
