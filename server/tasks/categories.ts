@@ -1,23 +1,10 @@
 import { inherited } from '../../api/inheritance.ts'
 import type { Database } from '../core/data/database.ts'
-import type { TreeName } from '../core/house/trees.ts'
+import { pathTo, type TreeName } from '../core/house/trees.ts'
 
 /** What the type says, or the nearest one above it that says anything: nodes inherit their settings. */
-export function inheritedField(db: Database, nodeID: number, field: string): unknown {
-  const path = db.all<{ ID: number; name: string; fields: string }>(
-    `WITH RECURSIVE path(ID, parentID, name, fields, height) AS (
-       SELECT ID, parentID, name, fields, 0 FROM treeNodes WHERE ID = ?
-       UNION ALL
-       SELECT treeNodes.ID, treeNodes.parentID, treeNodes.name, treeNodes.fields, height + 1
-       FROM treeNodes JOIN path ON treeNodes.ID = path.parentID)
-     SELECT ID, name, fields FROM path ORDER BY height DESC`,
-    nodeID,
-  )
-  return inherited(
-    path.map(({ fields, ...node }) => ({ ...JSON.parse(fields), ...node })),
-    field,
-  )
-}
+export const inheritedField = (db: Database, nodeID: number, field: string): unknown =>
+  inherited(pathTo(db, nodeID), field)
 
 export const rootOf = (db: Database, tree: TreeName | undefined, quorlID: number): number | null =>
   db.get<{ ID: number }>(

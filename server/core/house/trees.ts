@@ -74,6 +74,21 @@ export const nodesBelow = (db: Database, nodeID: number): number[] =>
     )
     .map(({ ID }) => ID)
 
+/** From the root down to the node itself, each with what it says. */
+export const pathTo = <Node = CategoryTreeNode>(
+  db: Database,
+  nodeID: number,
+): (Node & { ID: number; name: string })[] =>
+  db
+    .all<TreeNode>(
+      `WITH RECURSIVE up (ID, height) AS (
+         VALUES (?, 0)
+         UNION ALL SELECT parentID, height + 1 FROM up JOIN treeNodes ON treeNodes.ID = up.ID WHERE parentID IS NOT NULL)
+       SELECT treeNodes.* FROM up JOIN treeNodes ON treeNodes.ID = up.ID ORDER BY height DESC`,
+      nodeID,
+    )
+    .map(({ ID, name, fields }) => ({ ...JSON.parse(fields), ID, name }))
+
 /** Gives the id of the new node. Without a parent it is the quorl's root. */
 export function addNode(
   db: Database,

@@ -1,7 +1,7 @@
 import type { AssetFieldsAnswer } from '../../../api/assets.ts'
 import type { CustomField } from '../../../api/customFields.ts'
 import type { Database } from '../../core/data/database.ts'
-import { findNode } from '../../core/house/trees.ts'
+import { findNode, pathTo } from '../../core/house/trees.ts'
 import { fieldsOfDataType } from '../../tasks/fieldRows.ts'
 
 /** What a type says of the fields of its assets. */
@@ -17,13 +17,7 @@ export interface TypeFields {
 export const findType = (db: Database, ID: unknown) => findNode(db, 'assetTypes', ID)
 
 /** A type and all above it, itself first. */
-function wayUp(db: Database, typeID: number): TypeFields[] {
-  const way: TypeFields[] = []
-  for (let node = findType(db, typeID); node; node = node.parentID ? findType(db, node.parentID) : undefined) {
-    way.push(JSON.parse(node.fields))
-  }
-  return way
-}
+const wayUp = (db: Database, typeID: number) => pathTo<TypeFields>(db, typeID).reverse()
 
 /** The data type that holds for a type: its own, or that of the nearest type above that has one. */
 export const dataTypeOf = (db: Database, typeID: number): number =>

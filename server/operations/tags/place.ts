@@ -1,6 +1,7 @@
 import type { TaggedPlace } from '../../../api/tags.ts'
 import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
+import { pathTo } from '../../core/house/trees.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
 import { guestsList, repairsList, tasksList, type TaskList } from '../../tasks/kinds.ts'
 import { findTasks } from '../../tasks/lists/findTasks.ts'
@@ -23,16 +24,6 @@ function openAt(db: Database, session: Session, list: TaskList, locationID: numb
   return taskEvents(db, session.userID, readDays(db, eventIDs))
 }
 
-const wayTo = (db: Database, nodeID: number) =>
-  db.all<{ ID: number; name: string }>(
-    `WITH RECURSIVE way(ID, parentID, name, height) AS (
-       SELECT ID, parentID, name, 0 FROM treeNodes WHERE ID = ?
-       UNION ALL SELECT treeNodes.ID, treeNodes.parentID, treeNodes.name, height + 1
-         FROM treeNodes JOIN way ON treeNodes.ID = way.parentID)
-     SELECT ID, name FROM way ORDER BY height DESC`,
-    nodeID,
-  )
-
 /** All that somebody who stands at a door wants to know. */
 export function placeRecord(
   db: Database,
@@ -40,7 +31,7 @@ export function placeRecord(
   quorlID: number,
   locationID: number,
 ): TaggedPlace | undefined {
-  const roomLocationPath = wayTo(db, locationID)
+  const roomLocationPath = pathTo(db, locationID).map(({ ID, name }) => ({ ID, name }))
   const roomLocation = roomLocationPath.at(-1)
   if (!roomLocation) return undefined
   const tasks = openAt(db, session, tasksList, locationID)

@@ -4,7 +4,7 @@ import { inherited, saysItself } from '../../../api/inheritance.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { letInto } from '../../core/house/rights.ts'
-import { findNode, readTrees, type TreeNode } from '../../core/house/trees.ts'
+import { findNode, pathTo, readTrees, type TreeNode } from '../../core/house/trees.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { mayKnowCategory } from './rights.ts'
@@ -23,16 +23,7 @@ export function requireHandbook(request: FastifyRequest, quorlID: Id): number {
 }
 
 /** From the root down to the category itself. */
-export const categoryPath = (db: Database, categoryID: number): HandbookCategory[] =>
-  db
-    .all<TreeNode>(
-      `WITH RECURSIVE up (ID, depth) AS (
-         VALUES (?, 0)
-         UNION ALL SELECT parentID, depth + 1 FROM up JOIN treeNodes ON treeNodes.ID = up.ID WHERE parentID IS NOT NULL)
-       SELECT treeNodes.* FROM up JOIN treeNodes ON treeNodes.ID = up.ID ORDER BY depth DESC`,
-      categoryID,
-    )
-    .map(({ ID, name, fields }) => ({ ...JSON.parse(fields), ID, name }))
+export const categoryPath = (db: Database, categoryID: number) => pathTo<HandbookCategory>(db, categoryID)
 
 /** Who approves what is written in a category, and how many of them it takes; 0 where nothing waits. */
 export function approvalRule(path: HandbookCategory[]): { permission: RecipientsJson | 0 | null; count: number } {
