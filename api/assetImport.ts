@@ -52,7 +52,7 @@ export interface AssetCheckAnswer extends Answer {
 }
 
 /** So many at once the server takes in without holding up others. */
-export const rowsPerRequest = 250
+export const rowsPerRequest = 200
 
 /** POST assetManagement/save/assets, as often as it takes for all rows. */
 export interface AssetImportRequest {

@@ -81,7 +81,6 @@ export interface CreateCommentRequest extends CommentSubject {
   text: string
   contentType: 'text/html' | 'text/plain'
   threadID: Id | null
-  mostRecentComment?: Id
   ticket?: UploadTicket
   /** The parent comment. */
   reply?: Id

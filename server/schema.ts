@@ -47,6 +47,9 @@ const keysOfRequestsInstead = `
   ALTER TABLE moments DROP COLUMN ticket;
 `
 
+/** What kept imports from coming twice; their requests carry keys now. */
+const withoutImports = 'DROP TABLE assetImports'
+
 /**
  * The steps from an empty file to the newest form. A step that has been released stays as it is: add a new one.
  * Times are unix seconds. Columns are named as the fields that travel.
@@ -101,4 +104,5 @@ export const steps = [
   runsAsOrdered,
   mailsOfReports,
   entryEditsTable,
+  withoutImports,
 ]

@@ -70,15 +70,6 @@ test('answers stay one level deep and outlive their parent', async () => {
   ])
 })
 
-test('a comment that is sent again after a lost answer is there once', async () => {
-  const hotel = await openHotel()
-  const { ann, comment, comments } = await openPost(hotel)
-  for (let attempt = 0; attempt < 2; attempt++) expect((await comment(ann, 'ok')).success).toBe(true)
-  const [first] = (await comments(ann)) as [CommentRecord]
-  expect((await comment(ann, 'ok', { mostRecentComment: first.ID })).success).toBe(true)
-  expect(await comments(ann)).toHaveLength(2)
-})
-
 test('people change their own comments, while the comments are open', async () => {
   const hotel = await openHotel()
   const { ann, ben, comment, comments, subject } = await openPost(hotel)

@@ -14,7 +14,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from './commentRows.ts'
-import { findPool, savedSession, sessionFiles, takeUploads } from './files/attachments.ts'
+import { findPool, takeUploads } from './files/attachments.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
 import { entryKinds } from './entryKinds.ts'
@@ -34,7 +34,6 @@ const possible = {
   ticket: nullableText,
   reply: idOrNothing,
   threadID: idOrNothing,
-  mostRecentComment: idOrNothing,
 }
 
 /** The thread that is asked for, else the ordinary one, which begins with the first comment. */
@@ -128,22 +127,6 @@ export function comments(app: FastifyInstance) {
           const thread = openThread(db, entry, body.threadID)
           if (thread.type === 'BOT' && !entry.mayChat?.()) throw new Refusal(403, 'The guest cannot be reached now')
           const isReplyTo = parentOf(thread.ID, body.reply)
-          // The answer to the first attempt got lost: the person has not seen her comment, and sent it once more.
-          const twins = db.all<{ ID: number }>(
-            'SELECT ID FROM comments WHERE threadID = ? AND ID > ? AND createrID = ? AND text = ? AND isReplyTo IS ?',
-            thread.ID,
-            Number(body.mostRecentComment ?? 0),
-            userID,
-            text,
-            isReplyTo,
-          )
-          const files = body.ticket ? sessionFiles(db, savedSession(db, body.ticket, userID)) : []
-          const hasFiles = (ID: number) => {
-            const pool = findPool(db, entry, `comment/${ID}`)
-            return files.every(({ poolID }) => poolID === pool?.ID)
-          }
-          if (twins.some(({ ID }) => hasFiles(ID))) return
-
           const { lastInsertRowid } = db.run(
             `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime)
              VALUES (?, ?, ?, ?, ?, ?)`,

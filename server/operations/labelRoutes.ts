@@ -8,7 +8,6 @@ import type {
 } from '../../api/works/labels.ts'
 import type { Flavour } from '../../api/works/rooms.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { isDeepStrictEqual } from 'node:util'
 import { requireRight } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { outdated, Refusal } from '../core/requests/refusal.ts'
@@ -183,19 +182,10 @@ export function labelRoutes(app: FastifyInstance) {
       const quorlID = requireRight(request, request.body.quorlID, type, 'administrate')
       return db.transaction(() => {
         const columns = columnsOf(request, quorlID, type)
-        const isSame = (row: LabelRow) => isDeepStrictEqual({ ...row, ...columns }, { ...row })
-        const rows = labelsOfQuorl(db, quorlID, type)
-        // A form that is sent again after a lost answer means the label that it has made or changed.
-        const former = ID
-          ? rows.find(row => row.ID === Number(ID))
-          : rows.findLast(row => row.activationStatus === 'activated' && isSame(row))
-        if (ID && !former) throw new Refusal(409, 'This is no longer there.')
-        if (former && !isSame(former)) {
-          if (version !== undefined && version !== former.version) {
-            throw outdated()
-          }
-          db.update('workLabels', former.ID, { ...columns, version: former.version + 1 })
-        }
+        const former = ID ? labelOf(quorlID, ID) : undefined
+        if (ID && former?.flavour !== type) throw new Refusal(409, 'This is no longer there.')
+        if (former && version !== undefined && version !== former.version) throw outdated()
+        if (former) db.update('workLabels', former.ID, { ...columns, version: former.version + 1 })
         const made =
           former?.ID ?? db.insert('workLabels', { quorlID, flavour: type, activationStatus: 'activated', ...columns })
         rulesChanged(db, quorlID)

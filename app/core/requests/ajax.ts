@@ -132,7 +132,8 @@ export class AjaxRequest {
   }
 
   get = <T>(showSync = true) => this.plain<T>('GET', undefined, showSync)
-  post = <T>(body?: unknown, showSync = true) => this.plain<T>('POST', body, showSync)
+  /** Whoever may have to send it once more herself gives it a `key`: then it is done once. */
+  post = <T>(body?: unknown, showSync = true, key?: string) => this.plain<T>('POST', body, showSync, key)
   put = <T>(body?: unknown, showSync = true) => this.plain<T>('PUT', body, showSync)
   patch = <T>(body?: unknown, showSync = true) => this.plain<T>('PATCH', body, showSync)
 
@@ -174,9 +175,9 @@ export class AjaxRequest {
       ? replies.removeItem(this.path + (JSON.stringify(body) ?? ''))
       : replies.setItem(this.path + (JSON.stringify(body) ?? ''), answer)
 
-  private plain<T>(method: string, body: unknown, showSync: boolean): UpdatePromise<T> {
+  private plain<T>(method: string, body: unknown, showSync: boolean, key?: string): UpdatePromise<T> {
     const answer = DeferredWithUpdate.defer<T>()
-    this.deliver(answer, { method, path: this.path, body, config: this.config }, showSync, accepted<T>)
+    this.deliver(answer, { method, path: this.path, body, config: this.config, key }, showSync, accepted<T>)
     return answer.promise
   }
 

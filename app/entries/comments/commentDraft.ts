@@ -10,13 +10,11 @@ export interface DraftState {
   /** The session with its files, which wait on the server. */
   ticket?: UploadTicket | null
   uploaded?: AttachmentRecord[]
-  /**
-   * The newest comment when this one was sent and no answer came. With it the server, and this device, can tell whether
-   * it has arrived all the same.
-   */
+  /** The newest comment when this one was sent and no answer came: by it one sees whether it has arrived all the same. */
   sentAfter?: Id
-  /** Where a moment is shared, and the key that it was sent with. */
+  /** Where a moment is shared. */
   quorlID?: Id
+  /** What it was sent with: sent again, it is there once. */
   key?: string
   time: number
 }

@@ -35,21 +35,20 @@ export interface CommentRequest {
   /** The comment that is answered. */
   reply?: Id
   ticket?: string
-  /** The newest comment that the writer saw. By it the server knows a comment that is sent again. */
-  mostRecentComment?: Id
 }
 
 /** What can be done with the comments of one entry. */
 function getApi(kind: CommentKind, subject: CommentSubject) {
-  const post = (action: string, fields: object = {}) =>
-    ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields })
+  const post = (action: string, fields: object, key: string) =>
+    ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields }, true, key)
 
   const change = (action: string, fields: object = {}) =>
     ajax(`${kind}/comments/${action}`).change<CommentAnswer>({ ...subject, ...fields })
 
   return {
-    saveComment: ({ ID, ...request }: CommentRequest) =>
-      ID ? post('saveComment', { ...request, commentID: ID }) : post('create', request),
+    /** Sent again with its `key`, it is there once. */
+    saveComment: ({ ID, ...request }: CommentRequest, key: string) =>
+      ID ? post('saveComment', { ...request, commentID: ID }, key) : post('create', request, key),
     deleteComment: (comment: CommentRecord) => change('delete', { id: comment.ID }),
     openComments: () => change('open'),
     closeComments: () => change('close'),

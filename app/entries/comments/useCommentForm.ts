@@ -1,3 +1,4 @@
+import { makeid } from '@/core/random.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { failureText, isOffline } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
@@ -10,7 +11,7 @@ import { leaveGuard } from '../leaveGuard.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
 import { storeInTime } from './commentDraft.ts'
 import { isBy } from './commentRows.ts'
-import type { CommentApi } from './commentsApi.ts'
+import type { CommentApi, CommentRequest } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
 
 export interface CommentForm {
@@ -47,6 +48,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   const sending = ref(false)
   const error = ref('')
   let sentAfter = kept?.sentAfter
+  let key = kept?.key
 
   const comments = computed(() => Object.values(thread()?.comments ?? {}))
   const files = computed(() => uploadApi.value.uploaded)
@@ -63,7 +65,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   function store() {
     storeSoon.cancel()
     const { ticket } = uploadApi.value
-    draft.set(hasText.value ? text.value : '', { ticket, uploaded: files.value, sentAfter })
+    draft.set(hasText.value ? text.value : '', { ticket, uploaded: files.value, sentAfter, key })
   }
   /** What is on its way would join the files later, when nobody sees it. */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
@@ -75,7 +77,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     uploadApi.value = api().fetchUploadApi(edited)
     text.value = original.value
     error.value = ''
-    sentAfter = undefined
+    sentAfter = key = undefined
     storeSoon.cancel()
     draft.remove()
   }
@@ -118,19 +120,21 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     const newest = comments.value.reduce((highest, { ID }) => Math.max(highest, Number(ID) || 0), 0)
     // The same as at the first attempt, if that one got no answer.
     sentAfter ??= newest
+    key ??= makeid()
     store()
     const contentType = plain ? 'text/plain' : 'text/html'
     try {
       await uploadApi.value.removeDeleted()
       const { ticket } = uploadApi.value
-      await api().saveComment({
+      const request: CommentRequest = {
         text: written || (plain ? '' : emptyComment),
         contentType,
         threadID: thread()?.ID || null,
-        ...(edited ? { ID: edited.ID } : sentAfter ? { mostRecentComment: sentAfter } : {}),
+        ...(edited && { ID: edited.ID }),
         ...(ticket && { ticket }),
         ...(reply && { reply }),
-      })
+      }
+      await api().saveComment(request, key)
       const record: CommentRecord = {
         ID: edited?.ID ?? newest + 0.5,
         threadID: thread()?.ID ?? 0,

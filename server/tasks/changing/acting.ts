@@ -3,7 +3,7 @@ import type { StatusActionRequest } from '../../../api/tasks.ts'
 import { act, activeOf, entryState, type Target, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
 import { takeNewUploads } from '../../entries/files/attachments.ts'
 import { cleanHtml } from '../../entries/richText.ts'
@@ -34,9 +34,6 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const result = request.result ? cleanHtml(request.result) : ''
   const wish = readTarget(request.userID)
   const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, request.action, wish)
-  // The answer to the first attempt got lost on its way: it is done already. What is offered again is meant again.
-  const isMeant = wish !== undefined && target !== undefined
-  if (!isMeant && wasJustDone(db, day, userID, request.action, wish, result)) return
   if (target === undefined || request.action === 'dispatchWithChanges') throw invalidAction()
   if (request.action === 'remind') return remind(db, day, userID, target === 'global' ? openOnes(work) : [target])
 
@@ -133,29 +130,6 @@ export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, s
     step.fields?.length ? JSON.stringify(step.fields) : null,
     step.time ?? unixNow(),
   )!
-
-/** Whether the last thing that happened here is this very request. */
-function wasJustDone(
-  db: Database,
-  { eventID }: DayRow,
-  userID: number,
-  action: string,
-  wish: Target | undefined,
-  result: string,
-): boolean {
-  const last = db.get<{ userID: number | null; createrID: number; action: string; result: string; createTime: number }>(
-    'SELECT userID, createrID, action, result, createTime FROM taskHistory WHERE eventID = ? ORDER BY ID DESC LIMIT 1',
-    eventID,
-  )
-  const isSameTarget = wish === undefined || wish === (last?.userID ?? 'global')
-  return (
-    last?.createrID === userID &&
-    last.action === action &&
-    last.result === result &&
-    isSameTarget &&
-    last.createTime > unixNow() - 10 * minute
-  )
-}
 
 const shortestPause = 10
 

@@ -10,17 +10,13 @@ import { assetDates, type AssetSaveRequest } from '../../../../api/assets.ts'
 import type { Answer } from '../../../../api/common.ts'
 import type { CustomField } from '../../../../api/customFields.ts'
 import type { FastifyInstance } from 'fastify'
-import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import { setImmediate } from 'node:timers/promises'
 import { inSlices } from '../../../core/aside/aside.ts'
 import { inThread } from '../../../core/aside/inThread.ts'
 import { databaseFile } from '../../../core/data/dataFolder.ts'
 import { sessionOf, type Asker } from '../../../core/requests/access.ts'
-import { requestKeyOf } from '../../../core/requests/answerOnce.ts'
 import { Refusal } from '../../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text } from '../../../core/requests/schemas.ts'
-import { day, unixNow } from '../../../core/time/time.ts'
 import { savedSession, sessionFiles } from '../../../entries/files/attachments.ts'
 import { filesDir } from '../../../entries/files/storedFile.ts'
 import type { TableReport } from '../../../entries/reports/report.ts'
@@ -38,9 +34,6 @@ const refusals: Record<string, () => Refusal> = {
   tooLong: () => new Refusal(413, 'This file is too long. Please divide it: 5000 assets can be imported at once.'),
   nameless: () => new Refusal(400, 'The first row of the file must name the columns, and one of them must be the name'),
 }
-
-/** So few that others hardly wait. */
-const savedAtOnce = 50
 
 const asked = { quorlID: id, assetTypeOption: { enum: ['multiple-types', 'select-type'] } }
 const usualText = text(250)
@@ -146,38 +139,14 @@ export function assetImport(app: FastifyInstance) {
         }),
       },
     },
-    async (request): Promise<Answer> => {
+    (request): Answer => {
       const { assetsData } = request.body
-      const requestKey = requestKeyOf(request) ?? randomUUID()
       const quorlID = requireAssets(request, request.body.quorlID, 'write')
       const { userID } = sessionOf(request)
       if (!assetsData.every(canImport)) throw new Refusal(400, 'Please choose a type')
-      // Before the first one is saved.
-      for (const ID of new Set(assetsData.map(({ assetTypeID }) => assetTypeID))) nodeOf(db, 'assetTypes', quorlID, ID)
-      for (const ID of new Set(assetsData.map(({ locationID }) => locationID))) nodeOf(db, 'locations', quorlID, ID)
-      db.run('DELETE FROM assetImports WHERE createTime < ?', unixNow() - 30 * day)
-
-      /** Goes on where an earlier attempt has ended, or another one is just now. */
-      const savePiece = () =>
-        db.transaction(() => {
-          const done =
-            db.get<{ rowCount: number }>(
-              'SELECT rowCount FROM assetImports WHERE userID = ? AND requestKey = ?',
-              userID,
-              requestKey,
-            )?.rowCount ?? 0
-          const piece = assetsData.slice(done, done + savedAtOnce)
-          for (const one of piece) addAsset(db, { quorlID, userID }, formOf(one))
-          db.run(
-            'INSERT OR REPLACE INTO assetImports (userID, requestKey, rowCount, createTime) VALUES (?, ?, ?, ?)',
-            userID,
-            requestKey,
-            done + piece.length,
-            unixNow(),
-          )
-          return done + piece.length < assetsData.length
-        })
-      while (savePiece()) await setImmediate()
+      db.transaction(() => {
+        for (const one of assetsData) addAsset(db, { quorlID, userID }, formOf(one))
+      })
       return { success: true }
     },
   )
