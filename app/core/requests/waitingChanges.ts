@@ -1,10 +1,7 @@
-import { watch } from 'vue'
-import { events } from '../events.ts'
 import { makeid } from '../random.ts'
-import { user } from '../session/user.ts'
 import { personalLog } from '../store/personalLog.ts'
 import { ajax } from './ajax.ts'
-import { isOnline } from './network.ts'
+import { outbox } from './outbox.ts'
 import { failureText, isOffline, isPassing } from './refusal.ts'
 import type { FailedReply } from './reply.ts'
 
@@ -46,30 +43,22 @@ async function sendNext(next: WaitingChange): Promise<boolean> {
   return true
 }
 
-async function sendThem() {
-  let isFree = true
-  while (isFree && log.isOurs()) {
+async function sendAll() {
+  let isAny = false
+  while (log.isOurs()) {
     const next = waitingChanges.waiting[0]
-    isFree = Boolean(next) && (await sendNext(next!))
+    if (!next || !(await sendNext(next))) break
+    isAny = true
   }
+  return isAny
 }
 
-let running: Promise<void> | undefined
-/** Until the server is asked again that had no time or no room for them. */
-const pause = 60_000
-let timer: ReturnType<typeof setTimeout> | undefined
-
-/** Two tabs share them, and only one may send them. */
-function send(): Promise<void> {
-  clearTimeout(timer)
-  running ??= Promise.resolve(
-    navigator.locks ? navigator.locks.request('waitingChanges', sendThem) : sendThem(),
-  ).finally(() => {
-    running = undefined
-    if (waitingChanges.waiting.length && log.isOurs()) timer = setTimeout(send, pause)
-  })
-  return running
-}
+const { start, send } = outbox({
+  name: 'waitingChanges',
+  log,
+  isEmpty: () => !waitingChanges.waiting.length,
+  sendAll,
+})
 
 /** They are on the device before anything is sent, leave in their order, and stay until the server has judged them. */
 export const waitingChanges = {
@@ -80,20 +69,10 @@ export const waitingChanges = {
     return log.value.changes.filter(({ refusal }) => refusal)
   },
   isKept: log.isKept,
-  start() {
-    const open = () => {
-      log.open()
-      void send()
-    }
-    if (user.isLoggedIn()) open()
-    events.on('loginComplete', open)
-    events.on('resumeApp', () => void send())
-    watch(isOnline, online => online && void send())
-  },
+  start,
   add(change: Omit<WaitingChange, 'key'>) {
     edit(all => [...all, { ...change, key: makeid() }])
-    // A round that was just ending hasn't seen it.
-    void send().then(send)
+    void send()
   },
   send,
   retry(refused: WaitingChange) {

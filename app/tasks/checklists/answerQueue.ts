@@ -1,10 +1,8 @@
-import { events } from '@/core/events.ts'
 import { makeid } from '@/core/random.ts'
-import { isOnline } from '@/core/requests/network.ts'
-import { user } from '@/core/session/user.ts'
+import { outbox } from '@/core/requests/outbox.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { QuestRespondAnswer } from '@api/checklists.ts'
-import { getCurrentScope, onScopeDispose, watch } from 'vue'
+import { getCurrentScope, onScopeDispose } from 'vue'
 import { add, forget, postpone, refuse, responseOf, take, type RefusedAnswer, type WaitingAnswer } from './answerLog.ts'
 import { deviceLog } from './deviceLog.ts'
 import { sendAnswer } from './sendAnswer.ts'
@@ -13,15 +11,8 @@ import { sendAnswer } from './sendAnswer.ts'
 type Listener = (sent: WaitingAnswer, answer: QuestRespondAnswer) => void
 
 const listeners = new Set<Listener>()
-const longestPause = 120_000
-
-let running: Promise<void> | undefined
-/** Somebody has asked for another round. */
-let isWanted = false
 /** Whatever is added now goes out in the same round. */
 let isSending = false
-let pause = 5_000
-let timer: ReturnType<typeof setTimeout> | undefined
 
 const now = () => toSeconds(new Date())
 const isWaiting = (place?: string) => deviceLog.value.waiting.some(one => !place || one.place === place)
@@ -44,40 +35,25 @@ async function sendNext(next: WaitingAnswer): Promise<'go on' | 'stuck' | 'offli
 }
 
 /** One answer at a time and in their order; where one has to wait, the other checklists go on. */
-async function sendThem() {
+async function sendAll(): Promise<boolean> {
   const stuck = new Set<string>()
+  let isAny = false
   isSending = true
-  while (deviceLog.isOurs()) {
-    const next = deviceLog.value.waiting.find(({ place }) => !stuck.has(place))
-    const result = next && (await sendNext(next))
-    if (!next || result === 'offline') break
-    if (result === 'stuck') stuck.add(next.place)
-    else pause = 5_000
+  try {
+    while (deviceLog.isOurs()) {
+      const next = deviceLog.value.waiting.find(({ place }) => !stuck.has(place))
+      const result = next && (await sendNext(next))
+      if (!next || result === 'offline') break
+      if (result === 'stuck') stuck.add(next.place)
+      else isAny = true
+    }
+    return isAny
+  } finally {
+    isSending = false
   }
 }
 
-/** Two tabs share the answers, and only one may send them. */
-const alone = (step: () => Promise<void>): Promise<void> =>
-  navigator.locks ? navigator.locks.request('checklistAnswers', step) : step()
-
-async function run() {
-  do {
-    isWanted = false
-    await alone(() => sendThem().finally(() => (isSending = false)))
-  } while (isWanted)
-}
-
-function send(): Promise<void> {
-  clearTimeout(timer)
-  isWanted = true
-  running ??= run().finally(() => {
-    running = undefined
-    if (!isWaiting() || !deviceLog.isOurs()) return
-    timer = setTimeout(send, pause)
-    pause = Math.min(pause * 2, longestPause)
-  })
-  return running
-}
+const { start, send } = outbox({ name: 'checklistAnswers', log: deviceLog, isEmpty: () => !isWaiting(), sendAll })
 
 /**
  * The answers to checklists on their way to the server, whatever screen they were given on. They are on the device
@@ -85,16 +61,7 @@ function send(): Promise<void> {
  */
 export const answerQueue = {
   /** Answers of the last time go out by themselves, now and with every later login. */
-  start() {
-    const open = () => {
-      deviceLog.open()
-      void send()
-    }
-    if (user.isLoggedIn()) open()
-    events.on('loginComplete', open)
-    events.on('resumeApp', () => void send())
-    watch(isOnline, online => online && void send())
-  },
+  start,
 
   add(answer: Omit<WaitingAnswer, 'key'>) {
     deviceLog.change(log => add(log, { ...answer, key: makeid() }))
