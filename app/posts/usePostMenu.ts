@@ -110,11 +110,9 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
   const print = ({ ID, quorlID }: PostRecord) => pdfModal.open({ kind, quorlID, path: `${path}/pdf/${ID}` })
 
   async function remove(one: PostRecord) {
-    const agreed = await confirmModal.ask({
+    const agreed = await confirmModal.askToDelete({
       headline: lang.t('Delete "%title"?', 'news', { '%title': one.title }),
       text: deleteQuestions[kind](),
-      yes: lang.t('Delete', 'tasks'),
-      danger: true,
     })
     if (!agreed) return
     await run(async () => {

@@ -21,6 +21,8 @@ async function ask(question: YesOrNo | ConfirmDialogConfig) {
   return (await choose({ ...message, buttons })) === 'yes'
 }
 
+const askToDelete = (question: Message) => ask({ ...question, yes: lang.t('Delete', 'tasks'), danger: true })
+
 /** Settles when the person has read it. */
 async function tell(message: Message): Promise<void> {
   await choose({
@@ -31,4 +33,4 @@ async function tell(message: Message): Promise<void> {
 }
 
 /** The one question and message dialog. Neither is ever rejected. */
-export const confirmModal = { ask, tell }
+export const confirmModal = { ask, askToDelete, tell }

@@ -18,14 +18,12 @@ export const scheduleActions = {
     return true
   },
   async remove({ ID }: Schedule): Promise<boolean> {
-    const isSure = await confirmModal.ask({
+    const isSure = await confirmModal.askToDelete({
       headline: lang.t('Delete schedule report', 'report'),
       text: [
         lang.t('Really want to delete this schedule report?', 'report'),
         lang.t('Its documents are deleted with it.', 'report'),
       ].join(' '),
-      yes: lang.t('Delete', 'report'),
-      danger: true,
     })
     if (isSure) await reportApi.deleteReport(ID)
     return isSure

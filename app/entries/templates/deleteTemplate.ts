@@ -6,12 +6,10 @@ import { templates } from './templates.ts'
 
 /** Asks first. Gives whether the template is gone. */
 export async function deleteTemplate(type: TemplateWord, { ID, title }: Pick<TemplateRecord, 'ID' | 'title'>) {
-  const isSure = await confirmModal.ask({
+  const isSure = await confirmModal.askToDelete({
     headline: lang.t('Delete', 'templates'),
     description: [{ content: title, bold: true }],
     text: lang.t('Do you really want to delete this template?', 'templates'),
-    yes: lang.t('Delete', 'templates'),
-    danger: true,
   })
   if (!isSure) return false
   try {

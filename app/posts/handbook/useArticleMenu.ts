@@ -93,11 +93,9 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
 
   const remove = (article: ArticleRecord) =>
     run(async () => {
-      const isSure = await confirmModal.ask({
+      const isSure = await confirmModal.askToDelete({
         headline: lang.t('Delete "%title"?', 'handbook', { '%title': article.curentVersion.title }),
         text: lang.t('Really delete this article for EVERYONE?', 'handbook'),
-        yes: lang.t('Delete', 'handbook'),
-        danger: true,
       })
       if (!isSure) return
       const { articleDeleted } = await articles.delete(article)
