@@ -10,6 +10,12 @@ import { whenNoticed } from './whenNoticed.ts'
 export const isOfType = ({ itemType, type }: ItemRef, word?: string): boolean =>
   Boolean(word) && getAreaURL(itemType ?? type ?? '') === getAreaURL(word!)
 
+/** Looks again every minute while somebody could see it, until its component ends. */
+export function eachMinute(look: () => unknown) {
+  const timer = setInterval(() => !inBackground.value && isOnline.value && void look(), 60_000)
+  onScopeDispose(() => clearInterval(timer))
+}
+
 /** Keeps entries up to date until its component ends: `reload` once something is known to be new, `look` now and then. */
 export function followEntries(
   isOurs: (one: ItemRef) => boolean,
@@ -18,8 +24,7 @@ export function followEntries(
   // What colleagues do with these entries, new ones included, is told by notifications.
   whenNoticed(isOurs, reload)
   // Of what doesn't concern her nobody is told: who looks at everything sees it with the next look.
-  const timer = setInterval(() => !inBackground.value && isOnline.value && void look(), 60_000)
-  onScopeDispose(() => clearInterval(timer))
+  eachMinute(look)
 }
 
 /** Reads again what others change while somebody looks at it, also when she comes back to the app. */

@@ -1,13 +1,12 @@
 import { quorls } from '@/core/house/quorls.ts'
+import { eachMinute } from '@/core/notices/staysFresh.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { isOnline } from '@/core/requests/network.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { inBackground } from '@/device/lifecycle.ts'
 import type { ItemRef } from '@api/notifications.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
 import type { WorkDetails } from '@api/works/records.ts'
-import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 
 function listsFor({ quorlID }: WorkDetails): string[] {
   const tools = Object.values(quorls.getTmTools(quorlID) ?? {})
@@ -20,8 +19,6 @@ function listsFor({ quorlID }: WorkDetails): string[] {
 
 const followUpsOf = (work: WorkDetails | undefined) =>
   (work?.attachements ?? []).flatMap(({ role, item }) => (role.endsWith('/followUp') && item ? [item as ItemRef] : []))
-
-const eachMinute = 60_000
 
 /** What is reported in the room already, so that nobody does it twice: from this work, and besides. */
 export function useOpenEntries(work: () => WorkDetails | undefined) {
@@ -50,8 +47,7 @@ export function useOpenEntries(work: () => WorkDetails | undefined) {
   }
   watch(() => work()?.workUnit.objID, look, { immediate: true })
   // Somebody may do it meanwhile.
-  const timer = setInterval(() => !inBackground.value && isOnline.value && look(), eachMinute)
-  onScopeDispose(() => clearInterval(timer))
+  eachMinute(look)
 
   const followUps = computed(() => followUpsOf(work()))
   const isFollowUp = ({ taskID }: TaskEvent) => followUps.value.some(one => sameId(one.taskID, taskID))

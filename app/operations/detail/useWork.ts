@@ -1,21 +1,17 @@
-import { isOnline } from '@/core/requests/network.ts'
+import { eachMinute } from '@/core/notices/staysFresh.ts'
 import { user } from '@/core/session/user.ts'
 import { today } from '@/core/time/today.ts'
-import { inBackground } from '@/device/lifecycle.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import { readDay } from '@api/days.ts'
 import type { WorkDetailAnswer } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import { isToDo, offeredSteps } from '@api/works/steps.ts'
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { mayInQuorl, mayOverlook } from '../flavours.ts'
 import { qvFinishSetup } from '../qvFinishSetup.ts'
 import { refreshOwnWorks } from '../useOwnWorks.ts'
 import { kindOfWork } from './stepTexts.ts'
-
-/** Several people work at one room, and not all they do is told to everybody. */
-const eachMinute = 60_000
 
 /** One work with what its reader may do there. */
 export function useWork(flavour: Flavour, workID: Id) {
@@ -26,8 +22,8 @@ export function useWork(flavour: Flavour, workID: Id) {
     nameOf: () => ({ itemType: 'qvWorkGroup', itemID: workID }),
   })
   const { answer, entry: work, reload } = reading
-  const timer = setInterval(() => !inBackground.value && isOnline.value && reload(true), eachMinute)
-  onScopeDispose(() => clearInterval(timer))
+  // Several people work at one room, and not all they do is told to everybody.
+  eachMinute(() => reload(true))
 
   watch(
     () => work.value?.workStatus,

@@ -2,9 +2,10 @@ import { toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { hotelTimezone } from '@/core/time/timeZones.ts'
 import { hasValue } from '@/core/text.ts'
+import { useClock } from '@/ui/inputs/clock.ts'
 import { localTime } from '@api/localTime.ts'
 import type { WorkGroup } from '@api/works/records.ts'
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed } from 'vue'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import { unitName } from '../workTexts.ts'
 import { breaksOf, buildDay, filterOf, type DayAnswers } from './dayModel.ts'
@@ -30,9 +31,7 @@ export function useOverview(place: WorksPlace) {
   const group = computed(() => house.value && (step.value?.group ?? ''))
   const reading = useDay(place, group, answers)
 
-  const now = ref(Date.now())
-  const clock = setInterval(() => (now.value = Date.now()), 60_000)
-  onScopeDispose(() => clearInterval(clock))
+  const now = useClock()
   const seconds = computed(() => (isToday.value ? Math.round(now.value / 1000) : undefined))
   const minutes = computed(() => seconds.value && Math.floor(localTime(seconds.value, hotelTimezone()).seconds / 60))
 
