@@ -1,6 +1,7 @@
 import type { AttachmentRecord, UploadTicket } from './attachments.ts'
 import type { Answer, Flag, Id, RecipientsJson } from './common.ts'
 import type { EntryRole } from './posts.ts'
+import type { Editing } from './templates.ts'
 import type { CategoryTreeNode } from './trees.ts'
 
 /** "approved" for the one in force and those before it. */
@@ -190,11 +191,12 @@ export interface SaveArticleRequest {
   createFromArticle?: Flag
 }
 
-export type SaveArticleAnswer = Answer & {
-  article: ArticleRecord
-  /** With the error "validationFailure". */
-  dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
-}
+export type SaveArticleAnswer = Answer &
+  Editing & {
+    article: ArticleRecord
+    /** With the error "validationFailure". */
+    dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
+  }
 
 /** POST article/getArticleVersions/{ID} */
 export interface ArticleVersionsRequest {

@@ -3,6 +3,7 @@ import type { QuestAsset } from './checklists.ts'
 import type { Answer, Id } from './common.ts'
 import type { CustomField, CustomFieldValue } from './customFields.ts'
 import type { TagType } from './tags.ts'
+import type { Editing } from './templates.ts'
 import type { TreeByQuorl } from './trees.ts'
 import type { WorkGroup } from './works/records.ts'
 
@@ -155,7 +156,7 @@ export interface AssetSaveRequest {
   replacedAssetID?: Id
 }
 
-export interface AssetSaveAnswer extends Answer {
+export interface AssetSaveAnswer extends Answer, Editing {
   asset: Asset
 }
 

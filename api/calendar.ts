@@ -6,6 +6,7 @@ import type { RepeatRule } from './repeats.ts'
 import type { TaskActions } from './taskActions.ts'
 import type { EditMode, TaskEditAnswer } from './taskEditing.ts'
 import type { TaskRole, TaskUpdate } from './tasks.ts'
+import type { Editing } from './templates.ts'
 
 export interface CalendarRecord {
   ID: Id
@@ -119,7 +120,7 @@ export interface ParticipationRequest {
 }
 
 /** `errors` and `errorInfo` are those of a `TaskEditAnswer`. Of two that last all day `end` is the same as `start`. */
-export interface AppointmentEditAnswer extends Answer, Pick<TaskEditAnswer, 'errorInfo'> {
+export interface AppointmentEditAnswer extends Answer, Editing, Pick<TaskEditAnswer, 'errorInfo'> {
   event: CalendarEvent
 }
 

@@ -6,6 +6,7 @@ import type { Area } from './entryTypes.ts'
 import type { IdeaColor, IdeaStatus } from './ideas.ts'
 import type { PollRecord } from './polls.ts'
 import type { ApiAction, ApiActionResult } from './handovers.ts'
+import type { Editing } from './templates.ts'
 
 /** The words by which one kind of post goes over the wire. */
 interface PostWords {
@@ -195,11 +196,12 @@ export interface SavePostRequest {
   createFromIdea?: boolean
 }
 
-export type SavePostAnswer = Answer & { [Kind in PostKind]?: PostRecord } & {
-  attachements?: AttachmentRecord[]
-  /** With the error "validationFailure". */
-  dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
-}
+export type SavePostAnswer = Answer &
+  Editing & { [Kind in PostKind]?: PostRecord } & {
+    attachements?: AttachmentRecord[]
+    /** With the error "validationFailure". */
+    dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
+  }
 
 /** POST {path}/alwaysAllowedToRead */
 export type PostReadersAnswer = Answer & { notPublicRead?: RecipientsJson }

@@ -4,6 +4,7 @@ import type { RepeatRule } from './repeats.ts'
 import type { ActionFieldValue } from './taskActions.ts'
 import type { NotificationFlag, TaskEvent, TaskPriority } from './tasks.ts'
 import type { FinishType, TaskState } from './taskStates.ts'
+import type { Editing } from './templates.ts'
 
 export type EditMode = 'onlyMe' | 'future'
 
@@ -69,7 +70,7 @@ export interface TaskEditRequest {
 }
 
 /** `errors` names what is wrong: "DAYID_COLLISION", "NO_VALID_USER_LEFT", "HEADLINE_TOO_LONG" ... */
-export interface TaskEditAnswer extends Answer {
+export interface TaskEditAnswer extends Answer, Editing {
   event: TaskEvent
   /** The two days that collide. */
   errorInfo?: Record<'appointment1' | 'appointment2', { name: string; start: number; end: number }>

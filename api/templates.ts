@@ -37,8 +37,10 @@ export interface TemplateOptions {
   /** The draft holds changes to an entry that is there already. */
   isEdit?: boolean
   originalPostID?: Id | { taskID: Id; dayID?: Id }
-  /** Of that entry, as it was when the form was filled from it. */
+  /** Of that entry, as far as the form knew it, with what she had changed, and what stood there before. */
   editVersion?: Id
+  touched?: string[]
+  former?: Record<string, string>
   originalTemplateID?: Id
   isDraft?: boolean
   /** Fields of the form that its hidden entry can't hold. */
@@ -145,7 +147,18 @@ export interface EditLock {
   quorlID: Id
 }
 
-/** What the answer of an entry's detail tells its form. */
+/** Comes at the top of the body with what is sent: the draft that ends with it, unless it has been changed elsewhere. */
+export interface SentDraft {
+  draftID?: Id
+  draftVersion?: Id
+}
+
+/** The refusal (409) of something new whose draft is gone already. */
+export interface DraftGone extends Answer {
+  isDraftGone: true
+}
+
+/** What the answer of an entry's detail tells its form, and that of a save. */
 export interface Editing {
   /** Somebody else has it open. */
   isLocked?: Flag
@@ -156,4 +169,6 @@ export interface Editing {
 /** The refusal (409) of a form that would go over what others have changed since it was opened. */
 export interface EditConflict extends Answer {
   changedBy: string[]
+  /** It was she herself, on another device. */
+  isOwn?: boolean
 }

@@ -1,4 +1,7 @@
+import type { Page } from '@playwright/test'
 import { expect, test } from './test.ts'
+
+const save = (page: Page) => page.getByRole('button', { name: 'Save', exact: true }).click()
 
 test('two people change the same news, and no word gets lost', async ({ page, browser, baseURL, signIn }) => {
   await signIn('manager')
@@ -13,24 +16,32 @@ test('two people change the same news, and no word gets lost', async ({ page, br
   await signIn('admin', other)
   await other.goto('/#!/news/edit/1')
   await other.getByRole('button', { name: 'Edit anyway' }).click()
-  const othersTitle = other.getByLabel('Title')
+  const othersTitle = other.getByRole('textbox', { name: 'Title' })
   await othersTitle.fill('Park on the upper deck')
   await other.waitForFunction(() => JSON.stringify(localStorage).includes('Park on the upper deck'))
 
   await title.fill('Park in the yard')
   await page.getByRole('textbox', { name: 'Text' }).fill('The garage is closed.')
-  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await save(page)
   await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
 
-  // What she has typed by then is older than the entry, also after a reload.
-  await other.reload()
-  await other.getByRole('button', { name: 'Go on' }).click()
+  // What she has typed by then is older than the entry, also after a reload, and each save asks until she has decided.
+  const question = other.getByRole('region', { name: 'Tomás Ferreira has changed this, too' })
+  for (const _ of ['at first', 'after the question']) {
+    await other.reload()
+    await other.getByRole('button', { name: 'Go on' }).click()
+    await expect(othersTitle).toHaveValue('Park on the upper deck')
+    await save(other)
+    await expect(question).toBeFocused()
+    await expect(question).toContainText('Park in the yard')
+  }
+  await save(other)
+  await expect(question).toBeFocused()
+  await question.getByRole('button', { name: 'Take Tomás Ferreira’s' }).click()
+  await expect(othersTitle).toHaveValue('Park in the yard')
+  await question.getByRole('button', { name: 'Keep mine' }).click()
   await expect(othersTitle).toHaveValue('Park on the upper deck')
-  await other.getByRole('button', { name: 'Save', exact: true }).click()
-  const words = other.getByRole('region', { name: 'Changed by Tomás Ferreira' })
-  await expect(words).toContainText('Park in the yard')
-  await expect(othersTitle).toHaveValue('Park on the upper deck')
-  await other.getByRole('button', { name: 'Save', exact: true }).click()
+  await save(other)
   await expect(other.getByRole('heading', { name: 'Park on the upper deck' })).toBeVisible()
   await expect(other.getByText('The garage is closed.')).toBeVisible()
 
@@ -41,10 +52,10 @@ test('two people change the same news, and no word gets lost', async ({ page, br
   await page.goto('/#!/news/edit/1')
   await page.getByRole('button', { name: 'Edit anyway' }).click()
   await othersTitle.fill('Park at the lake')
-  await other.getByRole('button', { name: 'Save', exact: true }).click()
+  await save(other)
   await expect(other.getByRole('heading', { name: 'Park at the lake' })).toBeVisible()
   await page.getByRole('textbox', { name: 'Text' }).fill('The garage opens on Monday.')
-  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await save(page)
   await expect(page.getByRole('heading', { name: 'Park at the lake' })).toBeVisible()
   await expect(page.getByText('The garage opens on Monday.')).toBeVisible()
 })

@@ -88,3 +88,15 @@ it('holds the page back only while something is unsaved', () => {
   unsaved = false
   expect(close()).toBe(false)
 })
+
+it('goes on asking when the next screen did not arrive', async () => {
+  router.addRoute({ path: '/lost', component: () => Promise.reject(new Error('The file is gone.')) })
+  arm()
+  const step = router.push('/lost').catch(() => 'lost')
+  await answer('delete')
+  expect(await step).toBe('lost')
+  void router.push('/tasks')
+  await asked()
+  await answer('cancel')
+  expect(at()).toBe('/news')
+})

@@ -126,6 +126,8 @@ router.afterEach((to, _from, failure) => {
   leaving = leaving === to && isNavigationFailure(failure, NavigationFailureType.cancelled)
   if (leaving) void router.push(to)
 })
+// The screen didn't arrive, and she is still here.
+router.onError(() => void (leaving = false))
 window.addEventListener('beforeunload', event => {
   if (isHeld()) event.preventDefault()
 })

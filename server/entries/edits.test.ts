@@ -101,14 +101,18 @@ test.each<[string, change: string, body: (ID: number) => object]>([
   expect(await save(ben, kind, taskID, 'Pool is cold', opened)).toMatchObject({ status: 409, changedBy: ['Ann Lee'] })
 })
 
-test('nobody writes over what a colleague has changed in a template, and drafts are left alone', async () => {
+test('nobody writes over what a colleague has changed in a template, nor over a newer draft of her own', async () => {
   const { app, ann, ben, post, save, open } = await openOffice()
   const editOptions = { taskID: 0, type: 'TASK_TEMPLATE' }
   const { taskID } = (await save(ann, 'task', 0, 'Pool', { editOptions })).event
   const content = { editOptions: { taskID, type: 'TASK_TEMPLATE' } }
   const draft = await open('task', taskID)
-  expect(await save(ann, 'task', taskID, 'Pool 1', { ...content, ...draft })).toMatchObject({ success: true })
-  expect(await save(ann, 'task', taskID, 'Pool 2', { ...content, ...draft })).toMatchObject({ success: true })
+  const { editVersion } = await save(ann, 'task', taskID, 'Pool 1', { ...content, ...draft })
+  expect(await save(ann, 'task', taskID, 'Pool 2', { ...content, ...draft })).toMatchObject({
+    status: 409,
+    isOwn: true,
+  })
+  expect(await save(ann, 'task', taskID, 'Pool 2', { ...content, editVersion })).toMatchObject({ success: true })
 
   const settings = { title: 'Pool', description: '', itemType: 'TASK', itemID: taskID, quorlID: 1 }
   expect((await post('/templates/editTemplate_task', settings, ann)).json()).toMatchObject({ success: true })
@@ -117,3 +121,37 @@ test('nobody writes over what a colleague has changed in a template, and drafts 
   expect(await save(ben, 'task', taskID, 'Pool 4', { ...content, ...opened })).toMatchObject({ status: 409 })
   expect(app.db.get('SELECT title FROM taskVersions WHERE title LIKE ?', 'Pool%')).toEqual({ title: 'Pool 3' })
 })
+
+test.each(['news', 'article', 'task', 'calendar'])(
+  'what is sent ends its draft, and nobody sends it twice: %s',
+  async kind => {
+    const { app, ann, post, save } = await openOffice()
+    const hidden = {
+      type: 'TEMPLATE',
+      isDraft: true,
+      editOptions: { taskID: 0, type: kind === 'calendar' ? 'CALENDAR_TEMPLATE' : 'TASK_TEMPLATE' },
+    }
+    async function keepDraft() {
+      const made = await save(ann, kind, 0, 'Pool', hidden)
+      const { ID, taskID: itemID = ID } = made[kind] ?? made.event
+      const record = { title: '', description: '', itemType: kind, itemID, quorlID: 1, isDraft: true }
+      const { template } = (await post(`/templates/editTemplate_${kind}`, record, ann)).json()
+      return { draftID: template.ID, draftVersion: made.editVersion, itemID }
+    }
+    const drafts = () => app.db.all('SELECT ID FROM templates WHERE isDraft = 1').length
+
+    const sent = await keepDraft()
+    expect(await save(ann, kind, 0, 'Pool', sent)).toMatchObject({ success: true })
+    expect(drafts()).toBe(0)
+    expect(await save(ann, kind, 0, 'Pool is open', sent)).toMatchObject({ status: 409, isDraftGone: true })
+
+    // Her other device has gone on with it.
+    const other = await keepDraft()
+    await save(ann, kind, other.itemID, 'Pool and sauna', {
+      ...hidden,
+      editOptions: { ...hidden.editOptions, taskID: other.itemID },
+    })
+    expect(await save(ann, kind, 0, 'Pool', other)).toMatchObject({ success: true })
+    expect(drafts()).toBe(1)
+  },
+)

@@ -6,11 +6,13 @@ import { sessionOf } from '../core/requests/access.ts'
 import { requestKeyOf } from '../core/requests/answerOnce.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import type { EntryPlace } from './entry.ts'
-import { findKind } from './entryKinds.ts'
 
 type Place = Omit<EntryPlace, 'dayID'>
 
 export const changedByOthers = 'Somebody else has changed this entry in the meantime. Please check it and save again.'
+
+const isDraft = (db: Database, { kind, ID }: Place) =>
+  !!db.get('SELECT 1 FROM templates WHERE kind = ? AND entryID = ? AND isDraft = 1', kind, ID)
 
 /** Grows with each change of what its form shows. */
 export const editVersion = (db: Database, { kind, ID }: Place): number =>
@@ -21,23 +23,19 @@ export const editVersion = (db: Database, { kind, ID }: Place): number =>
   )!.version
 
 // A change counts for the whole entry: it is not forgotten with one of its days.
-const add = (request: FastifyRequest, { kind, ID }: Place) =>
-  request.server.db.insert('entryEdits', {
-    kind,
-    entryID: ID,
-    dayID: -1,
-    userID: sessionOf(request).userID,
-    requestKey: requestKeyOf(request) ?? '',
-  })
+function add(request: FastifyRequest, { kind, ID }: Place) {
+  const { db } = request.server
+  // Drafts are kept each minute, and one device only asks whether another was faster.
+  if (isDraft(db, { kind, ID })) db.run('DELETE FROM entryEdits WHERE kind = ? AND entryID = ?', kind, ID)
+  const { userID } = sessionOf(request)
+  db.insert('entryEdits', { kind, entryID: ID, dayID: -1, userID, requestKey: requestKeyOf(request) ?? '' })
+}
 
 /**
  * To be called by whatever changes something that the form of an entry shows, without being that form. It is never
  * refused, but a form that was opened before hears of it.
  */
 export const noteChange = (request: FastifyRequest, place: Place) => void add(request, place)
-
-const isTemplate = (db: Database, { kind, ID }: Place) =>
-  !!db.get('SELECT 1 FROM templates WHERE kind = ? AND entryID = ? AND isDraft = 0', kind, ID)
 
 /**
  * To be called by whatever saves the form of an entry that is there, in the transaction that does so. A form that was
@@ -46,14 +44,12 @@ const isTemplate = (db: Database, { kind, ID }: Place) =>
  */
 export function noteEdit(request: FastifyRequest, { kind, ID }: Place) {
   const { db } = request.server
-  // Nobody else writes what a draft holds.
-  if (findKind(kind)?.content?.isHidden(db, ID) && !isTemplate(db, { kind, ID })) return
   const { userID } = sessionOf(request)
   const { editVersion: known } = request.body as { editVersion?: Id }
   // A form whose answer got lost comes again, maybe with other words: its own change is nobody else's.
   const key = requestKeyOf(request) ?? ''
-  const others = db.all<{ name: string }>(
-    `SELECT name FROM entryEdits JOIN users ON users.ID = userID
+  const others = db.all<{ name: string; isOwn: 0 | 1 }>(
+    `SELECT name, userID = ?4 AS isOwn FROM entryEdits JOIN users ON users.ID = userID
      WHERE kind = ?1 AND entryID = ?2 AND entryEdits.ID > ?3 AND NOT (userID = ?4 AND requestKey = ?5 AND ?5 != '')
      GROUP BY userID ORDER BY max(entryEdits.ID) DESC`,
     kind,
@@ -65,6 +61,7 @@ export function noteEdit(request: FastifyRequest, { kind, ID }: Place) {
   if (others.length) {
     throw new Refusal(409, changedByOthers, {
       changedBy: others.map(({ name }) => name),
+      ...(others.every(({ isOwn }) => isOwn) && { isOwn: true }),
     } satisfies Partial<EditConflict>)
   }
   add(request, { kind, ID })

@@ -4,6 +4,7 @@ import { requireRight, type Action } from '../core/house/rights.ts'
 import { addNode, findNode, nodesBelow, treeChanged, type TreeName, type TreeNode } from '../core/house/trees.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { unixNow } from '../core/time/time.ts'
+import { noteEdit } from './edits.ts'
 
 export interface EditedTree {
   tree: TreeName
@@ -59,7 +60,8 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, follow
     }
     const fields = fieldsOf(quorlID, JSON.parse(node?.fields ?? '{}'))
     return change(quorlID, () => {
-      if (!node) return addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
+      if (node) noteEdit(request, { kind: 'treeNode', ID: node.ID })
+      else return addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
       // The search reads all entries of a node again when its name or its place is written.
       const moved = { ...(name !== node.name && { name }), ...(parentID !== node.parentID && { parentID }) }
       db.update('treeNodes', node.ID, { fields: JSON.stringify(fields), ...moved })

@@ -10,11 +10,12 @@ import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { readMoment } from '../core/time/period.ts'
 import { unixNow } from '../core/time/time.ts'
-import { noteEdit } from '../entries/edits.ts'
+import { editVersion, noteEdit } from '../entries/edits.ts'
 import { noFiles, poolsOf, savedSession, sessionFiles, takeUploads } from '../entries/files/attachments.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import { readEntry } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
+import { endDraft } from '../entries/templates/sent.ts'
 import { rememberUse } from '../entries/templates/uses.ts'
 import { ideaCategoryNamed } from './ideaCategories.ts'
 import type { PostDescription } from './postDescription.ts'
@@ -104,7 +105,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       if (addressed) tellAdded(db, post, userID, addressed)
       // Its row in lists follows from this; whoever opens it reads the whole.
       const [saved] = listRecords(db, description, [postInList(db, ID)!], userID)
-      return { success: true, [kind]: saved, attachements: filesOf(ID) }
+      endDraft(request, !former)
+      return { success: true, [kind]: saved, attachements: filesOf(ID), editVersion: editVersion(db, { kind, ID }) }
     })
   }
 

@@ -37,6 +37,12 @@ export const isPassing = (failure: unknown) =>
   ([401, 408, 429, 507].includes(failure.status) ||
     /^(no user|IP not allowed|invalidTicket)/.test(String(answerOf(failure).error)))
 
+const unreadable = 'Read accesss denied'
+
+/** What it is about is no longer there, or not for her: nobody is told which of the two. */
+export const isGoneFor = (failure: unknown) =>
+  failure instanceof FailedReply && (failure.status === 404 || answerOf(failure).error === unreadable)
+
 /** The server's disk is full: it says so itself. */
 const isFull = (status: number) => status === 507
 
@@ -58,8 +64,7 @@ export const lockedNetworkText = () =>
 function spoken({ key, data }: Reason): string {
   if (key === 'IP not allowed') return lockedNetworkText()
   // Nobody is told whether what she may not see is there, but this she has just seen.
-  if (key === 'Read accesss denied')
-    return lang.t('This entry was not found. Maybe it has been moved or deleted.', 'tasks')
+  if (key === unreadable) return lang.t('This entry was not found. Maybe it has been moved or deleted.', 'tasks')
   return lang.t(key, 'errorHandler', data)
 }
 

@@ -8,6 +8,8 @@ import type { TemplateKind } from '@api/trees.ts'
 import type { Ref, ShallowRef } from 'vue'
 import type { EntryFiles, FormFiles } from './formFiles.ts'
 import type { FormOpening } from './formOpening.ts'
+import type { Topic } from './joining.ts'
+import type { Known, useOthers } from './useOthers.ts'
 
 /** One day of an entry, or that and all that follow. */
 export interface DayName {
@@ -39,21 +41,24 @@ export interface FoundEntry<Entry> {
   savedTime?: number
 }
 
+/** An entry as its form was filled with it. */
+export interface KnownEntry<Values extends object, Entry> extends Known<Values> {
+  found: FoundEntry<Entry>
+}
+
 /** What a form is about, and what stands in it. */
 export interface FormState<Values extends object, Entry> {
   opened: FormOpening
   /** The hotel that it is for. */
   quorlID: Ref<Id>
-  /** What is changed or copied, as it was when the form was opened. */
+  /** What is changed or copied, as far as the form knows it. */
   entry: ShallowRef<Entry | undefined>
   /** Where the content comes from. */
   template: ShallowRef<TemplateRecord | undefined>
   form: ReturnType<typeof useForm<Values>>
   files: FormFiles
-  /** Tells which changes by others it doesn't show. */
-  editVersion: Ref<Id | undefined>
-  /** Whether leaving now would lose something. */
-  isChanged: () => boolean
+  /** What others have made of the entry meanwhile. */
+  others: ReturnType<typeof useOthers<Values, KnownEntry<Values, Entry>>>
 }
 
 /** What an entry is to the form that it fills: it is changed itself, or a new one begins with what it holds. */
@@ -112,7 +117,14 @@ export interface EntryFormKind<
   read(name: Name | Id, isHidden: boolean): PromiseLike<Whole & Editing>
   /** What an answer holds, to a reading as to a save. */
   entryIn(answer: Whole): FoundEntry<Entry>
+  /** The form is about to show this entry, draft or template. */
+  begins?(entry: Entry): void
+  /** Changes nothing: it also tells what others have made of the entry. */
   valuesOf(entry: Entry, filling: Filling, state: FormState<Values, Entry>): Partial<Values> | Promise<Partial<Values>>
+  /** What is decided as one where two people change the entry. */
+  topics?(values: Values): Topic[]
+  /** What the app itself writes into some fields, by what stands in the others. */
+  workedOut?(values: Values): Partial<Values>
 
   /** Somebody goes on with a form of this word that she had left in the middle. */
   resume?(word: string): void
@@ -120,9 +132,11 @@ export interface EntryFormKind<
   prepare?(state: FormState<Values, Entry>, saving: Pick<Saving<Name>, 'changed' | 'role'>): Promise<unknown>
   request(values: Values, saving: Saving<Name>, state: FormState<Values, Entry>): { path: string; body: object }
   /** Submits the form where something has to be asked before, or told after. */
-  submit?(state: FormState<Values, Entry>, send: () => Promise<Whole>): Promise<Whole | undefined>
+  submit?(state: FormState<Values, Entry>, send: () => Promise<Whole | undefined>): Promise<Whole | undefined>
   /** What the hidden entry of a draft or a template can't hold. */
   options?(values: Values, role: HiddenRole, hidden: Entry): TemplateOptions
   /** What the address of a new one says besides. */
   newQuery?: () => string
+  /** Where it is changed. */
+  editUrl(entry: Entry): string
 }

@@ -7,18 +7,14 @@ import { fileStore, type KeptFile } from '@/core/store/fileStore.ts'
 import { personalLog } from '@/core/store/personalLog.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
+import type { SentDraft } from '@api/templates.ts'
 import { shallowReactive, shallowRef, watch } from 'vue'
-import { templates } from '../templates/templates.ts'
+import type { Begun } from './begun.ts'
 import type { KeptUploads } from './formFiles.ts'
 
 /** What stands in a form, as far as its draft on the server lacks it. */
-export interface FormContent {
+export interface FormContent extends Begun {
   values: object
-  /** What its author has changed herself: in an entry that was there before, the rest belongs to others, too. */
-  touched: string[]
-  /** What stood there before, and what she knew then of changes by others. */
-  former?: Record<string, string>
-  editVersion?: Id
   uploads: KeptUploads
   /** Those that are not on the server yet. */
   files: KeptFile[]
@@ -27,7 +23,7 @@ export interface FormContent {
 }
 
 /** A form that somebody has begun and neither sent nor put away. */
-export interface FormCopy {
+export interface FormCopy extends SentDraft {
   /** Under this key its entry is made, so that it is made once. */
   key: string
   /** The address of the form, by which it opens again. */
@@ -37,7 +33,6 @@ export interface FormCopy {
   quorlID: Id
   /** In milliseconds. */
   time: number
-  draftID?: Id
   content?: FormContent
   /** It was to be sent where there was no connection. */
   isToSend?: boolean
@@ -63,17 +58,31 @@ const log = personalLog(
 const without = (copies: FormCopy[], key: string) => copies.filter(one => one.key !== key)
 /** Open in this page, or being finished by it. */
 const held = shallowReactive(new Set<string>())
+const releases = new Map<string, () => void>()
+/** The locks of those that are open in other tabs, as far as the browser tells. */
+const elsewhere = shallowReactive(new Set<string>())
+const lockOf = (key: string) => `form ${key}`
+async function lookElsewhere() {
+  const own = [...held].map(lockOf)
+  const found = await navigator.locks?.query()
+  for (const { name = '' } of found?.held ?? []) {
+    if (own.includes(name) || elsewhere.has(name)) continue
+    elsewhere.add(name)
+    // It is free again, if only since the page that had it is the one that was reloaded.
+    void navigator.locks.request(name, () => void elsewhere.delete(name))
+  }
+}
+const isOpen = ({ key }: FormCopy) => held.has(key) || elsewhere.has(lockOf(key))
+
 const arrived = shallowRef<FormCopy>()
 
 /** The app ended before the answer came: the same request tells whether it had arrived. */
 async function finish(copy: FormCopy) {
-  const { key, sent, draftID } = copy
-  if (!sent || held.has(key)) return
+  const { key, sent } = copy
+  if (!sent || isOpen(copy)) return
   held.add(key)
   try {
     await ajax(sent.path).change(sent.body, { key, showSync: false })
-    // What is left of it can be deleted in the list of drafts.
-    if (draftID) await templates.deleteDraft({ ID: draftID }).catch(() => undefined)
     formCopies.forget(key)
     arrived.value = copy
   } catch (failure) {
@@ -89,25 +98,39 @@ export const formCopies = {
   get all() {
     return log.value.copies
   },
-  /** Those that no form here has open. */
+  /** Those that no form has open. */
   get waiting() {
-    return log.value.copies.filter(({ key }) => !held.has(key))
+    return log.value.copies.filter(copy => !isOpen(copy))
   },
   isKept: log.isKept,
   /** The latest that was still on its way when the app ended: nobody has told its author that it is there. */
   arrived,
-  open: log.open,
+  open() {
+    log.open()
+    void lookElsewhere()
+  },
   start() {
-    const open = () => {
+    async function open() {
       log.open()
+      await lookElsewhere()
       if (isOnline.value) log.value.copies.forEach(copy => void finish(copy))
     }
-    if (user.isLoggedIn()) open()
+    if (user.isLoggedIn()) void open()
     events.on('loginComplete', open)
     watch(isOnline, open)
+    watch(() => log.value, lookElsewhere)
   },
-  hold: (key: string) => void held.add(key),
-  release: (key: string) => void held.delete(key),
+  hold(key: string) {
+    held.add(key)
+    void navigator.locks?.request(lockOf(key), () =>
+      held.has(key) ? new Promise<void>(done => void releases.set(key, done)) : undefined,
+    )
+  },
+  release(key: string) {
+    held.delete(key)
+    releases.get(key)?.()
+    releases.delete(key)
+  },
   /** Nobody goes on with a draft that she has just sent. */
   isSent: (draftID: Id) => log.value.copies.some(one => one.sent && sameId(one.draftID, draftID)),
   find: (key: string | undefined) => log.value.copies.find(one => one.key === key),

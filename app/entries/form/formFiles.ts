@@ -28,6 +28,9 @@ export function formFiles(path: string, newSubject: () => Fields) {
   const areCopies = ref(false)
   /** Those that came with the template. */
   let given: Id[] = []
+  const names = () => uploadApi.value.uploaded.map(({ ID }) => ID)
+  /** What is taken care of. */
+  let settled: string | undefined
 
   /** Without the `own` entry they are copied. */
   function begin({ attachementPoolID: poolId, attachements }: EntryFiles, own?: Fields) {
@@ -46,6 +49,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
     uploadApi,
     areCopies,
     begin,
+    names,
+    /** Something was added or taken off that would get lost. */
+    areLoose: () => uploadApi.value.ticket !== null && settled !== names().join(),
+    settle: () => void (settled = names().join()),
     toKeep(): KeptUploads {
       const { subject, ticket, uploaded } = uploadApi.value
       return { subject, ticket, uploaded, areCopies: areCopies.value }

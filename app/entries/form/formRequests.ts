@@ -1,7 +1,12 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
+import type { Editing } from '@api/templates.ts'
+import { begunWith } from './begun.ts'
 import type { EntryFormKind, EntryName, EntryRecord, FormState, FoundEntry, HiddenRole } from './entryFormKind.ts'
+
+/** Drafts keep what was changed, but not what a long text was before. */
+const longestInDraft = 2000
 
 export const idOf = ({ taskID, ID }: EntryRecord): Id => taskID ?? ID!
 
@@ -17,7 +22,7 @@ export function formRequests<
   /** Sends the entry itself. */
   sendEntry: (path: string, body: object) => Promise<Whole>,
 ) {
-  const { opened, quorlID, entry, template, form, files, editVersion } = state
+  const { opened, quorlID, entry, template, form, files, others } = state
   /** The files of whatever this form is saved to, by its number. */
   const filesThere = new Map<string, AttachmentRecord[]>()
 
@@ -28,7 +33,7 @@ export function formRequests<
   }
 
   /** Without a `role` as the entry itself. */
-  async function send(changed?: Name | Id, role?: HiddenRole): Promise<Whole> {
+  async function send(changed?: Name | Id, role?: HiddenRole, editVersion?: Id): Promise<Whole & Editing> {
     await kind.prepare?.(state, { changed, role })
     // The link is a help, and no reason to lose the rest.
     await files.linkOrigin(opened.subject).catch(failure => console.warn('The origin is not named.', failure))
@@ -42,7 +47,7 @@ export function formRequests<
       ticket: await files.ticketFor(isOwn, there),
     }
     const { path, body: content } = kind.request(form.values, saving, state)
-    const body = isOwn ? { ...content, editVersion: editVersion.value } : content
+    const body = changed === undefined ? content : { ...content, editVersion }
     return role ? ajax(path).change<Whole>(body, { showSync: role !== 'draft' }) : sendEntry(path, body)
   }
 
@@ -51,18 +56,21 @@ export function formRequests<
       const answer = await kind.read(name, isHidden)
       return { ...know(answer), isLocked: answer.isLocked, editVersion: answer.editVersion }
     },
-    send,
+    /** As the entry itself. */
+    send: (changed?: Name | Id) => send(changed, undefined, others.known.value?.editVersion),
 
     /** As a hidden entry, in place of the `former` one. */
-    async keep(role: HiddenRole, former?: Id) {
-      const { entry: hidden } = know(await send(former, role))
+    async keep(role: HiddenRole, former?: Id, editVersion = others.known.value?.editVersion) {
+      const answer = await send(former, role, editVersion)
+      const { entry: hidden } = know(answer)
       const isEdit = role === 'draft' && kind.changed !== undefined
       return {
         itemID: idOf(hidden),
         quorlID: hidden.quorlID,
+        editVersion: answer.editVersion,
         options: {
           ...kind.options?.(form.values, role, hidden),
-          ...(isEdit && { isEdit, originalPostID: kind.changed, editVersion: editVersion.value }),
+          ...(isEdit && { isEdit, originalPostID: kind.changed, ...begunWith(others, longestInDraft) }),
         },
       }
     },

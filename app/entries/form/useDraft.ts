@@ -1,11 +1,24 @@
 import { events } from '@/core/events.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
+import { answerOf, isGoneFor } from '@/core/requests/refusal.ts'
 import type { Id } from '@api/common.ts'
-import type { EditTemplateRequest, TemplateRecord, TemplateWord } from '@api/templates.ts'
+import type {
+  EditConflict,
+  Editing,
+  EditTemplateRequest,
+  SentDraft,
+  TemplateRecord,
+  TemplateWord,
+} from '@api/templates.ts'
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 
 const interval = 60_000
+
+/** The hidden entry that holds a draft, as far as this form knows it. */
+interface Hidden extends Editing {
+  itemID: Id
+}
 
 export interface DraftSource {
   type: () => TemplateWord
@@ -14,7 +27,9 @@ export interface DraftSource {
   /** What stands in the form: the same text as before means that nothing has changed. */
   snapshot: () => string
   /** Keeps it as a hidden entry, in place of the `former` one. */
-  keep: (former: Id | undefined) => Promise<Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
+  keep: (former: Hidden | undefined) => Promise<Hidden & Pick<EditTemplateRequest, 'quorlID' | 'options'>>
+  /** The server has it. */
+  kept: () => void
 }
 
 /**
@@ -27,18 +42,32 @@ export function useDraft(source: DraftSource) {
   const savedAt = ref<number>()
   const hasFailed = ref(false)
   let kept: string | undefined
-  /** The hidden entry. It may be there before its record is: when an answer gets lost, the next save goes on with it. */
-  let itemID: Id | undefined
-  /** The form has ended, or its draft is given up. */
-  let isOver = false
+  /** It may be there before its record is: when an answer gets lost, the next save goes on with it. */
+  let hidden: Hidden | undefined
   let last: Promise<unknown> = Promise.resolve()
+
+  function forget() {
+    record.value = savedAt.value = hidden = kept = undefined
+  }
+
+  async function keepContent() {
+    try {
+      return await source.keep(hidden)
+    } catch (failure) {
+      // She has gone on with it on another device: both stay.
+      if (!hidden || !answerOf<EditConflict>(failure).changedBy) throw failure
+      forget()
+      return source.keep(undefined)
+    }
+  }
 
   async function keep(isPeriodicSave: boolean) {
     const text = source.snapshot()
-    if (isOver || (text === kept && !hasFailed.value)) return
+    // It may have been sent or given up while others had their turn.
+    if ((text === kept && !hasFailed.value) || (isPeriodicSave && !source.isWorthIt())) return
     try {
-      const content = await source.keep(itemID)
-      itemID = content.itemID
+      const { editVersion, ...content } = await keepContent()
+      hidden = { itemID: content.itemID, editVersion }
       const answer = await templates.editTemplate(source.type(), {
         ...content,
         ...(record.value && { templateID: record.value.ID }),
@@ -57,6 +86,7 @@ export function useDraft(source: DraftSource) {
       savedAt.value = Date.now()
       hasFailed.value = false
       events.emit('draftChange')
+      source.kept()
     } catch (failure) {
       hasFailed.value = true
       throw failure
@@ -71,7 +101,7 @@ export function useDraft(source: DraftSource) {
   }
   const save = (isPeriodicSave = false) => inTurn(() => keep(isPeriodicSave))
   function saveByItself() {
-    if (!isOver && source.isWorthIt() && source.snapshot() !== kept) void save(true).catch(() => undefined)
+    if (source.isWorthIt() && source.snapshot() !== kept) void save(true).catch(() => undefined)
   }
 
   const timer = setInterval(saveByItself, interval)
@@ -80,7 +110,6 @@ export function useDraft(source: DraftSource) {
   document.addEventListener('visibilitychange', keepInBackground)
   whenOnlineAgain(() => hasFailed.value && saveByItself())
   onScopeDispose(() => {
-    isOver = true
     clearInterval(timer)
     document.removeEventListener('visibilitychange', keepInBackground)
   })
@@ -95,24 +124,30 @@ export function useDraft(source: DraftSource) {
     /** For whatever else saves what stands in the form: it waits for a draft that is being kept, and the next one for it. */
     inTurn,
     /** Somebody goes on with a draft: what stands in the form by now is what it holds. */
-    goOn(draft: TemplateRecord, savedTime = draft.createTime) {
+    goOn(draft: TemplateRecord, { savedTime = draft.createTime, editVersion }: Editing & { savedTime?: number }) {
       record.value = draft
-      itemID = draft.itemID
+      hidden = { itemID: draft.itemID, editVersion }
       savedAt.value = savedTime * 1000
       kept = source.snapshot()
     },
-    /** After the last save, or it would come back. */
+    /** What is sent names its draft, which goes with it. */
+    toSend: (): SentDraft => (record.value ? { draftID: record.value.ID, draftVersion: hidden?.editVersion } : {}),
+    /** It went with what was sent. */
+    sent() {
+      if (record.value) events.emit('draftChange')
+      forget()
+    },
+    /** It belongs to other words. */
+    forget,
     async drop() {
-      isOver = true
-      await last
-      try {
-        if (record.value) await templates.deleteDraft(record.value)
-        record.value = itemID = undefined
-      } catch (failure) {
-        // She stays, so it is kept again.
-        isOver = false
-        throw failure
-      }
+      await inTurn(async () => {
+        try {
+          if (record.value) await templates.deleteDraft(record.value)
+        } catch (failure) {
+          if (!isGoneFor(failure)) throw failure
+        }
+        forget()
+      })
     },
   }
 }

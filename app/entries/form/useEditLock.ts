@@ -12,7 +12,7 @@ const askWhetherToEdit = () =>
   confirmModal.ask({
     headline: lang.t('Post is already being edited', 'home'),
     text: lang.t(
-      'This post is already being edited by another user at the moment. Do you want to edit it anyway? Warning! This may lead to version conflicts and/or loss of changes.',
+      'Somebody else is changing this at the moment. You can write, too: where both of you change the same, you are asked.',
       'home',
     ),
     buttons: [

@@ -4,8 +4,8 @@ import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import type { FailedReply } from '@/core/requests/reply.ts'
-import { answerOf, isOffline } from '@/core/requests/refusal.ts'
+import { answerOf, isGoneFor, isOffline } from '@/core/requests/refusal.ts'
+import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
@@ -13,12 +13,13 @@ import type { AnyValues } from '@/ui/inputs/formFields.ts'
 import { useForm, type Form } from '@/ui/inputs/useForm.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { EditConflict, TemplateRecord } from '@api/templates.ts'
+import type { DraftGone, Editing, TemplateRecord } from '@api/templates.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { createTemplateModal } from '../templates/createTemplateModal.ts'
 import { templates } from '../templates/templates.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
-import type { EntryFormKind, EntryName, EntryRecord, FormState } from './entryFormKind.ts'
+import { begunWith } from './begun.ts'
+import type { EntryFormKind, EntryName, EntryRecord, FormState, KnownEntry } from './entryFormKind.ts'
 import { formFiles } from './formFiles.ts'
 import { formCopies, type FormCopy } from './formCopies.ts'
 import { formOpening } from './formOpening.ts'
@@ -27,6 +28,7 @@ import { useDraft } from './useDraft.ts'
 import { useFormContent } from './useFormContent.ts'
 import { useFormCopy } from './useFormCopy.ts'
 import { useFormLife } from './useFormLife.ts'
+import { useOthers } from './useOthers.ts'
 
 const templateTitles = () => [lang.t('New template', 'templates'), lang.t('Edit template', 'templates')] as const
 
@@ -53,34 +55,34 @@ export function useEntryForm<
   const template = shallowRef<TemplateRecord>()
   const files = formFiles(kind.filesPath, () => ({ quorlID: quorlID.value }))
   const form = useForm<Values>(kind.empty, values => kind.fields(values, state))
-  let isGivenUp = false
-  const isChanged = () => !isGivenUp && (form.changed || files.uploadApi.value.ticket !== null)
-  const state: FormState<Values, Entry> = {
-    opened,
-    quorlID,
-    entry: shallowRef(),
-    template,
-    form,
-    files,
-    editVersion: ref(),
-    isChanged,
-  }
+  const entry = shallowRef<Entry>()
+  const others = useOthers<Values, KnownEntry<Values, Entry>>(form, {
+    read: () => content.readKnown(),
+    topics: kind.topics,
+    workedOut: kind.workedOut,
+    taken({ found }, before) {
+      entry.value = found.entry
+      files.catchUp(found.files, before?.found.files.attachements ?? [])
+    },
+  })
+  /** Leaving now would lose something. */
+  const isLoose = () => form.changed || files.areLoose()
+  const state: FormState<Values, Entry> = { opened, quorlID, entry, template, form, files, others }
 
   const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
   /** The entry is on its way: what is typed now would not go along. */
   const isSending = ref(false)
-  async function sendEntry(path: string, body: object): Promise<Whole> {
+  async function sendEntry(path: string, content: object): Promise<Whole> {
+    const body = { ...content, ...draft.toSend() }
     isSending.value = true
     void copy.store({ sent: { path, body } })
     try {
       return await ajax(path).change<Whole>(body, { key: copy.key })
     } catch (failure) {
+      isSending.value = false
       // Whoever is signed out by then learns at her next login what has become of it.
       if (ajax.getUID()) copy.cameBack(isLeft)
-      if (kind.changed && (failure as FailedReply).status === 404) content.isGone.value = true
       throw failure
-    } finally {
-      isSending.value = false
     }
   }
   const requests = formRequests(kind, state, sendEntry)
@@ -88,56 +90,55 @@ export function useEntryForm<
   const keepsDraft = () => Boolean(templateKind.value) && !isOfTemplate
   const draft = useDraft({
     type: () => templateKind.value!,
-    isWorthIt: () => keepsDraft() && content.isReady.value && isChanged(),
-    snapshot: () => JSON.stringify([form.values, files.uploadApi.value.uploaded.map(({ ID }) => ID)]),
+    isWorthIt: () => keepsDraft() && content.isReady.value && isLoose(),
+    snapshot: () => JSON.stringify([form.values, files.names()]),
     async keep(former) {
-      const { options, ...hidden } = await requests.keep('draft', former)
+      const { options, ...hidden } = await requests.keep('draft', former?.itemID, former?.editVersion)
       return { ...hidden, options: { ...options, originalTemplateID: template.value?.ID } }
     },
+    kept: () => void copy.store(),
   })
   const copy = useFormCopy({
     draft,
-    isWorthIt: () => !isOfTemplate && content.isReady.value && isChanged(),
+    isWorthIt: () => !isOfTemplate && content.isReady.value && isLoose(),
     about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value }),
-    content() {
-      const touched = form.touched()
-      const former = Object.fromEntries(
-        touched.flatMap(name => (name in form.former ? [[name, form.former[name]!]] : [])),
-      )
-      const knows = { former, editVersion: state.editVersion.value }
-      return { values: form.values, touched, ...knows, uploads: files.toKeep(), subject: opened.subject }
-    },
+    content: () => ({ values: form.values, ...begunWith(others), uploads: files.toKeep(), subject: opened.subject }),
     files: () => files.uploadApi.value.files(),
   })
   const { wanted } = copy
   const resume = wanted && (() => goOn(wanted))
   const content = useFormContent(kind, state, requests, { draft, leave, resume })
 
+  /** What stands in it is taken care of. */
+  function settle() {
+    form.settle()
+    files.settle()
+  }
+  /** It is sent, put away as a draft, or given up. */
+  function end() {
+    settle()
+    copy.end()
+  }
+
   /** With what she had left in the middle. */
   const goOn = (former: FormCopy) => copy.take(former, waiting => fillAgain(former, waiting))
-  async function fillAgain(former: FormCopy, waiting: File[]) {
-    const { draftID, word, content: kept } = former
+  async function fillAgain({ draftID, draftVersion, word, quorlID: place, content: kept }: FormCopy, waiting: File[]) {
     // Where the draft is gone, or can't be reached, the device has what it lacked.
-    if (draftID && String(draftID) !== String(opened.draftID)) {
+    if (!draftID) draft.forget()
+    else if (!sameId(draftID, opened.draftID)) {
       await content.openDraft(draftID).catch(failure => {
         if (!kept) throw failure
       })
     }
     if (!kept) return
+    // She has gone on with the draft on another device: both stay.
+    if (draftVersion && !sameId(draftVersion, draft.toSend().draftVersion)) draft.forget()
     kind.resume?.(word)
-    quorlID.value = former.quorlID
+    quorlID.value = place
     opened.subject = kept.subject
     files.goOn(kept.uploads)
-    const values = Object.entries(kept.values)
-    const isChange = state.entry.value && kind.changed
-    await content.others.allThere().catch(() => undefined)
-    const own = isChange ? values.filter(([name]) => kept.touched.includes(name)) : values
-    Object.assign(form.values, Object.fromEntries(own))
-    if (isChange && kept.former) {
-      // What others have saved since she began has to meet her words, as if she had never been away.
-      form.setFormer(kept.former)
-      state.editVersion.value = kept.editVersion
-    }
+    if (kind.changed) content.goOnWith(kept.values as Partial<Values>, kept)
+    else Object.assign(form.values, kept.values)
     void files.uploadApi.value.uploadAll(waiting)
   }
 
@@ -152,7 +153,6 @@ export function useEntryForm<
         )
       : undefined
     const { title, headline = title } = form.values as AnyValues
-    let conflict: unknown
     const dialog = createTemplateModal.open({
       type,
       quorlID: quorlID.value,
@@ -160,51 +160,60 @@ export function useEntryForm<
       categoryID: opened.templateCategoryID,
       title: headline,
       async save(settings) {
-        const keep = () => requests.keep('template', former?.itemID)
-        const hidden = await content.others.sendAfterOthers(keep).catch(failure => {
-          if (answerOf<EditConflict>(failure).changedBy) {
-            conflict = failure
-            dialog.dismiss()
-          }
-          throw failure
-        })
-        const record = { ...hidden, itemType: type, ...settings, ...(former && { templateID: former.ID }) }
+        const hidden = await others.sendAfterOthers(() => requests.keep('template', former?.itemID))
+        // What others have written stands in the form below.
+        if (!hidden) return void dialog.dismiss()
+        const { itemID, quorlID, options } = hidden
+        const record = {
+          itemID,
+          quorlID,
+          options,
+          itemType: type,
+          ...settings,
+          ...(former && { templateID: former.ID }),
+        }
         return (await templates.editTemplate(type, record)).template
       },
     })
     const saved = await dialog.result.catch(() => undefined)
-    // What others have written stands in the form.
-    if (conflict) await form.submit(() => Promise.reject(conflict))
     if (saved && !isOfTemplate) template.value = saved
     return saved
   }
 
   async function deleteDraft() {
-    const isSure = await confirmModal.ask({
+    const isSure = await confirmModal.askToDelete({
       headline: lang.t('Delete draft', 'templates'),
       text: lang.t('Do you really want to delete this draft?', 'templates'),
-      yes: lang.t('Delete', 'templates'),
-      danger: true,
     })
     if (!isSure) return
     try {
       await draft.drop()
-      copy.end()
-      isGivenUp = true
+      end()
       leave()
     } catch (failure) {
       void errorHandler.errorMessage(failure)
     }
   }
 
-  /** What somebody else has changed since the draft was kept stays, and what she has deleted, too: this becomes an entry of its own. */
-  function save(): Promise<Whole | undefined> {
-    const send = () =>
-      content.others.sendAfterOthers(() =>
-        requests.send(content.hasConflict.value || content.isGone.value ? undefined : kind.changed),
-      )
-    return files.whenThere(() => (kind.submit ? kind.submit(state, send) : form.submit(send)))
+  /** What somebody has deleted meanwhile becomes an entry of its own. */
+  async function send(): Promise<Whole | undefined> {
+    const { isGone } = content
+    try {
+      return await others.sendAfterOthers(() => requests.send(isGone.value ? undefined : kind.changed))
+    } catch (failure) {
+      if (kind.changed && isGoneFor(failure)) isGone.value = true
+      if (!answerOf<DraftGone>(failure).isDraftGone) throw failure
+      const isAnother = await confirmModal.ask({
+        headline: lang.t('This draft was sent or deleted on another device.', 'templates'),
+        text: lang.t('Send what stands here all the same?', 'templates'),
+        yes: lang.t('Send', 'ideas'),
+      })
+      if (!isAnother) return undefined
+      draft.forget()
+      return send()
+    }
   }
+  const save = () => files.whenThere(() => (kind.submit ? kind.submit(state, send) : form.submit(send)))
 
   /** Without a connection it stays here until there is one. */
   async function keepHere(isToSend: boolean): Promise<boolean> {
@@ -219,8 +228,9 @@ export function useEntryForm<
     return true
   }
 
-  async function showSaved(saved: Whole) {
-    const { entry } = kind.entryIn(saved)
+  async function showSaved(saved: Whole & Editing) {
+    const found = kind.entryIn(saved)
+    const { entry } = found
     intent?.resolve(saved)
     events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: entry })
     // Where it stands in them, only the server knows.
@@ -229,8 +239,12 @@ export function useEntryForm<
     if (intent?.infos.preventOpening) return
     const { dayID, quorlID } = entry
     const url = getItemURL({ itemType: kind.word(), ID: idOf(entry), taskID: entry.taskID, dayID, quorlID })
-    if (isNew) await router.replace(url + (kind.newQuery?.() ?? ''))
-    else await appHistory.leaveFor(url)
+    if (!isNew) return appHistory.leaveFor(url)
+    // Where its screen doesn't come, she stays with the form of what she has just made.
+    await router.replace(url + (kind.newQuery?.() ?? '')).catch(async failure => {
+      await router.replace(kind.editUrl(entry))
+      throw failure
+    })
   }
 
   const { submit, busy } = useFormLife<{ saved?: Whole; isKept?: boolean }>({
@@ -239,7 +253,7 @@ export function useEntryForm<
     // The button says "Send" by itself.
     buttonText: () => (isNew && !isOfTemplate && !kind.isOnlySaved ? '' : lang.t('Save', 'home')),
     isReady: () => content.isReady.value,
-    isChanged,
+    isChanged: isLoose,
     draft,
     isSending,
     saveDraft: () =>
@@ -247,7 +261,7 @@ export function useEntryForm<
         ? files.whenThere(async () => {
             try {
               await draft.save()
-              copy.end()
+              end()
               return true
             } catch (failure) {
               if (!isOffline(failure) || !(await keepHere(false))) throw failure
@@ -258,7 +272,7 @@ export function useEntryForm<
     keepsDraft,
     async discard() {
       await draft.drop()
-      copy.end()
+      end()
     },
     async save() {
       if (isOfTemplate) return (await saveAsTemplate()) && {}
@@ -269,14 +283,19 @@ export function useEntryForm<
       const saved = await save()
       return saved && { saved }
     },
-    done({ saved, isKept }) {
-      if (!isKept) {
-        copy.end()
-        // What is left of it can be deleted in the list of drafts.
-        void draft.drop().catch(() => undefined)
+    async done({ saved, isKept }) {
+      if (isKept) {
+        settle()
+        return isLeft || leave()
       }
-      if (isLeft) return undefined
-      return saved ? showSaved(saved) : leave()
+      draft.sent()
+      end()
+      if (isLeft) return
+      try {
+        await (saved ? showSaved(saved) : leave())
+      } finally {
+        isSending.value = false
+      }
     },
   })
   let isLeft = false
@@ -290,8 +309,6 @@ export function useEntryForm<
   return {
     ...state,
     ...content,
-    follow: content.others.follow,
-    changedBy: content.others.changedBy,
     uploadApi: files.uploadApi,
     isNew,
     templateKind,
@@ -299,7 +316,6 @@ export function useEntryForm<
       keepsDraft() && (templates.templatesEnabled(templateKind.value!, quorlID.value) || !!content.reopened.value),
     saveAsTemplate: () => files.whenThere(() => draft.inTurn(saveAsTemplate)),
     offered: copy.offered,
-    hideOffer: copy.hideOffer,
     goOn: (former: FormCopy) => goOn(former).catch(errorHandler.errorMessage),
     isSending,
     deleteDraft,

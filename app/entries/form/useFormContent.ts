@@ -1,19 +1,27 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import type { FailedReply } from '@/core/requests/reply.ts'
-import { sameId, ucfirst } from '@/core/text.ts'
+import { isGoneFor } from '@/core/requests/refusal.ts'
+import { ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
+import type { DraftRecord, DraftsAnswer, Editing, TemplateOptions, TemplateRecord } from '@api/templates.ts'
 import { onBeforeMount, ref } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { queuedFile } from '../uploads/queuedFile.ts'
-import type { EntryFormKind, EntryName, EntryRecord, Filling, FormState, FoundEntry } from './entryFormKind.ts'
+import { unwrite, type Begun } from './begun.ts'
+import type {
+  EntryFormKind,
+  EntryName,
+  EntryRecord,
+  Filling,
+  FormState,
+  FoundEntry,
+  KnownEntry,
+} from './entryFormKind.ts'
 import { formCopies } from './formCopies.ts'
 import { idOf, type formRequests } from './formRequests.ts'
 import type { Draft } from './useDraft.ts'
 import { useEditLock } from './useEditLock.ts'
-import { useOthersChanges } from './useOthersChanges.ts'
 
 async function findDraft(ID: Id): Promise<DraftRecord> {
   const { drafts } = await ajax('templates/drafts.json').get<DraftsAnswer>()
@@ -42,15 +50,12 @@ export function useFormContent<
   requests: ReturnType<typeof formRequests<Values, Entry, Whole, Name>>,
   { draft, leave, resume }: { draft: Draft; leave: () => unknown; resume?: () => unknown },
 ) {
-  const { opened, quorlID, entry, template, form, files, editVersion } = state
+  const { opened, quorlID, entry, template, form, files, others } = state
   const { changed, copied } = kind
   const { read } = requests
-  const others = useOthersChanges(kind, state, readAgain)
   const lock = useEditLock(leave)
   const isReady = ref(!changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID && !resume)
   const failure = ref<unknown>()
-  /** The entry was changed after the draft was kept, so the draft becomes an entry of its own. */
-  const hasConflict = ref(false)
   /** Somebody has deleted the entry meanwhile. */
   const isGone = ref(false)
   /** When the draft was kept that she goes on with. */
@@ -60,56 +65,87 @@ export function useFormContent<
   /** What the way here says is there, and a template goes over it. */
   let begun: Promise<unknown> | undefined
 
-  async function readAgain() {
-    if (changed) return { options: {}, ...(await read(changed, false)) }
-    const record = await readTemplate(opened.editTemplateID!)
-    template.value = record
-    return { options: record.options, ...(await read(record.itemID)) }
+  async function readKnown(): Promise<KnownEntry<Values, Entry> & Editing> {
+    const record = changed ? undefined : await readTemplate(opened.editTemplateID!)
+    if (record) template.value = record
+    const found = await (changed ? read(changed, false) : read(record!.itemID))
+    const filling: Filling = { as: 'itself', options: record?.options ?? {}, replaces: false }
+    const values = await kind.valuesOf(found.entry, filling, state)
+    return { values, editVersion: found.editVersion, isLocked: found.isLocked, found }
   }
 
   async function fill(found: FoundEntry<Entry>, as: Filling['as'], options: TemplateOptions = {}, replaces = false) {
     const { entry: one } = found
     if (as !== 'template') quorlID.value = one.quorlID
-    if (as === 'itself' || as === 'copy') entry.value = one
+    if (as === 'copy') entry.value = one
+    kind.begins?.(one)
     const values = await kind.valuesOf(one, { as, options, replaces }, state)
     if (replaces) form.replace(values)
     else form.fill(values)
     if (as === 'template') return files.beginTemplate(found.files)
-    files.begin(found.files, as === 'itself' ? { [`${kind.lockedAs}ID`]: idOf(one), dayID: one.dayID } : undefined)
+    files.begin(found.files)
   }
 
-  async function openEntry(name: Name) {
-    const found = await read(name, false)
-    await fill(found, 'itself')
-    others.know(found)
-    const { quorlID } = found.entry
-    void lock.take({ itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID }, found.isLocked)
+  /** The entry or the template itself. */
+  async function openKnown() {
+    const latest = await readKnown()
+    const { found, values, isLocked } = latest
+    quorlID.value = found.entry.quorlID
+    entry.value = found.entry
+    kind.begins?.(found.entry)
+    form.fill(values)
+    others.known.value = latest
+    const { dayID } = found.entry
+    files.begin(found.files, { [`${kind.lockedAs}ID`]: idOf(found.entry), dayID })
+    if (!changed) return
+    const place = { itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID: found.entry.quorlID }
+    void lock.take(place, isLocked)
   }
 
   /** The entry to which belongs what she has written. It may be gone: her words are not. */
-  async function openBelow(name: Name) {
+  async function openBelow() {
     try {
-      await openEntry(name)
+      await openKnown()
     } catch (reason) {
-      isGone.value = [403, 404].includes((reason as FailedReply).status)
+      isGone.value = isGoneFor(reason)
       if (!isGone.value) throw reason
     }
+  }
+
+  /**
+   * She goes on with changes to an entry that others may have changed since: she knows of it what she knew then, and the next
+   * save asks.
+   */
+  function goOnWith(values: Partial<Values>, { touched, former = {}, editVersion }: Begun) {
+    const own = Object.entries(values).filter(([name]) => !touched || touched.includes(name))
+    Object.assign(form.values, Object.fromEntries(own))
+    const { known } = others
+    if (!known.value) return
+    const isUnknown = (name: string) => own.some(([one]) => one === name) && !(name in former)
+    const rest = Object.entries(known.value.values).filter(([name]) => !isUnknown(name))
+    const before = { ...Object.fromEntries(rest), ...unwrite(former) } as Partial<Values>
+    known.value = { ...known.value, values: before, editVersion: editVersion ?? known.value.editVersion }
   }
 
   async function openDraft(ID: Id) {
     const record = await findDraft(ID)
     const found = await read(record.itemID)
-    if (changed) await openBelow(changed)
-    const { originalTemplateID } = record.options
-    if (originalTemplateID) template.value = await readTemplate(originalTemplateID).catch(() => undefined)
-    if (changed) others.beginDraft()
-    // What she wrote goes over what the entry says.
-    await fill(found, 'draft', record.options)
-    const { editVersion: known } = record.options
-    const isLate = Number(record.draft.originalLastChange ?? 0) > record.createTime
-    hasConflict.value = Boolean(changed) && (known === undefined ? isLate : !sameId(known, editVersion.value))
-    draft.goOn(record, found.savedTime)
-    reopened.value = record.createTime
+    if (changed) await openBelow()
+    const { options, createTime } = record
+    if (options.originalTemplateID) {
+      template.value = await readTemplate(options.originalTemplateID).catch(() => undefined)
+    }
+    if (changed) {
+      kind.begins?.(found.entry)
+      // Older drafts don't say what they were written over, only whether it has changed.
+      const isLate = Number(record.draft.originalLastChange ?? 0) > createTime
+      const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
+      goOnWith(values, { ...options, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
+      form.settle()
+      files.begin(found.files)
+    } else await fill(found, 'draft', options)
+    draft.goOn(record, found)
+    reopened.value = createTime
   }
 
   async function fillFrom({ itemID, options }: TemplateRecord, replaces?: boolean) {
@@ -137,14 +173,6 @@ export function useFormContent<
     template.value = undefined
   }
 
-  async function openTemplate(ID: Id) {
-    const record = await readTemplate(ID)
-    template.value = record
-    const found = await read(record.itemID)
-    await fill(found, 'itself', record.options)
-    others.know(found)
-  }
-
   async function openNew() {
     const waiting = queuedFile.take()
     if (waiting) void files.uploadApi.value.uploadAll([waiting])
@@ -166,8 +194,8 @@ export function useFormContent<
     try {
       await kind.needs?.()
       if (opened.draftID) await openDraft(opened.draftID)
-      else if (changed) await (resume ? openBelow(changed) : openEntry(changed))
-      else if (opened.editTemplateID) await openTemplate(opened.editTemplateID)
+      else if (changed) await (resume ? openBelow() : openKnown())
+      else if (opened.editTemplateID) await openKnown()
       else if (copied) await fill(await read(copied, false), 'copy')
       else await openNew()
       await resume?.()
@@ -183,13 +211,13 @@ export function useFormContent<
   return {
     isReady,
     failure,
-    hasConflict,
     isGone,
     reopened,
     open,
+    readKnown,
     openDraft,
+    goOnWith,
     applyTemplate,
     leaveTemplate,
-    others,
   }
 }

@@ -1,7 +1,7 @@
 import { router } from '@/core/pages/router.ts'
 import { makeid } from '@/core/random.ts'
 import { debounce } from 'quasar'
-import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
+import { computed, getCurrentScope, onScopeDispose } from 'vue'
 import type { KeptFile } from '@/core/store/fileStore.ts'
 import { copiedFiles, formCopies, type FormContent, type FormCopy } from './formCopies.ts'
 import type { Draft } from './useDraft.ts'
@@ -43,20 +43,19 @@ export function useFormCopy(source: CopySource) {
   const named = formCopies.find(query.copy as string | undefined)
   const wanted = named?.sent ? undefined : named
   let key = wanted?.key ?? makeid()
-  let isOver = false
   /** It is to be filled from its copy, which nothing may touch until then. */
   let isFilling = Boolean(wanted)
   const kept = new Map<File, KeptFile>()
-  const isHidden = ref(false)
   /** What has become of it besides being written. */
   let fate: Partial<FormCopy> = {}
 
   async function store(more: Partial<FormCopy> = {}) {
     storeSoon.cancel()
     fate = { ...fate, ...more }
-    if (isOver || isFilling) return
+    if (isFilling) return
     // A draft can be sent as it is.
-    if (!fate.sent && !fate.isToSend && !source.isWorthIt()) return formCopies.forget(key)
+    const isNeeded = () => Boolean(fate.sent || fate.isToSend || source.isWorthIt())
+    if (!isNeeded()) return formCopies.forget(key)
     const { draft } = source
     const chosen = source.files()
     function write() {
@@ -66,7 +65,7 @@ export function useFormCopy(source: CopySource) {
         address: fullPath,
         ...source.about(),
         time: Date.now(),
-        draftID: draft.record.value?.ID,
+        ...draft.toSend(),
         content: draft.holdsAll() && !files.length ? undefined : { ...source.content(), files },
         ...fate,
       })
@@ -76,7 +75,7 @@ export function useFormCopy(source: CopySource) {
     const fresh = chosen.filter(file => !kept.has(file))
     if (!fresh.length) return
     for (const file of fresh) kept.set(file, await copiedFiles.put(file))
-    if (!isOver) write()
+    if (isNeeded()) write()
   }
   const storeSoon = debounce(() => void store(), pause)
   const storeNow = () => void store()
@@ -86,6 +85,13 @@ export function useFormCopy(source: CopySource) {
   signs.forEach(sign => document.addEventListener(sign, storeSoon))
   document.addEventListener('visibilitychange', storeNow)
   window.addEventListener('pagehide', storeNow)
+  /** Its place on the device is that one from now on. */
+  function moveTo(next: string) {
+    formCopies.release(key)
+    key = next
+    formCopies.hold(key)
+    fate = {}
+  }
   formCopies.hold(key)
   if (getCurrentScope()) {
     onScopeDispose(() => {
@@ -102,21 +108,15 @@ export function useFormCopy(source: CopySource) {
     wanted,
     /** Somebody left this form in the middle. */
     offered: computed(() =>
-      wanted || isHidden.value
-        ? undefined
-        : formCopies.waiting.findLast(one => !one.sent && placeOf(one.address) === placeOf(fullPath)),
+      wanted ? undefined : formCopies.waiting.findLast(one => !one.sent && placeOf(one.address) === placeOf(fullPath)),
     ),
-    hideOffer: () => void (isHidden.value = true),
     /** From now on this form is that one. `fill` gets the files that have not left the device. */
     async take(copy: FormCopy, fill: (files: File[]) => Promise<unknown>) {
+      // What she has typed here is offered to her next.
+      if (copy.key !== key) await store()
       isFilling = true
-      if (copy.key !== key) {
-        formCopies.forget(key)
-        formCopies.release(key)
-        key = copy.key
-        formCopies.hold(key)
-      }
-      isHidden.value = true
+      if (copy.key !== key) moveTo(copy.key)
+      kept.clear()
       for (const one of copy.content?.files ?? []) {
         const file = await copiedFiles.get(one)
         if (file) kept.set(file, one)
@@ -132,10 +132,11 @@ export function useFormCopy(source: CopySource) {
       fate = { isToSend }
       formCopies.change(key, { sent: undefined, isToSend })
     },
-    /** It is sent, discarded, or safe as a draft. */
+    /** It is sent, given up, or safe as a draft: whatever is added is something else. */
     end() {
-      isOver = true
+      storeSoon.cancel()
       formCopies.forget(key)
+      moveTo(makeid())
     },
   }
 }

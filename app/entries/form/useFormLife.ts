@@ -37,11 +37,10 @@ interface FormSteps<Saved> {
 export function useFormLife<Saved>(steps: FormSteps<Saved>) {
   const { draft, keepsDraft } = steps
   const busy = ref(false)
-  const isDone = ref(false)
 
   leaveGuard.arm({
     // What is on its way arrives without her.
-    isUnsaved: () => !isDone.value && !steps.isSending.value && steps.isReady() && steps.isChanged(),
+    isUnsaved: () => !steps.isSending.value && steps.isReady() && steps.isChanged(),
     words: () => (draft.record.value ? { discard: lang.t('Delete draft', 'templates') } : {}),
     get saveDraft() {
       return keepsDraft() ? async () => (await steps.saveDraft()) ?? false : undefined
@@ -50,13 +49,11 @@ export function useFormLife<Saved>(steps: FormSteps<Saved>) {
   })
 
   async function submit() {
-    if (busy.value || isDone.value || !steps.isReady()) return
+    if (busy.value || !steps.isReady()) return
     busy.value = true
     try {
       const saved = await draft.inTurn(steps.save)
-      if (saved === undefined) return
-      isDone.value = true
-      await steps.done(saved)
+      if (saved !== undefined) await steps.done(saved)
     } catch (failure) {
       void errorHandler.errorMessage(failure)
     } finally {
@@ -75,7 +72,7 @@ export function useFormLife<Saved>(steps: FormSteps<Saved>) {
   })
   watchEffect(() => {
     pageHeader.setHeader(steps.title(), [draftText.value, steps.place()].filter(Boolean).join(' · '), true)
-    pageHeader.setActionButton(steps.isReady() && !isDone.value, submit, steps.buttonText())
+    pageHeader.setActionButton(steps.isReady(), submit, steps.buttonText())
   })
   return { submit, busy }
 }

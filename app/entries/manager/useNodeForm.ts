@@ -1,6 +1,9 @@
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import { filterTree, treeQuestions, type TreeQuestions } from '@/core/house/trees.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
+import type { Topic } from '@/entries/form/joining.ts'
+import { useOthers, type Known } from '@/entries/form/useOthers.ts'
 import { leaveGuard } from '@/entries/leaveGuard.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
@@ -35,13 +38,16 @@ interface Place {
 }
 
 interface NodeKind<Values> {
-  values: Values
+  /** What a node says of itself, or a new one begins with. */
+  valuesOf: (node?: CategoryTreeNode) => Values
   /** `place` is the input for where it stands, which still needs its label. */
   fields: (
     values: Values & Place,
     place: Omit<Extract<FormField<Place>, { type: 'tree' }>, 'label'>,
   ) => FormEntry<Values & Place>[]
-  save: (values: Values, parentID: Id) => Promise<Answer>
+  request: (values: Values, parentID: Id) => { path: string; body: object }
+  /** What is decided as one where two people change it. */
+  topics?: Topic[]
   /** Asked before it is deleted. `recursive` offers to delete what stands below it as well, which else moves up. */
   question: () => Message & { recursive?: string }
   remove: (recursive: boolean) => Promise<Answer>
@@ -51,11 +57,14 @@ interface NodeKind<Values> {
 export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<Values>) {
   const { tree, quorlID, own, above } = at
   const root = above[0] ?? own!
-  const parent = above.length && tree.getSearchInputValue(above.at(-1)!.ID)
+  const placeBelow = (node: CategoryTreeNode | undefined): Place => {
+    const parent = node && tree.getSearchInputValue(node.ID)
+    return { parent: parent ? [parent] : [] }
+  }
   // It can't stand below itself.
   const places = { [Number(quorlID)]: filterTree(root, node => !sameId(node.ID, own?.ID)) }
 
-  const form = useForm<Values & Place>({ parent: parent ? [parent] : [], ...kind.values }, values =>
+  const form = useForm<Values & Place>({ ...placeBelow(above.at(-1)), ...kind.valuesOf(own) }, values =>
     kind.fields(values, {
       name: 'parent',
       type: 'tree',
@@ -66,9 +75,29 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
   )
   leaveGuard.arm({ isUnsaved: () => form.changed, words: unsavedWords })
 
+  const knownNode = (path: CategoryTreeNode[]): Known<Values & Place> => {
+    const node = path.at(-1)
+    return {
+      values: { ...placeBelow(path.at(-2)), ...kind.valuesOf(node) },
+      editVersion: (node?.editVersion as Id | undefined) ?? 0,
+    }
+  }
+  const others = useOthers<Values & Place>(form, {
+    async read() {
+      await tree.refresh?.()
+      return knownNode(tree.getPath(own!.ID) ?? [])
+    },
+    topics: () => kind.topics ?? [],
+  })
+  if (own) others.known.value = knownNode([...above, own])
+
   async function save() {
-    const answer = await form.submit(({ parent, ...values }) => kind.save(values as Values, parent[0]?.ID ?? root.ID))
-    if (answer) at.saved()
+    const send = () => {
+      const { parent, ...values } = form.values
+      const { path, body } = kind.request(values as Values, parent[0]?.ID ?? root.ID)
+      return ajax(path).change<Answer>({ ...body, editVersion: others.known.value?.editVersion })
+    }
+    if (await form.submit(() => others.sendAfterOthers(send))) at.saved()
   }
 
   const { busy: changing, run } = useBusy()
@@ -94,6 +123,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
   return {
     at,
     form,
+    others,
     save,
     busy: form.busy,
     isChanged: () => form.changed,

@@ -18,6 +18,16 @@ export function useAssetForm() {
   const { assetID, copy, replace } = givenToForm()
   const [isCopy, isReplacement] = [hasValue(copy), hasValue(replace)]
   const customFields = shallowRef<CustomFieldInput[]>([])
+  /** By type, each read once. */
+  const known = new Map<string, Promise<AssetFieldsAnswer>>()
+  async function fieldsOf(typeID: Id | undefined, one: Partial<AssetDetails> = {}): Promise<CustomFieldInput[]> {
+    if (!typeID) return []
+    const key = String(typeID)
+    const answer = known.get(key) ?? ajax(`assetTypes/${typeID}/customFields/`).get<AssetFieldsAnswer>()
+    known.set(key, answer)
+    answer.catch(() => known.delete(key))
+    return loadCustomFields((await answer).customFields, one.customFieldValuesList)
+  }
 
   const asset = useEntryForm<AssetForm, Asset & Partial<AssetDetails>, AssetAnswer & Partial<AssetSaveAnswer>>({
     word: () => 'asset',
@@ -52,7 +62,14 @@ export function useAssetForm() {
           : { attachementPoolID: 0, attachements: [] }
       return { entry: asset, files }
     },
-    valuesOf: entry => (isReplacement ? asReplacement(fromAsset(entry)) : fromAsset(entry)),
+    async valuesOf(entry) {
+      const values = fromAsset(entry)
+      if (isReplacement) return asReplacement(values)
+      const fields = await fieldsOf(entry.assetTypeID, entry).catch(() => [])
+      return { ...values, ...(firstValues(fields) as Partial<AssetForm>) }
+    },
+    topics: values => [{ leads: ['assetType'], rest: Object.keys(values).filter(name => name.startsWith('cf_')) }],
+    editUrl: ({ ID }) => `/assets/edit/${ID}`,
     request: (values, { quorlID, changed, ticket }, { entry }) => ({
       path: 'assetManagement/save',
       body: toRequest(values, {
@@ -68,17 +85,15 @@ export function useAssetForm() {
   let latest = 0
   async function loadFields(typeID: Id | undefined) {
     const own = ++latest
-    const answer = typeID ? await ajax(`assetTypes/${typeID}/customFields/`).get<AssetFieldsAnswer>() : undefined
+    const fields = await fieldsOf(typeID, entry.value)
     if (own !== latest) return
-    const fields = loadCustomFields(answer?.customFields ?? [], entry.value?.customFieldValuesList)
     form.fill(firstValues(fields) as Partial<AssetForm>)
     customFields.value = fields
   }
   watch(
     () => [form.values.assetType[0]?.ID ?? undefined, entry.value] as const,
     ([typeID, one], [former, before]) =>
-      (sameId(typeID, former) && one === before) ||
-      void asset.follow(loadFields(typeID)).catch(failure => errorHandler.errorMessage(failure)),
+      (sameId(typeID, former) && one === before) || void loadFields(typeID).catch(errorHandler.errorMessage),
   )
   return { ...asset, customFields }
 }

@@ -53,3 +53,15 @@ export const newPostForm = (now = new Date()): PostForm => ({
   deactivateHours: 0,
   notifies: true,
 })
+
+/** What stands in fields that don't count, for the moment when somebody chooses them: nobody has written that. */
+export function unusedTimes(values: PostForm): Partial<PostForm> {
+  const { publishTime, createTime, deactivate } = values
+  const { deactivateOn, deactivateActivity, deactivateDays, deactivateHours } = values
+  return {
+    ...(publishTime !== 'datetime' && { createTime }),
+    ...(deactivate !== 'datetime' && { deactivateOn }),
+    ...(deactivate !== 'activity' && { deactivateActivity }),
+    ...(deactivate !== 'time' && { deactivateDays, deactivateHours }),
+  }
+}

@@ -21,9 +21,10 @@ import {
   type PostRecord,
 } from '@api/posts.ts'
 import { ref } from 'vue'
+import { editUrl } from '../formUrls.ts'
 import { ideaCategories } from '../ideaCategories.ts'
 import { postFields } from './postFields.ts'
-import { isForSome, newPostForm, type PostForm } from './postForm.ts'
+import { isForSome, newPostForm, unusedTimes, type PostForm } from './postForm.ts'
 import { endFromTemplate, fromPost, savePath, templateEnd, toRequest } from './postRequest.ts'
 
 /** Hotels have words of their own for a handover. */
@@ -108,6 +109,13 @@ export function usePostForm(kind: PostKind) {
       }
     },
 
+    topics: () => [
+      { leads: ['public'], rest: ['recipientList', 'additionalReaders'] },
+      { leads: ['publishTime', 'createTime'] },
+      { leads: ['deactivate', 'deactivateOn', 'deactivateActivity', 'deactivateDays', 'deactivateHours'] },
+    ],
+    workedOut: unusedTimes,
+    editUrl: ({ ID }) => editUrl(kind, ID),
     request: (values, saving) => ({
       path: savePath(kind, saving.changed),
       body: toRequest(values, {

@@ -51,6 +51,7 @@ export interface TaskForm {
 /** Their names may be those of other fields, too. */
 export type ExtraName = `extra ${string}`
 export const extraName = (name: string): ExtraName => `extra ${name}`
+export const isExtra = (name: string): name is ExtraName => name.startsWith('extra ')
 
 export const usualNotifications: TaskForm['notificationConfig'] = {
   commentCreater: true,

@@ -9,14 +9,16 @@ import { useReadersHint } from '@/entries/form/useReadersHint.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import type { AnyValues } from '@/ui/inputs/formFields.ts'
-import { sentFields } from '@/ui/inputs/genericFields.ts'
+import { firstValues, sentFields } from '@/ui/inputs/genericFields.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
+import { inherited } from '@api/inheritance.ts'
 import { checklistModes, isFilled } from '@api/quests.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { TemplateOptions } from '@api/templates.ts'
 import { computed, ref, shallowRef } from 'vue'
 import { newChecklist } from '../checklists/editing.ts'
+import { editUrl } from '../formUrls.ts'
 import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
@@ -26,7 +28,9 @@ import { mayInForm, templateKinds, titlesOf, typeGiven } from './formKinds.ts'
 import { fromEvent, toRequest, type SaveContext } from './formRequest.ts'
 import { namesFor } from './names.ts'
 import { taskFields } from './taskFields.ts'
-import { extraName, isRound, isTask, newTaskForm, type TaskForm } from './taskForm.ts'
+import { repairFields } from './repairFields.ts'
+import { extraName, isExtra, isRound, isTask, newTaskForm, type TaskForm } from './taskForm.ts'
+import { autoTitle } from './typeDefaults.ts'
 
 /** Nothing that could be shown is held up by a tree that can't be had. */
 const whenKnown = (...trees: (TreeQuestions | undefined)[]) => Promise.allSettled(trees.map(tree => tree?.ready?.()))
@@ -59,6 +63,13 @@ function besidesContent(form: TaskForm, role: HiddenRole): TemplateOptions {
   }
 }
 
+/** The fields that a tool or a data type brings, as the form holds them. */
+function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskForm> {
+  const stored = event?.additionalFields ?? {}
+  const values = firstValues(fields.map(field => ({ ...field, value: stored[field.name] ?? field.value })))
+  return Object.fromEntries(Object.entries(values).map(([name, value]) => [extraName(name), value]))
+}
+
 /** Writing and changing tasks, walks, inspections, repairs, guest requests and the entries of tools. */
 export function useTaskForm() {
   const given = givenToForm()
@@ -73,10 +84,22 @@ export function useTaskForm() {
   const customFields = shallowRef<CustomFieldInput[]>()
   const readersHint = ref('')
   const saveChecklist = checklistSaver()
+  const readFields = repairFields()
 
   /** What a tool or a data type asks for besides. */
   const extrasOf = (quorlID: Id): GenericField[] =>
     type.value === 'REPAIR' ? (customFields.value ?? []) : (kindOf(type.value, quorlID).tool?.additionalFields ?? [])
+
+  /** What an entry holds in those fields. It goes without them rather than not being shown. */
+  async function extrasIn(event: TaskEvent): Promise<Partial<TaskForm>> {
+    const { tree, tool } = kindOf(event.type, event.quorlID)
+    if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
+    const root = tree?.get(event.quorlID)
+    const path = (event.categoryID && tree?.getPath(event.categoryID)) || (root ? [root] : [])
+    const dataTypeID = inherited<Id>(path, 'dataTypeID')
+    const fields = dataTypeID ? await readFields(dataTypeID, event).catch(() => []) : []
+    return extraValuesIn(fields, event)
+  }
 
   /** What stands in those fields, each kind in the way in which it travels. */
   function extraValues(form: TaskForm, quorlID: Id): Partial<SaveContext> {
@@ -128,11 +151,11 @@ export function useTaskForm() {
       set()
     },
 
-    async valuesOf(event, { as, options }, { entry }) {
+    begins(event) {
       isPrepared.value = true
-      // Read anew after a change by others, it leaves her what she has turned it into.
-      const isTurned = as === 'itself' && entry.value && entry.value !== event && entry.value.type !== type.value
-      if (!isTurned) type.value = event.type.replace('_TEMPLATE', '')
+      type.value = event.type.replace('_TEMPLATE', '')
+    },
+    async valuesOf(event, { as, options }, { entry }) {
       const { tree } = kindOf(type.value, event.quorlID)
       await whenKnown(tree, roomLocations)
       const timezone = timezoneOf(event.quorlID)
@@ -141,8 +164,18 @@ export function useTaskForm() {
         return { ...values, checklist: continuedList(values.checklist, entry.value && checklistIn(entry.value)) }
       }
       if (as === 'template') return { ...values, ...fromTemplate(values, options, type.value) }
-      return changed ? { ...values, escalationTime: 'keep' } : values
+      if (as === 'copy') return values
+      return { ...values, ...(await extrasIn(event)), ...(changed && { escalationTime: 'keep' }) }
     },
+    topics: values => [
+      { leads: ['toAll'], rest: ['recipientList'] },
+      { leads: ['public'] },
+      { leads: ['deadline', 'repeat'] },
+      { leads: ['category'], rest: Object.keys(values).filter(isExtra) },
+    ],
+    // A title of one's own stays.
+    workedOut: ({ category, location }) =>
+      isTask(type.value) ? {} : { headline: autoTitle(type.value, category, location) },
 
     resume(word) {
       type.value = word
@@ -172,6 +205,7 @@ export function useTaskForm() {
     submit: ({ form }, send) => submitSeries(form, send, true),
     options: besidesContent,
     newQuery: () => (isTask(type.value) ? '?fromCreate=create' : ''),
+    editUrl,
   })
 
   const { form, quorlID } = task
@@ -188,6 +222,8 @@ export function useTaskForm() {
     isPrepared,
     dataTypeID,
     customFields,
+    readFields,
+    extraValuesIn,
     extras: computed(() => extrasOf(quorlID.value)),
   }
 }

@@ -31,22 +31,6 @@ test('what arrives later never overwrites what somebody typed, and only her word
   expect(form.changed).toBe(false)
 })
 
-test('what others have saved stands beside what somebody has changed, and in place of the rest', async () => {
-  const form = newForm()
-  form.fill({ title: 'Tap', cost: 3, agreed: false })
-  Object.assign(form.values, { title: 'Tap drips', agreed: true })
-  const read = () => form.fill({ title: 'Tap is loose', cost: 4, agreed: true })
-  // The network goes before all of it is there.
-  await expect(form.meet(() => Promise.reject(read()))).rejects.toBeUndefined()
-  await form.meet(async () => read())
-  expect({ ...form.values }).toEqual({ title: 'Tap drips', cost: 4, agreed: true })
-  expect(form.rivals.value).toEqual({ title: 'Tap is loose' })
-  // She has seen it by now.
-  await form.meet(async () => form.fill({ title: 'Tap is loose', cost: 5 }))
-  expect(form.rivals.value).toEqual({})
-  expect(form.touched()).toEqual(['title'])
-})
-
 test('tells what is wrong from the first attempt on, also of fields that appear later', async () => {
   const form = newForm()
   expect(form.errors.value).toEqual({})

@@ -12,6 +12,7 @@ import {
   type FormField,
   type FormSection,
 } from './formFields.ts'
+import { written } from './sameValue.ts'
 
 /** A reply that names the fields it can't take, in one of the server's ways. */
 interface FieldRefusal {
@@ -40,10 +41,6 @@ export function wrongWith(field: Partial<Pick<FormField, 'type' | 'required' | '
   return (check as ((value: unknown) => string | false | undefined) | undefined)?.(value) || undefined
 }
 
-/** For comparing values. A text that can't be read isn't the same as nothing. */
-const written = (value: unknown) =>
-  JSON.stringify(value, (_, part: unknown) => (Number.isNaN(part) ? 'unreadable' : part))
-
 /**
  * The state of a form: its values, what is wrong with them, and whether something would be lost. `fields` tells what
  * the form shows; it is asked again whenever something that it reads has changed, the values included.
@@ -57,16 +54,12 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   /** The values as they were when nobody had touched them. */
   const untouched = shallowRef(snapshot(initial))
   const isTouched = (name: string) => written(record[name]) !== untouched.value[name]
-  /** What others have saved meanwhile where somebody has typed, too. */
-  const rivals = shallowRef<AnyValues>({})
-  let isMeeting = false
-  const isRival = ([name, value]: [string, unknown]) =>
-    isTouched(name) && ![untouched.value[name], written(record[name])].includes(written(value))
 
-  const entries = computed(() => fields(values).filter(entry => entry !== false) as (FormField | FormSection)[])
-  const list = computed(() =>
-    entries.value.flatMap(entry => ('section' in entry ? entry.fields : entry)).filter(field => field !== false),
-  )
+  const entriesFor = (at: Values) => fields(at).filter(entry => entry !== false) as (FormField | FormSection)[]
+  const fieldsIn = (shown: (FormField | FormSection)[]) =>
+    shown.flatMap(entry => ('section' in entry ? entry.fields : entry)).filter(field => field !== false)
+  const entries = computed(() => entriesFor(values))
+  const list = computed(() => fieldsIn(entries.value))
 
   /** Nobody is told about a field before she has tried to save. */
   const attempted = ref(false)
@@ -118,6 +111,8 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     errors,
     /** A declared field; nothing while the form doesn't show it. */
     fieldOf: (name: string) => list.value.find(field => field.name === name),
+    /** What it would show with other values. */
+    fieldsFor: (at: object): FormField[] => fieldsIn(entriesFor({ ...values, ...at })),
     /** Why the whole form was refused. */
     refusal,
     /** It is being saved. */
@@ -126,15 +121,10 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     get changed() {
       return Object.keys(record).some(isTouched)
     },
-    /** The names of what somebody has changed in it. */
-    touched: () => Object.keys(record).filter(isTouched),
 
     /** Takes over what arrived, but never what somebody has typed meanwhile. */
     fill(next: Partial<Values>) {
       const fresh = Object.entries(next).filter(([name]) => !isTouched(name))
-      if (isMeeting) {
-        rivals.value = { ...rivals.value, ...Object.fromEntries(Object.entries(next).filter(isRival)) }
-      }
       untouched.value = { ...untouched.value, ...snapshot(next) }
       Object.assign(record, Object.fromEntries(fresh))
     },
@@ -143,28 +133,6 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       untouched.value = { ...untouched.value, ...snapshot(next) }
       Object.assign(record, next)
     },
-    rivals,
-    /** While this `refill`s the form with what others have saved, it keeps apart what goes against somebody's own words. */
-    async meet(refill: () => Promise<unknown>) {
-      const before = untouched.value
-      rivals.value = {}
-      isMeeting = true
-      try {
-        await refill()
-      } catch (failure) {
-        // What she has not been shown yet meets her words again the next time.
-        untouched.value = before
-        throw failure
-      } finally {
-        isMeeting = false
-      }
-    },
-    /** The values that nobody had touched, written down. */
-    get former() {
-      return untouched.value
-    },
-    /** What stands there now was typed over these. */
-    setFormer: (former: Record<string, string>) => void (untouched.value = { ...untouched.value, ...former }),
     /** What stands there now is safe elsewhere. */
     settle: () => void (untouched.value = snapshot(record)),
 
@@ -175,7 +143,10 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       if (!isRight) void showFirstError()
       return isRight
     },
-    /** Checks, sends once, and gives the answer; nothing when something was wrong or refused, which the form shows then. */
+    /**
+     * Checks, sends once, and gives the answer; nothing when something was wrong or refused, which the form shows then, or
+     * when `send` gave none, since there is something to be decided first.
+     */
     async submit<Reply>(send: (values: Values) => Promise<Reply>): Promise<Reply | undefined> {
       if (busy.value || !form.check()) return undefined
       busy.value = true
@@ -183,7 +154,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       const sent = snapshot(record)
       try {
         const answer = await send(values)
-        untouched.value = sent
+        if (answer !== undefined) untouched.value = sent
         return answer
       } catch (reason) {
         takeRefusal(reason)

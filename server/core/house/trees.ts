@@ -26,13 +26,20 @@ export interface TreeNode {
   createTime: number
 }
 
+interface VersionedNode extends TreeNode {
+  /** Grows with each change of its form. */
+  editVersion: number | null
+}
+
 export const findNode = (db: Database, tree: TreeName, ID: unknown) =>
   db.get<TreeNode>('SELECT * FROM treeNodes WHERE tree = ? AND ID = ?', tree, Number(ID) || 0)
 
 /** The quorls' trees, with the levels and bounds that the app compares nodes by. */
 export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): TreeByQuorl {
-  const rows = db.all<TreeNode>(
-    `SELECT ID, quorlID, parentID, name, fields, createTime FROM treeNodes
+  const rows = db.all<VersionedNode>(
+    `SELECT ID, quorlID, parentID, name, fields, createTime,
+       (SELECT max(ID) FROM entryEdits WHERE kind = 'treeNode' AND entryID = treeNodes.ID) AS editVersion
+     FROM treeNodes
      WHERE tree = ? AND quorlID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
     tree,
     JSON.stringify(quorlIDs),
@@ -40,8 +47,8 @@ export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): Tre
   const below = Map.groupBy(rows, row => row.parentID)
 
   let bound = 0
-  function build(row: TreeNode, level: number, treeID: number): CategoryTreeNode {
-    const { ID, quorlID, name, createTime } = row
+  function build(row: VersionedNode, level: number, treeID: number): CategoryTreeNode {
+    const { ID, quorlID, name, createTime, editVersion } = row
     const l = ++bound
     const children = (below.get(ID) ?? []).map(child => build(child, level + 1, treeID))
     const parent = row.parentID === null ? {} : { parent: row.parentID }
@@ -56,6 +63,7 @@ export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): Tre
       r: ++bound,
       ...parent,
       createTime,
+      ...(editVersion && { editVersion }),
       children,
     }
   }

@@ -7,7 +7,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { editingOf } from '../../entries/editLocks.ts'
-import { noteChange, noteEdit } from '../../entries/edits.ts'
+import { editVersion, noteChange, noteEdit } from '../../entries/edits.ts'
 import { poolsOf, takeUploads } from '../../entries/files/attachments.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { fieldValues } from '../../tasks/fieldRows.ts'
@@ -99,7 +99,11 @@ export function singleAssets(app: FastifyInstance) {
     { schema: { body: saved } },
     (request): AssetSaveAnswer => {
       const row = save(request)
-      return { success: true, asset: assetRecord(row, dataTypeOf(db, findType(db, row.assetTypeID!)!.ID)) }
+      return {
+        success: true,
+        asset: assetRecord(row, dataTypeOf(db, findType(db, row.assetTypeID!)!.ID)),
+        editVersion: editVersion(db, placeOfAsset(row.ID)),
+      }
     },
   )
 

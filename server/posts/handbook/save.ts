@@ -8,11 +8,12 @@ import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { noteEdit } from '../../entries/edits.ts'
+import { editVersion, noteEdit } from '../../entries/edits.ts'
 import { findPool, savedSession, sessionFiles } from '../../entries/files/attachments.ts'
 import { openEntry } from '../../entries/openEntry.ts'
 import { readEntry } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
+import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse } from '../../entries/templates/uses.ts'
 import { longestText, wrongFields } from '../postForm.ts'
 import { nextReview } from './approving.ts'
@@ -125,7 +126,9 @@ export function saveArticles(app: FastifyInstance) {
       const article = articleRow(db, ID)!
       if (!former) readEntry(db, articlePlace(article), userID)
       markVersionRead(db, article, userID)
-      return { success: true, article: articleRecord(db, article, userID) }
+      endDraft(request, !former)
+      const version = editVersion(db, articlePlace(article))
+      return { success: true, article: articleRecord(db, article, userID), editVersion: version }
     })
   }
 

@@ -6,7 +6,8 @@ import { hasRight } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { idOrNothing, single, textOrNull } from '../../core/requests/schemas.ts'
-import { noteEdit } from '../../entries/edits.ts'
+import { editVersion, noteEdit } from '../../entries/edits.ts'
+import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { formBody, refuse, time } from '../changing/formSchema.ts'
 import { newCreater, peopleIn } from '../people.ts'
@@ -66,8 +67,13 @@ export function editAppointments(app: FastifyInstance) {
       const timezone = timezoneOfQuorl(db, quorlID)
       const former = Number(editOptions.taskID) ? openAppointment(request, editOptions) : undefined
       const wish = readWish(db, request.body, timezone)
-      const day = db.transaction(() => (former ? change(request, former, wish) : create(request, quorlID, wish)))
-      return { success: true, event: calendarEvent(db, userID, day) }
+      const day = db.transaction(() => {
+        const saved = former ? change(request, former, wish) : create(request, quorlID, wish)
+        endDraft(request, !former)
+        return saved
+      })
+      const version = editVersion(db, placeOfDay(day))
+      return { success: true, event: calendarEvent(db, userID, day), editVersion: version }
     },
   )
 

@@ -5,7 +5,8 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
-import { noteEdit } from '../../entries/edits.ts'
+import { editVersion, noteEdit } from '../../entries/edits.ts'
+import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { doAction } from './acting.ts'
 import { writeFieldValues } from '../fieldRows.ts'
@@ -78,7 +79,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       const usedBefore = former && optionsOf(former).templateID
       wish.options.templateID = templateOf(db, userID, 'task', wish.options.templateID, usedBefore)
 
-      const day = db.transaction(() => {
+      const save = () => {
         if (!former) {
           const rights = formRights(db, userID, quorlID, list)
           if (!rights.create) throw new Refusal(403, 'You are not allowed to do this.')
@@ -90,8 +91,14 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
           return made
         }
         return change(request, former, wish, list)
+      }
+      const day = db.transaction(() => {
+        const saved = save()
+        endDraft(request, isNew)
+        return saved
       })
-      return { success: true, event: taskEvents(db, userID, [day])[0]! }
+      const version = editVersion(db, placeOfDay(day))
+      return { success: true, event: taskEvents(db, userID, [day])[0]!, editVersion: version }
     },
   )
 

@@ -132,9 +132,15 @@ export function useArticleForm() {
       })
       return { path: saving.changed ? `article/change/${saving.changed}` : 'article/create', body }
     },
-    async submit({ form, isChanged }, send) {
+    topics: () => [
+      { leads: ['readBase'], rest: ['readers'] },
+      { leads: ['editBase'], rest: ['editors'] },
+    ],
+    editUrl: ({ ID }) => `/handbooks/edit/${ID}`,
+    async submit({ form, files, others }, send) {
       if (!form.check()) return undefined
-      if (changed && !isChanged() && !(await askUnchanged())) return undefined
+      const isSame = !others.touched().length && !files.areLoose()
+      if (changed && isSame && !(await askUnchanged())) return undefined
       if (!changed && !form.values.category.length && !(await askWithoutCategory())) return undefined
       return form.submit(send)
     },

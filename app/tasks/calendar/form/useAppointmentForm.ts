@@ -101,6 +101,12 @@ export function useAppointmentForm() {
         timezone: timezoneOf(saving.quorlID),
       }),
     }),
+    topics: () => [
+      { leads: ['startTime', 'endTime', 'allDay', 'repeat'] },
+      { leads: ['toAll'], rest: ['recipientList'] },
+      { leads: ['public'] },
+    ],
+    editUrl: ({ taskID, dayID }) => `/calendar/edit/${taskID}/${dayID}`,
     submit: ({ form }, send) => submitSeries(form, send),
     options: (values, role) => ({
       calendarID: values.calendarID,

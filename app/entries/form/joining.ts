@@ -1,0 +1,109 @@
+import { itemKey, type TagInputItem } from '@/core/house/recipients.ts'
+import type { AnyValues } from '@/ui/inputs/formFields.ts'
+import { sameValue } from '@/ui/inputs/sameValue.ts'
+import { joinBlocks } from './joinBlocks.ts'
+
+/** Fields that mean something only together, such as who may read and which of them. */
+export interface Topic {
+  /** Where one of these was changed by one and anything of the topic by the other, one of the two holds as a whole. */
+  leads: string[]
+  /** These join by themselves otherwise. */
+  rest?: string[]
+}
+
+export interface Rules {
+  topics?: Topic[]
+  /** What must not vanish unasked: words and times. For all else the later save holds. */
+  matters: (name: string) => boolean
+  /** Only one can be chosen there, though it stands in a list. */
+  isSingle: (name: string) => boolean
+  /** The pieces of a long text; nothing for what isn't one. */
+  blocksOf: (name: string, text: unknown) => string[] | undefined
+  /** What the app itself writes into some fields, by what stands in the others: nobody has changed that. */
+  workedOut?: (values: AnyValues) => AnyValues
+}
+
+/** What both have changed, each in another way. */
+export interface Question {
+  names: string[]
+  /** Of a text: the words of both. */
+  both?: AnyValues
+}
+
+/** People, groups, tags, or the values of choices. */
+type Item = TagInputItem | string
+const isItem = (one: unknown) => typeof one === 'string' || (one instanceof Object && 'type' in one && 'ID' in one)
+const isItems = (value: unknown): value is Item[] => Array.isArray(value) && value.every(isItem)
+const keyOf = (item: Item) => (typeof item === 'string' ? item : itemKey(item))
+
+/** Who was added is in, who was taken off is out. */
+function joinItems(former: Item[], hers: Item[], theirs: Item[]): Item[] {
+  const keysOf = (items: Item[]) => new Set(items.map(keyOf))
+  const [before, own, others] = [former, hers, theirs].map(keysOf) as [Set<string>, Set<string>, Set<string>]
+  return [
+    ...theirs.filter(item => own.has(keyOf(item)) || !before.has(keyOf(item))),
+    ...hers.filter(item => !others.has(keyOf(item)) && !before.has(keyOf(item))),
+  ]
+}
+
+/** Without what the app itself has written there. */
+function said(values: AnyValues, { workedOut }: Rules): AnyValues {
+  const own = workedOut?.(values) ?? {}
+  const isOwn = (name: string) => name in own && sameValue(own[name], values[name])
+  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, isOwn(name) ? undefined : value]))
+}
+
+/**
+ * What becomes of an entry that two have changed: `former` is what it held when she began, as far as that is known. What
+ * she hasn't touched follows, what they haven't touched stays hers, and what goes against each other is a question. Until
+ * that is answered hers stands there.
+ */
+export function join(before: AnyValues, now: AnyValues, meanwhile: AnyValues, rules: Rules) {
+  const [former, hers, theirs] = [before, now, meanwhile].map(side => said(side, rules)) as [
+    AnyValues,
+    AnyValues,
+    AnyValues,
+  ]
+  const values: AnyValues = {}
+  const questions: Question[] = []
+  const isIn = (name: string) => name in theirs && name in hers
+  const isSame = (name: string) => sameValue(hers[name], theirs[name])
+  const hasChanged = (side: AnyValues) => (name: string) => !(name in former) || !sameValue(former[name], side[name])
+
+  function joinOne(name: string) {
+    const [before, own, other] = [former[name], hers[name], theirs[name]]
+    if (isSame(name) || !hasChanged(hers)(name)) return void (values[name] = other)
+    if (!hasChanged(theirs)(name)) return void (values[name] = own)
+    if (isItems(own) && isItems(other) && !rules.isSingle(name)) {
+      return void (values[name] = joinItems(isItems(before) ? before : [], own, other))
+    }
+    values[name] = own
+    const blocks = [before, own, other].map(text => rules.blocksOf(name, text))
+    const [blocksBefore, ownBlocks, otherBlocks] = blocks
+    if (ownBlocks && otherBlocks) {
+      const joined = name in former && joinBlocks(blocksBefore ?? [], ownBlocks, otherBlocks)
+      if (joined) values[name] = joined.join('')
+      else questions.push({ names: [name], both: { [name]: [...ownBlocks, ...otherBlocks].join('') } })
+    } else if (rules.matters(name)) questions.push({ names: [name] })
+  }
+
+  const inTopics = new Set<string>()
+  for (const { leads, rest = [] } of rules.topics ?? []) {
+    const names = [...leads, ...rest].filter(isIn)
+    names.forEach(name => inTopics.add(name))
+    const isLed = leads.some(name => isIn(name) && (hasChanged(hers)(name) || hasChanged(theirs)(name)))
+    const [own, other] = [hers, theirs].map(side => names.filter(hasChanged(side)))
+    if (isLed && own!.length && other!.length && !names.every(isSame)) {
+      questions.push({ names })
+      for (const name of names) values[name] = hers[name]
+    } else names.forEach(joinOne)
+  }
+  Object.keys(hers)
+    .filter(name => isIn(name) && !inTopics.has(name))
+    .forEach(joinOne)
+  const told = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+  const all = { ...now, ...told }
+  const own = rules.workedOut?.(all) ?? {}
+  for (const name of Object.keys(values)) if (!(name in told)) all[name] = name in own ? own[name] : values[name]
+  return { values: all, questions }
+}

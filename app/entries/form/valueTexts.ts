@@ -1,0 +1,47 @@
+import type { TagInputItem } from '@/core/house/recipients.ts'
+import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts.ts'
+import { lang } from '@/i18n/lang.ts'
+import { isEmpty, type AnyValues, type FormField } from '@/ui/inputs/formFields.ts'
+import type { Form } from '@/ui/inputs/useForm.ts'
+import type { Checklist } from '@api/checklists.ts'
+
+const clocks = { date: getDateText, time: getTimeText, datetime: getDateTimeText }
+const isList = (value: object): value is Checklist => 'quests' in value
+/** The page draws it, or a component of its own: nothing says what kind of value it has. */
+const isDrawnElsewhere = ({ type }: FormField) => type === 'slot' || type === 'own'
+/** As large as the seconds of today. */
+const isTime = (value: number) => value > 1e9
+
+const escapeHtml = (text: string) =>
+  text.replace(/[&<>]/g, sign => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign]!).replaceAll('\n', '<br>')
+
+/** What stands in a field, in words, as markup. */
+export function valueText(field: FormField, value: unknown): string {
+  if (isEmpty(value)) return '–'
+  if (field.inWords) return escapeHtml((field.inWords as (value: unknown) => string)(value))
+  if (typeof value === 'boolean' && !('options' in field)) return value ? lang.t('Yes', 'tasks') : lang.t('No', 'tasks')
+  if (Array.isArray(value) && field.type !== 'choices') {
+    const items = value as (Partial<TagInputItem> & { text?: string })[]
+    return escapeHtml(items.map(({ name, text }) => name ?? text).join(', '))
+  }
+  if (field.type === 'date' || field.type === 'time' || field.type === 'datetime') {
+    return clocks[field.type](new Date(Number(value) * 1000))
+  }
+  if ('options' in field) {
+    const chosen = [value].flat()
+    return escapeHtml(field.options.flatMap(one => (chosen.includes(one.value) ? one.label : [])).join(', '))
+  }
+  if (typeof value === 'object')
+    return isList(value!) ? value.quests.map(({ quest }) => `<div>${quest}</div>`).join('') : ''
+  if (typeof value === 'string') return isDrawnElsewhere(field) ? value : escapeHtml(value)
+  return isDrawnElsewhere(field) && isTime(Number(value)) ? getDateTimeText(Number(value)) : lang.number(Number(value))
+}
+
+/** What a form says in these fields, each under its name where there are several. */
+export function topicText(form: Pick<Form, 'fieldsFor'>, values: AnyValues): string {
+  const fields = form.fieldsFor(values).filter(({ name }) => name in values)
+  if (fields.length === 1) return valueText(fields[0]!, values[fields[0]!.name])
+  return fields
+    .map(field => `<div>${lang.labelled(escapeHtml(field.label), valueText(field, values[field.name]))}</div>`)
+    .join('')
+}
