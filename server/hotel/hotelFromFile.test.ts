@@ -1,15 +1,18 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { expect, onTestFinished, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createApp } from '../app.ts'
-import { takeStep } from '../operations/changing.ts'
-import { planToday, todayIn } from '../operations/planning/planDay.ts'
-import { findWork, worksOfDay } from '../operations/rows.ts'
+import { setRoomStatus, takeStep } from '../operations/changing.ts'
+import { noonOf, planDay, planToday, todayIn } from '../operations/planning/planDay.ts'
+import { planOf } from '../operations/quorlDays.ts'
+import { findWork, worksOfDay, type UnitRow } from '../operations/rows.ts'
 import { readSettings } from '../settings.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { openFirstQuorl } from './firstQuorl.ts'
 import { arrangeHotel } from './hotelFromFile.ts'
+
+afterEach(() => void vi.useRealTimers())
 
 async function openEmpty() {
   const DATA_DIR = temporaryFolder()
@@ -86,6 +89,31 @@ test('rooms and groups follow their file, and whoever joins a group gets rooms',
   // Eva's group has another name now, and she is still in the old one.
   expect(await read('Group;May do;Rooms;Credits a day', 'Cleaners;rooms;clean;90')).toEqual([])
   expect(groupNames()).toEqual(['Maids', 'Porters', 'Cleaners'])
+})
+
+test('without a reservation system each guest room is cleaned each day', async () => {
+  const { db, read, join, day } = await openEmpty()
+  await read(...groups, 'Ladies;rooms;inspect;50', heads, '1;101;Double', '1;102;Double', '1;Lobby;Common area')
+  const eva = join('eva', 'Maids')
+  const morning = day()
+  const today = todayIn(db, 1)
+  expect(morning).toContain(`101 housekeeping ${eva}`)
+  const rooms = db.all<UnitRow>("SELECT * FROM workUnits WHERE roomType = 'room'")
+  setRoomStatus(db, rooms, 'inspected', eva)
+
+  planDay(db, 1, 'housekeeping', today + 1)
+  expect(worksOfDay(db, 1, 'housekeeping', today + 1)).toHaveLength(morning.length)
+  vi.setSystemTime(noonOf(db, 1, today + 1) * 1000)
+  expect(day()).toEqual(morning)
+  expect(planOf(db, 1, today + 1)).toMatchObject({ checkoutsToClean: 2, previousToClean: 0 })
+  // Nobody has used 102.
+  setRoomStatus(db, rooms.slice(1), 'inspected', eva)
+  while (planToday(db));
+  const open = db.all(
+    "SELECT name FROM works JOIN workUnits ON workUnits.ID = unitID WHERE day = ? AND status = 'open' ORDER BY name",
+    today + 1,
+  )
+  expect(open).toEqual([{ name: '101' }, { name: 'Lobby' }])
 })
 
 test('mistakes are told with their rows, and nothing changes', async () => {

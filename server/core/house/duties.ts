@@ -39,7 +39,7 @@ export const duties = {
     guest: ['private', 'export', 'statistic'],
     handbook: ['write'],
     handover: ['prepare'],
-    housekeeping: ['readOther'],
+    housekeeping: ['readOther', 'manage'],
     lostAndFound: ['write'],
     minibar: ['use'],
     news: ['write'],

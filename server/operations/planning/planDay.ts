@@ -124,6 +124,10 @@ export function planDay(
   )
 }
 
+/** Without a reservation system nobody tells who sleeps in the hotel: then each guest room was used each night. */
+const knowsGuests = (db: Database, quorlID: number) =>
+  Boolean(db.get('SELECT 1 FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? LIMIT 1', quorlID))
+
 /** Over night, occupied rooms were slept in, and a new day asks anew who wants to be left alone. Maintenance that wasn't done is still to be done. */
 function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
   if (flavour === 'ppm') {
@@ -148,12 +152,14 @@ function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
     return
   }
   beginQuorlDay(db, quorlID, day)
-  const rooms = db.all<UnitRow>(
-    "SELECT * FROM workUnits WHERE quorlID = ? AND (frontOfficeStatus = 'occupied' OR isDnd = 1)",
+  const rooms = db.all<UnitRow & { wasUsed: 0 | 1 }>(
+    `SELECT *, frontOfficeStatus = 'occupied' OR ?2 AND type = 'location' AND roomType = 'room' AND isActive AS wasUsed
+     FROM workUnits WHERE quorlID = ?1 AND (wasUsed OR isDnd)`,
     quorlID,
+    knowsGuests(db, quorlID) ? 0 : 1,
   )
   for (const room of rooms) {
-    const isUsed = room.frontOfficeStatus === 'occupied' && !closedState(room)
+    const isUsed = room.wasUsed && !closedState(room)
     changeRoom(db, room, { isDnd: 0, ...(isUsed && { housekeepingStatus: 'dirty', lastUse: day - 1 }) })
   }
   takeOver(db, quorlID, day)
@@ -222,16 +228,19 @@ function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace
   )
   const labels = readLabels(db, quorlID, flavour)
   const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
+  const isGuessed = flavour === 'housekeeping' && !knowsGuests(db, quorlID)
+  const anybody: PlannedStay = { arrival: day - 1, departure: day, eta: null, etd: null, pmsLabelIDs: [] }
 
   return rooms.flatMap(({ roomTypeID, timing, isDirty, lastUse, ...room }) => {
     if (!comesRound(timing, day)) return []
+    const wasUsed = isGuessed && room.roomType === 'room' && (isDirty || !isToday)
     const planned = {
       ...room,
       ...(flavour === 'ppm' && { roomType: 'commonArea' as const }),
       isDirty: Boolean(isDirty) && isToday,
       isAskedFor: askedFor.has(room.ID),
       lastUse: lastUse ?? undefined,
-      stays: stays.get(room.ID) ?? [],
+      stays: wasUsed ? [anybody] : (stays.get(room.ID) ?? []),
     }
     const works = routines.flatMap((routine): Planned[] => {
       const place = { routineID: routine.ID, roomTypeID }
