@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
-import { hasRight } from './rights.ts'
+import { adminsOf, hasRight, isAdmin } from './rights.ts'
 import { grant } from './usualRights.ts'
 
 test('members have what is given to all or to their groups, administrators everything, and locks take away', async () => {
@@ -37,4 +37,13 @@ test('members have what is given to all or to their groups, administrators every
     const { rights } = (await get('/user/rightInfo.json', enter(userID))).json()
     expect(Boolean(rights[quorlID]?.[module]?.[action])).toBe(expected)
   }
+})
+
+test('whoever no longer works in a quorl is no administrator there, though its groups still hold her', async () => {
+  const { app } = await openHotel()
+  const { db } = app
+  db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, 1)')
+  expect([adminsOf(db, 2), isAdmin(db, 1, 2)]).toEqual([[1, 3], true])
+  db.run("UPDATE memberships SET isActivated = '0' WHERE quorlID = 2 AND userID = 1")
+  expect([adminsOf(db, 2), isAdmin(db, 1, 2), isAdmin(db, 1, 1)]).toEqual([[3], false, true])
 })

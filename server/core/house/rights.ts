@@ -142,16 +142,21 @@ export const letInto = (db: Database, userID: number, quorlIDs: number[], lock: 
 /** SQL that tells whether person ?1 is of the house. Whoever is from outside sees only what she has a part in. */
 export const isOfHouse = (quorl: string) => isLetIn(quorl, "'external'")
 
+/** Who no longer works in a quorl stays in its groups, and is no administrator all the same. */
+const administrators = `
+  FROM groupMembers JOIN groups ON groups.ID = groupID AND groups.isPublic = 0
+    JOIN memberships ON memberships.quorlID = groups.quorlID AND memberships.userID = groupMembers.userID
+      AND isActivated != '0'`
+
 /** SQL that tells whether person ?1 is in the quorl's group of administrators. */
 export const adminOf = (quorl: string, group = 'Admin') =>
-  `${quorl} IN (SELECT groups.quorlID FROM groupMembers JOIN groups ON groups.ID = groupID
-     WHERE groupMembers.userID = ?1 AND groups.name = '${group}' AND groups.isPublic = 0)`
+  `${quorl} IN (SELECT groups.quorlID ${administrators} WHERE groupMembers.userID = ?1 AND groups.name = '${group}')`
 
 export const adminsOf = (db: Database, quorlID: number): number[] =>
   db
     .all<{ userID: number }>(
-      `SELECT userID FROM groupMembers JOIN groups ON groupID = groups.ID
-       WHERE quorlID = ? AND name = 'Admin' AND isPublic = 0 ORDER BY userID`,
+      `SELECT groupMembers.userID ${administrators}
+       WHERE groups.quorlID = ? AND groups.name = 'Admin' ORDER BY groupMembers.userID`,
       quorlID,
     )
     .map(({ userID }) => userID)
