@@ -233,6 +233,9 @@ export interface ImportantSettingsInfo extends Answer {
   allowSkip: boolean
   skipEnd: number
   quorlLogo: string
+  /** Pages that say what is agreed to. */
+  termsUrl?: string
+  privacyUrl?: string
 }
 
 export interface ImportantSettingsQuorl {

@@ -23,8 +23,6 @@ export const settings = {
 
   /** Pages of this domain belong to the service, so links to them come without a warning. */
   serviceDomain: 'stavora.example',
-  /** Terms, cooperation and privacy pages lie below this address. */
-  legalSiteBase: 'https://www.stavora.example/legal/',
   storePackageId: {
     stavora: 'example.stavora.app',
     plenora: 'example.plenora.app',

@@ -30,6 +30,12 @@ async function enter(page: Page, address: string, name: string, password: string
   await page.keyboard.press('Enter')
 }
 
+/** One question before the app begins. */
+async function takeStep(page: Page, title: string) {
+  await expect(page.getByRole('heading', { name: title })).toBeVisible()
+  await press(page, 'Continue')
+}
+
 test.skip(({ answersLate }) => answersLate, 'No proxy stands before this server.')
 
 test('in a new hotel somebody registers a housekeeper, who cleans the first room', async ({ browser }) => {
@@ -38,6 +44,13 @@ test('in a new hotel somebody registers a housekeeper, who cleans the first room
   const [admin, nina] = [await browser.newPage(), await browser.newPage()]
   try {
     await enter(admin, address, 'admin', password)
+    await takeStep(admin, 'Welcome to My hotel')
+    await admin.getByRole('radio', { name: 'Male', exact: true }).check()
+    await admin.getByRole('radio', { name: 'he (as a man)' }).check()
+    await takeStep(admin, 'About you')
+    await takeStep(admin, 'Profile picture')
+    await admin.getByLabel('E-mail', { exact: true }).fill('admin@hotel.example')
+    await takeStep(admin, 'E-mail')
     await press(admin, 'Menu')
     await admin.getByRole('link', { name: 'Members' }).click()
     await admin.getByRole('link', { name: 'New', exact: true }).click()
@@ -56,18 +69,11 @@ test('in a new hotel somebody registers a housekeeper, who cleans the first room
     await admin.getByRole('heading', { name: 'Nina Berg' }).waitFor()
 
     await enter(nina, address, login, first)
-    const step = async (title: string) => {
-      await expect(nina.getByRole('heading', { name: title })).toBeVisible()
-      if (await nina.getByRole('checkbox', { name: /^I (accept|agree)/ }).count())
-        await nina.getByRole('checkbox').check()
-      await press(nina, 'Continue')
-    }
-    for (const title of ['Welcome to My hotel', 'Terms of use', 'Privacy', 'Profile picture', 'E-mail'])
-      await step(title)
+    for (const title of ['Welcome to My hotel', 'Profile picture', 'E-mail']) await takeStep(nina, title)
     await nina.getByLabel('Old password').fill(first)
     await nina.getByLabel('New password', { exact: true }).fill('linen cupboard 3')
     await nina.getByLabel('Repeat the new password').fill('linen cupboard 3')
-    await step('A password of your own')
+    await takeStep(nina, 'A password of your own')
     // Her rooms come before all else.
     await press(nina, 'Menu')
     await expect(

@@ -18,6 +18,9 @@ export interface Settings {
   hotelFile?: string
   /** Links in mails begin with it; without it, with the address that the server listens on. */
   publicUrl?: string
+  /** Where it says what people agree to before they begin. Without these pages nobody is asked. */
+  termsUrl?: string
+  privacyUrl?: string
   /** What addresses on tags begin with; without it, with the server's own and "/tag". */
   tagHost?: string
   /** The mail server. Without one, mails are files in the data folder. */
@@ -50,6 +53,13 @@ export function readSettings(environment: Record<string, string | undefined>): S
     if (parsed === undefined) complaints.push(`${name} must be ${expected}.`)
     return parsed ?? fallback
   }
+  const readPage = (name: string) =>
+    read<string | undefined>(
+      name,
+      undefined,
+      value => (/^https?:\/\//.test(value) && URL.canParse(value) ? value : undefined),
+      'an address such as https://hotel.example/page',
+    )
 
   const publicUrl = read<string | undefined>(
     'PUBLIC_URL',
@@ -82,6 +92,8 @@ export function readSettings(environment: Record<string, string | undefined>): S
     hotelName: environment.HOTEL_NAME,
     hotelFile: environment.HOTEL_FILE && resolve(environment.HOTEL_FILE),
     publicUrl,
+    termsUrl: readPage('TERMS_URL'),
+    privacyUrl: readPage('PRIVACY_URL'),
     tagHost: read<string | undefined>(
       'TAG_HOST',
       undefined,
@@ -117,6 +129,8 @@ export function readSettings(environment: Record<string, string | undefined>): S
     ),
     clientDir: fileURLToPath(new URL('../dist', import.meta.url)),
   }
+  if (!environment.TERMS_URL !== !environment.PRIVACY_URL)
+    complaints.push('TERMS_URL and PRIVACY_URL are set together, or not at all.')
   if (complaints.length) throw new WrongSettings(complaints.join('\n'))
   return settings
 }

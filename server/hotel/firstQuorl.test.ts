@@ -13,9 +13,21 @@ test('a hotel without a demo begins with an administrator, whose password is sho
 
   const payload = { username: 'admin', password }
   const login = (await app.inject({ method: 'POST', url: '/user/json-login', payload })).json()
-  expect(login).toMatchObject({ success: true, user: { isAdmin: true } })
-  expect(login.info).toBeUndefined()
-  const categories = await app.inject({ url: '/tasks2/categories', headers: { 'x-si': login.sessionID } })
+  expect(login).toMatchObject({ success: true, user: { isAdmin: true }, info: 'acceptionRequired' })
+  const headers = { 'x-si': login.sessionID, 'x-xsrf-token': login.xsrf_token }
+  // There is nothing to accept, but she needs an address for the day on which she forgets her password.
+  const steps = (await app.inject({ url: '/user/importantSettings.json', headers })).json()
+  expect(steps).toMatchObject({ newUser: true, acceptAbb: { 1: false }, acceptPA: { 1: false }, email: '' })
+  app.db.run('UPDATE users SET isNew = 0')
+  const categories = await app.inject({ url: '/tasks2/categories', headers })
   expect(categories.json().categories).toMatchObject({ 1: { name: 'Villa "Anna"', level: 1, children: [] } })
+  // An older version knew less.
+  app.db.run("UPDATE quorls SET products = '[]', options = '{}'")
+  const privacyUrl = 'https://hotel.example/privacy'
+  await openFirstQuorl(app.db, { ...settings, termsUrl: 'https://hotel.example/terms', privacyUrl })
+  const { quorls } = (await app.inject({ url: '/quorl.json', headers })).json()
+  expect(quorls[0]).toMatchObject({ products: expect.arrayContaining(['assets']), resetPassword: { value: 'enabled' } })
+  const { info } = (await app.inject({ method: 'POST', url: '/user/sessionInfo.json', headers })).json()
+  expect(info).toBe('acceptionRequired')
   await app.close()
 })

@@ -58,12 +58,20 @@ const emptyTrees: TreeName[] = [
   'template calendar',
 ]
 
-/** Gives an empty hotel server without a demo its quorl and its administrator, and tells in words how to sign in. */
-export async function openFirstQuorl(db: Database, { demo, hotelName = 'My hotel' }: Settings) {
-  if (demo !== 'none' || db.get('SELECT 1 FROM quorls')) return undefined
+/**
+ * Gives an empty hotel server without a demo its quorl and its administrator, and tells in words how to sign in. Each
+ * later start brings what a newer version has.
+ */
+export async function openFirstQuorl(db: Database, settings: Settings): Promise<string | undefined> {
+  const isEmpty = !db.get('SELECT 1 FROM quorls')
+  if (isEmpty && settings.demo !== 'none') return undefined
   const password = drawPassword()
-  const hash = await hashPassword(password)
-  db.transaction(() => fill(db, hotelName, hash))
+  const hash = isEmpty && (await hashPassword(password))
+  db.transaction(() => {
+    if (hash) fill(db, settings.hotelName ?? 'My hotel', hash)
+    equip(db, settings)
+  })
+  if (!hash) return undefined
   return [
     'Sign in as  admin',
     `Password    ${password}`,
@@ -71,28 +79,35 @@ export async function openFirstQuorl(db: Database, { demo, hotelName = 'My hotel
   ].join('\n')
 }
 
+/** No screen changes what a hotel without a demo works with. */
+const equip = (db: Database, { termsUrl }: Settings) =>
+  db.run(
+    `UPDATE quorls SET products = ?, options = ?, asksForTerms = ? WHERE NOT EXISTS (SELECT 1 FROM users WHERE isDemo = 1)`,
+    JSON.stringify([...hotelModules, 'assets', 'memberlist']),
+    JSON.stringify({ ...usualReactions, resetPassword: { value: 'enabled' } }),
+    termsUrl ? 1 : 0,
+  )
+
 function fill(db: Database, name: string, passwordHash: string) {
   const now = unixNow()
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   db.run(
-    `INSERT INTO quorls (ID, name, language, mainColor, timezone, products, options, createTime, lastChange)
-     VALUES (1, ?, ?, '0b6b62', ?, ?, ?, ?, ?)`,
+    `INSERT INTO quorls (ID, name, language, mainColor, timezone, createTime, lastChange)
+     VALUES (1, ?, ?, '0b6b62', ?, ?, ?)`,
     name,
     defaultLanguage,
     timeZone,
-    JSON.stringify([...hotelModules, 'assets', 'memberlist']),
-    JSON.stringify(usualReactions),
     now,
     now,
   )
   db.run(
-    `INSERT INTO users (ID, login, name, givenName, surName, password, passwordTime, homequorlID, lastChange)
-     VALUES (1, 'admin', 'Hotel administrator', 'Hotel', 'administrator', ?, ?, 1, ?)`,
+    `INSERT INTO users (ID, login, name, givenName, surName, password, passwordTime, isNew, homequorlID, lastChange)
+     VALUES (1, 'admin', 'Hotel administrator', 'Hotel', 'administrator', ?, ?, 1, 1, ?)`,
     passwordHash,
     now,
     now,
   )
-  db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, 1)')
+  db.run('INSERT INTO memberships (quorlID, userID, acceptTime) VALUES (1, 1, NULL)')
   for (const [at, group] of ['Admin', 'MainAdmin'].entries()) {
     db.run('INSERT INTO groups (ID, quorlID, name, isPublic) VALUES (?, 1, ?, 0)', at + 1, group)
     db.run('INSERT INTO groupMembers (groupID, userID) VALUES (?, 1)', at + 1)

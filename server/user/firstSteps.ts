@@ -58,7 +58,7 @@ const readPerson = (db: Database, userID: number) =>
 /** Where the person works. */
 const readPlaces = (db: Database, userID: number) =>
   db.all<Place>(
-    `SELECT ID, name, logo, options, acceptTime IS NULL AS mustAccept
+    `SELECT ID, name, logo, options, acceptTime IS NULL AND asksForTerms AS mustAccept
      FROM memberships JOIN quorls ON ID = quorlID WHERE userID = ? AND isActivated != '0' ORDER BY ID`,
     userID,
   )
@@ -126,6 +126,8 @@ export function firstSteps(app: FastifyInstance) {
         allowSkip: unixNow() < skipEnd,
         skipEnd,
         quorlLogo: home?.logo ?? '',
+        termsUrl: app.settings.termsUrl,
+        privacyUrl: app.settings.privacyUrl,
       }
     },
   )

@@ -15,7 +15,8 @@ interface Steps {
 const readSteps = (db: Database, userID: number) =>
   db.get<Steps>(
     `SELECT isNew OR needsPassword OR EXISTS (
-         SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0' AND acceptTime IS NULL) AS wizard,
+         SELECT 1 FROM memberships JOIN quorls ON quorls.ID = quorlID
+         WHERE userID = users.ID AND isActivated != '0' AND acceptTime IS NULL AND asksForTerms) AS wizard,
        needsPin,
        (SELECT min(privacyTime) FROM memberships JOIN quorls ON quorls.ID = quorlID
         WHERE userID = users.ID AND isActivated != '0' AND acceptTime < privacyTime) AS privacyTime

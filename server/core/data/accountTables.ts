@@ -76,3 +76,6 @@ export const accountTables = `
   CREATE INDEX nodesOfTree ON treeNodes (tree, quorlID);
   CREATE INDEX nodesOfParent ON treeNodes (parentID);
 `
+
+/** Without pages that say what is agreed to, nobody is asked to agree. */
+export const hotelsWithoutTerms = 'ALTER TABLE quorls ADD COLUMN asksForTerms INTEGER NOT NULL DEFAULT 1'
