@@ -1,9 +1,10 @@
 import type { FastifyInstance } from 'fastify'
+import { administrators } from './administrators.ts'
 import { connections } from './connections.ts'
 import { devices } from './devices.ts'
 import { roles } from './roles.ts'
 import { security } from './security.ts'
 
 export function admin(app: FastifyInstance) {
-  for (const routes of [connections, devices, roles, security]) app.register(routes)
+  for (const routes of [administrators, connections, devices, roles, security]) app.register(routes)
 }

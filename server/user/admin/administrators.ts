@@ -1,0 +1,39 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { personChanged } from '../../core/house/directory.ts'
+import { isMainAdmin } from '../../core/house/rights.ts'
+import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, record } from '../../core/requests/schemas.ts'
+import { isMember } from '../editing.ts'
+
+export function administrators(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: { userID: Id; quorlID: Id; isAdmin: boolean } }>(
+    '/admin/setAdministrator',
+    { schema: { body: record({ userID: id, quorlID: id, isAdmin: { type: 'boolean' } }) } },
+    (request): Answer => {
+      const ownID = sessionOf(request).userID
+      const userID = Number(request.body.userID)
+      const quorlID = requireQuorl(request, request.body.quorlID)
+      // Nobody can leave a hotel without an administrator.
+      if (userID === ownID || !isMainAdmin(db, ownID, quorlID) || !isMember(db, userID, quorlID)) {
+        throw new Refusal(403, 'You are not allowed to do this.')
+      }
+      db.transaction(() => {
+        // In one of them alone she couldn't give the others a new password.
+        const groups = "SELECT ID FROM groups WHERE quorlID = ?2 AND isPublic = 0 AND name IN ('Admin', 'MainAdmin')"
+        db.run(
+          request.body.isAdmin
+            ? `INSERT OR IGNORE INTO groupMembers (userID, groupID) SELECT ?1, ID FROM (${groups})`
+            : `DELETE FROM groupMembers WHERE userID = ?1 AND groupID IN (${groups})`,
+          userID,
+          quorlID,
+        )
+        personChanged(app, userID)
+      })
+      return { success: true }
+    },
+  )
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { isAdmin } from '../core/house/rights.ts'
+import { openHotel } from '../testing/fixture.ts'
+
+test('administrators name each other, and help each other to a new password', async () => {
+  const { app, enter, post } = await openHotel()
+  const { db } = app
+  db.run("INSERT INTO groups (ID, quorlID, name, isPublic) VALUES (9, 1, 'MainAdmin', 0)")
+  db.run('INSERT INTO groupMembers (groupID, userID) VALUES (9, 1)')
+  db.run(`UPDATE quorls SET options = '{"resetPassword": {"value": "enabled"}}' WHERE ID = 1`)
+  const [ann, ben, cem] = [1, 2, 3]
+  const set = async (by: number, userID: number, isOn: boolean) =>
+    (await post('/admin/setAdministrator', { userID, quorlID: 1, isAdmin: isOn }, enter(by))).statusCode
+
+  expect(await set(ben, ben, true)).toBe(403)
+  expect(await set(ann, ann, false)).toBe(403)
+  // She works elsewhere.
+  expect(await set(ann, cem, true)).toBe(403)
+  expect(await set(ann, ben, true)).toBe(200)
+  const wish = { userID: ann, newPWD: 'first password', reason: 'Forgotten', quorlID: 1 }
+  expect((await post('/user/resetPassword', wish, enter(ben))).json()).toEqual({ success: true })
+  expect(await set(ben, ann, false)).toBe(200)
+  expect([ann, ben].map(userID => isAdmin(db, userID, 1))).toEqual([false, true])
+})
