@@ -1,5 +1,19 @@
-import { expect, test } from 'vitest'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
 import { openHotel } from '../testing/fixture.ts'
+
+test('what people write reaches their administrators and the log', async () => {
+  const { dataDir, enter, log, post } = await openHotel({ logLevel: 'warn' })
+  const words = { type: 'question', t1: 'How do I turn it off?', t2: '' }
+  expect((await post('/feedback/submit', words, enter(2))).json()).toEqual({ success: true })
+  expect(log.join()).toContain(words.t1)
+  const folder = join(dataDir, 'mail')
+  await vi.waitFor(() => {
+    const [mail] = readdirSync(folder).map(file => readFileSync(join(folder, file), 'utf8'))
+    expect(mail).toMatch(/To: ann@hotel\.example[^]*How do I turn it off/)
+  })
+})
 
 test('takes feedback from anybody, and keeps the newest', async () => {
   const { app, enter, get, post } = await openHotel()

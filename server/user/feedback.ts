@@ -1,9 +1,11 @@
 import type { Answer } from '../../api/common.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { adminsOf } from '../core/house/rights.ts'
 import { acceptForms, html, sendPage } from '../core/requests/pages.ts'
 import { keepFeedback } from '../core/requests/feedback.ts'
 import { record, text } from '../core/requests/schemas.ts'
-import { textsForRequest } from '../core/texts.ts'
+import { countMails } from '../core/sending/allowance.ts'
+import { textsFor, textsForRequest } from '../core/texts.ts'
 
 interface Feedback {
   text: string
@@ -15,6 +17,26 @@ interface SentFeedback {
   type: string
   t1: string
   t2: string
+}
+
+/** Whoever administrates the hotel gets a mail, and whoever looks after the server finds it in the log. */
+function tellAdministrators({ server: app, session, log, body }: FastifyRequest<{ Body: SentFeedback }>) {
+  const { db } = app
+  const { userID, homequorlID } = session!
+  const { type, t1, t2 } = body
+  log.warn({ userID, type, t1, t2 }, 'Feedback')
+  const { name } = db.get<{ name: string }>('SELECT name FROM users WHERE ID = ?', userID)!
+  const readers = db.all<{ ID: number; email: string }>(
+    'SELECT ID, email FROM users WHERE email IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(adminsOf(db, homequorlID)),
+  )
+  countMails(db, userID, readers.length)
+  for (const { ID, email } of readers) {
+    const subject = textsFor(db, ID).t('Feedback from %name', 'feedback', { '%name': name })
+    app
+      .sendMail({ to: email, subject, text: `${t1}\n\n${t2}` })
+      .catch(error => log.error({ err: error }, 'A mail could not be sent'))
+  }
 }
 
 /** What people want to say to those who look after the app. The window beside a failure has no session. */
@@ -80,6 +102,7 @@ export function feedback(app: FastifyInstance) {
     (request): Answer => {
       const { type, t1, t2 } = request.body
       keepFeedback(request, 'feedback', { type, t1, t2 })
+      tellAdministrators(request)
       return { success: true }
     },
   )
