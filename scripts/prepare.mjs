@@ -13,6 +13,9 @@ export const node = inRoot('node_modules', 'node', 'bin', isWindows ? 'node.exe'
 
 const env = { ...process.env, PATH: inRoot('node_modules', '.bin') + delimiter + process.env.PATH }
 
+/** Windows finds npm and its like only by a shell, for which a blank in a path ends the word. */
+const shellLine = words => words.map(word => (/\s/.test(word) ? `"${word}"` : word)).join(' ')
+
 const running = new Set()
 let isEnding = false
 
@@ -32,7 +35,8 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
 export function run(command, args, { show = true, reword, more = {} } = {}) {
   return new Promise(done => {
     const stdio = show && !reword ? 'inherit' : ['ignore', 'pipe', 'pipe']
-    const child = spawn(command, args, { cwd: root, env: { ...env, ...more }, stdio, shell: isWindows })
+    const [program, values] = isWindows ? [shellLine([command, ...args]), []] : [command, args]
+    const child = spawn(program, values, { cwd: root, env: { ...env, ...more }, stdio, shell: isWindows })
     let output = ''
     running.add(child)
     const take = data => (reword ? process.stdout.write(reword(String(data))) : (output += data))
