@@ -1,6 +1,7 @@
 import type { PasswordPolicyEntry } from '../../api/account.ts'
 import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
-import { hotelModules, houseModules } from '../hotel/firstQuorl.ts'
+import { textsOf } from '../core/texts.ts'
+import { hotelModules, houseModules, lostAndFound, usualLostAndFound } from '../hotel/equip.ts'
 import { defaultLanguage } from '../../api/catalogIDs.ts'
 import type { Duty } from '../core/house/duties.ts'
 import { staff, type Colleague } from './people.ts'
@@ -41,18 +42,6 @@ export interface House {
   colleagues: Colleague[]
 }
 
-const lostAndFound = {
-  key: 'lostAndFound',
-  icon: 'lostAndFound',
-  productName: 'lostAndFound',
-  accessedType: 'lostAndFound',
-  v2_tasks_type: 'LOSTANDFOUND',
-  searchType: 20,
-  baseCtrl: 'lostAndFound',
-  trees: [{ key: 'lostAndFound' }],
-  categoryTreeKey: 'lostAndFound',
-}
-
 const seaview: House = {
   name: 'Seaview Hotel',
   logo: '<path d="M26 42a14 14 0 0 1 28 0M40 12v7M17 21l5 5M63 21l-5 5M14 52q6.5-7 13 0t13 0 13 0 13 0M25 66q5-6 10 0t10 0 10 0"/>',
@@ -73,17 +62,7 @@ const seaview: House = {
     'confluenceArticlesImport',
     'glitchExport',
   ],
-  tmTools: [
-    {
-      ...lostAndFound,
-      name: 'Lost and found',
-      titleListing: 'Lost and found',
-      titleDetail: 'Lost item',
-      additionalFields: [{ name: 'storage', type: 'string', label: 'Kept at', optional: true }],
-      exportFields: { storage: 'Kept at' },
-      actionFields: { do: [{ name: 'owner', type: 'string', label: 'Given to' }] },
-    },
-  ],
+  tmTools: [usualLostAndFound(textsOf(defaultLanguage))],
   wording: {},
   departments: [
     {

@@ -26,7 +26,10 @@ test('a hotel without a demo begins with an administrator, whose password is sho
   const privacyUrl = 'https://hotel.example/privacy'
   await openFirstQuorl(app.db, { ...settings, termsUrl: 'https://hotel.example/terms', privacyUrl })
   const { quorls } = (await app.inject({ url: '/quorl.json', headers })).json()
-  expect(quorls[0]).toMatchObject({ products: expect.arrayContaining(['assets']), resetPassword: { value: 'enabled' } })
+  expect(quorls[0]).toMatchObject({
+    products: expect.arrayContaining(['lostAndFound']),
+    resetPassword: { value: 'enabled' },
+  })
   const { info } = (await app.inject({ method: 'POST', url: '/user/sessionInfo.json', headers })).json()
   expect(info).toBe('acceptionRequired')
   await app.close()

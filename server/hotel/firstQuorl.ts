@@ -2,61 +2,12 @@ import type { Database } from '../core/data/database.ts'
 import { drawPassword } from '../core/accounts/drawPassword.ts'
 import { hashPassword } from '../core/accounts/passwords.ts'
 import { unixNow } from '../core/time/time.ts'
-import { addNode, type TreeName } from '../core/house/trees.ts'
-import { usualReactions } from '../core/house/usualReactions.ts'
+import { addNode } from '../core/house/trees.ts'
 import { grant, ofEveryMember } from '../core/house/usualRights.ts'
 import { defaultLanguage } from '../../api/catalogIDs.ts'
 import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
-
-/** What every house has, also one without guests. */
-export const houseModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
-
-/** What every hotel works with. */
-export const hotelModules = [
-  ...houseModules,
-  'home',
-  'activityStream',
-  'handovers',
-  'news',
-  'ideas',
-  'handbook',
-  'tasks2',
-  'tmChecklists',
-  'walkthroughs',
-  'inspections',
-  'taskExport',
-  'calendar2',
-  'repairTool',
-  'repairsExport',
-  'guestRequest',
-  'guestRequestExport',
-  'housekeeping',
-  'handoverTemplates',
-  'newsTemplates',
-  'ideaTemplates',
-  'articleTemplates',
-  'articleReview',
-  'tmTemplates',
-  'calendarTemplates',
-]
-
-const emptyTrees: TreeName[] = [
-  'taskCategories',
-  'repairTypes',
-  'guestTypes',
-  'handbookCats',
-  'locations',
-  'assetTypes',
-  'template handover',
-  'template news',
-  'template idea',
-  'template article',
-  'template task',
-  'template walk',
-  'template inspection',
-  'template calendar',
-]
+import { equip } from './equip.ts'
 
 /**
  * Gives an empty hotel server without a demo its quorl and its administrator, and tells in words how to sign in. Each
@@ -65,8 +16,8 @@ const emptyTrees: TreeName[] = [
 export async function openFirstQuorl(db: Database, settings: Settings): Promise<string | undefined> {
   const isEmpty = !db.get('SELECT 1 FROM quorls')
   if (isEmpty && settings.demo !== 'none') return undefined
-  const password = drawPassword()
-  const hash = isEmpty && (await hashPassword(password))
+  const password = isEmpty && drawPassword()
+  const hash = password && (await hashPassword(password))
   db.transaction(() => {
     if (hash) fill(db, settings.hotelName ?? 'My hotel', hash)
     equip(db, settings)
@@ -78,15 +29,6 @@ export async function openFirstQuorl(db: Database, settings: Settings): Promise<
     'It is shown only now. Register your people under "Members".',
   ].join('\n')
 }
-
-/** No screen changes what a hotel without a demo works with. */
-const equip = (db: Database, { termsUrl }: Settings) =>
-  db.run(
-    `UPDATE quorls SET products = ?, options = ?, asksForTerms = ? WHERE NOT EXISTS (SELECT 1 FROM users WHERE isDemo = 1)`,
-    JSON.stringify([...hotelModules, 'assets', 'memberlist']),
-    JSON.stringify({ ...usualReactions, resetPassword: { value: 'enabled' } }),
-    termsUrl ? 1 : 0,
-  )
 
 function fill(db: Database, name: string, passwordHash: string) {
   const now = unixNow()
@@ -115,7 +57,6 @@ function fill(db: Database, name: string, passwordHash: string) {
   // People are registered into a group.
   db.run("INSERT INTO groups (quorlID, name) VALUES (1, 'Everybody')")
   grant(db, 1, null, ofEveryMember)
-  for (const tree of emptyTrees) addNode(db, { tree, quorlID: 1, parentID: null, name, createTime: now })
   addHouseCalendar(db, { quorlID: 1, name, color: '#0b6b62' })
   // No idea is without one.
   addNode(db, { tree: 'ideaCategories', quorlID: 1, parentID: null, name: 'General', createTime: now })

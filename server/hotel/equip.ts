@@ -1,0 +1,122 @@
+import type { TmToolRecord } from '../../api/directory.ts'
+import type { Database } from '../core/data/database.ts'
+import { addNode, type TreeName } from '../core/house/trees.ts'
+import { usualReactions } from '../core/house/usualReactions.ts'
+import { textsOf, type Texts } from '../core/texts.ts'
+import { unixNow } from '../core/time/time.ts'
+import type { Settings } from '../settings.ts'
+
+/** What every house has, also one without guests. */
+export const houseModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
+
+/** What every hotel works with. */
+export const hotelModules = [
+  ...houseModules,
+  'home',
+  'activityStream',
+  'handovers',
+  'news',
+  'ideas',
+  'handbook',
+  'tasks2',
+  'tmChecklists',
+  'walkthroughs',
+  'inspections',
+  'taskExport',
+  'calendar2',
+  'repairTool',
+  'repairsExport',
+  'guestRequest',
+  'guestRequestExport',
+  'housekeeping',
+  'handoverTemplates',
+  'newsTemplates',
+  'ideaTemplates',
+  'articleTemplates',
+  'articleReview',
+  'tmTemplates',
+  'calendarTemplates',
+]
+
+/** What a hotel of one's own works with besides. */
+const ownModules = [
+  'memberlist',
+  'announcements',
+  'moments',
+  'assets',
+  'minibar',
+  'qvHistoryTab',
+  'lostAndFound',
+  'glitchExport',
+]
+
+/** What the app must know of lost property, whatever the hotel calls it. */
+export const lostAndFound = {
+  key: 'lostAndFound',
+  icon: 'lostAndFound',
+  productName: 'lostAndFound',
+  accessedType: 'lostAndFound',
+  v2_tasks_type: 'LOSTANDFOUND',
+  searchType: 20,
+  baseCtrl: 'lostAndFound',
+  trees: [{ key: 'lostAndFound' }],
+  categoryTreeKey: 'lostAndFound',
+}
+
+export function usualLostAndFound({ t }: Texts): TmToolRecord {
+  const keptAt = t('Kept at', 'tasks')
+  return {
+    ...lostAndFound,
+    name: t('Lost and found', 'tasks'),
+    titleListing: t('Lost and found', 'tasks'),
+    titleDetail: t('Lost item', 'tasks'),
+    additionalFields: [{ name: 'storage', type: 'string', label: keptAt, optional: true }],
+    exportFields: { storage: keptAt },
+    actionFields: { do: [{ name: 'owner', type: 'string', label: t('Given to', 'tasks') }] },
+  }
+}
+
+/** Whoever reports these in a hurry isn't asked who may see them. */
+const toldToAll = new Set<TreeName>(['repairTypes', 'guestTypes'])
+
+const trees: TreeName[] = [
+  'taskCategories',
+  'repairTypes',
+  'guestTypes',
+  'handbookCats',
+  'locations',
+  'assetTypes',
+  'template handover',
+  'template news',
+  'template idea',
+  'template article',
+  'template task',
+  'template walk',
+  'template inspection',
+  'template calendar',
+  `tmToolType_${lostAndFound.categoryTreeKey}`,
+]
+
+/**
+ * Gives a hotel without a demo what it works with, at each start: no screen changes it, and a newer version may bring
+ * more.
+ */
+export function equip(db: Database, { termsUrl, wikiUrl }: Settings) {
+  const quorl = db.get<{ ID: number; name: string; language: string }>(
+    'SELECT ID, name, language FROM quorls WHERE NOT EXISTS (SELECT 1 FROM users WHERE isDemo = 1)',
+  )
+  if (!quorl) return
+  const { ID: quorlID, name, language } = quorl
+  const products = [...hotelModules, ...ownModules, ...(wikiUrl ? ['confluenceArticlesImport'] : [])]
+  db.update('quorls', quorlID, {
+    products: JSON.stringify(products),
+    tmTools: JSON.stringify([usualLostAndFound(textsOf(language))]),
+    options: JSON.stringify({ ...usualReactions, resetPassword: { value: 'enabled' } }),
+    asksForTerms: termsUrl ? 1 : 0,
+  })
+  for (const tree of trees) {
+    if (db.get('SELECT 1 FROM treeNodes WHERE tree = ? AND quorlID = ?', tree, quorlID)) continue
+    const fields = toldToAll.has(tree) ? { isPublic: '1' } : {}
+    addNode(db, { tree, quorlID, parentID: null, name, fields, createTime: unixNow() })
+  }
+}
