@@ -193,8 +193,8 @@ test('whoever hands out repairs decides who gets them', async () => {
     "INSERT INTO treeNodes (ID, tree, quorlID, name, fields, createTime) VALUES (9, 'repairTypes', 1, 'Seaview', ?, 1)",
     fields,
   )
-  const repair = { editOptions: { type: 'REPAIR' }, recipients: { user: [] } }
-  const { event } = await edit(ben, 'Lift stuck', repair)
+  const repair = { editOptions: { type: 'REPAIR' }, stateOptions: { needsAcception: true } }
+  const { event } = await edit(ben, 'Lift stuck', { ...repair, recipients: { user: [ann] } })
   expect(event.stateString).toBe('inDispatch')
   expect((await act(ben, event, 'do')).errors).toBe('INVALID_ACTION')
   expect(Object.keys((await detail(dora, event)).actions!.elements)).toEqual(['global'])

@@ -32,16 +32,15 @@ export function addDay(db: Database, { taskID, dayID, planned, versionID, deadli
     versionID,
     taskID,
   )
-  const [day] = readDays(db, [Number(lastInsertRowid)])
-  const options = optionsOf(day!)
-  if (options.dispatcher) addDispatchers(db, day!, options.dispatcher)
-  setPeople(db, day!, { since })
-  return readDays(db, [day!.eventID])[0]!
+  const day = () => readDays(db, [Number(lastInsertRowid)])[0]!
+  addDispatchers(db, day())
+  setPeople(db, day(), { since })
+  return day()
 }
 
 /** Whoever hands out entries needs nobody to hand out her own. */
-function addDispatchers(db: Database, day: DayRow, dispatcher: NonNullable<TaskOptions['dispatcher']>) {
-  const people = peopleIn(db, day.quorlID, dispatcher, lockOfList(day.list))
+function addDispatchers(db: Database, day: DayRow) {
+  const people = peopleIn(db, day.quorlID, optionsOf(day).dispatcher ?? {}, lockOfList(day.list))
   if (!people.length || people.includes(day.createrID)) return
   for (const userID of people) {
     db.run('INSERT INTO taskDispatchers (eventID, userID) VALUES (?, ?)', day.eventID, userID)
