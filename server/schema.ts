@@ -12,7 +12,7 @@ import { announcementsSchema, entriesSchema, entryEditsTable, templatesSchema, t
 import { boardsForAll, boardsTables } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
-import { daysUnderWay, keptForFigures, staffByGroup, worksSchema } from './operations/schema.ts'
+import { daysUnderWay, keptForFigures, staffByGroup, worksOfThoseWhoLeft, worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema, languagesOfCatalogs } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
@@ -106,4 +106,5 @@ export const steps = [
   entryEditsTable,
   withoutImports,
   hotelsWithoutTerms,
+  worksOfThoseWhoLeft,
 ]

@@ -15,7 +15,8 @@ import { requireDay } from './days.ts'
 import { timeRemaining } from './details.ts'
 import { giveWork } from './giveWork.ts'
 import { openWanted, openWork, requireWorks } from './openWork.ts'
-import { dayIn, isAway, noonOf } from './planning/planDay.ts'
+import { dayIn } from './planning/planDay.ts'
+import { isAway, noonOf } from './planning/sharing.ts'
 import { possibleRecipients } from './recipients.ts'
 import { checkpointsOf, workRecords } from './records.ts'
 import { findUnit, findWork, placeOfWork, readUnits, type UnitRow, type WorkRow } from './rows.ts'
@@ -182,11 +183,9 @@ export function workActions(app: FastifyInstance) {
         `SELECT helpers.userID, capacity,
            (SELECT sum(credits) FROM works
               WHERE works.userID = helpers.userID AND day = ?2 AND works.routineID = ?1) AS assigned
-         FROM routineHelpers AS helpers JOIN memberships ON memberships.userID = helpers.userID AND quorlID = ?3
-         WHERE routineID = ?1 AND isActivated != '0' AND NOT ${isAway('helpers.userID', '?4')}`,
+         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?3')}`,
         Number(routineID),
         asked,
-        quorlID,
         noonOf(db, quorlID, asked),
       )
       return {

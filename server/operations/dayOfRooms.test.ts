@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkGroup } from '../../api/works/records.ts'
+import type { Database } from '../core/data/database.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { saveAbsence } from '../user/absencePlan.ts'
+import { setGroups } from '../user/places.ts'
 import { openRooms } from './fixture.ts'
 import { guestCame, guestLeft } from './pms/guests.ts'
 import { dayText } from './records.ts'
@@ -126,8 +128,14 @@ test('a room that somebody forgot to finish is done anew the next day', async ()
   expect((await told(today + 1))[1]).toBe('102 dirty: open, waiting')
 })
 
-test('whoever reports sick leaves what she is not at to the others', async () => {
-  const { db, ann, ben, cleaning, mine, step, call } = await openDay()
+test.for<[string, (db: Database, day: string) => unknown]>([
+  ['reports sick', (db, day) => saveAbsence(db, 2, { absenceStart: day, absenceEnd: day })],
+  ['leaves those who clean', db => setGroups(db, 2, 1, [])],
+  ['no longer works here', db => db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")],
+])('whoever %s leaves what she is not at to the others', async ([, leave]) => {
+  const { db, ann, ben, cleaning, mine, all, step, call } = await openDay()
+  db.run('DELETE FROM routineStaff WHERE userID = 2')
+  db.insert('routineGroups', { routineID: cleaning, groupID: 3, capacity: 100 })
   const [begun, open] = await mine(ben, 2)
   await step(ben, begun!, 'in_progress')
   await call(ann, 'work/passOnWork', { workID: [open!.ID], userID: 2 })
@@ -140,9 +148,10 @@ test('whoever reports sick leaves what she is not at to the others', async () =>
     return Object.keys(result.creditsCapacity)
   }
   expect(await candidates()).toEqual(['2', '4'])
-  saveAbsence(db, 2, { absenceStart: day, absenceEnd: day })
+  leave(db, day)
   expect(await candidates()).toEqual(['4'])
   expect((await mine(ann, 4)).map(({ ID, userID }) => [ID, userID])).toEqual([[open!.ID, 4]])
-  expect((await mine(ben, 2)).map(({ ID }) => ID)).toEqual([begun!.ID])
-  expect((await call(ben, 'work/details', { workID: open!.ID })).work).toMatchObject({ userID: 4 })
+  expect((await all()).find(({ ID }) => ID === begun!.ID)).toMatchObject({ userID: 2 })
+  const isHere = db.get("SELECT 1 FROM memberships WHERE userID = 2 AND isActivated = '1'")
+  expect((await call(ben, 'work/details', { workID: open!.ID })).work?.userID).toBe(isHere ? 4 : undefined)
 })

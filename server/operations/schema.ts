@@ -395,3 +395,31 @@ export const staffByGroup = `
     UPDATE workDays SET isStale = 1 WHERE quorlID = (SELECT quorlID FROM groups WHERE ID = OLD.groupID);
   END;
 `
+
+/** Whoever leaves a group, or the hotel, leaves her rooms to the others, also those that somebody had chosen her for. */
+export const worksOfThoseWhoLeft = `
+  DROP VIEW routineHelpers;
+  CREATE VIEW routineHelpers AS
+    SELECT routineID, userID, capacity, sections FROM (
+      SELECT routineID, userID, capacity, sections FROM routineStaff
+      UNION ALL
+      SELECT routineID, userID, max(capacity), '[]' FROM routineGroups JOIN groupMembers USING (groupID)
+      GROUP BY routineID, userID
+    ) JOIN routines ON routines.ID = routineID JOIN memberships USING (quorlID, userID)
+    WHERE isActivated != '0';
+
+  DROP TRIGGER helperWent;
+  CREATE TRIGGER helperWent AFTER DELETE ON groupMembers
+    WHEN EXISTS (SELECT 1 FROM routineGroups WHERE groupID = OLD.groupID)
+  BEGIN
+    UPDATE works SET isHandedOver = 0 WHERE userID = OLD.userID AND day >= unixepoch() / 86400 - 1
+      AND routineID IN (SELECT routineID FROM routineGroups WHERE groupID = OLD.groupID);
+    UPDATE workDays SET isStale = 1 WHERE quorlID = (SELECT quorlID FROM groups WHERE ID = OLD.groupID);
+  END;
+  CREATE TRIGGER helperActivated AFTER UPDATE OF isActivated ON memberships WHEN OLD.isActivated != NEW.isActivated
+  BEGIN
+    UPDATE works SET isHandedOver = 0 WHERE userID = OLD.userID AND day >= unixepoch() / 86400 - 1
+      AND quorlID = OLD.quorlID AND NEW.isActivated = '0';
+    UPDATE workDays SET isStale = 1 WHERE quorlID = OLD.quorlID;
+  END;
+`

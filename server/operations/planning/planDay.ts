@@ -1,4 +1,3 @@
-import { hasValue } from '../../../api/common.ts'
 import type { Day } from '../../../api/days.ts'
 import type { LabelOptions } from '../../../api/works/labels.ts'
 import { closedState, type Flavour } from '../../../api/works/rooms.ts'
@@ -8,15 +7,12 @@ import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
-import { giveWork } from '../giveWork.ts'
-import { basicSettingsOf } from '../module.ts'
 import { pmsMeaning } from '../pms/meaning.ts'
 import { beginQuorlDay } from '../quorlDays.ts'
 import { findWork, type UnitRow } from '../rows.ts'
 import { writeStatus } from '../writeStatus.ts'
-import { allot, type Helper } from './allot.ts'
 import { comesRound } from './rounds.ts'
-import { takeBack } from './takeBack.ts'
+import { handOut, takeBack, type DayToShare } from './sharing.ts'
 import { weigh } from './weigh.ts'
 import {
   wantedWork,
@@ -65,12 +61,6 @@ const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) 
 export function dayIn(db: Database, quorlID: number, time: number): Day {
   return localTime(time, timezoneOfQuorl(db, quorlID)).day
 }
-/** Whoever is away then is away on that day. */
-export const noonOf = (db: Database, quorlID: number, day: Day): number =>
-  momentOf({ day, seconds: 12 * hour }, timezoneOfQuorl(db, quorlID))
-/** In SQL, with the names of two values. */
-export const isAway = (userID: string, moment: string) =>
-  `EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)`
 
 export const todayIn = (db: Database, quorlID: number): Day => dayIn(db, quorlID, unixNow())
 
@@ -296,12 +286,8 @@ function readStays(db: Database, quorlID: number, day: Day) {
   )
 }
 
-interface DayPlace {
-  quorlID: number
-  flavour: Flavour
-  day: Day
+interface DayPlace extends DayToShare {
   isToday: boolean
-  now: number
 }
 
 function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
@@ -426,37 +412,6 @@ function writeEntries(db: Database, workID: number, { entries }: WantedWork, isB
         label.credits,
       )
     }
-  }
-}
-
-/** Gives what nobody has to those who are there on this day, unless people take it themselves. */
-function handOut(db: Database, { quorlID, flavour, day, now }: DayPlace) {
-  if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
-  const free = db.all<{ ID: number; routineID: number; sectionID: number | null; credits: number }>(
-    `SELECT works.ID, routineID, sectionID, credits FROM works JOIN workUnits ON workUnits.ID = unitID
-     WHERE works.quorlID = ? AND flavour = ? AND day = ? AND userID IS NULL AND isHandedOver = 0
-     ORDER BY sectionID, unitID`,
-    quorlID,
-    flavour,
-    day,
-  )
-  for (const [routineID, works] of Map.groupBy(free, work => work.routineID)) {
-    const staff = db
-      .all<Omit<Helper, 'sections'> & { sections: string }>(
-        `SELECT helpers.userID, sections,
-           capacity - coalesce((SELECT sum(credits) FROM works
-             WHERE works.userID = helpers.userID AND day = ?2 AND works.routineID = ?1), 0) AS capacity
-         FROM routineHelpers AS helpers JOIN memberships ON memberships.userID = helpers.userID AND quorlID = ?4
-         WHERE routineID = ?1 AND isActivated != '0'
-           AND NOT ${isAway('helpers.userID', '?3')}
-         ORDER BY helpers.userID`,
-        routineID,
-        day,
-        noonOf(db, quorlID, day),
-        quorlID,
-      )
-      .map(one => ({ ...one, sections: JSON.parse(one.sections) as number[] }))
-    for (const [ID, userID] of allot(works, staff)) giveWork(db, ID, userID, { isHandedOver: false, time: now })
   }
 }
 

@@ -1,0 +1,68 @@
+import { hasValue } from '../../../api/common.ts'
+import type { Day } from '../../../api/days.ts'
+import type { Flavour } from '../../../api/works/rooms.ts'
+import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { momentOf } from '../../core/time/localTime.ts'
+import { hour } from '../../core/time/time.ts'
+import { giveWork, isLeftBehind } from '../giveWork.ts'
+import { basicSettingsOf } from '../module.ts'
+import { allot, type Helper } from './allot.ts'
+
+export interface DayToShare {
+  quorlID: number
+  flavour: Flavour
+  day: Day
+  now: number
+}
+
+/** Whoever is away then is away on that day. */
+export const noonOf = (db: Database, quorlID: number, day: Day): number =>
+  momentOf({ day, seconds: 12 * hour }, timezoneOfQuorl(db, quorlID))
+/** In SQL, with the names of two values. */
+export const isAway = (userID: string, moment: string) =>
+  `EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)`
+
+/** What was given to somebody who no longer does such work, or isn't there on this day, goes back to the others. */
+export function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare) {
+  const left = db.all<{ ID: number }>(
+    `SELECT ID FROM works
+     WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND ${isLeftBehind}
+       AND (${isAway('works.userID', '?4')} OR NOT EXISTS (
+         SELECT 1 FROM routineHelpers AS helpers
+         WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID))`,
+    quorlID,
+    flavour,
+    day,
+    noonOf(db, quorlID, day),
+  )
+  for (const { ID } of left) giveWork(db, ID, null, { isHandedOver: false, time: now })
+}
+
+/** Gives what nobody has to those who are there on this day, unless people take it themselves. */
+export function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
+  if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
+  const free = db.all<{ ID: number; routineID: number; sectionID: number | null; credits: number }>(
+    `SELECT works.ID, routineID, sectionID, credits FROM works JOIN workUnits ON workUnits.ID = unitID
+     WHERE works.quorlID = ? AND flavour = ? AND day = ? AND userID IS NULL AND isHandedOver = 0
+     ORDER BY sectionID, unitID`,
+    quorlID,
+    flavour,
+    day,
+  )
+  for (const [routineID, works] of Map.groupBy(free, work => work.routineID)) {
+    const staff = db
+      .all<Omit<Helper, 'sections'> & { sections: string }>(
+        `SELECT helpers.userID, sections,
+           capacity - coalesce((SELECT sum(credits) FROM works
+             WHERE works.userID = helpers.userID AND day = ?2 AND works.routineID = ?1), 0) AS capacity
+         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?3')}
+         ORDER BY helpers.userID`,
+        routineID,
+        day,
+        noonOf(db, quorlID, day),
+      )
+      .map(one => ({ ...one, sections: JSON.parse(one.sections) as number[] }))
+    for (const [ID, userID] of allot(works, staff)) giveWork(db, ID, userID, { isHandedOver: false, time: now })
+  }
+}
