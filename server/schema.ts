@@ -33,6 +33,7 @@ import {
   mendedTasks,
   peopleTakenOff,
   plannedDays,
+  tasksOfGroups,
   tasksSchema,
   versionsOfTemplate,
 } from './tasks/schema.ts'
@@ -107,4 +108,5 @@ export const steps = [
   withoutImports,
   hotelsWithoutTerms,
   worksOfThoseWhoLeft,
+  tasksOfGroups,
 ]

@@ -1,11 +1,13 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { uploadRoutes } from '../entries/files/uploads.ts'
+import { inSteps } from '../core/aside/inSteps.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
 import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { calendar } from './calendar/index.ts'
 import { ringAlarms } from './changing/alarms.ts'
 import { taskChecklists } from './changing/checklistHost.ts'
+import { followGroups } from './changing/followGroups.ts'
 import { customField } from './customFields.ts'
 import { dataTypes } from './dataTypes.ts'
 import { answersExport } from './paper/answerTable.ts'
@@ -33,8 +35,10 @@ export function tasks(app: FastifyInstance) {
   calendar(app)
   checklistRoutes(app, taskChecklists)
   uploadRoutes(app, 'checklist/attachement')
+  const goOn = inSteps(app, 'Following groups', () => followGroups(app.db))
   everyMinute(app, 'Looking after the tasks', () => {
     growAllSeries(app.db)
     ringAlarms(app.db)
+    void goOn()
   })
 }

@@ -265,3 +265,32 @@ export const countedDays = `
   CREATE INDEX daysThatWereDone ON taskDays (quorlID, list, stateTime, taskID, createTime, planned) WHERE isDone = 1;
   CREATE INDEX seriesOfQuorl ON tasks (quorlID, list, includeInAnalytics) WHERE repeatType != 'noRepeat';
 `
+
+/** Whoever comes into a group, or leaves it, changes who has to do what it was given. */
+export const tasksOfGroups = `
+  -- Open days that have still to be looked through for it.
+  CREATE TABLE regroupedDays (eventID INTEGER PRIMARY KEY REFERENCES taskDays ON DELETE CASCADE) STRICT;
+  INSERT INTO regroupedDays SELECT eventID FROM taskDays WHERE isDone = 0 AND list != 'template';
+
+  CREATE TRIGGER colleagueCame AFTER INSERT ON groupMembers
+  BEGIN
+    INSERT OR IGNORE INTO regroupedDays SELECT eventID FROM taskDays JOIN groups ON groups.ID = NEW.groupID
+      WHERE taskDays.quorlID = groups.quorlID AND isDone = 0 AND list != 'template';
+  END;
+  CREATE TRIGGER colleagueWent AFTER DELETE ON groupMembers
+  BEGIN
+    -- What she follows by herself, she goes on following.
+    UPDATE entryReaders SET isObserver = 0
+      WHERE userID = OLD.userID AND kind = 'task' AND isObserver = 1 AND EXISTS (
+        SELECT 1 FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID, json_each(options, '$.observers.group')
+        WHERE taskID = entryID AND taskDays.dayID = entryReaders.dayID AND isDone = 0 AND value = OLD.groupID);
+    INSERT OR IGNORE INTO regroupedDays SELECT eventID FROM taskDays JOIN groups ON groups.ID = OLD.groupID
+      WHERE taskDays.quorlID = groups.quorlID AND isDone = 0 AND list != 'template';
+  END;
+  CREATE TRIGGER colleagueChanged AFTER UPDATE OF isActivated, states ON memberships
+    WHEN OLD.isActivated != NEW.isActivated OR OLD.states != NEW.states
+  BEGIN
+    INSERT OR IGNORE INTO regroupedDays SELECT eventID FROM taskDays
+      WHERE quorlID = NEW.quorlID AND isDone = 0 AND list != 'template';
+  END;
+`

@@ -2,6 +2,7 @@ import type { RecipientsJson } from '../../../api/common.ts'
 import { entryState, firstState, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
+import { settle } from '../../entries/happenings.ts'
 import { setReader } from '../../entries/readers.ts'
 import { lockOfList } from '../kinds.ts'
 import { peopleIn } from '../people.ts'
@@ -33,19 +34,21 @@ export function addDay(db: Database, { taskID, dayID, planned, versionID, deadli
     taskID,
   )
   const day = () => readDays(db, [Number(lastInsertRowid)])[0]!
-  addDispatchers(db, day())
+  const dispatchers = dispatchersFor(db, day())
+  // Whoever hands out entries needs nobody to hand out her own.
+  if (!dispatchers.includes(day().createrID)) setDispatchers(db, day(), dispatchers)
   setPeople(db, day(), { since })
   return day()
 }
 
-/** Whoever hands out entries needs nobody to hand out her own. */
-function addDispatchers(db: Database, day: DayRow) {
-  const people = peopleIn(db, day.quorlID, optionsOf(day).dispatcher ?? {}, lockOfList(day.list))
-  if (!people.length || people.includes(day.createrID)) return
-  for (const userID of people) {
-    db.run('INSERT INTO taskDispatchers (eventID, userID) VALUES (?, ?)', day.eventID, userID)
-  }
-  db.run("UPDATE taskDays SET state = 'inDispatch' WHERE eventID = ?", day.eventID)
+export const dispatchersFor = (db: Database, day: DayRow) =>
+  peopleIn(db, day.quorlID, optionsOf(day).dispatcher ?? {}, lockOfList(day.list))
+
+/** Without any of them it goes to its recipients at once. */
+export function setDispatchers(db: Database, { eventID }: DayRow, people: number[]) {
+  db.run('DELETE FROM taskDispatchers WHERE eventID = ?', eventID)
+  for (const userID of people) db.insert('taskDispatchers', { eventID, userID })
+  db.run('UPDATE taskDays SET state = ? WHERE eventID = ?', people.length ? 'inDispatch' : 'inProgress', eventID)
 }
 
 interface Change {
@@ -55,7 +58,10 @@ interface Change {
   former?: Pick<DayRow, 'options'>
 }
 
-/** Brings recipients, observers and alarms in line with what the day says now. Whoever stays keeps her state. */
+/**
+ * Brings recipients, observers and alarms in line with what the day says now. Whoever stays keeps her state, and who has
+ * given it back is asked again only when she is named anew.
+ */
 export function setPeople(db: Database, day: DayRow, { since, former }: Change) {
   const options = optionsOf(day)
   const named = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
@@ -63,9 +69,10 @@ export function setPeople(db: Database, day: DayRow, { since, former }: Change) 
   const observers = new Set(named(options.observers))
   const present = new Map(recipientsOf(db, [day.eventID]).map(one => [one.userID, one]))
   const now = unixNow()
-  for (const userID of wanted) {
+  const asked = former ? named(addedTo(optionsOf(former).recipients, options.recipients)) : wanted
+  for (const userID of asked) {
     const state = present.get(userID)?.state
-    if (state && state !== 'inactive') continue
+    if (state && !(former && state === 'inactive')) continue
     db.run(
       'INSERT OR REPLACE INTO taskRecipients (eventID, userID, state, since) VALUES (?, ?, ?, ?)',
       day.eventID,
@@ -75,15 +82,25 @@ export function setPeople(db: Database, day: DayRow, { since, former }: Change) 
     )
   }
   for (const userID of [...present.keys(), ...(former ? named(optionsOf(former).observers) : [])]) {
-    if (wanted.has(userID)) continue
+    // When all of them have left the house, it still tells whose it was.
+    if (wanted.has(userID) || (!former && !wanted.size)) continue
     // Who has given it back still reads it; whom somebody took off doesn't, though she may have followed it.
     db.run('DELETE FROM taskRecipients WHERE eventID = ? AND userID = ?', day.eventID, userID)
-    if (!observers.has(userID)) setReader(db, placeOfDay(day), userID, 'isObserver', false)
+    if (observers.has(userID)) continue
+    setReader(db, placeOfDay(day), userID, 'isObserver', false)
+    settle(db, placeOfDay(day), userID)
   }
   for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
   setAlarms(db, day, options, since)
   writeState(db, day, workOf(day, recipientsOf(db, [day.eventID])))
 }
+
+/** Those who are named now and weren't before. */
+const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson => ({
+  user: now.user?.filter(ID => !before.user?.includes(ID)),
+  group: now.group?.filter(ID => !before.group?.includes(ID)),
+  all: now.all && !before.all,
+})
 
 /** Keeps the entry's state in line with its recipients'. */
 export function writeState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>, work: Work) {

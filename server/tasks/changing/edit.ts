@@ -128,7 +128,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     if (day.createrID !== userID) wish.isDraft = !!day.isDraft
     const chooseRecipients = inForm.chooseRecipients || rights.dispatch
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
-    const former = recipientsOf(db, [day.eventID]).map(one => one.userID)
+    const former = recipientsOf(db, [day.eventID]).flatMap(one => (one.state === 'inactive' ? [] : one.userID))
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.

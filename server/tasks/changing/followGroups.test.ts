@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { day, unixNow } from '../../core/time/time.ts'
+import { setGroups } from '../../user/places.ts'
+import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
+import { followGroups } from './followGroups.ts'
+
+const kitchen = 3
+
+/** Ben is in the kitchen, Dora isn't yet. */
+async function openKitchen() {
+  const hotel = await openTaskHotel()
+  const { db } = hotel.app
+  const follow = () => {
+    while (followGroups(db));
+  }
+  return {
+    ...hotel,
+    db,
+    regroup(userID: number, groups: number[]) {
+      setGroups(db, userID, 1, groups)
+      follow()
+    },
+    activate(userID: number, isActivated: string) {
+      db.run('UPDATE memberships SET isActivated = ? WHERE userID = ?', isActivated, userID)
+      follow()
+    },
+    /** Who has to do what, day by day. */
+    people: (title: string) =>
+      db
+        .all<{ people: string | null }>(
+          `SELECT (SELECT group_concat(userID) FROM taskRecipients WHERE taskRecipients.eventID = taskDays.eventID) AS people
+           FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID WHERE title = ? ORDER BY deadline`,
+          title,
+        )
+        .map(({ people }) => people),
+  }
+}
+const forKitchen: Changes = { recipients: { user: [], group: [kitchen] } }
+
+test('what nobody has begun follows the people of its groups', async () => {
+  const { act, create, db, people, regroup, activate } = await openKitchen()
+  const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
+  await create('Count the eggs', { ...forKitchen, timeOptions: daily })
+  await act(ben, await create('Peel', forKitchen), 'process')
+  await create('Oven', { editOptions: { type: 'REPAIR' }, ...forKitchen, observers: { group: [kitchen] } })
+  db.run('DELETE FROM notifications')
+
+  regroup(dora, [kitchen])
+  expect([people('Count the eggs'), people('Peel'), people('Oven')]).toEqual([['2,4', '2,4', '2,4'], ['2'], ['2,4']])
+  const told = db.all(
+    'SELECT userID, title FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID',
+  )
+  expect(told).toEqual([{ userID: dora, title: 'Count the eggs' }])
+
+  regroup(ben, [])
+  expect([people('Count the eggs'), people('Peel'), people('Oven')]).toEqual([['4', '4', '4'], ['2'], ['4']])
+  expect(db.all('SELECT userID FROM entryReaders WHERE isObserver = 1')).toEqual([{ userID: dora }])
+  // The last one's name stays until somebody else comes.
+  activate(dora, '0')
+  expect(people('Oven')).toEqual(['4'])
+  regroup(ben, [kitchen])
+  expect(people('Oven')).toEqual(['2'])
+  activate(dora, '1')
+  expect(people('Oven')).toEqual(['2,4'])
+})
+
+test('whoever has given it back is asked again only when she is named anew', async () => {
+  const { act, create, detail, edit, regroup } = await openKitchen()
+  regroup(dora, [kitchen])
+  const task = await create('Taxi', forKitchen)
+  await act(ben, task, 'cancel')
+  const states = async (group: number[], user: number[]) => {
+    await edit(ann, 'Taxi at 8', { editOptions: { ...task, type: 'TASK' }, recipients: { user, group } })
+    return (await detail(ann, task)).recipients.map(({ stateString }) => stateString)
+  }
+  expect(await states([kitchen], [])).toEqual(['inactive', 'inProgress'])
+  expect(await states([kitchen], [ben])).toEqual(['inProgress', 'inProgress'])
+})
+
+test('who hands out repairs follows her group; without any they go to those who do them', async () => {
+  const { create, db, detail, regroup } = await openKitchen()
+  const fields = JSON.stringify({ dispatcher: { user: [], group: [kitchen] } })
+  db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
+  const repair = await create('Lift', { editOptions: { type: 'REPAIR' }, recipients: { user: [dora] } })
+  const handsOut = () => db.all('SELECT userID FROM taskDispatchers')
+  regroup(dora, [kitchen])
+  regroup(ben, [])
+  expect(handsOut()).toEqual([{ userID: dora }])
+  expect((await detail(ann, repair)).stateString).toBe('inDispatch')
+  regroup(dora, [])
+  expect(handsOut()).toEqual([])
+  expect((await detail(ann, repair)).stateString).toBe('inProgress')
+  expect(db.all("SELECT userID FROM notifications WHERE action = 'assign'")).toEqual([{ userID: dora }])
+})
