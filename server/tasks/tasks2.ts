@@ -12,7 +12,7 @@ import type {
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { inPieces } from '../core/aside/aside.ts'
 import { quorlOptions, timezoneOfQuorl } from '../core/house/people.ts'
-import { adminsOf } from '../core/house/rights.ts'
+import { adminsOf, isAdmin } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/requests/schemas.ts'
@@ -26,6 +26,7 @@ import { isAppointment, placeOfDay as placeOfAppointment } from './calendar/rows
 import { addHistory, doAction, remindAll } from './changing/acting.ts'
 import { taskSeries } from './changing/series.ts'
 import { peopleToTell, tell } from './changing/tell.ts'
+import { countOnlyHers } from './people.ts'
 import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
 import { taskEvents } from './reading/record.ts'
@@ -52,6 +53,17 @@ export function tasks2(app: FastifyInstance) {
     const event = { ...taskDetail(db, userID, day), ...(previousReadTime && { previousReadTime }) }
     return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...editingOf(db, placeOfDay(day), userID) }
   }
+  /** How much is left without anybody when this person leaves. */
+  app.post<{ Body: { userID: Id; quorlID: Id } }>(
+    '/tasks2/countOnlyHers',
+    { schema: { body: record({ userID: id, quorlID: id }) } },
+    (request): Answer & { count: number } => {
+      const quorlID = requireQuorl(request, request.body.quorlID)
+      if (!isAdmin(db, sessionOf(request).userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+      return { success: true, count: countOnlyHers(db, Number(request.body.userID), quorlID) }
+    },
+  )
+
   app.post<{ Body: TaskDetailRequest }>(
     '/tasks2/detail',
     { schema: { body: record({ taskID: id }, { dayID: idOrNothing, background: { type: 'boolean' } }) } },

@@ -38,7 +38,7 @@ async function openKitchen() {
 const forKitchen: Changes = { recipients: { user: [], group: [kitchen] } }
 
 test('what nobody has begun follows the people of its groups', async () => {
-  const { act, create, db, people, regroup, activate } = await openKitchen()
+  const { act, call, create, db, people, regroup, activate } = await openKitchen()
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
   await create('Count the eggs', { ...forKitchen, timeOptions: daily })
   await act(ben, await create('Peel', forKitchen), 'process')
@@ -55,6 +55,8 @@ test('what nobody has begun follows the people of its groups', async () => {
   regroup(ben, [])
   expect([people('Count the eggs'), people('Peel'), people('Oven')]).toEqual([['4', '4', '4'], ['2'], ['4']])
   expect(db.all('SELECT userID FROM entryReaders WHERE isObserver = 1')).toEqual([{ userID: dora }])
+  const alone = await call(ann, 'tasks2/countOnlyHers', { userID: dora, quorlID: 1 })
+  expect(alone.count).toBe(2)
   // The last one's name stays until somebody else comes.
   activate(dora, '0')
   expect(people('Oven')).toEqual(['4'])

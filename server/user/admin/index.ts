@@ -2,9 +2,11 @@ import type { FastifyInstance } from 'fastify'
 import { administrators } from './administrators.ts'
 import { connections } from './connections.ts'
 import { devices } from './devices.ts'
+import { leaving } from './leaving.ts'
 import { roles } from './roles.ts'
 import { security } from './security.ts'
 
 export function admin(app: FastifyInstance) {
   for (const routes of [administrators, connections, devices, roles, security]) app.register(routes)
+  for (const routes of [connections, devices, leaving, roles, security]) app.register(routes)
 }

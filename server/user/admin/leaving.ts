@@ -1,0 +1,41 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { endSessionsOf } from '../../core/accounts/sessions.ts'
+import { personChanged } from '../../core/house/directory.ts'
+import { isAdmin } from '../../core/house/rights.ts'
+import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { id, record } from '../../core/requests/schemas.ts'
+import { isMember, ranksBelow } from '../editing.ts'
+
+/** Who has left is shut out. What she wrote stays under her name, and she may come back. */
+export function leaving(app: FastifyInstance) {
+  const { db } = app
+
+  app.post<{ Body: { userID: Id; quorlID: Id; hasLeft: boolean } }>(
+    '/admin/setHasLeft',
+    { schema: { body: record({ userID: id, quorlID: id, hasLeft: { type: 'boolean' } }) } },
+    (request): Answer => {
+      const quorlID = requireQuorl(request, request.body.quorlID)
+      const userID = Number(request.body.userID)
+      const { hasLeft } = request.body
+      const ownID = sessionOf(request).userID
+      const mayDecide = isAdmin(db, ownID, quorlID) && !ranksBelow(db, ownID, userID, quorlID)
+      // Nobody shuts out herself.
+      if (!mayDecide || userID === ownID || !isMember(db, userID, quorlID)) {
+        throw new Refusal(403, 'You are not allowed to do this.')
+      }
+      db.transaction(() => {
+        db.run(
+          'UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?',
+          hasLeft ? '0' : '1',
+          userID,
+          quorlID,
+        )
+        if (hasLeft) endSessionsOf(db, userID)
+        personChanged(app, userID)
+      })
+      return { success: true }
+    },
+  )
+}
