@@ -12,7 +12,14 @@ import { announcementsSchema, entriesSchema, entryEditsTable, templatesSchema, t
 import { boardsForAll, boardsTables } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
-import { daysUnderWay, keptForFigures, staffByGroup, worksOfThoseWhoLeft, worksSchema } from './operations/schema.ts'
+import {
+  daysUnderWay,
+  forgottenTimes,
+  keptForFigures,
+  staffByGroup,
+  worksOfThoseWhoLeft,
+  worksSchema,
+} from './operations/schema.ts'
 import { articlesInSearch, handbookSchema, languagesOfCatalogs } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
@@ -109,4 +116,5 @@ export const steps = [
   hotelsWithoutTerms,
   worksOfThoseWhoLeft,
   tasksOfGroups,
+  forgottenTimes,
 ]

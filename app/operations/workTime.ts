@@ -1,7 +1,4 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { toSeconds } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
-import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
@@ -15,20 +12,15 @@ export interface WorkTimeButton {
   state: 'start' | 'end'
 }
 
-const secondsOfDay = 86_400
-
-/** Whoever began yesterday after midnight may still be at it; from before, somebody forgot to end it. */
-const isRunning = (entries: WorkTimeEntry[], type: Kind, midnight: number) =>
-  entries.some(one => one.type === type && !one.endTime && midnight - Number(one.startTime) < secondsOfDay)
+const isRunning = (entries: WorkTimeEntry[], type: Kind) => entries.some(one => one.type === type && !one.endTime)
 
 /** What one can do next with one's work time and breaks, as far as the hotel keeps them. */
 export function timeButtons(
   { enableWorkTimeButtons, enableBreakTimeButtons }: BasicSettings,
   entries: WorkTimeEntry[],
-  midnight = toSeconds(onDay(today())),
 ): WorkTimeButton[] {
-  const isWorking = isRunning(entries, 'work', midnight)
-  const isResting = isRunning(entries, 'pause', midnight)
+  const isWorking = isRunning(entries, 'work')
+  const isResting = isRunning(entries, 'pause')
   const work = { type: 'work', state: isWorking ? 'end' : 'start' } as const
   const rest = { type: 'pause', state: isResting ? 'end' : 'start' } as const
   const keepsWork = hasValue(enableWorkTimeButtons)

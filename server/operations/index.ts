@@ -6,6 +6,7 @@ import { workActions } from './actions.ts'
 import { assets } from './assets/index.ts'
 import { workChecklists } from './checklistHost.ts'
 import { details } from './details.ts'
+import { endForgotten } from './forgottenTimes.ts'
 import { history } from './history.ts'
 import { labelRoutes } from './labelRoutes.ts'
 import { minibars } from './minibar/index.ts'
@@ -38,6 +39,7 @@ export function operations(app: FastifyInstance) {
   const goOn = inSteps(app, 'Planning the day', () => planToday(app.db))
   everyMinute(app, 'Looking after the rooms', () => {
     for (const system of outside.systems) system.bringNews(app.db)
+    endForgotten(app.db)
     void goOn()
   })
 }

@@ -423,3 +423,11 @@ export const worksOfThoseWhoLeft = `
     UPDATE workDays SET isStale = 1 WHERE quorlID = OLD.quorlID;
   END;
 `
+
+/** So that what people have forgotten to end is found, and how long they worked in truth. */
+export const forgottenTimes = `
+  ALTER TABLE workTimes ADD COLUMN isForgotten INTEGER NOT NULL DEFAULT 0; -- it ended by itself
+  CREATE INDEX runningTimes ON workTimes (userID) WHERE endTime IS NULL;
+  CREATE INDEX changesOfPerson ON workChanges (userID, createTime);
+  CREATE INDEX answersOfPerson ON questResponses (activeUserID, createTime);
+`

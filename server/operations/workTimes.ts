@@ -9,23 +9,16 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { periodOf } from '../core/time/period.ts'
 import { day, unixNow } from '../core/time/time.ts'
+import { endForgotten } from './forgottenTimes.ts'
 import { giveWork, isLeftBehind } from './giveWork.ts'
 import { basicSettingsOf } from './module.ts'
 import { requireOverview } from './openWork.ts'
 import { todayIn } from './planning/planDay.ts'
 
-/** Whoever forgot to end her work yesterday doesn't work on. */
-const longest = day
-
 type Kind = WorkTimeEntry['type']
 
-const runningOf = (db: Database, userID: number, type: Kind) =>
-  db.get<{ ID: number }>(
-    'SELECT ID FROM workTimes WHERE userID = ? AND type = ? AND endTime IS NULL AND startTime > ?',
-    userID,
-    type,
-    unixNow() - longest,
-  )
+const isRunning = (db: Database, userID: number, type: Kind) =>
+  !!db.get('SELECT 1 FROM workTimes WHERE userID = ? AND type = ? AND endTime IS NULL', userID, type)
 
 const end = (db: Database, userID: number, type: Kind) =>
   db.run('UPDATE workTimes SET endTime = ? WHERE userID = ? AND type = ? AND endTime IS NULL', unixNow(), userID, type)
@@ -44,16 +37,15 @@ function leaveWorks(db: Database, userID: number, today: Day) {
 export function workTimes(app: FastifyInstance) {
   const { db } = app
 
-  app.post('/workTime/workTime.json', (request): Answer & { result: WorkTimeEntry[] } => ({
-    success: true,
-    result: db
-      .all<WorkTimeEntry>(
-        'SELECT type, userID, startTime, endTime FROM workTimes WHERE userID = ? AND startTime > ? ORDER BY startTime',
-        sessionOf(request).userID,
-        unixNow() - 2 * longest,
-      )
-      .map(known),
-  }))
+  app.post('/workTime/workTime.json', (request): Answer & { result: WorkTimeEntry[] } => {
+    db.whenPossible(() => endForgotten(db))
+    const times = db.all<WorkTimeEntry>(
+      'SELECT type, userID, startTime, endTime FROM workTimes WHERE userID = ? AND startTime > ? ORDER BY startTime',
+      sessionOf(request).userID,
+      unixNow() - 2 * day,
+    )
+    return { success: true, result: times.map(known) }
+  })
 
   app.post<{ Body: { type: Kind; state: 'start' | 'end' } }>(
     '/workTime/workTimeSet',
@@ -66,12 +58,10 @@ export function workTimes(app: FastifyInstance) {
         state === 'end' &&
         hasValue(basicSettingsOf(db, homequorlID, 'housekeeping').activateShiftOption)
       db.transaction(() => {
+        endForgotten(db)
         if (state === 'end') end(db, userID, type)
         // A second tap begins nothing new.
-        else if (!runningOf(db, userID, type)) {
-          end(db, userID, type)
-          db.insert('workTimes', { userID, type, startTime: unixNow() })
-        }
+        else if (!isRunning(db, userID, type)) db.insert('workTimes', { userID, type, startTime: unixNow() })
         if (type === 'work' && state === 'end') end(db, userID, 'pause')
         if (leaves) leaveWorks(db, userID, todayIn(db, homequorlID))
       })
@@ -95,6 +85,7 @@ export function workTimes(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const period = periodOf(timezoneOf(db, userID), { periodStart: startTime, periodEnd: endTime })
       if (period.start === undefined || period.end === undefined) throw new Refusal(400, 'Please enter a valid date')
+      db.whenPossible(() => endForgotten(db))
       const times = db.all<WorkTimeEntry>(
         `SELECT type, workTimes.userID, startTime, endTime FROM workTimes JOIN memberships USING (userID)
          WHERE quorlID = ?1 AND workTimes.userID IN (SELECT value FROM json_each(?2))

@@ -86,29 +86,11 @@ export interface OverviewDay {
   people: RecipientsSection[]
 }
 
-const day = 86_400
 const { compare } = new Intl.Collator(undefined, { numeric: true })
 const byName = (a: { workName: string }, b: { workName: string }) => compare(a.workName, b.workName)
 const leftIn = (rooms: OverviewRoomRow[]) => rooms.reduce((left, { state }) => left + Number(isToGo(state)), 0)
 
 const isOn = (value: unknown) => Boolean(value) && value !== 'false' && value !== '0'
-
-/** A break counts when it began today or in the night before. Who works again has only forgotten to end hers. */
-export function breaksOf(
-  { workTimes, workStatusChanges }: Pick<DayAnswers, 'workTimes' | 'workStatusChanges'>,
-  /** The shown day's, in unix seconds. */
-  midnight: number,
-): WorkTimeEntry[] {
-  const steps = Map.groupBy(workStatusChanges, ({ userID }) => String(userID))
-  return Object.values(workTimes)
-    .flat()
-    .filter(({ type, startTime }) => type === 'pause' && midnight - startTime < day)
-    .map(one => {
-      if (one.endTime) return one
-      const next = steps.get(String(one.userID))?.find(({ createTime }) => createTime > one.startTime)
-      return next ? { ...one, endTime: next.createTime } : one
-    })
-}
 
 /** Which people and groups get a kind of maintenance. */
 function recipientsKey(work: WorkGroup, usual: string): string {
@@ -128,7 +110,7 @@ const isFree = ({ userID, workStatus, routineType }: WorkGroup) =>
   // Nobody is needed before the room is clean.
   !(routineType === 'inspection' && workStatus === 'waiting')
 
-/** The day as its supervisor sees it: rooms, people and counts. What people did is told by `breaksOf` and `timelineOf`. */
+/** The day as its supervisor sees it: rooms, people and counts. What people did is told by `timelineOf`. */
 export function buildDay(
   answers: Pick<DayAnswers, 'workSections' | 'workList' | 'workUnits'>,
   context: DayContext,

@@ -1,7 +1,7 @@
 import type { WorkGroup } from '@api/works/records.ts'
 import type { WorkUnit } from '@api/works/rooms.ts'
 import { expect, test } from 'vitest'
-import { breaksOf, buildDay, filterOf, type DayAnswers, type DayContext } from './dayModel.ts'
+import { buildDay, filterOf, type DayAnswers, type DayContext } from './dayModel.ts'
 import { countOf, type RoomState } from './statusCounts.ts'
 import { inRing, segmentsOf, type SegmentOptions } from './statusSegments.ts'
 import { timelineOf } from './timeline.ts'
@@ -116,25 +116,6 @@ test('rooms stand in their sections, people with what they have left, and free w
   const [{ users, unassignedWork }] = day.people as [(typeof day.people)[0]]
   expect(unassignedWork.map(({ workName }) => workName)).toEqual(['place 11'])
   expect(users.map(({ userID, left, current }) => [userID, left, current?.unitID])).toEqual([[7, 1, 9]])
-})
-
-test('a break ends at the latest when somebody works again, and one from before yesterday is none', () => {
-  const midnight = 1_000_000
-  const rest = (userID: number, startTime: number) => ({ type: 'pause' as const, userID, startTime })
-  const step = {
-    userID: 7,
-    createTime: midnight + 500,
-    newStatus: 'done' as const,
-    unitID: 10,
-    unitName: '10',
-    routineType: '',
-    assignedUserID: 7,
-  }
-  const workTimes = { 7: [rest(7, midnight - 3600)], 8: [rest(8, midnight + 100)], 9: [rest(9, midnight - 90_000)] }
-  expect(breaksOf({ workTimes, workStatusChanges: [step] }, midnight).map(({ endTime }) => endTime)).toEqual([
-    midnight + 500,
-    undefined,
-  ])
 })
 
 test('maintenance is counted by works, and sorted by who gets it, the usual people first', () => {

@@ -8,7 +8,7 @@ import type { WorkGroup } from '@api/works/records.ts'
 import { computed } from 'vue'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import { unitName } from '../workTexts.ts'
-import { breaksOf, buildDay, filterOf, type DayAnswers } from './dayModel.ts'
+import { buildDay, filterOf, type DayAnswers } from './dayModel.ts'
 import { recallOverview } from './overviewMemory.ts'
 import { overviewTypes, shownGroup, type OverviewType } from './overviewTypes.ts'
 import { timelineOf } from './timeline.ts'
@@ -54,7 +54,11 @@ export function useOverview(place: WorksPlace) {
       },
     )
   })
-  const breaks = computed(() => (answers.value ? breaksOf(answers.value, toSeconds(onDay(day.value))) : []))
+  const breaks = computed(() =>
+    Object.values(answers.value?.workTimes ?? {})
+      .flat()
+      .filter(({ type }) => type === 'pause'),
+  )
   const timeline = computed(
     () =>
       answers.value &&

@@ -29,16 +29,19 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
 
     const timesOf = (day: string) => {
       const [start, end] = requirePeriod(timezone, { fromDate: day, toDate: day })
-      const times = db.all<WorkTimeEntry & { userID: number }>(
-        `SELECT workTimes.type, workTimes.userID, startTime, coalesce(endTime, ?4) AS endTime
+      const times = db.all<WorkTimeEntry & { userID: number; isForgotten: 0 | 1 }>(
+        `SELECT workTimes.type, workTimes.userID, startTime, coalesce(endTime, ?4) AS endTime, isForgotten
          FROM workTimes JOIN memberships USING (userID) WHERE quorlID = ?1 AND startTime >= ?2 AND startTime < ?3`,
         quorlID,
         start,
         end,
         Math.min(unixNow(), end),
       )
-      return (userID: number, type: WorkTimeEntry['type']) =>
-        sum(times.map(one => (one.userID === userID && one.type === type ? (one.endTime! - one.startTime) / 60 : 0)))
+      return (userID: number, type: WorkTimeEntry['type']) => {
+        const own = times.filter(one => one.userID === userID && one.type === type)
+        const time = hours(sum(own.map(one => (one.endTime! - one.startTime) / 60)))
+        return own.some(one => one.isForgotten) ? t('%time, not ended', 'housekeeping', { '%time': time }) : time
+      }
     }
 
     async function* rows() {
@@ -56,8 +59,8 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
             `${done.length} / ${own.length}`,
             String(sum(done.map(({ credits }) => credits))),
             times.length ? String(Math.round(sum(times) / times.length)) : '',
-            hours(timeOf(userID, 'work')),
-            hours(timeOf(userID, 'pause')),
+            timeOf(userID, 'work'),
+            timeOf(userID, 'pause'),
           ]
         })
       }

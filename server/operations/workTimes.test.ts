@@ -1,0 +1,48 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { WorkTimeEntry } from '../../api/works/records.ts'
+import { dayOf, momentOf } from '../core/time/localTime.ts'
+import { openRooms } from './fixture.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
+const at = (hours: number, day = today) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
+const goTo = (hours: number, day = today) => void vi.setSystemTime(at(hours, day) * 1000)
+
+test('what people forget to end ends with the last thing that they did, a break when they begin again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(7)
+  const { ann, ben, mine, post, step } = await openRooms()
+  const set = (who: object, type: string, state: string) => post('/workTime/workTimeSet', { type, state }, { ...who })
+  const times = async (who: object): Promise<(number | undefined)[][]> => {
+    const { result } = (await post('/workTime/workTime.json', {}, { ...who })).json() as { result: WorkTimeEntry[] }
+    return result.map(({ startTime, endTime }) => [startTime, endTime])
+  }
+  const [room] = await mine(ben, 2)
+  await set(ben, 'work', 'start')
+  await set(ann, 'work', 'start')
+  goTo(12)
+  await set(ben, 'pause', 'start')
+  await set(ann, 'pause', 'start')
+  goTo(13)
+  await step(ben, room!, 'in_progress')
+  goTo(14)
+  await step(ben, room!, 'done')
+  goTo(20)
+  expect(await times(ben)).toEqual([
+    [at(7), undefined],
+    [at(12), at(13)],
+  ])
+  goTo(7, today + 1)
+  expect(await times(ben)).toEqual([
+    [at(7), at(14)],
+    [at(12), at(13)],
+  ])
+  // She has done nothing that anybody knows of.
+  expect(await times(ann)).toEqual([
+    [at(7), at(7)],
+    [at(12), at(12)],
+  ])
+  await set(ben, 'work', 'start')
+  expect((await times(ben)).at(-1)).toEqual([at(7, today + 1), undefined])
+})
