@@ -38,6 +38,7 @@ import {
   customFieldsSchema,
   meantDays,
   mendedTasks,
+  noticesOfDeadlines,
   peopleTakenOff,
   plannedDays,
   tasksOfGroups,
@@ -117,4 +118,5 @@ export const steps = [
   worksOfThoseWhoLeft,
   tasksOfGroups,
   forgottenTimes,
+  noticesOfDeadlines,
 ]

@@ -25,8 +25,9 @@ const phrases = {
   dispatch: ({ t }, names) => t('Handed out by %names', 'activity', names),
   park: ({ t }, names) => t('Put on hold by %names', 'activity', names),
   unpark: ({ t }, names) => t('Taken up again by %names', 'activity', names),
-  deadline: ({ t }, names) => t('Due soon, for %names', 'activity', names),
-  escalation: ({ t }, names) => t('Still to be done, for %names', 'activity', names),
+  deadline: ({ t }) => t('Due soon', 'activity'),
+  due: ({ t }) => t('Due now', 'activity'),
+  escalation: ({ t }) => t('Still to be done', 'activity'),
   invite: ({ t }, names) => t('Invitation from %names', 'activity', names),
   maybe: ({ t }, names) => t('May come: %names', 'activity', names),
   deny: ({ t }, names) => t('Can’t come: %names', 'activity', names),
@@ -40,6 +41,9 @@ const phrases = {
 } satisfies Record<string, Phrase>
 
 export type Action = keyof typeof phrases
+
+/** What is said of a deadline, by nobody: it stands beside what people have done. */
+export const ofDeadlines: readonly Action[] = ['deadline', 'due', 'escalation']
 
 export const phrase = (action: Action, texts: Texts, names: string): string =>
   phrases[action](texts, { '%names': names })

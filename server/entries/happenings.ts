@@ -1,7 +1,7 @@
 import { inPieces } from '../core/aside/aside.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
-import type { Action } from './actions.ts'
+import { ofDeadlines, type Action } from './actions.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 
 /** Something that somebody did with an entry. */
@@ -50,7 +50,7 @@ export function activity(db: Database, happening: Happening) {
 }
 
 /** Nobody has just done it, so the one in whose name it is said hears it too. */
-const comesWithTime: Action[] = ['reminder', 'deadline', 'escalation', 'start', 'review']
+const comesWithTime: Action[] = [...ofDeadlines, 'reminder', 'start', 'review']
 
 /**
  * Tells these people, but neither the one who did it nor those who muted the entry.

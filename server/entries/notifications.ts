@@ -15,7 +15,7 @@ import { escapeHtml } from '../core/requests/pages.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
-import { phrase, type Action } from './actions.ts'
+import { ofDeadlines, phrase, type Action } from './actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
 import { notificationsChanged } from './happenings.ts'
 import { entryReader, readablePage } from './openEntry.ts'
@@ -54,9 +54,13 @@ function recordsOf(
     const guest = entry.guest?.()
     const isGuest = ({ createrID }: NotificationRow) => createrID === guest?.userID
     const byWhom = (row: NotificationRow) => (isGuest(row) ? guest : people.get(row.createrID))
-    const others = rows.findIndex(({ action }) => action !== newest.action)
-    const last = others < 0 ? rows : rows.slice(0, others)
+    const isOfDeadline = ({ action }: NotificationRow) => ofDeadlines.includes(action)
+    const deadline = rows.find(isOfDeadline)
+    const deeds = rows.filter(row => !isOfDeadline(row))
+    const others = deeds.findIndex(({ action }) => action !== deeds[0]!.action)
+    const last = others < 0 ? deeds : deeds.slice(0, others)
     const names = [...new Set(last.map(row => byWhom(row)?.name ?? ''))]
+    const doers = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
     return {
       ...itemOf(entry),
       itemTitle: entry.title,
@@ -65,7 +69,7 @@ function recordsOf(
       timestamp: newest.timestamp,
       userID: newest.createrID,
       userPic: byWhom(newest)?.image ?? undefined,
-      headline: phrase(newest.action, texts, names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')),
+      headline: [deeds[0], deadline].flatMap(row => (row ? phrase(row.action, texts, doers) : [])).join('. '),
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows

@@ -28,6 +28,7 @@ export async function openTaskHotel() {
       recipients: { user: [ben], group: [], ...changes.recipients },
       observers: { ...changes.observers },
       ignoreEscalationData: changes.ignoreEscalationData,
+      notificationOptions: changes.notificationOptions,
       dataTypeID: changes.dataTypeID,
       customFieldsValues: changes.customFieldsValues,
     })

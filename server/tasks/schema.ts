@@ -294,3 +294,15 @@ export const tasksOfGroups = `
       WHERE quorlID = NEW.quorlID AND isDone = 0 AND list != 'template';
   END;
 `
+
+/** What was told of deadlines goes with them, and of a series only the newest day counts. */
+export const noticesOfDeadlines = `
+  DELETE FROM notifications WHERE kind = 'task' AND action IN ('deadline', 'escalation') AND (
+    EXISTS (SELECT 1 FROM taskDays WHERE taskID = entryID AND taskDays.dayID = notifications.dayID AND isDone = 1)
+    OR EXISTS (SELECT 1 FROM notifications AS later WHERE later.kind = 'task' AND later.entryID = notifications.entryID
+      AND later.dayID > notifications.dayID AND later.userID = notifications.userID
+      AND later.action IN ('deadline', 'escalation')));
+  INSERT INTO notificationChanges (userID, lastChange) SELECT ID, 1 FROM users WHERE true
+    ON CONFLICT DO UPDATE SET lastChange = lastChange + 1;
+  CREATE INDEX dueSoon ON notifications (entryID) WHERE action = 'deadline' AND isOpen = 1;
+`

@@ -1,6 +1,6 @@
 import type { ActionFieldValue } from '../../../api/taskActions.ts'
 import type { StatusActionRequest } from '../../../api/tasks.ts'
-import { act, activeOf, entryState, type Target, type Work } from '../../../api/taskStates.ts'
+import { act, activeOf, entryState, isOpen, type Target, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -8,6 +8,7 @@ import type { Action } from '../../entries/actions.ts'
 import { takeNewUploads } from '../../entries/files/attachments.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { findOffer } from './actions.ts'
+import { deadlineIsOver } from './alarms.ts'
 import { writeState } from './days.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import {
@@ -45,6 +46,8 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const now = unixNow()
   writeRecipients(db, day, work, after, now)
   writeState(db, day, after)
+  const isOver = entryState(after) === 'done'
+  deadlineIsOver(db, day, isOver ? undefined : after.recipients.flatMap(one => (isOpen(one) ? [] : one.userID)))
   const step = addHistory(db, day, {
     userID,
     action: request.action,

@@ -11,7 +11,7 @@ export interface Viewer extends Pick<TaskRights, 'manage' | 'dispatch'> {
 type Offers = [Target, TaskActionName[]][]
 
 /** Somebody else has taken what only one needs to do. */
-const isTaken = (work: Work, recipient: Recipient) =>
+export const isTaken = (work: Work, recipient: Recipient) =>
   work.finishType === 'one' &&
   recipient.state === 'pending' &&
   activeOf(work).some(other => other !== recipient && other.state !== 'pending')

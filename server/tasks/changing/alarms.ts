@@ -1,7 +1,10 @@
+import { activeOf, isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { notify } from '../../entries/happenings.ts'
-import { placeOfDay, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { ofDeadlines } from '../../entries/actions.ts'
+import { notificationsChanged, notify } from '../../entries/happenings.ts'
+import { placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { isTaken } from './actions.ts'
 import { peopleToTell, subscribersOf } from './tell.ts'
 
 interface AlarmRow {
@@ -11,15 +14,19 @@ interface AlarmRow {
 
 const people: Record<string, (db: Database, day: DayRow) => number[]> = {
   CREATER: (_db, day) => [day.createrID],
-  RECIPIENTS: (db, day) =>
-    recipientsOf(db, [day.eventID]).flatMap(one => (['done', 'inactive'].includes(one.state) ? [] : [one.userID])),
+  RECIPIENTS(db, day) {
+    const work = workOf(day, recipientsOf(db, [day.eventID]))
+    return activeOf(work).flatMap(one => (isOpen(one) && !isTaken(work, one) ? one.userID : []))
+  },
   SUBSCRIBER: subscribersOf,
   escalation: (db, day) => peopleToTell(db, day, 'escalation'),
 }
 
 /** Reminds people of deadlines that come near, and tells them of what nobody has done in time. */
 export function ringAlarms(db: Database) {
-  const due = db.all<AlarmRow>('SELECT eventID, type FROM taskAlarms WHERE time <= ?', unixNow())
+  const now = unixNow()
+  turnToDue(db, now)
+  const due = db.all<AlarmRow>('SELECT eventID, type FROM taskAlarms WHERE time <= ?', now)
   if (!due.length) return
   db.transaction(() => {
     const days = new Map(readDays(db, [...new Set(due.map(one => one.eventID))]).map(day => [day.eventID, day]))
@@ -27,9 +34,41 @@ export function ringAlarms(db: Database) {
       db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type = ?', eventID, type)
       const day = days.get(eventID)
       if (!day || day.state === 'done') continue
-      const action = type === 'escalation' ? 'escalation' : 'deadline'
+      const action = type === 'escalation' ? 'escalation' : day.deadline > now ? 'deadline' : 'due'
       const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-      notify(db, { entry, action, userID: day.createrID }, people[type]?.(db, day) ?? [])
+      const told = people[type]?.(db, day) ?? []
+      // Of a series the next day takes the place of the last one.
+      takeBack(db, 'entryID = ? AND dayID != ?', [day.taskID, day.dayID], told)
+      notify(db, { entry, action, userID: day.createrID }, told)
     }
   })
+}
+
+/** What was due soon is due now. */
+function turnToDue(db: Database, now: number) {
+  const told = db.all<{ userID: number }>(
+    `UPDATE notifications SET action = 'due'
+     WHERE action = 'deadline' AND isOpen = 1 AND EXISTS (
+       SELECT 1 FROM taskDays WHERE taskID = entryID AND taskDays.dayID = notifications.dayID AND deadline <= ?)
+     RETURNING userID`,
+    now,
+  )
+  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+}
+
+/** Whoever has done her part, or given it back, needn't hear of its deadline any more; once it is done, nobody does. */
+export const deadlineIsOver = (db: Database, { taskID, dayID }: DayRow, forWhom?: number[]) =>
+  takeBack(db, 'entryID = ? AND dayID = ?', [taskID, dayID], forWhom)
+
+function takeBack(db: Database, condition: string, values: number[], forWhom?: number[]) {
+  const told = db.all<{ userID: number }>(
+    `DELETE FROM notifications
+     WHERE kind = 'task' AND ${condition} AND action IN (SELECT value FROM json_each(?))
+       AND (?4 IS NULL OR userID IN (SELECT value FROM json_each(?4)))
+     RETURNING userID`,
+    ...values,
+    JSON.stringify(ofDeadlines),
+    forWhom ? JSON.stringify(forWhom) : null,
+  )
+  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }

@@ -8,6 +8,7 @@ import type { TaskList } from '../kinds.ts'
 import { placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
+import { deadlineIsOver } from './alarms.ts'
 import { addDay, refreshDays, setPeople } from './days.ts'
 import type { Wish } from './saving.ts'
 import { taskSeries } from './series.ts'
@@ -83,6 +84,7 @@ export function changeTask(
   const versionID = writeVersion(db, wish, { ...extra, checklistID }, repeats(day) ? undefined : day.versionID)
   db.update('taskDays', eventID, { versionID, deadline: wish.deadline }, 'eventID')
   refreshDays(db, versionID)
+  if (wish.deadline !== day.deadline) deadlineIsOver(db, day)
   const changed = () => readDays(db, [eventID])[0]!
   takeFiles(db, changed(), author)
   setPeople(db, changed(), { former: day, since: wish.keepsEscalation ? undefined : unixNow() })

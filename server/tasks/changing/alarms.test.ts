@@ -1,0 +1,56 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { dayOf, momentOf } from '../../core/time/localTime.ts'
+import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
+import { ringAlarms } from './alarms.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
+const at = (hours: number, day = today) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
+
+test('what the bell says of a deadline is true, stands beside what people did, and goes when it is over', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: at(7) * 1000 })
+  const { act, app, call, create, detail, edit } = await openTaskHotel()
+  const tells = async (userID: number) => {
+    const { notifications } = await call(userID, 'notifications.json', {})
+    return notifications.map(({ headline }: { headline: string }) => headline)
+  }
+  const goTo = (hours: number, day = today) => {
+    vi.setSystemTime(at(hours, day) * 1000)
+    ringAlarms(app.db)
+  }
+  const task = await create('Count the cash', {
+    recipients: { user: [ben, dora] },
+    timeOptions: { start: `@${at(12)}`, repeatType: 'daily', repeatEndDate: `@${at(12, today + 9)}` },
+    notificationOptions: { role: { RECIPIENTS: 60 } },
+  })
+  goTo(11)
+  expect(await tells(ben)).toEqual(['Assigned to you by Ann Lee. Due soon'])
+  goTo(12)
+  expect(await tells(ben)).toEqual(['Assigned to you by Ann Lee. Due now'])
+  await detail(ben, task)
+  expect(await tells(ben)).toEqual([])
+
+  goTo(11, today + 1)
+  goTo(11, today + 2)
+  expect([await tells(ben), await tells(dora)]).toEqual([
+    ['Due soon'],
+    ['Assigned to you by Ann Lee', 'Due soon'].reverse(),
+  ])
+  const third = (await detail(ann, task)).repeats!.find(({ deadline }) => deadline === at(12, today + 2))!
+  await act(ben, third, 'cancel')
+  expect([await tells(ben), (await tells(dora))[0]]).toEqual([[], 'Given back by Ben Bo. Due soon'])
+  await act(ann, third, 'do', { userID: dora })
+  expect((await tells(dora)).join()).not.toContain('Due')
+
+  goTo(11, today + 3)
+  expect(await tells(ben)).toEqual(['Due soon'])
+  const fourth = (await detail(ann, task)).repeats!.find(({ deadline }) => deadline === at(12, today + 3))!
+  const later = { ...fourth, type: 'TASK' } as const
+  await edit(ann, 'Count it later', {
+    editOptions: later,
+    timeOptions: { start: `@${at(18, today + 3)}` },
+    recipients: { user: [ben, dora] },
+  })
+  expect((await tells(ben)).join()).not.toContain('Due')
+})
