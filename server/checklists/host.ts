@@ -25,8 +25,8 @@ export interface ChecklistUse extends EntryPlace {
 export interface ChecklistHost {
   /** "tm2/checklists" */
   base: string
-  /** Refuses whoever may not see it. */
-  use(request: FastifyRequest, item: ChecklistSubject): ChecklistUse
+  /** Refuses whoever may not see it. An answer may have waited for a connection since the time that it was given. */
+  use(request: FastifyRequest, item: ChecklistSubject, answerTime?: number): ChecklistUse
   /** Refuses whoever may not keep a checklist for it: an entry, or one that is yet to be made. Gives its quorl. */
   mayEdit(request: FastifyRequest, item: ChecklistSubject): number
   /** Whether anything else shows this checklist, so that it must not change under its readers. */

@@ -114,7 +114,7 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
     `/${host.base}/respond`,
     { schema: { body: answered } },
     (request): QuestRespondAnswer => {
-      const use = host.use(request, request.body.item)
+      const use = host.use(request, request.body.item, request.body.createTime ?? undefined)
       const { userID } = sessionOf(request)
       try {
         const { changed, ...news } = db.transaction(() => {

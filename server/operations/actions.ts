@@ -21,6 +21,7 @@ import { possibleRecipients } from './recipients.ts'
 import { checkpointsOf, workRecords } from './records.ts'
 import { findUnit, findWork, placeOfWork, readUnits, type UnitRow, type WorkRow } from './rows.ts'
 import { writeLabels } from './workLabels.ts'
+import { writeStatus } from './writeStatus.ts'
 
 const oneOrMore = { anyOf: [...id.anyOf, { type: 'array', items: id, minItems: 1, maxItems: 5000 }] }
 
@@ -55,7 +56,11 @@ export function workActions(app: FastifyInstance) {
     const own = sessionOf(request).userID
     const [first] = works
     db.transaction(() => {
-      for (const { ID } of works) giveWork(db, ID, userID)
+      for (const work of works) {
+        // Whoever has it next isn't in the room yet.
+        if (work.status === 'in_progress') writeStatus(db, work, 'paused', { userID: own })
+        giveWork(db, work.ID, userID)
+      }
       if (!first || !userID || userID === own) return
       const names = works.map(({ unitID }) => findUnit(db, unitID)!.name)
       const entry = { ...placeOfWork(first), quorlID: first.quorlID }

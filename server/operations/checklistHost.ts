@@ -4,6 +4,7 @@ import { requireRight } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { followUpsFor } from '../tasks/reading/linked.ts'
+import { holderAt } from './giveWork.ts'
 import { openWanted, rightsOn } from './openWork.ts'
 import { entriesOf, labelsOf } from './records.ts'
 import { takeStep } from './changing.ts'
@@ -14,7 +15,7 @@ import { isToDo } from '../../api/works/steps.ts'
 export const workChecklists: ChecklistHost = {
   base: 'housekeeping/checklists',
 
-  use(request, { workGroupID, workID, labelID }: ChecklistSubject) {
+  use(request, { workGroupID, workID, labelID }: ChecklistSubject, answerTime) {
     const { db } = request.server
     const { userID } = sessionOf(request)
     const work = openWanted(request, String(workGroupID ?? 0))
@@ -23,6 +24,7 @@ export const workChecklists: ChecklistHost = {
     const label = labelID ? labelsOf(db, [entry]).find(one => one.labelID === Number(labelID)) : undefined
     const rights = rightsOn(db, work, userID)
     const unit = findUnit(db, work.unitID)!
+    const formerID = answerTime && holderAt(db, work.ID, answerTime)
     return {
       kind: 'workGroup',
       ID: work.ID,
@@ -31,14 +33,14 @@ export const workChecklists: ChecklistHost = {
       checklistID: (labelID ? label?.checklistID : entry.checklistID) ?? null,
       mode: 'alone',
       // What nobody has is answered by whoever is there.
-      recipients: work.userID ? [work.userID] : rights.change ? [userID] : [],
+      recipients: [work.userID ?? (rights.change ? userID : []), formerID || []].flat(),
       isManager: rights.manage,
       ...(unit.type === 'asset' && { assetID: unit.objID }),
       showFollowUp: followUpsFor(db, userID),
       answered(_recipientID, isComplete) {
         // One tap may answer several items, and only the first of them begins it.
         const now = findWork(db, work.ID)!
-        const begins = isToDo(now.status) && rights.set
+        const begins = (isToDo(now.status) || now.status === 'paused') && rights.set
         if (begins) takeStep(db, now, 'in_progress', userID)
         if (isComplete) return { info: 'checklistCompleted' as const }
         return begins ? { info: 'taskStateChanged' as const } : {}

@@ -1,10 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { WorkGroup } from '../../api/works/records.ts'
+import type { DayStatusChange, WorkGroup } from '../../api/works/records.ts'
+import { saveChecklist } from '../checklists/checklists.ts'
 import type { Database } from '../core/data/database.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { saveAbsence } from '../user/absencePlan.ts'
 import { setGroups } from '../user/places.ts'
 import { openRooms } from './fixture.ts'
+import { minutesOf, worksBetween } from './paper/doneWork.ts'
 import { guestCame, guestLeft } from './pms/guests.ts'
 import { dayText } from './records.ts'
 
@@ -154,4 +156,49 @@ test.for<[string, (db: Database, day: string) => unknown]>([
   expect((await all()).find(({ ID }) => ID === begun!.ID)).toMatchObject({ userID: 2 })
   const isHere = db.get("SELECT 1 FROM memberships WHERE userID = 2 AND isActivated = '1'")
   expect((await call(ben, 'work/details', { workID: open!.ID })).work?.userID).toBe(isHere ? 4 : undefined)
+})
+
+test('who gets a room that somebody has begun gets neither her time nor her place, and her late answers count', async () => {
+  const { db, ann, ben, enter, mine, step, call } = await openDay()
+  const dora = enter(4)
+  const [room] = await mine(ben, 2)
+  const quests = ['Towels', 'Soap'].map(quest => ({ quest, questType: 'quest' as const, response: 'none' as const }))
+  const checklist = saveChecklist(db, 1, null, { quests, mode: 'alone' })
+  db.run('UPDATE workEntries SET checklistID = ?', checklist.ID)
+  const { ID: entryID } = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(room!.ID))!
+  const answer = (who: object, at: number, createTime: number) =>
+    call(who, 'checklists/respond', {
+      checklistID: checklist.ID,
+      questID: checklist.quests[at]!.ID,
+      state: 'done',
+      item: { workGroupID: room!.ID, workID: entryID, labelID: null },
+      createTime,
+    })
+  const time = (hours: number) => momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London')
+
+  goTo(8)
+  await step(ben, room!, 'in_progress')
+  goTo(10)
+  await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4 })
+  expect((await mine(dora, 4)).map(({ workStatus }) => workStatus)).toContain('paused')
+  goTo(11)
+  // He had no connection.
+  expect([await answer(ben, 0, time(9)), await answer(ben, 1, time(10.5))]).toMatchObject([
+    { success: true },
+    { success: false },
+  ])
+  await answer(dora, 1, time(11))
+  goTo(11.5)
+  expect((await step(dora, room!, 'done')).success).toBe(true)
+
+  const asked = { quorlID: 1, startTime: dayText(today), count: 'all', sort: 'time_ASC' }
+  const { workStatusChanges } = await call(ann, 'workStatusChange.json', asked)
+  expect(workStatusChanges.map((one: DayStatusChange) => [one.assignedUserID, one.newStatus]).slice(0, 4)).toEqual([
+    [2, 'in_progress'],
+    [2, 'paused'],
+    [4, 'in_progress'],
+    [4, 'inspection_pending'],
+  ])
+  const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
+  expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(30)
 })

@@ -52,7 +52,12 @@ export function statusChanges(app: FastifyInstance) {
 
       const order = sort === 'time_ASC' ? 'ASC' : 'DESC'
       const workStatusChanges = db.all<DayStatusChange>(
-        `SELECT coalesce(works.userID, 0) AS assignedUserID, works.unitID,
+        // Who began a room was at it, whoever has it now.
+        `SELECT coalesce(
+             (SELECT begun.userID FROM workChanges AS begun
+              WHERE begun.workID = works.ID AND begun.newStatus = 'in_progress' AND begun.ID <= workChanges.ID
+              ORDER BY begun.ID DESC LIMIT 1),
+             works.userID, 0) AS assignedUserID, works.unitID,
            coalesce(nullif(workUnits.name, ''), treeNodes.name, '') AS unitName,
            newStatus, workChanges.createTime, routines.type AS routineType, coalesce(workChanges.userID, 0) AS userID
          FROM works JOIN routines ON routines.ID = routineID JOIN workUnits ON workUnits.ID = unitID

@@ -193,6 +193,8 @@ test('the timeline has a bar from each start to its end, on an axis of whole hou
     ['08:00 in_progress, 08:10 paused, 08:20 in_progress, 08:30 done', ['work 08:00 30']],
     ['08:00 in_progress, 08:10 abort, 08:20 in_progress, 08:30 done', ['work 08:20 10']],
     ['08:00 in_progress, 08:30 done, 11:00 in_progress', ['work 08:00 30', 'present 11:00 60']],
+    // Somebody else may go on with it.
+    ['08:00 in_progress, 08:10 paused', ['work 08:00 10']],
     ['08:00 done', []],
   ]
   for (const [text, bars, hours] of cases) {

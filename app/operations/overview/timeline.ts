@@ -47,23 +47,27 @@ interface Span {
   end?: number
 }
 
-/** From starting a room to finishing it. Whatever lies between them belongs to it, unless it was given up. */
+/**
+ * From starting a room to finishing it, or leaving it to somebody else. Whatever lies between them belongs to it, unless it
+ * was given up.
+ */
 function spansOf(changes: DayStatusChange[]): Span[] {
   const spans: Span[] = []
   let begin: number | undefined
-  let isPaused = false
+  /** When she paused. */
+  let end: number | undefined
   for (const { newStatus, createTime, unitName } of changes) {
     if (newStatus === 'in_progress') {
       begin ??= createTime
-      isPaused = false
-    } else if (newStatus === 'paused') isPaused = true
+      end = undefined
+    } else if (newStatus === 'paused') end = createTime
     else if (newStatus === 'open' || newStatus === 'abort') begin = undefined
     else if (begin !== undefined && (newStatus === 'done' || newStatus === 'inspection_pending')) {
       spans.push({ unitName, begin, end: createTime })
       begin = undefined
     }
   }
-  if (begin !== undefined && !isPaused) spans.push({ unitName: changes[0]!.unitName, begin })
+  if (begin !== undefined) spans.push({ unitName: changes[0]!.unitName, begin, end })
   return spans
 }
 

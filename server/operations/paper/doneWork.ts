@@ -17,7 +17,7 @@ export interface ReportedWork {
   workStatus: WorkStatus
   userID: number | null
   credits: number
-  /** Of the last time that somebody was at it. */
+  /** Of the last time that whoever has it was at it. */
   startTime: number | null
   endTime: number | null
 }
@@ -37,7 +37,8 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
            WHERE workID = begun.ID AND createTime >= startTime AND newStatus IN ('done', 'inspection_pending')) AS endTime
        FROM (SELECT works.ID, day, unitID, workUnits.name AS unit, routineID, routines.type AS routineType, conditions,
            flags, status AS workStatus, userID, credits,
-           (SELECT max(createTime) FROM workChanges WHERE workID = works.ID AND newStatus = 'in_progress') AS startTime
+           (SELECT max(createTime) FROM workChanges WHERE workID = works.ID AND newStatus = 'in_progress'
+              AND createTime >= (SELECT max(createTime) FROM workAssignments WHERE workID = works.ID)) AS startTime
          FROM works JOIN workUnits ON workUnits.ID = unitID JOIN routines ON routines.ID = routineID
          WHERE works.quorlID = ? AND works.flavour = ? AND day = ?) AS begun
        ORDER BY unitID, routineID`,
