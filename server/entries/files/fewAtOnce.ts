@@ -8,14 +8,15 @@ const underWay = new Map<number, Set<FastifyRequest>>()
 
 /** For routes that take files: one person's leave the others a part of the line, the memory and the disk. */
 export const fewAtOnce: RouteShorthandOptions = {
-  onRequest: async request => {
+  onRequest: async (request, reply) => {
     const { userID } = sessionOf(request)
     const own = underWay.get(userID) ?? new Set()
     if (own.size >= most) throw new Refusal(429, 'Please wait until your other files are there.')
     underWay.set(userID, own.add(request))
-  },
-  onResponse: async request => {
-    const own = request.session && underWay.get(request.session.userID)
-    if (own?.delete(request) && !own.size) underWay.delete(request.session!.userID)
+    // Comes also where the connection has ended before there was an answer.
+    reply.raw.once('close', () => {
+      own.delete(request)
+      if (!own.size) underWay.delete(userID)
+    })
   },
 }

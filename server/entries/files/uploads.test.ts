@@ -1,8 +1,10 @@
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import { existsSync, readdirSync, rmSync } from 'node:fs'
+import { request } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 
@@ -262,6 +264,24 @@ test('one person sends a few files at once, and none when she is dismissed', asy
 
   hotel.app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
   expect((await other.add('x', 'b.txt')).json()).toMatchObject({ success: false, error: 'no user' })
+})
+
+test('uploads that broke off keep nobody from the next one', async () => {
+  const hotel = await openHotel()
+  const ann = hotel.enter(1)
+  const { add } = await openForm(hotel, ann)
+  await hotel.app.listen({ port: 0 })
+  const { port } = hotel.app.server.address() as AddressInfo
+  const headers = { ...ann, 'content-type': 'multipart/form-data; boundary=x', 'content-length': 1000 }
+  const photos = Array.from({ length: 5 }, () => {
+    const photo = request({ port, method: 'POST', path: '/news/attachement/add', headers }).on('error', () => {})
+    photo.write('--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nhalf')
+    return photo
+  })
+  await vi.waitFor(() => expect(filesOn(hotel)).toHaveLength(5))
+  for (const photo of photos) photo.destroy()
+  await vi.waitFor(async () => expect((await add('x', 'next.txt')).statusCode).toBe(200))
+  await vi.waitFor(() => expect(filesOn(hotel)).toHaveLength(1))
 })
 
 test('packs the files that one may read', async () => {
