@@ -9,7 +9,7 @@ export function reportDesk(app: FastifyInstance): FastifyInstance['makeReport'] 
   const atDesk = inThreads<typeof import('./reportThread.ts')>(new URL('reportThread.ts', import.meta.url), 2)
   return async (run, schedule) => {
     const settings = { ...app.settings, publicUrl: publicAddress(app) }
-    const { made, refused } = await atDesk(thread => thread.make(settings, run, schedule))
+    const { made, refused } = await atDesk(thread => thread.make(settings, run, schedule), schedule.createrID)
     if (made) return made
     throw refused.isOver ? new NotHers(refused.reason) : new Refusal(400, refused.reason)
   }

@@ -8,7 +8,14 @@ import { knownDevicesTable } from './core/accounts/knownDevices.ts'
 import { answeredRequestsTable } from './core/requests/answerOnce.ts'
 import { feedbackTable, reportSources } from './core/requests/feedback.ts'
 import { mailsOfReports, mailsTable } from './core/sending/allowance.ts'
-import { announcementsSchema, entriesSchema, entryEditsTable, templatesSchema, tracesSchema } from './entries/schema.ts'
+import {
+  announcementsSchema,
+  entriesSchema,
+  entryEditsTable,
+  sizesOfFiles,
+  templatesSchema,
+  tracesSchema,
+} from './entries/schema.ts'
 import { boardsForAll, boardsTables } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
@@ -119,4 +126,5 @@ export const steps = [
   tasksOfGroups,
   forgottenTimes,
   noticesOfDeadlines,
+  sizesOfFiles,
 ]

@@ -3,7 +3,7 @@ import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { randomHex } from '../core/accounts/secrets.ts'
-import { openPicture, pictureFolder } from '../core/paper/pictures.ts'
+import { drawPicture, pictureFolder } from '../core/paper/pictures.ts'
 import { storeFile, type StoredFile } from '../entries/files/storedFile.ts'
 import { keepFrame } from '../entries/files/videoPreview.ts'
 import { smallGroup } from './houses.ts'
@@ -57,7 +57,8 @@ export type DemoFiles = Record<string, StoredFile>
 /** What people have added to their entries. */
 export async function drawFiles(dataDir: string): Promise<DemoFiles> {
   const drawn = Object.entries(pictures).map(
-    async ([title, svg]) => [title, await openPicture(Buffer.from(svg)).jpeg({ quality: 75 }).toBuffer()] as const,
+    async ([title, svg]) =>
+      [title, await drawPicture(Buffer.from(svg), picture => picture.jpeg({ quality: 75 }).toBuffer())] as const,
   )
   const contents = [
     ...(await Promise.all(drawn)),
@@ -87,9 +88,8 @@ export async function drawPortraits(dataDir: string): Promise<Portraits> {
   ].filter(({ look }) => look)
   const drawn = people.map(async ({ name, look, duty }, at) => {
     const image = `${pictureFolder}/users/${randomHex()}.jpg`
-    await openPicture(Buffer.from(portrait(look, duty, at)))
-      .jpeg()
-      .toFile(join(dataDir, image))
+    const svg = Buffer.from(portrait(look, duty, at))
+    await drawPicture(svg, picture => picture.jpeg().toFile(join(dataDir, image)))
     return [name, image] as const
   })
   return Object.fromEntries(await Promise.all(drawn))

@@ -311,3 +311,6 @@ export const entryEditsTable = `
   ) STRICT;
   CREATE INDEX editsOfEntry ON entryEdits (kind, entryID);
 `
+
+/** What unsaved forms may hold is limited. Of older files nobody knows the size any more. */
+export const sizesOfFiles = 'ALTER TABLE attachments ADD COLUMN size INTEGER NOT NULL DEFAULT 0'

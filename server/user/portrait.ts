@@ -4,7 +4,7 @@ import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { randomHex } from '../core/accounts/secrets.ts'
 import { writeThrough } from '../core/data/writeThrough.ts'
-import { openPicture, pictureFolder } from '../core/paper/pictures.ts'
+import { drawPicture, pictureFolder } from '../core/paper/pictures.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { findPool, savedSession, sessionFiles, takeOut, takeUploads } from '../entries/files/attachments.ts'
 import { filesDir } from '../entries/files/storedFile.ts'
@@ -53,12 +53,14 @@ export async function drawPortrait(request: FastifyRequest, ticket: string | nul
   if (image) {
     const folder = join(settings.dataDir, pictureFolder, 'users')
     await mkdir(folder, { recursive: true })
-    await openPicture(join(filesDir(settings.dataDir), shown!.file!))
-      .autoOrient()
-      .resize({ width: largestSide, height: largestSide, fit: 'inside', withoutEnlargement: true })
-      .flatten({ background: '#fff' })
-      .jpeg()
-      .toFile(join(settings.dataDir, image))
+    await drawPicture(join(filesDir(settings.dataDir), shown!.file!), picture =>
+      picture
+        .autoOrient()
+        .resize({ width: largestSide, height: largestSide, fit: 'inside', withoutEnlargement: true })
+        .flatten({ background: '#fff' })
+        .jpeg()
+        .toFile(join(settings.dataDir, image)),
+    )
     for (const path of [join(settings.dataDir, image), folder]) await writeThrough(path)
   }
   return (userID: number) => {

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { readOptions } from '../core/accounts/userOptions.ts'
 import { hiddenFields } from '../core/house/people.ts'
 import { isAdmin } from '../core/house/rights.ts'
-import { openPicture } from '../core/paper/pictures.ts'
+import { pictureHead } from '../core/paper/pictures.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { id, record } from '../core/requests/schemas.ts'
 import { isGuestHere, requireEditing } from './editing.ts'
@@ -61,9 +61,7 @@ export function profile(app: FastifyInstance) {
 }
 
 export async function imageInfos(request: FastifyRequest, userID: number, image: string): Promise<ImageInfos | null> {
-  const picture = await openPicture(join(request.server.settings.dataDir, image))
-    .metadata()
-    .catch(() => undefined)
+  const picture = await pictureHead(join(request.server.settings.dataDir, image)).catch(() => undefined)
   if (!picture) return null
   return { ...picture.autoOrient, mime: `image/${picture.format}`, index: portraitIndex(request, userID) }
 }

@@ -1,5 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
 import { promisify } from 'node:util'
+import { inPool } from '../aside/inPool.ts'
 import type { Database } from '../data/database.ts'
 import { unixNow } from '../time/time.ts'
 import { endSessionsOf, type Session } from './sessions.ts'
@@ -10,8 +11,8 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 export const usualCost = { N: 2 ** 15, r: 8, p: 3 }
 
 /** Two keyboards can spell the same accent in two ways. */
-const deriveKey = (password: string, salt: Buffer, cost: typeof usualCost) =>
-  derive(password.normalize('NFKC'), salt, 32, { ...cost, maxmem: 2 ** 28 })
+const deriveKey = (password: string, salt: Buffer, cost: typeof usualCost, who?: string) =>
+  inPool(() => derive(password.normalize('NFKC'), salt, 32, { ...cost, maxmem: 2 ** 28 }), who)
 
 const write = (cost: typeof usualCost, salt: Buffer, key: Buffer) =>
   [cost.N, cost.r, cost.p, salt.toString('base64url'), key.toString('base64url')].join('$')
@@ -21,13 +22,11 @@ export async function hashPassword(password: string, cost = usualCost): Promise<
   return write(cost, salt, await deriveKey(password, salt, cost))
 }
 
-export async function passwordMatches(password: string, hash: string): Promise<boolean> {
+/** `who` waits in a line of her own, also before she has signed in. */
+export async function passwordMatches(password: string, hash: string, who?: string): Promise<boolean> {
   const [N, r, p, salt = '', key = ''] = hash.split('$')
-  const derived = await deriveKey(password, Buffer.from(salt, 'base64url'), {
-    N: Number(N),
-    r: Number(r),
-    p: Number(p),
-  })
+  const cost = { N: Number(N), r: Number(r), p: Number(p) }
+  const derived = await deriveKey(password, Buffer.from(salt, 'base64url'), cost, who)
   return timingSafeEqual(derived, Buffer.from(key, 'base64url'))
 }
 

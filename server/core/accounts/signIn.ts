@@ -1,5 +1,4 @@
 import type { FastifyInstance } from 'fastify'
-import { createQueue } from '../aside/queue.ts'
 import type { Database } from '../data/database.ts'
 import { createAttempts, type Wait } from './attempts.ts'
 import { isKnownDevice } from './knownDevices.ts'
@@ -35,9 +34,8 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
   // device that tries many names.
   const atName = createAttempts({ free: 3, longest: 5000, waiting: 5 }, wait)
   const atDevice = createAttempts({ free: 50, longest: 1000, waiting: 50 }, wait)
-  // A device can call itself anything. What it costs to check a password is therefore bounded as well, and leaves
-  // threads to reading files.
-  const checks = createQueue({ atOnce: 2, waiting: 30 })
+  // A device can call itself anything, so all that are unknown wait in one line as well.
+  const atDoor = createAttempts({ free: Infinity, longest: 0, waiting: 30 }, wait)
 
   /** Gives the person's id. `signsOn`: the password is given to the identity provider, not to the app. */
   return async function signIn(credentials: Credentials, signsOn = false): Promise<number | undefined> {
@@ -54,7 +52,8 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
         login,
         Number(signsOn),
       )
-      const matches = await checks.run(isKnown, () => passwordMatches(password, person?.password ?? nobodysHash()))
+      const hash = person?.password ?? nobodysHash()
+      const matches = await passwordMatches(password, hash, isKnown ? deviceID : undefined)
       if (matches) userID = person?.ID
       // Never the name as it was typed: it may be the password.
       else log.warn({ userID: person?.ID, address }, 'A sign-in failed')
@@ -62,7 +61,7 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
     }
 
     const matches = await atName.attempt(source, () =>
-      isKnown ? check() : atDevice.attempt(`${address} ${deviceID}`, check),
+      isKnown ? check() : atDevice.attempt(`${address} ${deviceID}`, () => atDoor.attempt('', check)),
     )
     if (matches) atName.forget(source)
     return userID

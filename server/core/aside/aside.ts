@@ -4,6 +4,7 @@ import type { Crafts } from '../paper/paperwork.ts'
 import type { InThread } from './inThread.ts'
 import { inThreads } from './inThreads.ts'
 import { nextTurn } from './nextTurn.ts'
+import { requireAsker } from './turns.ts'
 
 type Paperwork = typeof import('../paper/paperwork.ts')
 
@@ -30,6 +31,7 @@ export async function makeAside<Name extends keyof Crafts>(
 ): Promise<Buffer> {
   const job = ++lastJob
   async function make({ addParts, make }: InThread<Paperwork> | Paperwork) {
+    requireAsker()
     for await (const piece of pieces) await addParts(job, piece)
     return Buffer.from(await make(job, name, settings))
   }

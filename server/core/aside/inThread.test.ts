@@ -11,12 +11,10 @@ test('a thread that rests or is stuck makes room for the next', async () => {
   vi.advanceTimersByTime(61_000)
   expect(await thread.echo('after a rest')).toBe('after a rest')
 
-  const stuck = [expect(thread.stick()).rejects.toThrow('has ended')]
-  for (let minute = 0; minute < 5; minute++) {
-    stuck.push(expect(thread.echo('behind it')).rejects.toThrow('has ended'))
-    vi.advanceTimersByTime(60_000)
-  }
-  await Promise.all(stuck)
-  expect(await thread.echo('again')).toBe('again')
+  const stuck = expect(thread.stick()).rejects.toThrow('has ended')
+  const behind = thread.echo('behind it')
+  await vi.advanceTimersByTimeAsync(300_000)
+  await stuck
+  expect(await behind).toBe('behind it')
   vi.useRealTimers()
 })

@@ -1,15 +1,17 @@
 import { inThread, type Functions, type InThread } from './inThread.ts'
+import { inTurns } from './turns.ts'
 
-/** Several threads for the same functions: each piece of work goes to the one that has least to do. */
+/** Several threads for the same functions, each for one piece of work at a time. */
 export function inThreads<T extends Functions>(module: URL, count: number) {
-  const desks = Array.from({ length: count }, () => ({ functions: inThread<T>(module), jobs: 0 }))
-  return async <Result>(work: (functions: InThread<T>) => Promise<Result>): Promise<Result> => {
-    const desk = desks.reduce((free, one) => (one.jobs < free.jobs ? one : free))
-    desk.jobs++
-    try {
-      return await work(desk.functions)
-    } finally {
-      desk.jobs--
-    }
-  }
+  const free = Array.from({ length: count }, () => inThread<T>(module))
+  const turn = inTurns(count)
+  return <Result>(work: (functions: InThread<T>) => Promise<Result>, who?: number): Promise<Result> =>
+    turn(async () => {
+      const functions = free.pop()!
+      try {
+        return await work(functions)
+      } finally {
+        free.push(functions)
+      }
+    }, who)
 }

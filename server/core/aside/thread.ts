@@ -11,10 +11,10 @@ const handedOver = (value: unknown) =>
 
 const answer = (result: Result) => parentPort!.postMessage(result, 'value' in result ? handedOver(result.value) : [])
 
-parentPort!.on('message', async ({ ID, name, values }: Call) => {
+parentPort!.on('message', async ({ name, values }: Call) => {
   try {
-    answer({ ID, value: await functions[name]!(...values) })
+    answer({ value: await functions[name]!(...values) })
   } catch (error) {
-    answer({ ID, error })
+    answer({ error })
   }
 })

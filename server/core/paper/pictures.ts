@@ -1,4 +1,6 @@
-import sharp from 'sharp'
+import sharp, { type Metadata, type Sharp } from 'sharp'
+import { inPool } from '../aside/inPool.ts'
+import { inTurns } from '../aside/turns.ts'
 import { Refusal } from '../requests/refusal.ts'
 import { day } from '../time/time.ts'
 
@@ -14,20 +16,48 @@ export const isPicture = (path: string) => /^images(\/[A-Za-z0-9][\w.-]*)+$/.tes
 /** The cameras of phones have come to 200 megapixels. */
 const mostPixels = 250_000_000
 
-/** What isn't written line by line is held in memory as a whole. */
-const mostPixelsAtOnce = 100_000_000
+/** In bytes, of what isn't drawn line by line, but held in memory as a whole. */
+const mostHeld = 500_000_000
+/** More than that is held for one picture at a time. */
+const muchHeld = 100_000_000
+const large = inTurns(1)
 
-/** Phones write pictures with small faults that nobody sees; only what can't be shown counts as damaged. */
-export const openPicture = (file: string | Buffer) => sharp(file, { limitInputPixels: mostPixels, failOn: 'error' })
+function heldByPixel({ format, isProgressive, orientation = 1 }: Metadata): number {
+  if (format === 'heif') return 18
+  if (format === 'gif' || isProgressive) return 6
+  return orientation > 1 && format !== 'jpeg' ? 4 : 0
+}
+
+/** What a file says of itself at its beginning, before anything is drawn. Refuses what is too large to be drawn here. */
+export async function pictureHead(file: string | Buffer) {
+  const head = await sharp(file, { limitInputPixels: false })
+    .metadata()
+    .catch(() => {
+      throw new Refusal(422, 'This picture is damaged')
+    })
+  const pixels = head.width * head.height
+  const held = pixels * heldByPixel(head)
+  if (pixels > mostPixels || held > mostHeld) throw new Refusal(422, 'This picture has too many pixels')
+  return { ...head, held }
+}
+
+/**
+ * All pictures are drawn by this, in turns. Phones write them with small faults that nobody sees; only what can't be
+ * shown counts as damaged.
+ */
+export async function drawPicture<T>(
+  file: string | Buffer,
+  draw: (picture: Sharp, head: Metadata) => Promise<T>,
+  who?: string,
+): Promise<T> {
+  const { held, ...head } = await pictureHead(file)
+  const drawn = () => inPool(() => draw(sharp(file, { limitInputPixels: mostPixels, failOn: 'error' }), head), who)
+  return held > muchHeld ? large(drawn) : drawn()
+}
 
 /** As the picture is shown. Fails for a damaged one, and with a refusal for one that is too large to be shown here. */
 export async function pictureSize(file: string): Promise<{ width: number; height: number }> {
-  const { width, height, format, isProgressive } = await sharp(file, { limitInputPixels: false }).metadata()
-  const isInLines = ['jpeg', 'png'].includes(format) && !isProgressive
-  if (width * height > (isInLines ? mostPixels : mostPixelsAtOnce)) {
-    throw new Refusal(422, 'This picture has too many pixels')
-  }
   // A file can be cut off behind a good beginning, so all of it is read.
-  await openPicture(file).resize(16).toBuffer()
-  return (await openPicture(file).metadata()).autoOrient
+  await drawPicture(file, picture => picture.resize(16).toBuffer())
+  return (await pictureHead(file)).autoOrient
 }

@@ -144,9 +144,10 @@ function readXlsx(file: Buffer): ReadTable | 'tooLong' {
       if (name === 'Relationship' && Id === sheetID) sheet = Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`
     },
   })
-  const rows = files[sheet]
-  if (!rows) throw new Error('There is no sheet')
-  return { rows: readRows(rows, readTexts(files['xl/sharedStrings.xml'])), firstDay }
+  const content = files[sheet]
+  if (!content) throw new Error('There is no sheet')
+  const rows = readRows(content, readTexts(files['xl/sharedStrings.xml']))
+  return rows === 'tooLong' ? rows : { rows, firstDay }
 }
 
 /** Cells name their texts by number, since many are the same. */
@@ -178,8 +179,12 @@ const columnOf = (reference: string) =>
 /** As many as any list of things has. */
 const mostColumns = 500
 
-function readRows(file: Uint8Array, texts: string[]): ReadRow[] {
+/** A few bytes can name a cell far to the right, in each of many rows. */
+const mostCells = 3_000_000
+
+function readRows(file: Uint8Array, texts: string[]): ReadRow[] | 'tooLong' {
   const rows: ReadRow[] = []
+  let count = 0
   let type = ''
   let at = -1
   let value = ''
@@ -209,9 +214,11 @@ function readRows(file: Uint8Array, texts: string[]): ReadRow[] {
       isValue = false
       const cells = rows.at(-1)?.cells
       if (name !== 'c' || !cells || at < 0 || at >= mostColumns || value === '') return
+      count += Math.max(0, at + 1 - cells.length)
+      if (count > mostCells) return
       while (cells.length < at) cells.push('')
       cells[at] = valueOf()
     },
   })
-  return rows
+  return count > mostCells ? 'tooLong' : rows
 }

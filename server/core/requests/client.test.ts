@@ -41,7 +41,8 @@ test('fits pictures into the size that is asked for', async () => {
   const cases = [
     ['width=100&height=100&cut=1&zoom=1', 100, 100],
     ['width=100&height=100', 100, 50],
-    ['height=40&cut=1&zoom=1', 80, 40],
+    // Anybody may ask for these, so there are a few sizes of each.
+    ['height=40&cut=1&zoom=1', 100, 50],
     ['width=800&height=800', 400, 200],
     ['width=90000&height=45000&cut=1&zoom=1', 2000, 1000],
     ['cut=1&zoom=1', 400, 200],

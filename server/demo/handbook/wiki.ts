@@ -1,5 +1,5 @@
 import type { Database } from '../../core/data/database.ts'
-import { openPicture } from '../../core/paper/pictures.ts'
+import { drawPicture } from '../../core/paper/pictures.ts'
 import type { Wiki, WikiAnswer } from '../../posts/handbook/wiki/wiki.ts'
 import { pictures } from '../pictures.ts'
 
@@ -66,10 +66,7 @@ export const playWiki = (db: Database): Wiki => ({
   async read(address) {
     const { pathname, searchParams } = new URL(address)
     const picture = /^\/files\/(.+)$/.exec(decodeURI(pathname))?.[1]
-    if (picture)
-      return openPicture(Buffer.from(pictures[picture] ?? ''))
-        .jpeg()
-        .toBuffer()
+    if (picture) return drawPicture(Buffer.from(pictures[picture] ?? ''), drawn => drawn.jpeg().toBuffer())
     const isKnown = (id: string) => !!db.get('SELECT 1 FROM wikiPages WHERE pageID = ?', id)
     const brand = searchParams.get('brand')?.toLowerCase()
     const found = pages

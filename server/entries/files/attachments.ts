@@ -24,6 +24,8 @@ export interface AttachmentRow {
   meta: string
   createrID: number | null
   createTime: number
+  /** In bytes, where it came with a form; copies take no room. */
+  size: number
 }
 
 /** The folder of files below the server root; the app recognises files in texts by it. */
@@ -161,6 +163,14 @@ export const sessionFiles = (db: Database, { ticket, poolID }: UploadSession) =>
     poolID,
   )
 
+/** How many bytes somebody has uploaded to forms that aren't saved. */
+export const unsavedBytes = (db: Database, userID: number): number =>
+  db.get<{ size: number }>(
+    `SELECT coalesce(sum(size), 0) AS size FROM uploadSessions JOIN attachments USING (ticket)
+     WHERE userID = ? AND attachments.poolID IS NULL`,
+    userID,
+  )!.size
+
 /**
  * Takes files out of the form: new ones at once, those that were there before with its save. These may also be files of
  * the entry that it is saved to, when the form began with copies of them.
@@ -205,7 +215,7 @@ export function copyIntoForm(db: Database, session: UploadSession, poolID: numbe
       file =>
         known.find(one => same.every(column => one[column] === file[column])) ??
         // Until the form is saved, they are hers.
-        addFile(db, { ...file, poolID: null, ticket: session.ticket, createrID: session.userID }),
+        addFile(db, { ...file, poolID: null, ticket: session.ticket, createrID: session.userID, size: 0 }),
     )
 }
 
@@ -311,6 +321,7 @@ const usual = {
   hidden: 0,
   meta: '{}',
   createrID: null,
+  size: 0,
 } as const
 
 /** What isn't said of it is as usual. */

@@ -42,7 +42,7 @@ export const mayOpenFile = (db: Database, session: Session, { poolID, createrID 
 /** The record behind a file's address. All reasons to refuse look the same from outside. */
 export function provenFile(request: FastifyRequest, name: string, { h, i, SI = '' }: FileProof): AttachmentRow {
   const { db } = request.server
-  const session = request.session ?? fileSession(db, SI, request.ip)
+  const session = (request.session ??= fileSession(db, SI, request.ip))
   const file = db.get<AttachmentRow>('SELECT * FROM attachments WHERE ID = ?', Number(i ?? 0))
   // A video's preview has the video's name.
   const isNamed = file?.file === name || (file?.role === 'video' && !!file.file && previewOf(file.file) === name)

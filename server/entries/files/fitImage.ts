@@ -1,7 +1,9 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { createQueue } from '../../core/aside/queue.ts'
-import { isPicture, openPicture, pictureAge } from '../../core/paper/pictures.ts'
+import type { Metadata, OutputInfo, Sharp } from 'sharp'
+import { requireAsker } from '../../core/aside/turns.ts'
+import { drawPicture, isPicture, pictureAge } from '../../core/paper/pictures.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { record, text } from '../../core/requests/schemas.ts'
 import { day } from '../../core/time/time.ts'
@@ -9,11 +11,26 @@ import { fileFolder } from './attachments.ts'
 import { fileProof, provenFile, type FileProof } from './fileAccess.ts'
 import { filesDir } from './storedFile.ts'
 
-/** Large ones take half a second each. The other threads are for reading files, and for whoever signs in. */
-const drawing = createQueue({ atOnce: 2, waiting: Infinity })
-
 /** Larger pictures than this are asked for by nobody's screen. */
 const longestSide = 2000
+
+/** Anybody may ask for portraits and logos, and whoever wants them in every size must not keep the server busy. */
+const publicSizes = [0, 50, 100, 200, 400, 1000, longestSide]
+
+type Drawn = { data: Buffer; info: OutputInfo }
+
+/** What was drawn last, for all who ask for the same. */
+const kept = new Map<string, Promise<Drawn>>()
+const mostKept = 2000
+const largestKept = 50_000
+
+function keep(name: string, drawn: Promise<Drawn>) {
+  kept.set(name, drawn)
+  if (kept.size > mostKept) kept.delete(kept.keys().next().value!)
+  const forget = () => kept.delete(name)
+  drawn.then(({ data }) => data.length > largestKept && forget(), forget)
+  return drawn
+}
 
 const pixels = { type: 'string', pattern: '^[0-9]{1,5}$' }
 
@@ -37,40 +54,49 @@ export function fitImage(app: FastifyInstance) {
     },
     async (request, reply) => {
       const { query } = request
-      const { path, age } = findPicture(request, query)
-      const width = Number(query.width ?? 0)
-      const height = Number(query.height ?? 0)
-      const shrink = Math.min(1, longestSide / Math.max(width, height, 1))
+      const { path, age, sizes } = findPicture(request, query)
+      const asked = [Number(query.width ?? 0), Number(query.height ?? 0)]
+      const shrink = Math.min(1, longestSide / Math.max(...asked, 1))
+      const [width, height] = asked.map(side => {
+        const wanted = Math.ceil(side * shrink)
+        return sizes?.find(size => size >= wanted) ?? wanted
+      }) as [number, number]
+      const cut = Boolean(query.cut && width && height)
+      const zoom = Boolean(query.zoom && (width || height))
 
-      const picture = openPicture(path)
-      const { format } = await picture.metadata().catch(() => {
+      const { mtimeMs } = await stat(path).catch(() => {
         throw new Refusal(404, 'This is no longer there.')
       })
-      const fitted = picture
-        .autoOrient()
-        .resize({
+      const name = [path, mtimeMs, width, height, cut, zoom].join()
+      // Nothing tells who asks for a portrait. The small ones of all lists don't wait for large ones.
+      const isSmall = sizes && (Math.max(width, height) || longestSide) <= 200
+      const draw = (picture: Sharp, { format }: Metadata) => {
+        requireAsker()
+        const fitted = picture.autoOrient().resize({
           // A side that is not given still has an end, for very long pictures.
-          width: Math.ceil(width * shrink) || longestSide,
-          height: Math.ceil(height * shrink) || longestSide,
-          fit: query.cut && width && height ? 'cover' : 'inside',
-          withoutEnlargement: !query.zoom || !(width || height),
+          width: width || longestSide,
+          height: height || longestSide,
+          fit: cut ? 'cover' : 'inside',
+          withoutEnlargement: !zoom,
         })
-        .toFormat(format === 'jpeg' ? 'jpeg' : 'png')
-      return reply
-        .type(format === 'jpeg' ? 'image/jpeg' : 'image/png')
-        .header('cache-control', age)
-        .send(await drawing.run(false, () => fitted.toBuffer()))
+        const written = fitted.toFormat(format === 'jpeg' ? 'jpeg' : 'png')
+        return kept.get(name) ?? keep(name, written.toBuffer({ resolveWithObject: true }))
+      }
+      const drawn = kept.get(name) ?? drawPicture(path, draw, isSmall ? `small ${request.ip}` : undefined)
+      const { data, info } = await drawn
+      return reply.type(`image/${info.format}`).header('cache-control', age).send(data)
     },
   )
 }
 
 /** Logos and portraits are there for everybody, pictures of entries for those who may read the entry. */
-function findPicture(request: FastifyRequest, query: Fit): { path: string; age: string } {
+function findPicture(request: FastifyRequest, query: Fit): { path: string; age: string; sizes?: number[] } {
   const { dataDir } = request.server.settings
   const file = query.file.replace(/^\//, '')
-  if (isPicture(file)) return { path: join(dataDir, file), age: `public, max-age=${pictureAge}` }
+  if (isPicture(file)) return { path: join(dataDir, file), age: `public, max-age=${pictureAge}`, sizes: publicSizes }
   if (!file.startsWith(fileFolder)) throw new Refusal(404, 'This is no longer there.')
   const name = file.slice(fileFolder.length)
-  provenFile(request, name, query)
+  // A drawing can be written so that it takes minutes.
+  if (provenFile(request, name, query).role === 'attachement') throw new Refusal(404, 'This is no longer there.')
   return { path: join(filesDir(dataDir), name), age: `private, max-age=${day}` }
 }

@@ -1,21 +1,22 @@
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { Content } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
-import { openPicture } from '../../core/paper/pictures.ts'
+import { drawPicture } from '../../core/paper/pictures.ts'
 import { filesDir } from './storedFile.ts'
 
 /** One that is damaged or gone is left out. */
 const printable = (path: string) =>
-  openPicture(path)
-    .autoOrient()
-    .resize({ width: 1000, height: 1000, fit: 'inside', withoutEnlargement: true })
-    .flatten({ background: '#fff' })
-    .jpeg({ quality: 80 })
-    .toBuffer()
-    .then(
-      picture => `data:image/jpeg;base64,${picture.toString('base64')}`,
-      () => undefined,
-    )
+  drawPicture(path, picture =>
+    picture
+      .autoOrient()
+      .resize({ width: 1000, height: 1000, fit: 'inside', withoutEnlargement: true })
+      .flatten({ background: '#fff' })
+      .jpeg({ quality: 80 })
+      .toBuffer(),
+  ).then(
+    picture => `data:image/jpeg;base64,${picture.toString('base64')}`,
+    () => undefined,
+  )
 
 /** The pictures in rows, and of other files the names. */
 export async function printedFiles(dataDir: string, all: AttachmentRecord[], picturesPerRow = 2): Promise<Content[]> {

@@ -1,13 +1,13 @@
 import type { FastifyInstance } from 'fastify'
+import { fileTypeFromBuffer } from 'file-type'
 import { fileSession } from '../../core/accounts/fileTokens.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { openPicture } from '../../core/paper/pictures.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { fetchOutside } from '../../core/sending/outside.ts'
 import { day } from '../../core/time/time.ts'
 
 const largest = 10_000_000
-const formats = ['jpeg', 'png', 'gif', 'webp']
+const formats = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
 
 /** Pictures of unencrypted pages, which a browser would not load into the app, for quorls that want them in their texts. */
 export function proxy(app: FastifyInstance) {
@@ -24,14 +24,8 @@ export function proxy(app: FastifyInstance) {
     if (!wantsPictures) throw new Refusal(403, 'Pictures of other pages are not fetched for you')
 
     const picture = await fetchOutside(address, largest).catch(() => undefined)
-    const format =
-      picture &&
-      (
-        await openPicture(picture)
-          .metadata()
-          .catch(() => undefined)
-      )?.format
+    const format = picture && (await fileTypeFromBuffer(picture))?.mime
     if (!format || !formats.includes(format)) throw new Refusal(404, 'This is no longer there.')
-    return reply.type(`image/${format}`).header('cache-control', `private, max-age=${day}`).send(picture)
+    return reply.type(format).header('cache-control', `private, max-age=${day}`).send(picture)
   })
 }

@@ -8,7 +8,7 @@ import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { randomHex } from '../../core/accounts/secrets.ts'
 import { writeThrough } from '../../core/data/writeThrough.ts'
-import { openPicture, pictureSize } from '../../core/paper/pictures.ts'
+import { drawPicture, pictureSize } from '../../core/paper/pictures.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { videoSize } from './videoSize.ts'
 
@@ -20,6 +20,8 @@ export interface StoredFile {
   meta: AttachmentMeta
   /** Hash of the content. */
   content: string
+  /** In bytes. */
+  size: number
 }
 
 export const filesDir = (dataDir: string) => join(dataDir, 'files')
@@ -50,11 +52,13 @@ export async function storeFile(
   await requireRoom(folder)
   try {
     const hash = createHash('sha256')
+    let size = 0
     await pipeline(
       stream,
       async function* (chunks) {
         for await (const chunk of chunks) {
           hash.update(chunk)
+          size += chunk.length
           yield chunk
         }
       },
@@ -66,7 +70,7 @@ export async function storeFile(
     const meta = found.role === 'video' ? await drawPreview(folder, name, part) : found.meta
     await rename(part, join(folder, file))
     await writeThrough(folder)
-    return { file, mimeType: found.mimeType, role: found.role, meta, content: hash.digest('base64url') }
+    return { file, mimeType: found.mimeType, role: found.role, meta, content: hash.digest('base64url'), size }
   } catch (error) {
     await deleteStored(dataDir, name)
     throw error
@@ -114,16 +118,20 @@ async function textType(path: string) {
   return { mime: 'text/plain', ext: 'txt' }
 }
 
+const tileSide = 640
+
 /** There is no decoder for videos here, so the preview is a plain tile of the video's shape. */
 async function drawPreview(folder: string, name: string, video: string): Promise<AttachmentMeta> {
-  const { width, height } = (await videoSize(video)) ?? { width: 640, height: 360 }
+  const shape = (await videoSize(video)) ?? { width: 16, height: 9 }
+  const scale = tileSide / Math.max(shape.width, shape.height)
+  const [width, height] = [Math.ceil(shape.width * scale), Math.ceil(shape.height * scale)]
   const size = Math.min(width, height) / 6
   const tile = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
     <rect width="100%" height="100%" fill="#24303c"/>
     <path transform="translate(${width / 2} ${height / 2}) scale(${size})" d="M-.7 -1L1 0L-.7 1z" fill="#fff" opacity=".8"/>
   </svg>`
   const preview = join(folder, `${name}.jpg`)
-  await openPicture(Buffer.from(tile)).jpeg().toFile(preview)
+  await drawPicture(Buffer.from(tile), picture => picture.jpeg().toFile(preview))
   await writeThrough(preview)
   return { width, height }
 }

@@ -250,38 +250,26 @@ test('crops, takes pasted pictures and links', async () => {
   ])
 })
 
-test('one person sends a few files at once, and none when she is dismissed', async () => {
-  const hotel = await openHotel()
-  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
-  const [{ add }, other] = [await openForm(hotel, ann), await openForm(hotel, ben)]
-  const all = await Promise.all([
-    ...Array.from({ length: 9 }, (_, at) => add('x', `${at}.txt`)),
-    other.add('x', 'a.txt'),
-  ])
-  expect(all.map(({ statusCode }) => statusCode).sort()).toEqual([...Array(6).fill(200), ...Array(4).fill(429)])
-  expect(all.at(-1)!.statusCode).toBe(200)
-  expect((await add('x', 'later.txt')).statusCode).toBe(200)
-
-  hotel.app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
-  expect((await other.add('x', 'b.txt')).json()).toMatchObject({ success: false, error: 'no user' })
-})
-
-test('uploads that broke off keep nobody from the next one', async () => {
+test('nobody sends more than ten files at once, and those that broke off are in nobody’s way', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
-  const { add } = await openForm(hotel, ann)
+  const [{ add }, other] = [await openForm(hotel, ann), await openForm(hotel, hotel.enter(2))]
   await hotel.app.listen({ port: 0 })
   const { port } = hotel.app.server.address() as AddressInfo
   const headers = { ...ann, 'content-type': 'multipart/form-data; boundary=x', 'content-length': 1000 }
-  const photos = Array.from({ length: 5 }, () => {
+  const photos = Array.from({ length: 15 }, () => {
     const photo = request({ port, method: 'POST', path: '/news/attachement/add', headers }).on('error', () => {})
     photo.write('--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nhalf')
     return photo
   })
-  await vi.waitFor(() => expect(filesOn(hotel)).toHaveLength(5))
+  await vi.waitFor(() => expect(filesOn(hotel)).toHaveLength(10))
+  expect((await other.add('x', 'next.txt')).statusCode).toBe(200)
   for (const photo of photos) photo.destroy()
-  await vi.waitFor(async () => expect((await add('x', 'next.txt')).statusCode).toBe(200))
-  await vi.waitFor(() => expect(filesOn(hotel)).toHaveLength(1))
+  expect((await add('x', 'next.txt')).statusCode).toBe(200)
+  await vi.waitFor(() => expect(filesOn(hotel)).toHaveLength(2))
+
+  hotel.app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
+  expect((await other.add('x', 'b.txt')).json()).toMatchObject({ success: false, error: 'no user' })
 })
 
 test('packs the files that one may read', async () => {

@@ -15,10 +15,11 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
-import { openPicture } from '../../core/paper/pictures.ts'
+import { drawPicture } from '../../core/paper/pictures.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { textsForRequest } from '../../core/texts.ts'
 import {
   addStored,
   addFile,
@@ -28,12 +29,12 @@ import {
   poolFor,
   sessionFiles,
   takeOut,
+  unsavedBytes,
   uploadSession,
   type AttachmentRow,
 } from './attachments.ts'
 import { entryKinds, findByItem } from '../entryKinds.ts'
 import { mayOpenPool } from './fileAccess.ts'
-import { fewAtOnce } from './fewAtOnce.ts'
 import { linkPreview } from './linkPreview.ts'
 import { openEntry } from '../openEntry.ts'
 import { deleteStored, filesDir, storeFile, type StoredFile } from './storedFile.ts'
@@ -50,6 +51,9 @@ const entry = {
 
 /** Pictures that are pasted into a text, as JSON, which is held in memory. Larger files go by `add`. */
 const mostPasted = 7_000_000
+
+/** So many of the largest files. */
+const formsHold = 10
 
 /** A frame of a video comes as a data address. All fields are held in memory. */
 const fieldLimits = { fieldSize: 500_000, fields: 20 }
@@ -108,8 +112,16 @@ export function uploadRoutes(
   })
   const keep = (request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>) =>
     addFile(db, { ...ofForm(request, ticket), ...file })
-  const keepStored = (request: FastifyRequest, ticket: string, title: string, stored: StoredFile) =>
-    addStored(db, stored, { ...ofForm(request, ticket), title: cleanTitle(title) })
+  function keepStored(request: FastifyRequest, ticket: string, title: string, stored: StoredFile) {
+    if (unsavedBytes(db, sessionOf(request).userID) + stored.size > formsHold * settings.uploadLimit) {
+      const { t } = textsForRequest(request)
+      throw new Refusal(
+        422,
+        t('You have too many files in forms that aren’t saved yet. Please save them.', 'attachments'),
+      )
+    }
+    return addStored(db, stored, { ...ofForm(request, ticket), title: cleanTitle(title) })
+  }
 
   /** The file that a form names by its number. */
   function findFile(request: FastifyRequest, ticket: string, index: number): AttachmentRow {
@@ -130,52 +142,48 @@ export function uploadRoutes(
     },
   )
 
-  app.post(
-    `/${base}/add`,
-    { ...fewAtOnce, config, bodyLimit: mostBytes },
-    async (request): Promise<UploadAnswer | Answer> => {
-      if (Number(request.headers['content-length'] ?? 0) > mostBytes) throw tooLarge()
-      const fields: Record<string, unknown> = {}
-      let stored: StoredFile | undefined
-      let title = ''
-      try {
-        for await (const part of request.parts({ limits: fieldLimits })) {
-          if (part.type === 'file') {
-            title = part.filename
-            stored = await storeFile(settings.dataDir, part.file, { title, mimeType: part.mimetype })
-          } else fields[part.fieldname] = part.value
-        }
-        if (!stored) throw new Refusal(400, 'No file has arrived')
-        if (fields.frame) stored = await keepFrame(settings.dataDir, stored, String(fields.frame))
-        title = cleanTitle(String(fields.fileName || title))
-        if (onlyPictures && stored.role !== 'image')
-          throw new Refusal(422, 'Please choose a picture, such as a JPEG or PNG')
-        const { ticket } = own(request, String(fields.ticket))
-        // The answer to the first attempt got lost on its way: the file is here already.
-        const known = db.get<AttachmentRow>(
-          'SELECT * FROM attachments WHERE ticket = ? AND content = ? AND title = ?',
-          ticket,
-          stored.content,
-          title,
-        )
-        if (known) await deleteStored(settings.dataDir, stored.file)
-        // Somebody who cancels at the last moment does not want it either.
-        else if (request.raw.destroyed && !request.raw.complete) throw new Refusal(400, 'canceled')
-        return {
-          success: true,
-          files: [attachmentRecord(known ?? keepStored(request, String(fields.ticket), title, stored))],
-        }
-      } catch (error) {
-        if (stored) await deleteStored(settings.dataDir, stored.file)
-        if (!(error instanceof Error)) throw error
-        if ('statusCode' in error && error.statusCode === 413) throw tooLarge()
-        if (error instanceof Refusal && error.statusCode === 422) {
-          return { success: false, error: error.message, error_msg: `${title}: ${error.message}` }
-        }
-        throw error
+  app.post(`/${base}/add`, { config, bodyLimit: mostBytes }, async (request): Promise<UploadAnswer | Answer> => {
+    if (Number(request.headers['content-length'] ?? 0) > mostBytes) throw tooLarge()
+    const fields: Record<string, unknown> = {}
+    let stored: StoredFile | undefined
+    let title = ''
+    try {
+      for await (const part of request.parts({ limits: fieldLimits })) {
+        if (part.type === 'file') {
+          title = part.filename
+          stored = await storeFile(settings.dataDir, part.file, { title, mimeType: part.mimetype })
+        } else fields[part.fieldname] = part.value
       }
-    },
-  )
+      if (!stored) throw new Refusal(400, 'No file has arrived')
+      if (fields.frame) stored = await keepFrame(settings.dataDir, stored, String(fields.frame))
+      title = cleanTitle(String(fields.fileName || title))
+      if (onlyPictures && stored.role !== 'image')
+        throw new Refusal(422, 'Please choose a picture, such as a JPEG or PNG')
+      const { ticket } = own(request, String(fields.ticket))
+      // The answer to the first attempt got lost on its way: the file is here already.
+      const known = db.get<AttachmentRow>(
+        'SELECT * FROM attachments WHERE ticket = ? AND content = ? AND title = ?',
+        ticket,
+        stored.content,
+        title,
+      )
+      if (known) await deleteStored(settings.dataDir, stored.file)
+      // Somebody who cancels at the last moment does not want it either.
+      else if (request.raw.destroyed && !request.raw.complete) throw new Refusal(400, 'canceled')
+      return {
+        success: true,
+        files: [attachmentRecord(known ?? keepStored(request, String(fields.ticket), title, stored))],
+      }
+    } catch (error) {
+      if (stored) await deleteStored(settings.dataDir, stored.file)
+      if (!(error instanceof Error)) throw error
+      if ('statusCode' in error && error.statusCode === 413) throw tooLarge()
+      if (error instanceof Refusal && error.statusCode === 422) {
+        return { success: false, error: error.message, error_msg: `${title}: ${error.message}` }
+      }
+      throw error
+    }
+  })
 
   app.post<{ Body: AddReferenceRequest }>(
     `/${base}/addRef`,
@@ -239,21 +247,22 @@ export function uploadRoutes(
       const { ticket, index, newPicturePercentages: part } = request.body
       const old = findFile(request, ticket, index)
       if (old.role !== 'image' || !old.file) throw new Refusal(400, 'This file is not a picture')
-      const { content, width, height } = await smallEnough(
-        join(filesDir(settings.dataDir), old.file),
-        JSON.parse(old.meta),
-      )
+      const meta: AttachmentMeta = JSON.parse(old.meta)
+      const [wide, high] = [meta.width ?? 1, meta.height ?? 1]
+      const shrink = wide * high > mostPixels ? longestSide / Math.max(wide, high) : 1
+      const [width, height] = [Math.ceil(wide * shrink), Math.ceil(high * shrink)]
       const left = Math.min(Math.floor(part.left * width), width - 1)
       const top = Math.min(Math.floor(part.top * height), height - 1)
-      const cropped = openPicture(content)
-        .autoOrient()
-        .extract({
-          left,
-          top,
-          width: Math.max(1, Math.min(Math.round(part.width * width), width - left)),
-          height: Math.max(1, Math.min(Math.round(part.height * height), height - top)),
-        })
-      const stored = await storeFile(settings.dataDir, Readable.from([await cropped.toBuffer()]), old)
+      const piece = {
+        left,
+        top,
+        width: Math.max(1, Math.min(Math.round(part.width * width), width - left)),
+        height: Math.max(1, Math.min(Math.round(part.height * height), height - top)),
+      }
+      const cropped = await drawPicture(join(filesDir(settings.dataDir), old.file), picture =>
+        picture.autoOrient().resize({ width, height, fit: 'fill' }).extract(piece).toBuffer(),
+      )
+      const stored = await storeFile(settings.dataDir, Readable.from([cropped]), old)
       const file = db.transaction(() => {
         takeOut(db, own(request, ticket), [index])
         return keepStored(request, ticket, old.title, stored)
@@ -279,7 +288,6 @@ export function uploadRoutes(
   app.post<{ Body: UploadBase64Request }>(
     `/${base}/uploadBase64`,
     {
-      ...fewAtOnce,
       bodyLimit: mostPasted,
       schema: {
         body: record({ ticket, baseMedia: { type: 'array', items: pasted, maxItems: 100 } }, { pastedCount: number }),
@@ -312,20 +320,9 @@ export function uploadRoutes(
   )
 }
 
+/** Cutting a piece out of 200 megapixels takes a gigabyte of memory, so the largest pictures are made smaller first. */
 const mostPixels = 50_000_000
 const longestSide = 4000
-
-/** Cutting a piece out of 200 megapixels takes a gigabyte of memory, so the largest pictures are made smaller first. */
-async function smallEnough(path: string, { width = 0, height = 0 }: AttachmentMeta) {
-  if (width * height <= mostPixels) return { content: path, width, height }
-  const shrink = longestSide / Math.max(width, height)
-  const size = { width: Math.ceil(width * shrink), height: Math.ceil(height * shrink) }
-  const content = await openPicture(path)
-    .autoOrient()
-    .resize({ ...size, fit: 'fill' })
-    .toBuffer()
-  return { content, ...size }
-}
 
 /** A name as somebody typed it, without signs that nobody sees or that turn it around. */
 export const readableTitle = (title: string): string => title.replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu, '').trim()

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { openPicture } from '../../core/paper/pictures.ts'
+import { drawPicture } from '../../core/paper/pictures.ts'
 import { filesDir, type StoredFile } from './storedFile.ts'
 
 /** The app finds a video's preview, and a preview's video, by these endings. */
@@ -11,22 +11,19 @@ const played = ['video/mp4', 'video/webm', 'video/quicktime', 'video/x-m4v', 'vi
 
 export const isPlayed = (mimeType: string) => played.includes(mimeType)
 
-/** Larger than any frame that the app draws; a few bytes can claim to be a picture of gigabytes. */
-const mostPixels = 4_000_000
 const longestSide = 1280
 
 /** Nor is there a decoder. The browser that uploads a video sends a frame of it, which takes the place of the plain tile. */
 export async function keepFrame(dataDir: string, video: StoredFile, frame: string): Promise<StoredFile> {
-  const [, data] = /^data:image\/jpeg;base64,([\w+/=]+)$/.exec(frame) ?? []
+  const [, data] = /^data:image\/jpeg;base64,(\/9j\/[\w+/=]+)$/.exec(frame) ?? []
   if (video.role !== 'video' || !data) return video
   try {
-    const sent = openPicture(Buffer.from(data, 'base64'))
-    const { width: sentWidth, height: sentHeight } = await sent.metadata()
-    if (sentWidth * sentHeight > mostPixels) return video
-    const { data: drawn, info } = await sent
-      .resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true })
-      .jpeg()
-      .toBuffer({ resolveWithObject: true })
+    const { data: drawn, info } = await drawPicture(Buffer.from(data, 'base64'), sent =>
+      sent
+        .resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true })
+        .jpeg()
+        .toBuffer({ resolveWithObject: true }),
+    )
     await writeFile(join(filesDir(dataDir), previewOf(video.file)), drawn, { flush: true })
     return { ...video, meta: { width: info.width, height: info.height } }
   } catch {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { openPicture } from '../../core/paper/pictures.ts'
+import { drawPicture } from '../../core/paper/pictures.ts'
 import { cem, dora, fay, openHandbook } from './fixture.ts'
 import { readPage } from './importedPage.ts'
 
@@ -9,10 +9,9 @@ vi.mock(import('../../core/sending/outside.ts'), () => ({
   fetchOutside: async (wanted: string) => {
     if (wanted !== address) throw new Error('Not outside')
     const plain = { width: 2, height: 2, channels: 3 as const, background: '#fff' }
-    return openPicture(Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"/>'))
-      .flatten(plain)
-      .png()
-      .toBuffer()
+    return drawPicture(Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"/>'), picture =>
+      picture.flatten(plain).png().toBuffer(),
+    )
   },
 }))
 

@@ -3,7 +3,7 @@ import type { Id } from '../../../api/common.ts'
 import type { PdfEdge } from '../../../api/pdf.ts'
 import { join } from 'node:path'
 import type { PdfPart, PdfPicture } from '../../core/paper/pdf.ts'
-import { openPicture } from '../../core/paper/pictures.ts'
+import { drawPicture } from '../../core/paper/pictures.ts'
 import { publicAddress } from '../../core/requests/address.ts'
 import { id, idOrNothing, record } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -58,14 +58,12 @@ const logoOf = ({ server: { db, settings } }: Reader, quorlID: number): Promise<
     quorlID,
   )!
   if (!logo) return name
-  return openPicture(join(settings.dataDir, logo.replace(/\?.*/, '')))
-    .resize({ height: 120 })
-    .png()
-    .toBuffer()
-    .then(
-      picture => ({ image: `data:image/png;base64,${picture.toString('base64')}` }),
-      () => name,
-    )
+  return drawPicture(join(settings.dataDir, logo.replace(/\?.*/, '')), picture =>
+    picture.resize({ height: 120 }).png().toBuffer(),
+  ).then(
+    picture => ({ image: `data:image/png;base64,${picture.toString('base64')}` }),
+    () => name,
+  )
 }
 
 async function edgeOf(reader: Reader, slots: PdfEdge | undefined, event: CalendarEvent) {
