@@ -35,8 +35,13 @@ interface FoundPage {
 }
 
 /** A page of what somebody may know of and has these words. */
-export async function search(db: Database, session: Session, request: SearchRequest): Promise<FoundPage> {
-  const { q = '', type, quorlID, sort, first, ...period } = request
+export async function search(
+  db: Database,
+  session: Session,
+  request: SearchRequest,
+  list = request.type ? listOf(db, request.type) : undefined,
+): Promise<FoundPage> {
+  const { q = '', quorlID, sort, first, ...period } = request
   const { open } = visibleQuorls(db, session)
   const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open
   const typed = typedWords(q)
@@ -50,17 +55,17 @@ export async function search(db: Database, session: Session, request: SearchRequ
     quorlIDs,
     byTime: sort === 'time',
     first: first ? String(first) : undefined,
-    list: type ? listOf(db, type) : undefined,
+    list,
     period: periodOf(timezoneOf(db, session.userID), period),
   }
   return { typed, ...(await findPlaces(db, wish, openerFor(db, session, quorlIDs))) }
 }
 
 /** The list records of all pages, up to about `most`. */
-export async function* searchList(db: Database, session: Session, request: SearchRequest, most: number) {
+export async function* searchList(db: Database, session: Session, request: SearchRequest, most: number, list?: string) {
   let page: Pick<FoundPage, 'next' | 'showMore'> = { showMore: true }
   for (let count = 0; page.showMore && count < most;) {
-    const { found, ...rest } = await search(db, session, { ...request, first: page.next })
+    const { found, ...rest } = await search(db, session, { ...request, first: page.next }, list)
     yield listRecordsOf(db, session.userID, found)
     count += found.length
     page = rest

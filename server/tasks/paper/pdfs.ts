@@ -81,7 +81,8 @@ async function* eventsOf(
   list: TaskList,
   filters: TaskListRequest | (SearchRequest & { q: string }),
 ) {
-  if ('q' in filters) return yield* searchList(db, session, filters, mostEntries) as AsyncGenerator<TaskEvent[]>
+  if ('q' in filters)
+    return yield* searchList(db, session, filters, mostEntries, list.list) as AsyncGenerator<TaskEvent[]>
   const asking = readerOf(db, session, list)
   let page: Pick<ReturnType<typeof findTasks>, 'next' | 'showMore'> = { showMore: true }
   for (let count = 0; page.showMore && count < mostEntries; await nextTurn()) {

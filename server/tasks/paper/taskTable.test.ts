@@ -44,11 +44,14 @@ test('an entry and a list print, and a table opens in spreadsheets', async () =>
     expect(rawPayload.subarray(0, 5).toString()).toBe('%PDF-')
     expect(sent['content-disposition']).toMatch(/^attachment; .*\.pdf$/)
   }
-  const sizeOf = async (q: string) => {
-    const body = { type: 'TASK', filters: { q, type: 9, listingObj: true }, pdfOption }
+  // What else has the word is no part of the list, however it is asked for.
+  await post('/news/create', { public: 2, title: 'The tap', quorlID: 1, text: '' }, headers)
+  const sizeOf = async (q: string, type: number | string = '') => {
+    const body = { type: 'TASK', filters: { q, type, listingObj: true }, pdfOption }
     return (await post('/tasks2/showListPDFVersion', body, headers)).rawPayload.length
   }
   expect(await sizeOf('tap'), 'what was searched for').toBeGreaterThan((await sizeOf('nothing')) + 500)
+  expect(await sizeOf('tap', 9)).toBe(await sizeOf('tap'))
 
   const table = await post('/tmExport/task2Export', { type: '', quorlID: 1, cols: { title: true } }, headers)
   expect(Buffer.from(table.body, 'base64').subarray(0, 2).toString()).toBe('PK')
