@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { connect, createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -129,11 +129,19 @@ test('what was answered with success outlives a killed server, and is in a copy'
   expect(stored).toEqual(expect.arrayContaining(saved))
 })
 
-test('a port that is taken is told in one line', patience, async () => {
+test('a server that can’t start leaves the data alone, and says why in one line', patience, async () => {
   const other = createServer().listen(0, '127.0.0.1')
   onTestFinished(() => void other.close())
   await once(other, 'listening')
   const { port } = other.address() as AddressInfo
-  const late = run({ DATA_DIR: temporaryFolder(), PORT: String(port) })
+  const DATA_DIR = temporaryFolder()
+  const late = run({ DATA_DIR, PORT: String(port) })
   expect(await text(late.stderr)).toBe(`Port ${port} is taken. Choose another one, such as PORT=${port + 1}.\n`)
+  expect(readdirSync(DATA_DIR)).toEqual([])
+
+  const first = await start({ DATA_DIR })
+  const second = run({ DATA_DIR, PORT: '0' })
+  expect(await text(second.stderr)).toBe(`Another server is at work with the data in ${DATA_DIR}.\n`)
+  await first.stop('SIGKILL')
+  await (await start({ DATA_DIR })).stop('SIGTERM')
 })

@@ -1,12 +1,15 @@
 import type { FastifyInstance } from 'fastify'
+import { once } from 'node:events'
+import { createServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { createApp } from './app.ts'
 import { ownAddress } from './core/requests/address.ts'
 import { cannotWrite } from './core/data/cannotWrite.ts'
+import { lockDataFolder } from './core/data/dataFolder.ts'
 import { prepareDemo } from './demo/index.ts'
 import { openFirstQuorl } from './hotel/firstQuorl.ts'
 import { arrangeHotel } from './hotel/hotelFromFile.ts'
-import { readSettings, WrongSettings } from './settings.ts'
+import { readSettings, WrongSettings, type Settings } from './settings.ts'
 
 function explain(error: NodeJS.ErrnoException & { port?: number }): string {
   if (error instanceof WrongSettings) return error.message
@@ -27,8 +30,18 @@ function addressesForPhones(app: FastifyInstance): string[] {
     .map(({ address }) => `http://${address}:${port}/`)
 }
 
+/** Nothing of the data changes before it is clear that no other server is at work with it. An older one has no lock. */
+async function requireOwnPlace({ port, host, dataDir }: Settings) {
+  const probe = createServer().listen(port, host)
+  await once(probe, 'listening')
+  probe.close()
+  await once(probe, 'close')
+  if (!lockDataFolder(dataDir)) throw new WrongSettings(`Another server is at work with the data in ${dataDir}.`)
+}
+
 try {
   const settings = readSettings(process.env)
+  await requireOwnPlace(settings)
   const app = await createApp(settings)
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.once(signal, () => void app.close().then(() => process.exit()))

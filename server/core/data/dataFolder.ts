@@ -1,5 +1,6 @@
 import { chmodSync, closeSync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 
 export const databaseFile = (dataDir: string) => join(dataDir, 'hotel.sqlite')
 
@@ -17,6 +18,22 @@ export function openDataFolder(dataDir: string): string {
   closeSync(openSync(database, 'a', 0o600))
   for (const file of [database, `${database}-wal`, `${database}-shm`]) keepPrivate(file, 0o600)
   return database
+}
+
+let lock: DatabaseSync | undefined
+
+/** Keeps other servers out of the folder until this process ends, however it ends. Tells whether none is there yet. */
+export function lockDataFolder(dataDir: string): boolean {
+  mkdirSync(dataDir, { recursive: true })
+  try {
+    lock = new DatabaseSync(join(dataDir, 'lock.sqlite'))
+    lock.exec('BEGIN EXCLUSIVE')
+    return true
+  } catch (error) {
+    const isLocked = (error as { errcode?: number }).errcode === 5
+    if (isLocked) return false
+    throw error
+  }
 }
 
 function keepPrivate(path: string, mode: number) {
