@@ -1,4 +1,4 @@
-import { test as base, type Page } from '@playwright/test'
+import { expect, test as base, type Page } from '@playwright/test'
 import type { LoginAnswer } from '../api/session.ts'
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
@@ -114,6 +114,16 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
   /** Late answers meet a browser that keeps no app, but for the tests that need one. */
   serviceWorkers: async ({ answersLate }, use, { tags }) =>
     use(answersLate && !tags.includes(keptApp.tag) ? 'block' : 'allow'),
+  /** The app raises an alert for what no screen has expected. */
+  context: async ({ context }, use) => {
+    const alerts: string[] = []
+    context.on('dialog', async dialog => {
+      if (dialog.type() === 'alert') alerts.push(dialog.message())
+      await (dialog.type() === 'beforeunload' ? dialog.accept() : dialog.dismiss())
+    })
+    await use(context)
+    expect(alerts).toEqual([])
+  },
   baseURL: async ({ hotel }, use) => use(hotel.address),
 
   signIn: async ({ page: own, hotel, signsInByHand }, use) => {
