@@ -10,13 +10,17 @@ const choose = async (page: Page, module: string, item: string) => {
   await page.getByRole('menuitem', { name: item }).click()
 }
 
-/** Takes a module by its heading to above another one, and holds it there. */
+/** Takes a module by its heading to above another one, and holds it there until a place opens. */
 async function draw(page: Page, module: string, target: string) {
+  // What is still being read would push it away from the mouse.
+  await expect(page.locator('[data-module]:has([aria-busy])')).toHaveCount(0)
   await page.getByRole('region', { name: module, exact: true }).locator('header').hover()
   await page.mouse.down()
-  const { x, y } = (await page.getByRole('region', { name: target, exact: true }).boundingBox())!
+  const other = page.getByRole('region', { name: target, exact: true })
+  const { x, y } = (await other.boundingBox())!
   await page.mouse.move(x + 150, y + 40, { steps: 12 })
   await page.mouse.move(x + 150, y + 20, { steps: 4 })
+  await expect(page.locator('[data-column]', { has: other }).locator('.landing')).toBeVisible()
 }
 
 /** What shows is also what the hotel has. */
