@@ -18,4 +18,6 @@ export interface ActivityRow {
 
 export interface ActivityAnswer extends Answer {
   result: ActivityRow[]
+  /** Of all these hotels together: who belongs to several counts once. */
+  all: Omit<ActivityRow, 'quorlID'>
 }

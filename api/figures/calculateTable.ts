@@ -29,6 +29,8 @@ export interface FigureTable {
 export interface Span {
   days: number
   figures: Record<string, Figures>
+  /** What all of them come to, where that isn't their sum. */
+  all?: Figures
 }
 
 /** A number has to come as a text to be known: without one, nothing was measured. */
@@ -86,7 +88,7 @@ export function calculateTable(
     total: row(
       '',
       keys.reduce((count, key) => count + quorls(key), 0),
-      span => addUp(keys.map(key => span.figures[key]!)),
+      span => span.all ?? addUp(keys.map(key => span.figures[key]!)),
     ),
     isCompared: Boolean(before) && columns.some(column => column.isComparable === 'separate'),
   }

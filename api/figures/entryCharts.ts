@@ -117,12 +117,15 @@ export interface TaskStatisticsAnswer extends Answer {
   result: {
     taskID: Id
     quorlID: Id
-    title: string
+    /** Missing for those who may not read it. */
+    title?: string
     /** Of its checklist on one day. */
     total: number
     /** As many as on an average day. */
     done: number
   }[]
+  /** The same of all tasks, also of those that are left out here. */
+  all: { total: number; done: number }
   /** Days of series on which that is still to be done. */
   pendingScheduled: number
   /** How many tasks there are. */

@@ -34,6 +34,13 @@ test('people and devices count by their last use, and a session that has ended s
   await get('/user/logout', phone)
   expect(await ask('Devices', ...moments)).toEqual([{ quorlID: 1, overall: 3, active: 1, last30: 1, last7: 1 }])
   expect(await ask('Users', 0, ...moments)).toEqual([{ quorlID: 1, overall: 3, active: 3, last30: 2, last7: 2 }])
+  // Who works in two hotels is one of all people.
+  grant(db, 2, null, { analytics: ['read'] })
+  const both = (
+    await post('/analytics/getActiveUsers', { quorls: [1, 2], minTime: [0, ...moments] }, enter(ann))
+  ).json()
+  expect(both.result).toMatchObject([{ overall: 3 }, { overall: 2 }])
+  expect(both.all).toMatchObject({ overall: 4 })
   expect((await post('/analytics/getActiveUsers', { quorls: [2], minTime: [0, 1, 1] }, enter(ben))).statusCode).toBe(
     403,
   )

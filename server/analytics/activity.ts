@@ -10,7 +10,7 @@ const membersOf = `memberships
 
 /** Whoever stays signed in for months is no less active than who signs in every morning. */
 const people = `
-  SELECT quorlID, 0 AS isSignedIn, max(
+  SELECT quorlID, userID AS one, 0 AS isSignedIn, max(
     coalesce((SELECT lastLogin FROM users WHERE ID = userID), 0),
     coalesce((SELECT max(lastUse) FROM sessions WHERE sessions.userID = memberships.userID), 0),
     coalesce((SELECT max(lastUse) FROM knownDevices WHERE knownDevices.userID = memberships.userID), 0)) AS lastUse
@@ -18,7 +18,7 @@ const people = `
 
 /** One that several people share counts once. */
 const devices = `
-  SELECT quorlID, max(isSignedIn) AS isSignedIn, max(lastUse) AS lastUse
+  SELECT quorlID, deviceID AS one, max(isSignedIn) AS isSignedIn, max(lastUse) AS lastUse
   FROM (SELECT quorlID, userID FROM ${membersOf}) JOIN (
     SELECT userID, deviceID, lastUse, 0 AS isSignedIn FROM knownDevices
     UNION ALL SELECT userID, deviceID, lastUse, 1 FROM sessions WHERE deviceID != '') USING (userID)
@@ -31,20 +31,26 @@ export function activityOf(
   quorlIDs: number[],
   last30: number,
   last7: number,
-) {
-  return db.all<ActivityRow>(
-    `SELECT ID AS quorlID, count(lastUse) AS overall,
-       count(*) FILTER (WHERE isSignedIn OR lastUse >= ?2) AS active,
-       count(*) FILTER (WHERE lastUse >= ?3) AS last30,
-       count(*) FILTER (WHERE lastUse >= ?4) AS last7
-     FROM quorls LEFT JOIN (${what === 'people' ? people : devices}) ON quorlID = ID
-     WHERE ID IN (SELECT value FROM json_each(?1)) GROUP BY ID`,
-    JSON.stringify(quorlIDs),
-    // People were active when they have ever signed in, and devices while they are in use.
-    what === 'people' ? 1 : last30,
-    last30,
-    last7,
-  )
+): Omit<ActivityAnswer, 'success'> {
+  const counted = `count(lastUse) AS overall,
+    count(*) FILTER (WHERE isSignedIn OR lastUse >= ?2) AS active,
+    count(*) FILTER (WHERE lastUse >= ?3) AS last30,
+    count(*) FILTER (WHERE lastUse >= ?4) AS last7`
+  const each = what === 'people' ? people : devices
+  // People were active when they have ever signed in, and devices while they are in use.
+  const asked = [JSON.stringify(quorlIDs), what === 'people' ? 1 : last30, last30, last7]
+  return {
+    result: db.all<ActivityRow>(
+      `SELECT ID AS quorlID, ${counted} FROM quorls LEFT JOIN (${each}) ON quorlID = ID
+       WHERE ID IN (SELECT value FROM json_each(?1)) GROUP BY ID`,
+      ...asked,
+    ),
+    all: db.get<ActivityAnswer['all']>(
+      `SELECT ${counted} FROM (
+         SELECT max(isSignedIn) AS isSignedIn, max(lastUse) AS lastUse FROM (${each}) GROUP BY one)`,
+      ...asked,
+    )!,
+  }
 }
 
 /** How many people a hotel reaches with the app, and on how many devices. */
@@ -61,7 +67,7 @@ export function activity(app: FastifyInstance) {
         const quorlIDs = [...new Set(request.body.quorls.map(Number))]
         requireFigures(request, 'member', quorlIDs)
         const [last30 = 0, last7 = 0] = request.body.minTime.slice(-2)
-        return { success: true, result: activityOf(app.db, what, quorlIDs, last30, last7) }
+        return { success: true, ...activityOf(app.db, what, quorlIDs, last30, last7) }
       },
     )
   }

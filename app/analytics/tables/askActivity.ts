@@ -14,6 +14,11 @@ function daysAgo(days: number): number {
 /** How many people, or devices, each hotel reaches: now, and of late. */
 export async function askActivity(path: string, settings: TableSettings, ...since: number[]) {
   const query: ActivityQuery = { quorls: hotelsOf(settings), minTime: [...since, daysAgo(30), daysAgo(7)] }
-  const { result } = await ajax(`analytics/${path}`).post<ActivityAnswer>(query, false)
-  return { now: asFigures(result.map(({ quorlID, ...counts }) => [quorlID, counts])) }
+  const { result, all } = await ajax(`analytics/${path}`).post<ActivityAnswer>(query, false)
+  return {
+    now: asFigures(
+      result.map(({ quorlID, ...counts }) => [quorlID, counts]),
+      all,
+    ),
+  }
 }

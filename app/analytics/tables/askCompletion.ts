@@ -1,4 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import type { Id } from '@api/common.ts'
 import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '@api/figures/entryCharts.ts'
 import { askedDays } from '../askedDays.ts'
 import { asFigures } from './asFigures.ts'
@@ -10,5 +11,6 @@ export async function askCompletion(settings: TableSettings) {
   const { minDate, maxDate } = askedDays(startDate, endDate)
   const query: TaskStatisticsRequest = { quorls: hotelsOf(settings), ...filters, minDate, maxDate }
   const tasks = await ajax('tasks2/getStatistics').post<TaskStatisticsAnswer>(query, false)
-  return { now: asFigures(tasks.result.map(({ taskID, total, done }) => [taskID, { total, done }])), tasks }
+  const rows = tasks.result.map(({ taskID, total, done }): [Id, Record<string, number>] => [taskID, { total, done }])
+  return { now: asFigures(rows, tasks.all), tasks }
 }

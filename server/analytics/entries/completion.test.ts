@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { ann, ben } from '../../tasks/fixture.ts'
+import { grant } from '../../core/house/usualRights.ts'
+import { ann, ben, dora } from '../../tasks/fixture.ts'
 import { at, openNewYear } from './fixture.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -44,6 +45,7 @@ test('checklists are as complete as on an average day', async () => {
   expect(await ask()).toEqual({
     success: true,
     result: [expect.objectContaining({ total: 4, done: 0 }), rounds],
+    all: { total: 8, done: 3 },
     pendingScheduled: 2,
     count: 2,
   })
@@ -51,4 +53,14 @@ test('checklists are as complete as on an average day', async () => {
   expect((await ask({ repeated: true, types: [], checklist: null })).result).toEqual([rounds])
   expect((await ask({ checklist: false })).result).toMatchObject([{ total: 0, done: 0 }])
   expect(await call(ben, 'tasks2/getStatistics', { quorls: [1], minDate: 0, maxDate: 1 })).toHaveProperty('error')
+
+  // Whoever may not read a task is told how complete it was, and no more.
+  const all = await ask()
+  db.run('UPDATE taskDays SET isPublic = 0')
+  grant(db, 1, null, { analytics: ['read'] })
+  const asked = { quorls: [1], minDate: at('31 0:00'), maxDate: at('1 23:59') }
+  expect(await call(dora, 'tasks2/getStatistics', asked)).toEqual({
+    ...all,
+    result: all.result.map((row: object) => ({ ...row, title: undefined })),
+  })
 })

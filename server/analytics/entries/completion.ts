@@ -17,9 +17,10 @@ const recipients = `iif(mode = 'each', (
 const answers = `(SELECT count(*) FROM questResponses
   WHERE kind = 'task' AND entryID = taskDays.taskID AND dayID = taskDays.dayID AND state = 'done')`
 
-/** Titles are only for those who may read the task. */
+/** All tasks count for whoever may see the figures, their titles are for those who may read them. */
 const select = `
-  SELECT tasks.ID AS taskID, tasks.quorlID, newest.title, coalesce(max(questCount), 0) AS total,
+  SELECT tasks.ID AS taskID, tasks.quorlID, coalesce(max(questCount), 0) AS total,
+    iif(max(${isReadable.replaceAll('?1', '$reader')}), newest.title, NULL) AS title,
     total(questCount * ${recipients}) AS asked, total(${answers}) AS answered,
     count(*) FILTER (WHERE repeatType != 'noRepeat' AND NOT taskDays.isDone) AS pending
   FROM ${cameUp} AS entry
@@ -31,13 +32,12 @@ const select = `
   WHERE (taskVersions.checklistID IS NOT NULL) = $hasChecklist
     AND ($types = '[]' OR taskDays.type IN (SELECT value FROM json_each($types)))
     AND ($repeated IS NULL OR (repeatType != 'noRepeat') = $repeated)
-    AND ${isReadable.replaceAll('?1', '$reader')}
   GROUP BY tasks.ID`
 
 interface Row {
   taskID: number
   quorlID: number
-  title: string
+  title: string | null
   total: number
   asked: number
   answered: number
@@ -53,7 +53,7 @@ const yesOrNo = (value: unknown) =>
 
 type Filters = Pick<TaskStatisticsRequest, 'types' | 'repeated' | 'checklist'>
 
-/** How complete the checklists of tasks were, as far as somebody may read them. */
+/** How complete the checklists of tasks were. */
 export async function completionOf(
   asker: Asker,
   quorlIDs: number[],
@@ -73,18 +73,20 @@ export async function completionOf(
     rows.push(...countEntries<Row>(asker.server.db, asked, select, filters))
   }
   const shareOf = ({ asked, answered }: Row) => (asked ? Math.min(1, answered / asked) : 0)
+  const result = rows
+    .sort((a, b) => shareOf(a) - shareOf(b) || (a.title ?? '').localeCompare(b.title ?? ''))
+    .map(row => ({
+      taskID: row.taskID,
+      quorlID: row.quorlID,
+      title: row.title ?? undefined,
+      total: row.total,
+      done: Math.round(shareOf(row) * row.total * 100) / 100,
+    }))
+  const sumOf = <Item>(items: Item[], one: (item: Item) => number) => items.reduce((sum, item) => sum + one(item), 0)
   return {
-    result: rows
-      .sort((a, b) => shareOf(a) - shareOf(b) || a.title.localeCompare(b.title))
-      .slice(0, mostRows)
-      .map(row => ({
-        taskID: row.taskID,
-        quorlID: row.quorlID,
-        title: row.title,
-        total: row.total,
-        done: Math.round(shareOf(row) * row.total * 100) / 100,
-      })),
-    pendingScheduled: rows.reduce((sum, { pending }) => sum + pending, 0),
+    result: result.slice(0, mostRows),
+    all: { total: sumOf(result, ({ total }) => total), done: sumOf(result, ({ done }) => done) },
+    pendingScheduled: sumOf(rows, ({ pending }) => pending),
     count: rows.length,
   }
 }

@@ -27,19 +27,19 @@ function spanOf(startDate: string, endDate: string): Span & { days: number } {
 function readActivity(reader: Reader, what: 'people' | 'devices', quorlIDs: number[]): TableFigures {
   requireFigures(reader, 'member', quorlIDs)
   const [last30, last7] = [30, 7].map(days => unixNow() - days * day) as [number, number]
-  const rows = activityOf(reader.server.db, what, quorlIDs, last30, last7)
-  return {
-    now: { days: 1, figures: Object.fromEntries(rows.map(({ quorlID, ...counts }) => [quorlID, written(counts)])) },
-  }
+  const { result, all } = activityOf(reader.server.db, what, quorlIDs, last30, last7)
+  const figures = result.map(({ quorlID, ...counts }) => [quorlID, written(counts)])
+  return { now: { days: 1, figures: Object.fromEntries(figures), all: written(all) } }
 }
 
 type Asked = FigureExportRequest['reportParams']
 
 async function readCompletion(reader: Reader, quorlIDs: number[], { startDate, endDate, filters = {} }: Asked) {
-  const { result } = await completionOf(reader, quorlIDs, spanOf(startDate, endDate), filters)
+  const { result, all } = await completionOf(reader, quorlIDs, spanOf(startDate, endDate), filters)
   const figures = result.map(({ taskID, total, done }) => [taskID, written({ total, done })])
-  const titles = new Map(result.map(({ taskID, title }) => [String(taskID), title]))
-  return { now: { days: 1, figures: Object.fromEntries(figures) }, titles }
+  const hidden = reader.texts.t('Not open to you', 'statistic')
+  const titles = new Map(result.map(({ taskID, title }) => [String(taskID), title ?? hidden]))
+  return { now: { days: 1, figures: Object.fromEntries(figures), all: written(all) }, titles }
 }
 
 interface ReadFigures extends TableFigures {
