@@ -1,18 +1,19 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { toSeconds } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
 import { today } from '@/core/time/today.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
 import type { Id } from '@api/common.ts'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/figures/statistics.ts'
+import { stretchOf } from '@api/figures/stretches.ts'
 import { shallowRef } from 'vue'
+import { askedDays } from '../askedDays.ts'
 import { figures } from '../openFigures.ts'
 
 const known = shallowRef<Record<string, number>>({})
 let isAsked = false
 
 async function read(quorls: Id[]) {
-  const [minDate, end] = [today() - 1, today()].map(day => toSeconds(onDay(day))) as [number, number]
+  const yesterday = stretchOf('day', today() - 1)
+  const { minDate, maxDate } = askedDays(yesterday, yesterday)
   const query: StatisticsQuery = {
     quorls,
     types: ['numTotalRooms'],
@@ -20,7 +21,7 @@ async function read(quorls: Id[]) {
     sumTypes: true,
     groupQuorls: true,
     minDate,
-    maxDate: end - 1,
+    maxDate,
   }
   const { result } = await ajax('qvStatistic/getStatistics').post<StatisticsAnswer>(query, false)
   const rows = Object.entries(result as Record<string, Figures>)
