@@ -25,7 +25,9 @@ const people: Subject = { tool: 'member', product: 'analytics', lock: areas.user
 
 /** What can be analysed in a hotel by somebody who has these states there. */
 function subjectsIn({ products, tmTools = [] }: Place, states: string[]): Subject[] {
-  if (!products.includes('analytics')) return []
+  // A hotel may have the statistics of its entries alone.
+  const hasAll = products.includes('analytics')
+  if (!hasAll && !products.includes('tmStatDiags')) return []
   const own = tmTools.map(({ key, productName, accessedType }): Subject => ({
     tool: key,
     product: productName,
@@ -33,7 +35,8 @@ function subjectsIn({ products, tmTools = [] }: Place, states: string[]): Subjec
     module: accessedType,
   }))
   return [...modules, ...own, people].filter(
-    ({ product, lock }) => products.includes(product) && !states.includes(lock),
+    ({ tool, product, lock }) =>
+      products.includes(product) && !states.includes(lock) && (hasAll || tool !== areas.housekeeping.module),
   )
 }
 

@@ -58,6 +58,12 @@ const cases: [string, number, Change[], Record<number, string[]>][] = [
   ['no own rooms only', ben, [give({ housekeeping: ['read', 'report'] })], {}],
   ['nothing without the product', ann, [sql(`UPDATE quorls SET products = '["tasks2"]'`)], {}],
   [
+    'only entries where a hotel has no more than their statistics',
+    ann,
+    [sql(`UPDATE quorls SET products = '["tmStatDiags", "repairTool", "housekeeping"]'`)],
+    { [seaview]: ['repairTool'] },
+  ],
+  [
     'no tool that is switched off',
     ann,
     [sql(`UPDATE quorls SET products = '["analytics", "tasks2"]'`)],
