@@ -202,6 +202,8 @@ export interface TaskListRequest {
   state?: string
   categoryID?: Id
   locationID?: Id
+  /** Only what is filed at these nodes themselves, not below them. */
+  nodeOnly?: Flag
   userID?: Id
   groupID?: Id
   /** "DD.MM.YYYY", as `periodEnd`. */

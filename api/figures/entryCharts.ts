@@ -98,6 +98,11 @@ export interface ManualExportRequest extends DaysInTexts {
   format?: 'xlsx' | 'csv'
 }
 
+/** POST unreadableCount, with what a list was asked for and the type of its entries */
+export interface UnreadableAnswer extends Answer {
+  count: number
+}
+
 /** POST tasks2/getStatistics */
 export interface TaskStatisticsRequest {
   quorls: Id[]

@@ -26,7 +26,10 @@ export interface ChartPlace extends StatModuleAttributes {
   end?: number
   /** The last of these days ends. */
   upTo: number
-  /** The address of the entries that were counted, in all days or in these. */
+  /**
+   * The address of the entries that were counted, in all days or in these. Tasks have none, since their list goes by
+   * deadlines; nor have hotels in which she doesn't work.
+   */
   listOf(query?: Record<string, unknown>, days?: Period): string | undefined
 }
 
@@ -43,6 +46,7 @@ export function chartPlace(settings: StatModuleAttributes): ChartPlace | undefin
   const tool = isOfHouse ? undefined : quorls.getTmToolByKey(tmType, quorlId) || undefined
   if (!quorlID || (!isOfHouse && !tool)) return undefined
 
+  const hasList = tmType && !/^tasks$/i.test(tmType) && quorls.get()?.[quorlID]
   const days = askedDays(startDate || '', endDate || stretchOf('day', today()))
   const [first, last] = [readDay(startDate), readDay(endDate)]
   return {
@@ -54,6 +58,6 @@ export function chartPlace(settings: StatModuleAttributes): ChartPlace | undefin
     start: startDate ? days.minDate : undefined,
     end: endDate ? days.maxDate : undefined,
     upTo: days.maxDate,
-    listOf: (query, days) => (tmType ? entryList({ tmType, quorlID, first, last, ...days }, query) : undefined),
+    listOf: (query, days) => (hasList ? entryList({ tmType, quorlID, first, last, ...days }, query) : undefined),
   }
 }

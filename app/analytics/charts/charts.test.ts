@@ -67,7 +67,6 @@ test.each([
     { showDone: 1, priorityMin: undefined },
     '/repair?showDone=1&periodStart=01.02.2024&periodEnd=29.02.2024&quorlID=2&parkingState=normal',
   ],
-  [{ tmType: 'tasks', quorlID: 1 }, {}, '/tasks?quorlID=1&filter=all&showExpired=0'],
   [{ tmType: 'lostFound', quorlID: 1 }, { state: 'done' }, '/tmTool/lostFound?state=done&quorlID=1'],
 ])('what was counted is listed at %s', (counted, query, address) => {
   expect(entryList(counted, query)).toBe(address)

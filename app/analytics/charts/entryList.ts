@@ -3,7 +3,7 @@ import { stretchOf } from '@api/figures/stretches.ts'
 import type { Period } from '@api/periods.ts'
 
 interface Counted extends Partial<Period> {
-  /** "repair", "guest" and "tasks" in any letter case, or the key of a hotel's own tool. */
+  /** "repair" and "guest" in any letter case, or the key of a hotel's own tool. */
   tmType: string
   quorlID: Id
 }
@@ -12,7 +12,6 @@ interface Counted extends Partial<Period> {
 const whole: Record<string, object> = {
   repair: { parkingState: 'normal' },
   guest: {},
-  tasks: { filter: 'all', showExpired: 0 },
 }
 
 /** The address of the list that shows what a figure has counted. What it is narrowed by besides comes as `query`. */

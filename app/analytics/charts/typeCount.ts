@@ -36,14 +36,14 @@ export const countAsked = (place: ChartPlace) => ({
   treeKey: wayOf(place) === 'tree' && !isByType(place) ? place.type : undefined,
 })
 
-/** The entries of a place or type, where it is one of the tree. */
-export function listOfNode(place: ChartPlace, ID: Id | undefined) {
+/** The entries of a place or type, where it is one of the tree; or those that are filed there and not below it. */
+export function listOfNode(place: ChartPlace, ID: Id | undefined, nodeOnly?: 1) {
   const tree = isByPlace(place)
     ? 'location'
     : !place.tool
       ? 'category'
       : (isByType(place) && place.tool.categoryTreeKey) || place.type
-  return Number(ID) > 0 ? place.listOf({ [`${tree}ID`]: ID, showDone: 1 }) : undefined
+  return Number(ID) > 0 ? place.listOf({ [`${tree}ID`]: ID, nodeOnly, showDone: 1 }) : undefined
 }
 
 export const typedLabel = (place: ChartPlace) =>
@@ -99,7 +99,7 @@ export function topChart(counted: NodeCount[], place: ChartPlace): Chart {
         name: Ort ?? Typ ?? '',
         values: [Number(Anzahl)],
         paint: ID === undefined ? { color: 'none' } : paintAt(at),
-        opens: [listOfNode(place, ID)],
+        opens: [listOfNode(place, ID, 1)],
       })),
     ),
     most: Math.max(...named.map(({ Anzahl }) => Number(Anzahl))),

@@ -148,6 +148,12 @@ export const fromChart = (): FilterField[] => [
     summary: texts => lang.labelled(lang.t('Priority:', 'tasks'), priorityNames(texts)),
   }),
   given({
+    names: ['nodeOnly'],
+    isReadable: hasValue,
+    label: () => lang.t('Without what lies below', 'tasks'),
+    summary: () => lang.t('without what lies below', 'tasks'),
+  }),
+  given({
     names: ['includeDoneInTimespan'],
     isReadable: hasValue,
     label: () => lang.t('Timespan: when it was done', 'tasks'),

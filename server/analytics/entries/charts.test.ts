@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { addNode, type TreeName } from '../../core/house/trees.ts'
-import { ann, ben } from '../../tasks/fixture.ts'
+import { grant } from '../../core/house/usualRights.ts'
+import { ann, ben, cem, dora } from '../../tasks/fixture.ts'
 import { at, lostAndFound, openNewYear } from './fixture.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -205,4 +206,20 @@ test('nobody counts what she may not see', async () => {
   expect((await chart('getCompareCountForDoneTasks', all, ben)).statsCreated).toEqual({ 2027: 2 })
   expect(await chart('createHoursExport', {}, ben)).toMatchObject({ error: expect.any(String) })
   expect(await chart('createHoursExport', { quorlID: 2 }, ben)).toMatchObject({ error: expect.any(String) })
+})
+
+test('a figure is as much as the list that it opens, together with what is private there', async () => {
+  const { db, call, chart, nodes } = await openCharts()
+  grant(db, 1, null, { repair: ['statistic'] })
+  const asked = { quorlID: 1, showDone: 1, parkingState: 'normal', periodStart: days.minDate, periodEnd: days.maxDate }
+  const listed = async (more: object = {}) => {
+    const { events } = await call(dora, 'tasks2/repairs.json', { ...asked, ...more })
+    const { count } = await chart('unreadableCount', { ...asked, ...more }, dora)
+    return [events.length, count]
+  }
+  expect(await listed()).toEqual([4, 1])
+  expect(await listed({ locationID: nodes.floor })).toEqual([1, 1])
+  expect(await listed({ locationID: nodes.floor, nodeOnly: 1 })).toEqual([0, 1])
+  expect(await listed({ state: 'done', includeDoneInTimespan: 1 })).toEqual([2, 1])
+  expect(await chart('unreadableCount', asked, cem)).toHaveProperty('error')
 })

@@ -5,6 +5,7 @@ import { nodes } from './nodes.ts'
 import { overTime } from './overTime.ts'
 import { byPriority } from './priorities.ts'
 import { states } from './states.ts'
+import { unreadable } from './unreadable.ts'
 import { wordsExports } from './wordsTable.ts'
 
 /** The charts of tasks, repairs, guest requests and tools. */
@@ -16,4 +17,5 @@ export function entryCharts(app: FastifyInstance) {
   nodes(app)
   wordsExports(app)
   completion(app)
+  unreadable(app)
 }

@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import type { TaskList } from '../kinds.ts'
 import { filterEntries, Filters, partsOf, type Part } from './listFilters.ts'
-import { readerIn, sourcesOf, type Reader, type Source } from './listSources.ts'
+import { readerIn, sourcesOf, withinReach, type Reader, type Source } from './listSources.ts'
 
 interface Order {
   /** An index begins with quorl, list and `isDone`, and goes on with these. */
@@ -47,10 +47,7 @@ export function findTasks(
   const request: TaskListRequest = hasValue(singleItem) && taskID ? { singleItem, taskID, dayID, showDone: 1 } : wish
   const reader = readerIn(db, asking, request)
   const order = list.byDeadline ? byDeadline : (orders.get(request.sort ?? '') ?? byPriority)
-  const filters = new Filters()
-  filters.add('list = $list', { list: list.list })
-  filterEntries(db, filters, list, request)
-  const parts = partsOf(list, filters, reader.timezone, request)
+  const { filters, parts } = conditionsOf(db, list, reader, request)
   const keys = [...order.keys, 'eventID']
   const query: Query = { db, filters, parts, order, keys, limit, after: readCursor(request.first, keys.length) }
 
@@ -61,6 +58,29 @@ export function findTasks(
     ...(shown.length && { next: JSON.stringify(shown.at(-1)) }),
     showMore: rows.length > limit,
   }
+}
+
+function conditionsOf(db: Database, list: TaskList, { timezone }: Reader, request: TaskListRequest) {
+  const filters = new Filters()
+  filters.add('list = $list', { list: list.list })
+  filterEntries(db, filters, list, request)
+  return { filters, parts: partsOf(list, filters, timezone, request) }
+}
+
+/** How many entries of a hotel match that she may not read. */
+export function countUnreadable(db: Database, list: TaskList, asking: Reader, request: TaskListRequest): number {
+  const reader = readerIn(db, asking, request)
+  const { filters, parts } = conditionsOf(db, list, reader, request)
+  const counts = [...reader.quorls].flatMap(([quorl, reach]) =>
+    parts.map(({ condition }) =>
+      db.find<{ count: number }>(
+        `SELECT count(*) AS count FROM taskDays
+         WHERE quorlID = $quorl AND ${[condition, ...filters.conditions].join(' AND ')} AND NOT ${withinReach(reach)}`,
+        { ...filters.values, quorl, reader: reader.userID },
+      ),
+    ),
+  )
+  return counts.flat().reduce((sum, { count }) => sum + count, 0)
 }
 
 function readCursor(text: string | undefined, length: number): number[] | undefined {

@@ -30,9 +30,10 @@ const inNodes = (name: string) => `IN (SELECT value FROM json_each($${name}))`
 
 /** What is asked of an entry itself, whoever asks. */
 export function filterEntries(db: Database, filters: Filters, { tool }: TaskList, request: TaskListRequest) {
+  const nodesAt = (ID: number) => JSON.stringify(hasValue(request.nodeOnly) ? [ID] : nodesBelow(db, ID))
   for (const column of ['categoryID', 'locationID'] as const) {
     const nodeID = Number(request[column])
-    if (nodeID) filters.add(`${column} ${inNodes(column)}`, { [column]: JSON.stringify(nodesBelow(db, nodeID)) })
+    if (nodeID) filters.add(`${column} ${inNodes(column)}`, { [column]: nodesAt(nodeID) })
   }
   tool?.trees?.forEach(({ key }, at) => {
     const nodeID = Number(request[`${key}ID`])
@@ -42,7 +43,7 @@ export function filterEntries(db: Database, filters: Filters, { tool }: TaskList
       SELECT 1 FROM taskVersions, json_each(options, '$.additionalFields') AS field
       WHERE taskVersions.ID = versionID AND json_valid(field.value) AND field.value ->> '$[0].ID' ${inNodes(`tree${at}`)})`
     filters.add(key === tool.categoryTreeKey ? `categoryID ${inNodes(`tree${at}`)}` : inFields, {
-      [`tree${at}`]: JSON.stringify(nodesBelow(db, nodeID)),
+      [`tree${at}`]: nodesAt(nodeID),
     })
   })
   if (request.groupID) {
@@ -138,6 +139,7 @@ export const listRequest = record(
     priorityMin: textOrNull(10),
     priorityMax: textOrNull(10),
     includeDoneInTimespan: single,
+    nodeOnly: single,
     first: text(500),
   },
 )

@@ -43,6 +43,7 @@ export interface Source {
 
 const ofReader = (sql: string) => sql.replaceAll('?1', '$reader')
 const mayRead = ofReader(isReadable)
+export const withinReach = (reach: Reach) => ofReader(isWithin[reach])
 const ownEntries = `(${ofReader(ownDays)}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`
 
 export function sourcesOf(db: Database, index: string, reader: Reader, request: TaskListRequest): Source[] {
@@ -81,7 +82,7 @@ export function sourcesOf(db: Database, index: string, reader: Reader, request: 
     .map(([quorl, reach]) => ({
       // To look for the few that are hers among all of the quorl would take too long.
       from: reach === 'own' ? ownEntries : `taskDays INDEXED BY ${index}`,
-      condition: `quorlID = $quorl AND ${ofReader(isWithin[reach])}`,
+      condition: `quorlID = $quorl AND ${withinReach(reach)}`,
       values: { quorl, reader: userID },
     }))
 }
