@@ -56,11 +56,19 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(row(checklist, 'Anything else')).toContainText('Next')
   await expectAccessible(page, '[aria-label="Checklist"]')
 
-  // What somebody corrects no longer counts, even if the new number can't be kept.
-  await number.fill('900')
-  await number.blur()
-  await expect(checklist.getByText('5 of 7')).toBeVisible()
-  await expect(number).toHaveValue('900')
+  // A slip of the finger takes nothing away, neither what was given before nor what she has typed.
+  for (const [typed, complaint] of [
+    ['900', 'At most 200'],
+    ['12,5 l', 'No valid number!'],
+  ] as const) {
+    await number.fill(typed)
+    await number.blur()
+    await expect(row(checklist, 'Drops a minute')).toContainText(complaint)
+    await expect(number).toHaveValue(typed)
+  }
+  await page.reload()
+  await expect(number).toHaveValue('12.5')
+  await expect(checklist.getByText('6 of 7')).toBeVisible()
 })
 
 test(

@@ -3,7 +3,6 @@ import { lang } from '@/i18n/lang.ts'
 import { useClock } from '@/ui/inputs/clock.ts'
 import type { Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { storedNumber } from '@api/numbers.ts'
 import { computed, reactive, watch } from 'vue'
 import { presses } from './afterPress.ts'
 import { placeOf, type RefusedAnswer } from './answerLog.ts'
@@ -15,7 +14,7 @@ import { getNextQuest } from './questOrder.ts'
 import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './respond.ts'
 import { countAnswers } from './shownAnswers.ts'
 import { typedText } from './typedText.ts'
-import { afterText, blockedByReadOnly, isForeign, mayCheck } from './validateResponse.ts'
+import { afterText, blockedByReadOnly, isForeign, isWrongNumber, mayCheck } from './validateResponse.ts'
 
 /** Two taps on the same item so close together are one that slipped. */
 const slip = 300
@@ -136,15 +135,15 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     giveText(quest: Quest, text: string) {
       typedText.forget()
       const isGiven = give(quest, { state: afterText(quest, shown.answerOf(quest).state, text), response: text })
-      if (isGiven && quest.response === 'number' && Number.isNaN(storedNumber(text))) {
-        complaints[quest.ID!] = ['No valid number!']
-      }
       // A colleague was faster while one typed, and her answer stands in the field.
       if (!isGiven && !shown.mayChange(quest)) {
         complaints[quest.ID!]?.push(lang.labelled(lang.t('Your answer:', 'checklist'), text))
       }
     },
-    type: ({ ID }: Quest, text: string) => typedText.keep({ place: place.value, questID: ID!, text }),
+    type(quest: Quest, text: string) {
+      if (isWrongNumber(quest, text)) typedText.forget()
+      else typedText.keep({ place: place.value, questID: quest.ID!, text })
+    },
   }
 
   // The app ended in the middle of a word.

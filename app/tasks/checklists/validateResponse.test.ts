@@ -13,7 +13,8 @@ it.each<[string, string | undefined]>([
   ['0', undefined],
   ['2,5', undefined],
   ['2.6', 'The number is too big!'],
-  ['warm', undefined],
+  ['warm', 'RESPONSE_REQUIRED'],
+  ['', undefined],
 ])('the number "%s" as it was typed: %s', (response, expected) => {
   const given = completed(number, { state: 'done', response, comment: '', activeUserID: 5 })
   expect(validateResponse({ recipients }, number, given, unset)).toBe(expected)

@@ -71,9 +71,13 @@ export function completed(quest: Quest, given: Given): Given {
   }
   if (quest.response !== 'number') return given
   const number = storedNumber(given.response)
-  const isNumber = number !== undefined && !Number.isNaN(number)
-  return { ...given, response: isNumber ? String(number) : null, state: isDone && !isNumber ? 'unset' : given.state }
+  if (number !== undefined) return { ...given, response: String(number) }
+  return { ...given, response: null, state: isDone ? 'unset' : given.state }
 }
+
+/** None at all, or one that is too far. An empty field is right: it takes a number back. */
+export const isWrongNumber = (quest: Quest, text: string) =>
+  quest.response === 'number' && Boolean(text.trim() && complaintAbout(quest, { state: 'done', response: text }))
 
 /** What an answer still lacks, as a key or in words; nothing when it can go out. */
 export function validateResponse(
