@@ -74,6 +74,34 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
   await expect(page.getByText('Hair in the shower')).toBeHidden()
 })
 
+test('one bad answer leaves nobody without her rooms', async ({ page, signIn }) => {
+  await signIn('housekeeping')
+  const houses = '**/getSetupState.json'
+  const fail = () => page.route(houses, route => route.fulfill({ status: 502, body: '' }))
+  await fail()
+  await page.goto('/#!/housekeeping?mine=1')
+  const again = page.getByRole('button', { name: 'Try again' })
+  await expect(again).toBeVisible()
+  await page.unroute(houses)
+  await again.click()
+  await expect(page.getByText('rooms to go')).toBeVisible()
+
+  const room = await page
+    .getByRole('link', { name: /Dirty|In progress/ })
+    .first()
+    .getAttribute('href')
+  await page.evaluate(() =>
+    Object.keys(localStorage).forEach(key => key.includes('getSetupState') && localStorage.removeItem(key)),
+  )
+  await fail()
+  await page.goto('/img/logo.svg')
+  await page.goto(`/${room}`)
+  await expect(again).toBeVisible()
+  await page.unroute(houses)
+  await again.click()
+  await expect(page.getByRole('region', { name: 'Checklist' }).first()).toBeVisible()
+})
+
 test('what was taken from a minibar waits for a connection, and is charged once', async ({ page, context, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/minibar/1')

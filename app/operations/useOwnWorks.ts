@@ -67,7 +67,8 @@ function narrowed(works: WorkGroup[], { state, inAll }: Asked, quorlID: Id): Wor
 }
 
 /** What this person has to do on the chosen day, and what nobody has yet. */
-export function useOwnWorks({ flavour, day, isToday, quorlID, quorls }: WorksPlace, asked: () => Asked) {
+export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
+  const { flavour, day, isToday, quorlID, quorls } = place
   function ask(): UpdatePromise<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
       const request = ajax(`ppm/workGroups/mine?day=${toSeconds(onDay(day.value))}`)
@@ -89,17 +90,19 @@ export function useOwnWorks({ flavour, day, isToday, quorlID, quorls }: WorksPla
     askAgain = () => request.postc<WorkListAnswer>(body)
     return request.postc<WorkListAnswer>(body)
   }
-  const { data, ...reading } = useReading(ask, () =>
+  const { data, busy, ...reading } = useReading(ask, () =>
     flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, asked()]),
   )
-  staysFresh(reading.reload, isWork)
+  const reload = () => Promise.all([place.failed.value && place.reload(), reading.reload()])
+  staysFresh(reload, isWork)
+  /** Nothing as long as they aren't known. */
   const works = computed(() => {
-    if (!data.value) return []
+    if (!data.value) return undefined
     return 'workGroups' in data.value ? narrowed(data.value.workGroups, asked(), quorlID.value) : data.value.workList
   })
   let isKeeping = false
   watch(works, () => {
-    const next = works.value.slice(0, keptAhead)
+    const next = works.value?.slice(0, keptAhead) ?? []
     if (isKeeping || !isToday.value || !next.length || !isOnline.value) return
     isKeeping = true
     void whenIdle(() =>
@@ -108,5 +111,5 @@ export function useOwnWorks({ flavour, day, isToday, quorlID, quorls }: WorksPla
         .finally(() => (isKeeping = false)),
     )
   })
-  return { works, ...reading }
+  return { works, busy, failed: computed(() => place.failed.value ?? reading.failed.value), reload }
 }

@@ -22,8 +22,6 @@ export function useWork(flavour: Flavour, workID: Id) {
     nameOf: () => ({ itemType: 'qvWorkGroup', itemID: workID }),
   })
   const { answer, entry: work, reload } = reading
-  // Several people work at one room, and not all they do is told to everybody.
-  eachMinute(() => reload(true))
 
   watch(
     () => work.value?.workStatus,
@@ -39,6 +37,12 @@ export function useWork(flavour: Flavour, workID: Id) {
     return day === undefined ? undefined : qvFinishSetup.of({ quorlID: work.value!.quorlID, day, flavour })
   })
   const house = computed(() => setup.value?.house.value)
+  const houseReading = {
+    failed: computed(() => setup.value?.failed.value),
+    reload: () => setup.value?.reload(),
+  }
+  // Several people work at one room, and not all they do is told to everybody.
+  eachMinute(() => Promise.all([houseReading.failed.value && houseReading.reload(), reload(true)]))
 
   const may = (...actions: Parameters<typeof mayInQuorl>[2][]) =>
     Boolean(work.value && mayInQuorl(flavour, work.value.quorlID, ...actions))
@@ -71,6 +75,7 @@ export function useWork(flavour: Flavour, workID: Id) {
     flavour,
     work,
     house,
+    houseReading,
     needsTag,
     steps: computed(() => (standing.value && house.value ? offeredSteps(standing.value) : [])),
     /** Whether a scan at the door means that she begins now. */
