@@ -1,4 +1,5 @@
 import type { AttachmentPool, AttachmentRecord } from './attachments.ts'
+import type { LookUp } from './catalog.ts'
 import type { QuestAsset } from './checklists.ts'
 import type { Answer, Id } from './common.ts'
 import type { CustomField, CustomFieldValue } from './customFields.ts'
@@ -230,6 +231,34 @@ export type AssetWork = Pick<WorkGroup, 'ID' | 'quorlID' | 'userID' | 'routineID
   tasks: { ID: Id; name: string; routineID: Id; superSettingGroupID: Id }[]
 }
 
-/** What a meter shows that only counts up: less than before is odd, though a new meter begins at nought. */
-export const isOdd = (type: MeasurementType, value: number, former?: number): boolean =>
-  type === 'meterReading' && former !== undefined && value < former
+type Reading = Pick<AssetMeasurement, 'value' | 'measurementTime'>
+
+/** So many times what was used in a day so far is a digit too many. */
+const tooMuch = 10
+
+/** What is odd about a reading, in words, though a new meter begins at nought. The former ones come in their order. */
+export function oddityOf(
+  { measurementType, counterValue }: Pick<Asset, 'measurementType' | 'counterValue'>,
+  reading: Reading,
+  former: Reading[],
+  { t }: LookUp,
+  show: (value: number) => string,
+): string | undefined {
+  const countsUp = measurementType === 'meterReading'
+  const before = former.at(-1)?.value ?? (counterValue === '' ? undefined : Number(counterValue))
+  if (countsUp && before !== undefined && reading.value < before) {
+    return t('This is less than the last time: %number', 'asset', { '%number': show(before) })
+  }
+  const last = [...former.slice(-5), reading]
+  const uses = last.slice(1).map(({ value, measurementTime }, at) => {
+    const days = (measurementTime - last[at]!.measurementTime) / 86_400
+    return (countsUp ? value - last[at]!.value : value) / Math.max(days, 1)
+  })
+  const use = uses.pop() ?? 0
+  const highest = Math.max(0, ...uses)
+  if (!highest || use <= tooMuch * highest) return undefined
+  return t('This makes %number a day. So far it was %highest at most.', 'asset', {
+    '%number': show(Number(use.toPrecision(3))),
+    '%highest': show(Number(highest.toPrecision(3))),
+  })
+}

@@ -27,6 +27,7 @@ import {
   worksOfThoseWhoLeft,
   worksSchema,
 } from './operations/schema.ts'
+import { assetHeirsTable, daysUnderWay, keptForFigures, staffByGroup, worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema, languagesOfCatalogs } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
@@ -127,4 +128,5 @@ export const steps = [
   forgottenTimes,
   noticesOfDeadlines,
   sizesOfFiles,
+  assetHeirsTable,
 ]

@@ -125,10 +125,12 @@ function passOn(
   { asset, meta }: StoredQuest,
   { ID, state, response, activeUserID, createTime }: ResponseRow,
 ) {
-  const assetID = Number(asset?.ID || meta.assetID || use.assetID || 0)
+  const named = Number(asset?.ID || meta.assetID || 0)
+  const assetID = named || use.assetID
   if (!assetID) return undefined
   return measuring.follow?.(db, {
     assetID,
+    isNamed: Boolean(named),
     responseID: ID,
     quorlID: use.quorlID,
     userID: activeUserID,

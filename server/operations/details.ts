@@ -4,6 +4,7 @@ import type { WorkDetailAnswer, WorkDetails, WorkEntry, WorkLabel, WorkStatusCha
 import { isFinished } from '../../api/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { readChecklist } from '../checklists/checklists.ts'
+import { withHeirs } from '../checklists/measuring.ts'
 import { responsesOf, sentResponses } from '../checklists/responses.ts'
 import { known, type Database } from '../core/data/database.ts'
 import { timezoneOfQuorl } from '../core/house/people.ts'
@@ -54,7 +55,10 @@ function answered(db: Database, readerID: number, entry: EntryRow, checklistID: 
   const place = { kind: 'workGroup', ID: entry.workID, dayID: entry.ID }
   const asked = new Set(checklist.quests.map(({ ID }) => ID))
   const rows = responsesOf(db, place).filter(({ questID }) => asked.has(questID))
-  return { checklist, clResponses: sentResponses(db, place, rows, followUpsFor(db, readerID)) }
+  return {
+    checklist: withHeirs(db, checklist, rows),
+    clResponses: sentResponses(db, place, rows, followUpsFor(db, readerID)),
+  }
 }
 
 /** What measurements need to know of a machine. */

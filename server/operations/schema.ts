@@ -430,4 +430,13 @@ export const forgottenTimes = `
   CREATE INDEX runningTimes ON workTimes (userID) WHERE endTime IS NULL;
   CREATE INDEX changesOfPerson ON workChanges (userID, createTime);
   CREATE INDEX answersOfPerson ON questResponses (activeUserID, createTime);
+/** Who reads a machine that was replaced reads the one in its place. */
+export const assetHeirsTable = `
+  CREATE TABLE assetHeirs (
+    assetID INTEGER PRIMARY KEY, -- it may have been deleted since
+    heirID INTEGER NOT NULL REFERENCES assets ON DELETE CASCADE
+  ) STRICT;
+  CREATE INDEX heirsOfAssets ON assetHeirs (heirID);
+  INSERT OR IGNORE INTO assetHeirs (assetID, heirID)
+    SELECT replacedAssetID, ID FROM assets WHERE replacedAssetID IS NOT NULL ORDER BY ID;
 `

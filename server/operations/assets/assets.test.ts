@@ -1,11 +1,19 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { expect, test } from 'vitest'
+import { expect, it, test } from 'vitest'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
-import type { Asset, AssetSaveRequest, SmartTagsAnswer } from '../../../api/assets.ts'
+import {
+  oddityOf,
+  type Asset,
+  type AssetSaveRequest,
+  type MeasurementType,
+  type SmartTagsAnswer,
+} from '../../../api/assets.ts'
+import type { WorkDetailAnswer } from '../../../api/works/records.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import { addNode } from '../../core/house/trees.ts'
 import { grant } from '../../core/house/usualRights.ts'
+import { textsOf } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { addTag, bindTag, objectsOf } from '../tags/store.ts'
@@ -210,6 +218,43 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
   await save({ counterType: null }, { assetID: asset.ID })
   expect((await answer('110')).success).toBe(true)
   expect(await readings()).toHaveLength(1)
+
+  // From now on the item means the machine in the other's place, also once that one is deleted.
+  const { asset: heir } = (await save({ name: 'Boiler 4' }, { replacedAssetID: other.ID })) as { asset: Asset }
+  await answer('8', { at: 1 })
+  expect(await readings(other)).toMatchObject([{ value: 8 }])
+  await answer(null, { at: 1 })
+  const { work } = (await call(ann, 'housekeeping/work/details', { workID })) as WorkDetailAnswer
+  const [entry] = Object.values(work!.works)
+  expect(entry!.checklist!.quests[1]!.asset).toMatchObject({ name: 'Boiler 4', unit: 'm³' })
+  const remove = ({ ID }: Asset) => call(ann, `assetManagement/deleteAsset/${ID}`)
+  await remove(other)
+  expect(await answer('3', { at: 1 })).not.toHaveProperty('warningMessage')
+  expect(await readings(heir)).toMatchObject([{ value: 3 }])
+  // What somebody has begun is finished, and she hears what becomes of her reading.
+  await remove(asset)
+  await remove(heir)
+  expect((await answer('4', { at: 1 })).warningMessage).toMatch('no longer there')
+})
+
+const day = 86_400
+it.each<[string, MeasurementType, number[], number, string | undefined]>([
+  ['as much as always', 'meterReading', [100, 110, 120], 131, undefined],
+  ['one digit too many', 'meterReading', [100, 110, 120], 1300, 'This makes 1180 a day. So far it was 10 at most.'],
+  ['less than the last time', 'meterReading', [100, 110, 1300], 131, 'This is less than the last time: 1300'],
+  ['nothing used before', 'meterReading', [100, 100], 1300, undefined],
+  ['read for the first time', 'meterReading', [], 1300, undefined],
+  [
+    'one digit too many, of what was used',
+    'consumption',
+    [9, 10, 8],
+    101,
+    'This makes 101 a day. So far it was 10 at most.',
+  ],
+])('%s', (_, measurementType, before, value, expected) => {
+  const [last, ...former] = [...before, value].map((one, at) => ({ value: one, measurementTime: at * day })).reverse()
+  const meter = { measurementType, counterValue: '' }
+  expect(oddityOf(meter, last!, former.reverse(), textsOf('en_US'), String)).toBe(expected)
 })
 
 test('what a list shows leaves as a table, with the columns and days that were asked for', async () => {
@@ -268,6 +313,16 @@ test('tags are printed by those who may see the machine, and lead to it', async 
     get(`/mobileTags/exportPDF/${quorlID}/1/1/0/0/${IDs.map(ID => `${ID}.1`).join()}`, { ...who })
   expect((await labels(ben)).body).toMatch(/^%PDF/)
   for (const refused of [labels(cem), labels(cem, 2), labels({})]) expect((await refused).json().success).toBe(false)
+
+  // The same sticker hangs at a room's door.
+  bindTag(db, Number(IDs[1]), 'roomLocation', 7)
+  for (const ID of IDs.slice(1, 3)) await call(ann, `mobileTags/deleteTag/${ID}`, ofAsset)
+  expect(IDs.slice(0, 3).map(ID => db.get('SELECT ID FROM smartTags WHERE ID = ?', Number(ID)))).toEqual([
+    { ID: IDs[0] },
+    { ID: IDs[1] },
+    undefined,
+  ])
+  expect(objectsOf(db, Number(IDs[1]), 'asset')).toEqual([])
 
   const pictures = (who: object, quorlID: number) => call(who, 'mobileTags/exportZIP', { quorlID, tagData: [IDs[0]] })
   expect((await pictures(cem, 1)).success).toBe(false)

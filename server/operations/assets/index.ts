@@ -4,7 +4,7 @@ import { tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { assetExport } from './assetTable.ts'
 import { assetImport } from './import/index.ts'
 import { assetList } from './list.ts'
-import { assetMeasurements, findMeter, followPoint } from './measurements.ts'
+import { assetMeasurements, findHeir, findMeter, followPoint } from './measurements.ts'
 import { readingsOfAll, readingsOfOne } from './readingTables.ts'
 import { singleAssets } from './single.ts'
 import { assetTags } from './tags.ts'
@@ -15,6 +15,7 @@ import { assetWorks } from './works.ts'
 /** What a hotel owns and looks after. */
 export function assets(app: FastifyInstance) {
   measuring.follow = followPoint
+  measuring.heir = findHeir
   measuring.find = findMeter
   assetImport(app)
   assetList(app)

@@ -1,5 +1,5 @@
 import {
-  isOdd,
+  oddityOf,
   questAsset,
   type AssetMeasurement,
   type MeasurementAnswer,
@@ -64,22 +64,38 @@ const measurementsOf = (db: Database, { assetID, periodStart, periodEnd }: Measu
 function warningFor(
   db: Database,
   userID: number,
-  { ID: assetID, measurementType, counterValue }: AssetRow,
-  { ID, value, measurementTime }: Pick<MeasurementRow, 'ID' | 'value' | 'measurementTime'>,
+  asset: AssetRow,
+  reading: Pick<MeasurementRow, 'ID' | 'value' | 'measurementTime'>,
 ): string | undefined {
-  const former =
-    db.get<{ value: number }>(
-      `SELECT value FROM assetMeasurements WHERE assetID = ? AND (measurementTime, ID) < (?, ?)
-       ORDER BY measurementTime DESC, ID DESC LIMIT 1`,
-      assetID,
-      measurementTime,
-      ID,
-    )?.value ??
-    counterValue ??
-    undefined
-  if (!isOdd(measurementType, value, former)) return undefined
-  const { t, locale } = textsFor(db, userID)
-  return t('This is less than the last time: %number', 'asset', { '%number': former!.toLocaleString(locale) })
+  const former = db.all<MeasurementRow>(
+    `SELECT * FROM assetMeasurements WHERE assetID = ? AND (measurementTime, ID) < (?, ?)
+     ORDER BY measurementTime DESC, ID DESC LIMIT 5`,
+    asset.ID,
+    reading.measurementTime,
+    reading.ID,
+  )
+  const texts = textsFor(db, userID)
+  return oddityOf(assetRecord(asset), reading, former.reverse(), texts, value => value.toLocaleString(texts.locale))
+}
+
+/** The machine that is read where a point names this one, or was read for an answer: it may have been replaced by then. */
+const readFor = (db: Database, assetID: number, time: number, responseID = 0): number =>
+  db.get<{ ID: number }>(
+    `WITH RECURSIVE line (ID, place) AS (
+       SELECT ?1, 0
+       UNION ALL SELECT heirID, place + 1
+       FROM line JOIN assetHeirs ON assetID = line.ID JOIN assets ON assets.ID = heirID WHERE createTime <= ?2)
+     SELECT coalesce((SELECT assetID FROM assetMeasurements WHERE responseID = ?3), ID) AS ID
+     FROM line ORDER BY place DESC LIMIT 1`,
+    assetID,
+    time,
+    responseID,
+  )!.ID
+
+export function findHeir(db: Database, assetID: number, time: number, responseID?: number): QuestAsset | undefined {
+  const ID = readFor(db, assetID, time, responseID)
+  const heir = ID !== assetID && findAsset(db, ID)
+  return heir ? questAsset(assetRecord(heir)) : undefined
 }
 
 /** What a checklist tells of the machine whose meter is read. */
@@ -88,20 +104,26 @@ export function findMeter(
   assetID: number,
   { userID, quorlID }: { userID: number; quorlID: number },
 ): QuestAsset | undefined {
-  const asset = findAsset(db, assetID)
+  const asset = findAsset(db, readFor(db, assetID, unixNow()))
   if (!asset?.counterType || asset.quorlID !== quorlID || !mayReadAssets(db, userID, quorlID)) return undefined
   return questAsset(assetRecord(asset))
 }
 
 /** An answer in a checklist: corrected there, it is corrected here. */
-export function followPoint(db: Database, { assetID, responseID, quorlID, userID, value, time }: PointRead) {
-  const asset = findAsset(db, assetID)
-  if (asset?.quorlID !== quorlID) return undefined
+export function followPoint(db: Database, point: PointRead) {
+  const { assetID, isNamed, responseID, quorlID, userID, value, time } = point
+  const asset = findAsset(db, isNamed ? readFor(db, assetID, time, responseID) : assetID)
   db.run('DELETE FROM assetMeasurements WHERE responseID = ?', responseID)
-  if (!asset.counterType || value === undefined || !Number.isFinite(value)) return undefined
+  if (value === undefined || !Number.isFinite(value)) return undefined
+  if (!asset?.counterType || asset.quorlID !== quorlID) {
+    // Not every machine where somebody works has a meter.
+    if (asset && !isNamed) return undefined
+    const { t } = textsFor(db, userID)
+    return t('This meter is no longer there. The reading stands in this checklist only.', 'asset')
+  }
   const row = { value, measurementTime: time }
-  const ID = db.insert('assetMeasurements', { ...row, assetID, responseID, createrID: userID })
-  db.update('assets', assetID, { lastChange: unixNow() })
+  const ID = db.insert('assetMeasurements', { ...row, assetID: asset.ID, responseID, createrID: userID })
+  db.update('assets', asset.ID, { lastChange: unixNow() })
   return warningFor(db, userID, asset, { ...row, ID })
 }
 

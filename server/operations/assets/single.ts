@@ -28,10 +28,15 @@ function handOnRounds(db: Database, old: AssetRow, newID: number, name: string) 
   endRounds(db, old)
 }
 
-/** Nothing is to be done with it any more. */
+/** Nothing new is to be done with it. What somebody has begun can be finished. */
 function endRounds(db: Database, { ID }: AssetRow) {
-  const units = "(SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?)"
-  db.run(`DELETE FROM works WHERE unitID IN ${units} AND status NOT IN ('done', 'inactive')`, ID)
+  db.run(
+    `DELETE FROM works WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?)
+       AND status IN ('open', 'waiting', 'delay')
+       AND NOT EXISTS (SELECT 1 FROM questResponses WHERE kind = 'workGroup' AND entryID = works.ID)
+       AND NOT EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'workGroup' AND entryID = works.ID)`,
+    ID,
+  )
   db.run("UPDATE workUnits SET isActive = 0 WHERE type = 'asset' AND objID = ?", ID)
 }
 
@@ -56,6 +61,7 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
       noteChange(request, placeOfAsset(replaced.ID))
       db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })
       handOnRounds(db, replaced, ID, asset.name)
+      db.run('INSERT OR IGNORE INTO assetHeirs (assetID, heirID) VALUES (?, ?)', replaced.ID, ID)
       // It hangs where the old one did.
       db.run("UPDATE tagObjects SET objID = ? WHERE objType = 'asset' AND objID = ?", ID, replaced.ID)
       rulesChanged(db, quorlID)
@@ -112,6 +118,11 @@ export function singleAssets(app: FastifyInstance) {
     db.transaction(() => {
       endRounds(db, asset)
       db.run("DELETE FROM tagObjects WHERE objType = 'asset' AND objID = ?", asset.ID)
+      db.run(
+        `UPDATE assetHeirs SET heirID = next.heirID FROM assetHeirs AS next
+         WHERE next.assetID = ?1 AND assetHeirs.heirID = ?1`,
+        asset.ID,
+      )
       forgetEntry(db, placeOfAsset(asset.ID))
       db.run('DELETE FROM assets WHERE ID = ?', asset.ID)
       rulesChanged(db, asset.quorlID)

@@ -5,7 +5,6 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { inPieces } from '../../core/aside/aside.ts'
-import { requireRight } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
 import { tagHostOf } from '../../core/requests/address.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
@@ -95,14 +94,18 @@ export function assetTags(app: FastifyInstance) {
     return { success: true }
   })
 
-  app.post<{ Params: { ID: string } }>('/mobileTags/deleteTag/:ID', (request): Answer => {
-    const tag = db.get<{ ID: number; quorlID: number | null }>(
-      'SELECT ID, quorlID FROM smartTags WHERE ID = ?',
-      Number(request.params.ID) || 0,
-    )
-    if (!tag?.quorlID) throw new Refusal(404, 'There is no such tag')
-    requireRight(request, tag.quorlID, 'tag', 'edit')
-    db.run('DELETE FROM smartTags WHERE ID = ?', tag.ID)
+  app.post<OfAsset & { Params: { ID: string } }>('/mobileTags/deleteTag/:ID', ofAsset, (request): Answer => {
+    const { ID: objID, quorlID } = openAsset(request, request.body.objID, 'editTags')
+    const tagID = Number(request.params.ID) || 0
+    db.transaction(() => {
+      db.run("DELETE FROM tagObjects WHERE tagID = ? AND objType = 'asset' AND objID = ?", tagID, objID)
+      // It may hang at a room's door and open this machine as well.
+      db.run(
+        'DELETE FROM smartTags WHERE ID = ?1 AND quorlID = ?2 AND NOT EXISTS (SELECT 1 FROM tagObjects WHERE tagID = ?1)',
+        tagID,
+        quorlID,
+      )
+    })
     return { success: true }
   })
 

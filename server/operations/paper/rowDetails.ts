@@ -2,6 +2,7 @@ import { isHeadline } from '../../../api/quests.ts'
 import type { WorkGroup } from '../../../api/works/records.ts'
 import type { Content, ContentText } from 'pdfmake/interfaces.js'
 import { readChecklist } from '../../checklists/checklists.ts'
+import { withHeirs } from '../../checklists/measuring.ts'
 import { responsesOfAll } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -34,10 +35,12 @@ export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, C
     ...labels.map(({ entryID, checklistID }) => ({ entryID, checklistID })),
   ]
   for (const { entryID, checklistID } of lists) {
-    const quests = (checklistID && read(checklistID)?.quests) || []
-    if (!quests.length) continue
+    const checklist = checklistID && read(checklistID)
+    if (!checklist || !checklist.quests.length) continue
     const workID = workOf.get(entryID)!
-    const given = new Map(answers.get(`${workID} ${entryID}`)?.map(({ questID, state }) => [questID, state]))
+    const rows = answers.get(`${workID} ${entryID}`) ?? []
+    const { quests } = withHeirs(db, checklist, rows)
+    const given = new Map(rows.map(({ questID, state }) => [questID, state]))
     const items = quests.map((quest): ContentText =>
       isHeadline(quest)
         ? { text: `${questTitle(quest)}   `, bold: true }

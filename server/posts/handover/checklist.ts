@@ -1,6 +1,7 @@
 import type { Checklist, QuestResponse } from '../../../api/checklists.ts'
 import { hungChecklist, readChecklist } from '../../checklists/checklists.ts'
 import type { ChecklistHost } from '../../checklists/host.ts'
+import { withHeirs } from '../../checklists/measuring.ts'
 import { responsesOf, sentResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/requests/access.ts'
@@ -51,6 +52,7 @@ export function answeredChecklist(
   const checklistID = hungChecklist(db, place)
   const checklist = checklistID && readChecklist(db, checklistID)
   if (!checklist) return undefined
-  const responses = sentResponses(db, place, responsesOf(db, place), followUpsFor(db, readerID))
-  return { ...checklist, mode, responses }
+  const answers = responsesOf(db, place)
+  const responses = sentResponses(db, place, answers, followUpsFor(db, readerID))
+  return { ...withHeirs(db, checklist, answers), mode, responses }
 }

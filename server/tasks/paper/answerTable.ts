@@ -1,5 +1,6 @@
 import type { ChecklistExportRequest } from '../../../api/checklistStatistic.ts'
 import { readChecklist, type StoredChecklist, type StoredQuest } from '../../checklists/checklists.ts'
+import { withHeirs } from '../../checklists/measuring.ts'
 import { responsesOfAll, type ResponseRow } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
@@ -60,10 +61,11 @@ const columns = ({ t }: Texts): Column<Row>[] => [
 
 /** The titles of items are markup: each is read once, however many days ask for it. */
 function rowsOfChecklists() {
-  const titles = new Map<number, string>()
+  const titles = new Map<string, string>()
   const titleOf = (quest: StoredQuest) => {
-    if (!titles.has(quest.ID)) titles.set(quest.ID, questTitle(quest))
-    return titles.get(quest.ID)!
+    const key = `${quest.ID} ${quest.asset?.ID}`
+    if (!titles.has(key)) titles.set(key, questTitle(quest))
+    return titles.get(key)!
   }
 
   return ({ quests }: StoredChecklist, answers: ResponseRow[], common: Pick<Row, 'day' | 'place' | 'names'>): Row[] => {
@@ -125,7 +127,8 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
         const places = placeNames(db, days)
         const piece = days.flatMap(day => {
           const place = [places.get(day.locationID ?? 0), day.locExtra].filter(Boolean).join(', ')
-          return rowsOf(checklistOf(day), answers.get(`${day.taskID} ${day.dayID}`) ?? [], { day, place, names })
+          const given = answers.get(`${day.taskID} ${day.dayID}`) ?? []
+          return rowsOf(withHeirs(db, checklistOf(day), given), given, { day, place, names })
         })
         count += piece.length
         if (count > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')

@@ -5,6 +5,7 @@ import type { TaskPdfOptions, TaskPdfRequest } from '../../../api/taskPdf.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { plainAnswer } from '../../checklists/answers.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
+import { withHeirs } from '../../checklists/measuring.ts'
 import { responsesOf } from '../../checklists/responses.ts'
 import { nextTurn } from '../../core/aside/nextTurn.ts'
 import { inPieces } from '../../core/aside/aside.ts'
@@ -107,7 +108,7 @@ function withChecklists(db: Database, events: TaskEvent[]): TaskEvent[] {
     const answers = responsesOf(db, placeOfDay(day))
     return {
       ...event,
-      attachements: [{ role: 'checklist', item: checklist } as unknown as AttachmentRecord],
+      attachements: [{ role: 'checklist', item: withHeirs(db, checklist, answers) } as unknown as AttachmentRecord],
       clResponses: answers.map(row => ({ ...plainAnswer(row), questID: row.questID })),
     }
   })

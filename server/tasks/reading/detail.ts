@@ -1,6 +1,7 @@
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { TaskEvent, TaskUpdate } from '../../../api/tasks.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
+import { withHeirs } from '../../checklists/measuring.ts'
 import { responsesOf, sentResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
@@ -13,7 +14,7 @@ import { optionsOf, placeOfDay, type DayRow } from './rows.ts'
 function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRecord): AttachmentRecord[] {
   if (file.role !== 'checklist') return linkedFile(db, userID, file)
   const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
-  return checklist ? [{ ...file, item: checklist }] : []
+  return checklist ? [{ ...file, item: withHeirs(db, checklist, responsesOf(db, placeOfDay(day))) }] : []
 }
 
 const repeatsOf = (db: Database, { taskID, eventID }: DayRow) =>
