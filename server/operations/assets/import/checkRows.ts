@@ -118,8 +118,13 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
       unclearLocation: location ? '' : locationText,
       customFieldsValues: answer.customFields.flatMap(field => {
         const cell = cellOf(field)
-        // A table of several types has columns that only some of them know.
-        if (!fieldIDs?.has(Number(field.ID))) return []
+        if (!fieldIDs?.has(Number(field.ID))) {
+          // A table of several types has columns that only some of them know.
+          const text = String(cell).trim().slice(0, 100)
+          if (fieldIDs && text)
+            problems.push(t('This type has no “%name”: %value', 'asset', { '%name': field.name, '%value': text }))
+          return []
+        }
         const value = read(field.name, cell, () => readFieldValue(field, cell, context))
         return value ? { customFieldID: field.ID, ...value } : []
       }),

@@ -17,7 +17,9 @@ async function openMachines() {
   const customFieldID = db.insert('customFields', { quorlID: 1, module: 'asset', name: 'Power', fieldType: 'number' })
   const dataTypeID = db.insert('dataTypes', { quorlID: 1, module: 'asset', name: 'Heating' })
   db.insert('dataTypeFields', { dataTypeID, pos: 0, customFieldID })
-  const boilers = node('assetTypes', 'Boilers', node('assetTypes', 'Seaview', null), { dataTypeID })
+  const allTypes = node('assetTypes', 'Seaview', null)
+  const boilers = node('assetTypes', 'Boilers', allTypes, { dataTypeID })
+  node('assetTypes', 'Lifts', allTypes)
   const house = node('locations', 'Seaview', null)
   const cellar = node('locations', 'Cellar', house)
   node('locations', 'Store', cellar)
@@ -67,6 +69,8 @@ test('each row tells what is wrong with it, and the others are saved', async () 
     ';Boilers;;;;;',
     'Twin;Boilers;Attic;;;;',
     'twin;Boilers;;dear;;;',
+    'Lift;Lifts;;;;9;',
+    'Old lift;Lifts;;;;;',
   ]
   const { importDataList: list, unknownColumns } = await check(rows.join('\r\n'))
   expect(unknownColumns).toEqual(['Colour'])
@@ -84,6 +88,8 @@ test('each row tells what is wrong with it, and the others are saved', async () 
     { line: 6, problems: ['The name is missing'] },
     { duplicateEntryFile: true, roomLocation: 'Location not found', problems: [] },
     { duplicateEntryFile: true, problems: ['Purchase cost can’t be read: dear'] },
+    { name: 'Lift', problems: ['This type has no “Power”: 9'] },
+    { name: 'Old lift', problems: [] },
   ])
 
   expect((await save(ann, [list[2]!])).success).toBe(false)
