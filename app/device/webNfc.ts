@@ -44,6 +44,8 @@ function tagOf({ serialNumber, message }: TagEvent): ScannedTag {
 const isAboutTag = (failure: unknown) => ['NetworkError', 'NotSupportedError'].includes((failure as Error).name)
 /** A tag that can't be written may still lie there. */
 const pause = 300
+/** After that it was taken away. */
+const closing = 1000
 
 /** Reads and writes tags where the browser can; nothing where it can't. */
 export function webNfc(found: (tag: ScannedTag) => void) {
@@ -83,8 +85,8 @@ export function webNfc(found: (tag: ScannedTag) => void) {
       try {
         // The next contact tries again.
         while (!(await isWritten())) await new Promise(done => setTimeout(done, pause))
-        // Nobody else shall write on it; some tags can't be closed.
-        await reader.makeReadOnly?.({ signal }).catch(() => undefined)
+        // Nobody else shall write on it; some tags can't be closed, and the next one that comes is another.
+        await reader.makeReadOnly?.({ signal: AbortSignal.timeout(closing) }).catch(() => undefined)
       } finally {
         isWriting = false
       }
