@@ -1,4 +1,5 @@
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { Id } from '@api/common.ts'
@@ -19,6 +20,16 @@ function add(path: string, body: Without<DebitRequest | ChargeRequest>, title: s
     about: minibarIn(body.unitID),
   })
 }
+
+/** Pieces that somebody has taken here although the server doesn't know of it yet. */
+export const waitingPieces = ({ ID, unitID }: RoomMinibar, articleID: Id): number =>
+  waitingChanges.waiting
+    .filter(({ about }) => about === minibarIn(unitID))
+    .flatMap(({ body }) => {
+      const { minibarID, charges = [] } = body as Partial<DebitRequest>
+      return sameId(minibarID, ID) ? charges.filter(one => sameId(one.articleID, articleID)) : []
+    })
+    .reduce((sum, { count }) => sum + count, 0)
 
 /** `room` is what it is called. */
 export const chargeOther = (request: Without<ChargeRequest>, room: string, what: string) =>
