@@ -36,6 +36,7 @@ import { serviceWorkerControls, startServiceWorker } from '@/device/serviceWorke
 import { ownTags } from '@/device/webNfc.ts'
 import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
+import { followNews } from '@/entries/readAhead.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
 import { canReadMoments } from '@/posts/moments/momentPlaces.ts'
@@ -45,7 +46,7 @@ import { postOffers } from '@/posts/postOffers.ts'
 import { appointmentOffers } from '@/tasks/calendar/appointmentOffers.ts'
 import { assetChoice } from '@/tasks/checklists/editor/assetChoice.ts'
 import { appointmentDraftIntents, taskDraftIntents, taskIntents } from '@/tasks/form/taskIntents.ts'
-import { taskOffers } from '@/tasks/taskOffers.ts'
+import { readFormTrees, taskOffers } from '@/tasks/taskOffers.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
@@ -110,11 +111,14 @@ events.on('authComplete', () => void whenIdle(() => import('@/ui/ConfirmModal.vu
 resumes(() => events.emit('resumeApp', { forced: false }))
 followToday()
 followNotifications()
+followNews()
 followPush()
 followLinks()
 ownTags.codeOf = smartTagCode
 followMemorized()
 events.once('loginComplete', () => void whenIdle(() => draftCount.ready().catch(() => undefined)))
+// The first repair order of the day may be written where there is no network.
+events.once('loginComplete', () => void whenIdle(() => readFormTrees().catch(() => undefined)))
 // What was done without a connection goes out, whatever screen is open.
 void loginProcess.then(() =>
   whenIdle(async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from './test.ts'
+import { expect, keepAppNow, keptApp, test } from './test.ts'
 
 test('a colleague is found by typing, her page opens, and the way back ends at the same row', async ({
   page,
@@ -130,6 +130,22 @@ test('notifications are put away for good, as quickly as one taps', async ({ pag
   await expect(bell).toHaveAccessibleName(`Notifications: ${count - 2}`)
   await page.reload()
   await expect(bell).toHaveAccessibleName(`Notifications: ${count - 2}`)
+})
+
+test('what the bell tells can be read without network', keptApp, async ({ page, context, signIn }) => {
+  await signIn('technician')
+  await keepAppNow(page)
+  await page.goto('/#!/guest')
+  // The newest comes last.
+  const newest = /^Lift stops/
+  const isKept = () =>
+    page.evaluate(() => Object.values(localStorage).some(text => text.includes('title":"Lift stops')))
+  await expect.poll(isKept).toBe(true)
+  await context.setOffline(true)
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  await page.getByRole('dialog').getByText(newest).click()
+  await expect(page.getByRole('heading', { name: newest })).toBeVisible()
+  await expect(page.getByText('I carry the small bags up myself')).toBeVisible()
 })
 
 test('outside of the allowed networks the app says so, and goes on when they are open again', async ({

@@ -6,6 +6,7 @@ import { isOffline, reasonsOf } from '@/core/requests/refusal.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/notifications.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { askForEntry } from './readAhead.ts'
 
 /** Why an entry can't be shown. */
 export type Trouble = 'offline' | 'no access' | 'taken' | 'gone' | 'unknown'
@@ -79,11 +80,6 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   let toldTime = 0
   let isLeft = false
 
-  function ask(background: boolean) {
-    if (body) return request.post<Whole>(background ? { ...body, background } : body, !background)
-    return (background ? ajax(path, { params: { background } }) : request).get<Whole>(!background)
-  }
-
   function take(whole: Whole) {
     answer.value = whole
     entry.value = whole[key] as Entry
@@ -109,13 +105,12 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     if (entry.value) events.emit('itemRemoved', { item: entry.value })
   }
 
-  /** In the `background` it doesn't count as the person's reading, and what is new to her stays marked. */
   async function reload(background = false): Promise<void> {
     const own = (asked = ++count)
     readTime = Date.now()
     let whole: Whole
     try {
-      whole = await ask(background)
+      whole = await askForEntry<Whole>(path, body, background)
     } catch (failure) {
       if (!isLeft) fail(own, failure)
       return

@@ -8,6 +8,7 @@ import { user } from '@/core/session/user.ts'
 import { isOnline } from '@/core/requests/network.ts'
 import { staysFresh } from '@/core/notices/staysFresh.ts'
 import type { UpdatePromise } from '@/core/requests/DeferredWithUpdate.ts'
+import { readAhead } from '@/entries/readAhead.ts'
 import type { Id } from '@api/common.ts'
 import type { MaintenanceAnswer, WorkDetailAnswer, WorkDetails, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
 import { isFinished, type WorkStatus } from '@api/works/steps.ts'
@@ -35,7 +36,7 @@ let askAgain: (() => PromiseLike<unknown>) | undefined
 /** After a change elsewhere: without network the list shows what the device has of it. */
 export const refreshOwnWorks = () => void askAgain?.().then(undefined, () => undefined)
 
-const detailsOf = () => ajax('housekeeping/work/details')
+const details = 'housekeeping/work/details'
 
 const keptAhead = 50
 
@@ -51,10 +52,9 @@ const tidingsOf = (work: WorkGroup | WorkDetails) =>
 async function keepDetails(works: WorkGroup[]) {
   for (const one of works) {
     const workID = String(one.ID)
-    const kept = detailsOf().getStored<WorkDetailAnswer>({ workID })?.work
+    const kept = ajax(details).getStored<WorkDetailAnswer>({ workID })?.work
     if (kept && tidingsOf(kept) === tidingsOf(one)) continue
-    const answer = await detailsOf().post<WorkDetailAnswer>({ workID, background: true }, false)
-    detailsOf().setStored({ workID }, answer)
+    await readAhead(details, { workID })
   }
 }
 

@@ -1,5 +1,6 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
 import { rights } from '@/core/house/rights.ts'
+import { roomLocations } from '@/core/house/trees.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
@@ -26,6 +27,13 @@ function nameOf(type: string): string {
   if (type === 'WALK') return lang.t('Walkthrough', 'tasks')
   if (type === 'INSPECTION') return lang.t('Inspection', 'tasks')
   return getTypeName(type)
+}
+
+/** Places and kinds, from which one chooses in the forms that are open to her. */
+export async function readFormTrees() {
+  await rights.ready()
+  const trees = [...writablePlaces.value.keys()].map(type => kindOf(type).tree)
+  await Promise.all([...new Set([roomLocations, ...trees])].map(tree => tree?.ready?.()))
 }
 
 /** By which other screens ask for an entry of this kind. */

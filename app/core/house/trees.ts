@@ -117,6 +117,7 @@ export const taskCategories = {
   ...treeQuestions(() => taskTree.value?.categories, {
     title: () => lang.t('Select list', 'tasks'),
     hasFailed: () => taskTree.failed,
+    ready: taskTree.ready,
   }),
   getDefaultCategory: (quorlID: Id) => taskTree.value?.defaultCategories?.[parseInt(String(quorlID), 10)],
 }

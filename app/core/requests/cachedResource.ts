@@ -3,6 +3,7 @@ import { shallowRef } from 'vue'
 import { events } from '../events.ts'
 import { loginProcess } from '../session/loginProcess.ts'
 import { ajax } from './ajax.ts'
+import { whenOnlineAgain } from './network.ts'
 
 export interface CachedResource<T> {
   /** What is known so far. Whoever reads it sets off the loading and is drawn again when it arrives. */
@@ -64,5 +65,6 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
         )
         .finally(() => (refreshing = undefined))),
   }
+  whenOnlineAgain(() => failed.value && resource.ready().catch(() => undefined))
   return resource
 }

@@ -1,0 +1,68 @@
+import { events } from '@/core/events.ts'
+import { getItemURL } from '@/core/house/entryTypes.ts'
+import { notifications } from '@/core/notices/notifications.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { isOffline } from '@/core/requests/refusal.ts'
+import { localStorageCache } from '@/core/store/localStorageCache.ts'
+import { whenIdle } from '@/core/whenIdle.ts'
+import type { ItemRef, NotificationRecord } from '@api/notifications.ts'
+
+/** In the `background` it doesn't count as the person's reading, and what is new to her stays marked. */
+export function askForEntry<Whole>(path: string, body: object | undefined, background: boolean) {
+  if (body) return ajax(path).post<Whole>(background ? { ...body, background } : body, !background)
+  return ajax(path, background ? { params: { background } } : {}).get<Whole>(!background)
+}
+
+/** Its screen finds the entry on the device then, also where there is no network. */
+export async function readAhead(path: string, body?: object) {
+  const UID = ajax.getUID()
+  const whole = await askForEntry(path, body, true)
+  if (ajax.getUID() === UID) ajax(path).setStored(body, whole)
+}
+
+/** What the screens at these addresses ask for. */
+const sources: [address: RegExp, source: (...names: string[]) => Parameters<typeof readAhead>][] = [
+  [/^\/calendar\/detail\/(\d+)\/(\d+)/, (taskID, dayID) => ['calendar2/detail', { taskID, dayID }]],
+  [/^\/(?:housekeeping|ppm)\/detail\/(\d+)/, workID => ['housekeeping/work/details', { workID }]],
+  [/^\/handbooks\/detail\/(\d+)/, ID => [`article.json/${ID}`]],
+  [/^\/(news|ideas|handover)\/detail\/(\d+)/, (path, ID) => [`${path}.json/${ID}`]],
+  [/^\/.+\/detail\/(\d+)\/(\d+)/, (taskID, dayID) => ['tasks2/detail', { taskID, dayID }]],
+]
+
+function sourceOf(ref: ItemRef) {
+  const url = getItemURL(ref)
+  for (const [address, source] of sources) {
+    const found = address.exec(url)
+    if (found) return source(...found.slice(1))
+  }
+  return undefined
+}
+
+/** Of those that came while the phone was off, the newest will do. */
+const most = 20
+const key = 'readAhead'
+const numberOf = ({ notificationIDs }: NotificationRecord) => Math.max(...notificationIDs.map(Number))
+let isReading = false
+
+/** One after the other, the oldest first: whatever breaks in, the next time goes on behind it. */
+async function readNews() {
+  if (isReading) return
+  isReading = true
+  const store = localStorageCache(String(ajax.getUID()))
+  const next = () => {
+    const last = store.getItem<number>(key) ?? 0
+    const news = notifications.get().slice(0, most)
+    return news.filter(one => numberOf(one) > last).sort((a, b) => numberOf(a) - numberOf(b))[0]
+  }
+  for (let one = next(); one; one = next()) {
+    const source = sourceOf(one)
+    const failure = source && (await readAhead(...source).catch((reason: unknown) => reason))
+    if (isOffline(failure)) break
+    store.setItem(key, numberOf(one))
+  }
+  isReading = false
+}
+
+/** What the bell tells can be read in the cellar. */
+export const followNews = () =>
+  events.on('notificationChange', ({ data }) => void (data.change === 'load' && whenIdle(readNews)))
