@@ -27,7 +27,7 @@ test('two people change the same news, and no word gets lost', async ({ page, br
 
   // What she has typed by then is older than the entry, also after a reload, and each save asks until she has decided.
   const question = other.getByRole('region', { name: 'Tomás Ferreira has changed this, too' })
-  for (const _ of ['at first', 'after the question']) {
+  for (let time = 0; time < 2; time++) {
     await other.reload()
     await other.getByRole('button', { name: 'Go on' }).click()
     await expect(othersTitle).toHaveValue('Park on the upper deck')

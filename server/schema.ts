@@ -20,6 +20,7 @@ import { boardsForAll, boardsTables } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
 import {
+  assetHeirsTable,
   daysUnderWay,
   forgottenTimes,
   keptForFigures,
@@ -27,7 +28,6 @@ import {
   worksOfThoseWhoLeft,
   worksSchema,
 } from './operations/schema.ts'
-import { assetHeirsTable, daysUnderWay, keptForFigures, staffByGroup, worksSchema } from './operations/schema.ts'
 import { articlesInSearch, handbookSchema, languagesOfCatalogs } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'

@@ -430,6 +430,8 @@ export const forgottenTimes = `
   CREATE INDEX runningTimes ON workTimes (userID) WHERE endTime IS NULL;
   CREATE INDEX changesOfPerson ON workChanges (userID, createTime);
   CREATE INDEX answersOfPerson ON questResponses (activeUserID, createTime);
+`
+
 /** Who reads a machine that was replaced reads the one in its place. */
 export const assetHeirsTable = `
   CREATE TABLE assetHeirs (

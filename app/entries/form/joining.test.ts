@@ -73,7 +73,12 @@ describe('what two have made of an entry', () => {
 
   test('where nobody knows any more what stood there, both words are kept in sight', () => {
     const { place, type } = former
-    const { questions } = join({ place, type, title: 'Pool' }, { ...former, text: '<p>1</p>' }, { ...former, text: '<p>2</p>' }, rules)
+    const { questions } = join(
+      { place, type, title: 'Pool' },
+      { ...former, text: '<p>1</p>' },
+      { ...former, text: '<p>2</p>' },
+      rules,
+    )
     expect(questions).toEqual([{ names: ['text'], both: { text: '<p>1</p><p>2</p>' } }])
   })
 })

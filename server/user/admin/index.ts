@@ -7,6 +7,5 @@ import { roles } from './roles.ts'
 import { security } from './security.ts'
 
 export function admin(app: FastifyInstance) {
-  for (const routes of [administrators, connections, devices, roles, security]) app.register(routes)
-  for (const routes of [connections, devices, leaving, roles, security]) app.register(routes)
+  for (const routes of [administrators, connections, devices, leaving, roles, security]) app.register(routes)
 }
