@@ -20,6 +20,7 @@ export interface MomentRecord {
   roles: EntryRole[]
   currentUserRights: Record<'edit' | 'delete' | 'ignore' | 'comment', boolean>
   previousReadTime: number | false
+  editVersion: Id
 }
 
 /** POST moments.json */
@@ -46,4 +47,5 @@ export interface SaveMomentRequest {
   text: string
   ticket?: UploadTicket | null
   quorlID: Id
+  editVersion?: Id
 }

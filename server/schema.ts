@@ -24,6 +24,7 @@ import {
   daysUnderWay,
   forgottenTimes,
   keptForFigures,
+  labelsWithoutVersion,
   staffByGroup,
   worksOfThoseWhoLeft,
   worksSchema,
@@ -129,4 +130,5 @@ export const steps = [
   noticesOfDeadlines,
   sizesOfFiles,
   assetHeirsTable,
+  labelsWithoutVersion,
 ]

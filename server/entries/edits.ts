@@ -42,10 +42,13 @@ export const noteChange = (request: FastifyRequest, place: Place) => void add(re
  * opened before somebody else's change would undo it unseen, so it is refused. One that doesn't say from when it is goes
  * over all.
  */
-export function noteEdit(request: FastifyRequest, { kind, ID }: Place) {
+export function noteEdit(
+  request: FastifyRequest,
+  { kind, ID }: Place,
+  known = (request.body as { editVersion?: Id }).editVersion,
+) {
   const { db } = request.server
   const { userID } = sessionOf(request)
-  const { editVersion: known } = request.body as { editVersion?: Id }
   // A form whose answer got lost comes again, maybe with other words: its own change is nobody else's.
   const key = requestKeyOf(request) ?? ''
   const others = db.all<{ name: string; isOwn: 0 | 1 }>(

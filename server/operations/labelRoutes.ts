@@ -10,9 +10,10 @@ import type { Flavour } from '../../api/works/rooms.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireRight } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
-import { outdated, Refusal } from '../core/requests/refusal.ts'
+import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, idOrNull, record, single, text, textOrNull, time } from '../core/requests/schemas.ts'
-import { labelRecord, labelsOfQuorl, labelWithChecklists, type LabelRow } from './labels.ts'
+import { noteEdit } from '../entries/edits.ts'
+import { labelRecord, labelsOfQuorl, labelWithChecklists, placeOfLabel, type LabelRow } from './labels.ts'
 import { flavour, requireWorks } from './openWork.ts'
 import { rulesChanged } from './planning/planDay.ts'
 
@@ -80,7 +81,7 @@ const saved = record(
 )
 
 /** What is chosen of a label, beside what it is for good. */
-type Columns = Omit<LabelRow, 'ID' | 'quorlID' | 'flavour' | 'activationStatus' | 'version'>
+type Columns = Omit<LabelRow, 'ID' | 'quorlID' | 'flavour' | 'activationStatus'>
 
 const checklistsOf = ({ checklistID, activeRoutines }: HousekeepingLabel): number[] =>
   [checklistID, ...Object.values(activeRoutines).flatMap(cases => Object.values(cases).map(one => one.checklistID))]
@@ -184,8 +185,8 @@ export function labelRoutes(app: FastifyInstance) {
         const columns = columnsOf(request, quorlID, type)
         const former = ID ? labelOf(quorlID, ID) : undefined
         if (ID && former?.flavour !== type) throw new Refusal(409, 'This is no longer there.')
-        if (former && version !== undefined && version !== former.version) throw outdated()
-        if (former) db.update('workLabels', former.ID, { ...columns, version: former.version + 1 })
+        if (former) noteEdit(request, placeOfLabel(former), version)
+        if (former) db.update('workLabels', former.ID, columns)
         const made =
           former?.ID ?? db.insert('workLabels', { quorlID, flavour: type, activationStatus: 'activated', ...columns })
         rulesChanged(db, quorlID)

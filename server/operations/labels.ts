@@ -3,6 +3,7 @@ import type { ConditionSetting, HousekeepingLabel, LabelRole } from '../../api/w
 import type { Condition, Flavour } from '../../api/works/rooms.ts'
 import { readChecklist } from '../checklists/checklists.ts'
 import type { Database } from '../core/data/database.ts'
+import { editVersion } from '../entries/edits.ts'
 
 export interface LabelRow {
   ID: number
@@ -20,7 +21,6 @@ export interface LabelRow {
   activeRoutines: string
   roomTypes: string | null
   options: string
-  version: number
 }
 
 export const labelsOfQuorl = (db: Database, quorlID: number, flavour: Flavour) =>
@@ -40,8 +40,9 @@ export const labelRecord = (row: LabelRow): HousekeepingLabel => ({
   activeRoutines: JSON.parse(row.activeRoutines),
   activeSettingGroups: JSON.parse(row.roomTypes ?? '[]'),
   options: JSON.parse(row.options),
-  version: row.version,
 })
+
+export const placeOfLabel = ({ ID }: Pick<LabelRow, 'ID'>) => ({ kind: 'workLabel', ID })
 
 /** With the checklists themselves, for whoever changes them. */
 export function labelWithChecklists(db: Database, row: LabelRow): HousekeepingLabel {
@@ -56,5 +57,10 @@ export function labelWithChecklists(db: Database, row: LabelRow): HousekeepingLa
       ),
     ]
   })
-  return { ...label, checklist: checklistOf(label.checklistID), activeRoutines: Object.fromEntries(routines) }
+  return {
+    ...label,
+    checklist: checklistOf(label.checklistID),
+    activeRoutines: Object.fromEntries(routines),
+    version: editVersion(db, placeOfLabel(row)),
+  }
 }

@@ -432,6 +432,9 @@ export const forgottenTimes = `
   CREATE INDEX answersOfPerson ON questResponses (activeUserID, createTime);
 `
 
+/** Changes of labels are told apart as those of entries. */
+export const labelsWithoutVersion = 'ALTER TABLE workLabels DROP COLUMN version'
+
 /** Who reads a machine that was replaced reads the one in its place. */
 export const assetHeirsTable = `
   CREATE TABLE assetHeirs (

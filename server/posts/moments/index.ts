@@ -8,6 +8,7 @@ import { requireRight } from '../../core/house/rights.ts'
 import { id, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { productsOf } from '../../core/house/tools.ts'
 import { unixNow } from '../../core/time/time.ts'
+import { noteEdit } from '../../entries/edits.ts'
 import type { Entry } from '../../entries/entry.ts'
 import { findPool, savedSession, sessionFiles, takeUploads } from '../../entries/files/attachments.ts'
 import { activity } from '../../entries/happenings.ts'
@@ -73,7 +74,12 @@ export function moments(app: FastifyInstance) {
     '/moments/save',
     {
       bodyLimit: 2 * longestText,
-      schema: { body: record({ quorlID: id, text: text(longestText) }, { momentID: id, ticket: textOrNull(200) }) },
+      schema: {
+        body: record(
+          { quorlID: id, text: text(longestText) },
+          { momentID: id, ticket: textOrNull(200), editVersion: id },
+        ),
+      },
     },
     (request): MomentAnswer => {
       const { body } = request
@@ -88,6 +94,7 @@ export function moments(app: FastifyInstance) {
       const said = cleanHtml(body.text)
 
       const ID = db.transaction(() => {
+        if (former) noteEdit(request, former)
         const ID =
           former?.ID ??
           db.insert('moments', {

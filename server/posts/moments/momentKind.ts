@@ -3,6 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import { hasRight, isAdmin } from '../../core/house/rights.ts'
 import { productsOf } from '../../core/house/tools.ts'
 import { commentPool } from '../../entries/commentPool.ts'
+import { editVersion } from '../../entries/edits.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
@@ -57,6 +58,7 @@ export function momentRecord(db: Database, moment: MomentRow, readerID: number):
     text,
     createrID,
     createTime,
+    editVersion: editVersion(db, entry),
     ...(poolsOf(db, entry).get('') ?? noFiles),
     commentPool: commentPool(db, entry, readerID),
     subjectReactionPool: commentReactions(db, entry, readerID).get(0) ?? noReactions,
