@@ -25,7 +25,7 @@ type NamedLock = Exclude<Lock, 'noGlitch' | 'noHousekeeping' | 'noMoments'> | 'n
 
 export type Person = Partial<QuorlMember> & UserEntry
 
-const isActive = (member: QuorlMember) => ['1', '4'].includes(String(member.isActivated))
+const isActive = ({ isActivated }: Pick<QuorlMember, 'isActivated'>) => ['1', '4'].includes(String(isActivated))
 
 /** People whom the directory lacks, as the server told of them. */
 const strangers = new Map<string, UserEntry>()

@@ -1,4 +1,6 @@
+import { lang } from '@/i18n/lang.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
+import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
 import { people } from './people.ts'
 import { quorls } from './quorls.ts'
@@ -37,6 +39,13 @@ export function recipientsToJson(items: TagInputItem[], all = false): Recipients
   return all ? { user: [], group: [], all: true } : { user: idsOf(items, 'user'), group: idsOf(items, 'group') }
 }
 
+/** Whoever may not look through the members reads the names of those who have to do with an entry. */
+function strangerIn(quorlID: Id | undefined, ID: Id) {
+  const own = quorlID && quorls.getUser(user.get()?.ID ?? '', quorlID)
+  if (!own || !own.states?.includes('noMembers')) return []
+  return { ID, name: people.fromName(ID) || lang.t('Unknown', 'tasks'), isActivated: '1' }
+}
+
 interface JsonOptions {
   /** Leaves out people whose membership is not active. */
   onlyActive?: boolean
@@ -49,7 +58,7 @@ export function jsonToRecipients(
   { onlyActive = false, quorlID }: JsonOptions = {},
 ): ChosenEntry[] {
   const groups = (json?.groups ?? json?.group ?? []).flatMap(id => quorls.getGroup(id, quorlID) ?? [])
-  const users = (json?.user ?? []).flatMap(id => quorls.getUser(id, quorlID) ?? [])
+  const users = (json?.user ?? []).flatMap(id => quorls.getUser(id, quorlID) ?? strangerIn(quorlID, id))
   return [
     ...groups.filter(one => Number(one.isPublic) !== 2).map(({ ID, name }) => ({ type: 'group' as const, ID, name })),
     ...users

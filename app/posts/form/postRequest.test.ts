@@ -1,5 +1,6 @@
 import { buildDirectory, quorls } from '@/core/house/quorls.ts'
 import { jsonToRecipients } from '@/core/house/recipients.ts'
+import { user } from '@/core/session/user.ts'
 import type { PostRecord } from '@api/posts.ts'
 import { expect, test } from 'vitest'
 import { newPostForm, type PostForm } from './postForm.ts'
@@ -135,4 +136,11 @@ test('a template finds the day anew, and each kind its path', () => {
   expect(endFromTemplate(options, nextYear)).toEqual({ deactivate: 'datetime', deactivateOn })
   expect([savePath('news'), savePath('handover', 3)]).toEqual(['news/create', 'handover/change/3'])
   expect(savePath('idea', 3)).toBe('ideas/save')
+})
+
+test('whoever may not look through the members takes nobody off by mending a word', () => {
+  user.set({ ID: 5 } as never)
+  quorls.get()![1]!.users[5]!.states = ['noMembers']
+  const { recipientList } = fromPost(post({ recipients: [{ recipientType: 'user', recipientID: 6 }] }), null, now)
+  expect(recipientList).toMatchObject([{ type: 'user', ID: 6 }])
 })
