@@ -48,11 +48,12 @@ try {
   await app.listen({ port: settings.port, host: settings.host })
   // Only now: a drawn password is shown once, and must not be lost to a port that is taken.
   const signIn = (await openFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
-  const mistakes = settings.hotelFile ? await arrangeHotel(app, settings.hotelFile) : []
+  const { mistakes, news } = settings.hotelFile ? await arrangeHotel(app, settings.hotelFile) : {}
   const phones = addressesForPhones(app).map(address => `On a phone in the same network open ${address}\n\n`)
   // Scripts read the address from its line.
   console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${phones.join('')}${signIn}\n`)
-  if (mistakes.length)
+  if (news) console.log([`Read from ${settings.hotelFile}:`, ...(news.length ? news : ['Nothing new']), ''].join('\n'))
+  if (mistakes)
     console.error(
       [`The hotel stays as it was, since there are mistakes in ${settings.hotelFile}:`, ...mistakes, ''].join('\n'),
     )

@@ -17,11 +17,11 @@ export const spokenLanguages = () => (spoken ??= catalogIDs.filter(id => hasText
 
 const medical: Record<string, string> = { de: 'Klinik' }
 
-/** As its readers call it, and as it stands at the beginning of a line: "Français", "Deutsch (du)". */
-export function nameOf(id: string): string {
+/** As its readers call it, or those of another one, and as it stands at the beginning of a line: "Français", "Deutsch (du)". */
+export function nameOf(id: string, reader = tagOf(id)): string {
   const { language, script } = new Intl.Locale(tagOf(id))
   const shown = language === 'zh' ? `${language}-${script}` : language
-  const name = new Intl.DisplayNames([tagOf(id)], { type: 'language' }).of(shown) ?? language
+  const name = new Intl.DisplayNames([reader], { type: 'language' }).of(shown) ?? language
   const kinds = [id.includes('.salvora') ? (medical[language] ?? 'medical') : [], id.endsWith('_du') ? 'du' : []].flat()
   const more = kinds.length ? ` (${kinds.join(', ')})` : ''
   return name.charAt(0).toLocaleUpperCase(language) + name.slice(1) + more

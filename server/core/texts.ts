@@ -29,19 +29,25 @@ function readTexts(language: string): Texts {
   return { ...lookUpIn(() => catalog), locale }
 }
 
+/** SQL for the language of a row of "users", at home in one of "quorls". Where nobody has chosen any, it is that of her browser. */
+export const languageOfPerson = "coalesce(users.language, nullif(quorls.language, ''), browserLanguage, '')"
+
 /** The texts that this person reads the app in. */
 export const textsFor = (db: Database, userID: number): Texts =>
   textsOf(
     db.get<{ language: string }>(
-      `SELECT coalesce(users.language, quorls.language) AS language
+      `SELECT ${languageOfPerson} AS language
        FROM users JOIN quorls ON quorls.ID = homequorlID WHERE users.ID = ?`,
       userID,
     )!.language,
   )
 
-/** The texts for whoever asks: without a session, in the first language of her browser that there is. */
-export function textsForRequest({ server, session, headers }: FastifyRequest): Texts {
-  if (session) return textsFor(server.db, session.userID)
+/** The first language that the browser wants and that there is. */
+export function languageOfBrowser({ headers }: Pick<FastifyRequest, 'headers'>): string {
   const wanted = (headers['accept-language'] ?? '').split(',').map(one => one.replace(/;.*/, '').trim())
-  return textsOf(catalogFor(wanted, spokenLanguages()) ?? defaultLanguage)
+  return catalogFor(wanted, spokenLanguages()) ?? defaultLanguage
 }
+
+/** The texts for whoever asks. */
+export const textsForRequest = (request: FastifyRequest): Texts =>
+  request.session ? textsFor(request.server.db, request.session.userID) : textsOf(languageOfBrowser(request))

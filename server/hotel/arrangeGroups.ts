@@ -1,6 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { duties, floorDuties, type Duty } from '../core/house/duties.ts'
 import { grant } from '../core/house/usualRights.ts'
+import { byName, takeNewNames, type Named } from './byName.ts'
 import { sameName, type FileGroup } from './hotelFile.ts'
 import { isNamed } from './isNamed.ts'
 
@@ -21,11 +22,8 @@ export interface Routines {
 
 /** The groups that people are registered into: what they may do, and who of them looks after rooms. */
 export function arrangeGroups(db: Database, quorlID: number, groups: FileGroup[], routines: Routines) {
-  const known = new Map(
-    db
-      .all<{ ID: number; name: string }>('SELECT ID, name FROM groups WHERE quorlID = ? AND isPublic != 0', quorlID)
-      .map(group => [sameName(group.name), group]),
-  )
+  const known = byName(db.all<Named>('SELECT ID, name FROM groups WHERE quorlID = ? AND isPublic != 0', quorlID))
+  takeNewNames(known, groups)
   for (const { name, duty, work, credits } of groups) {
     const former = known.get(sameName(name))
     known.delete(sameName(name))

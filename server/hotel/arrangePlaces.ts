@@ -3,17 +3,11 @@ import { addNode } from '../core/house/trees.ts'
 import { unixNow } from '../core/time/time.ts'
 import { todayIn } from '../operations/planning/planDay.ts'
 import type { Routines } from './arrangeGroups.ts'
+import { byName, takeNewNames, type Named } from './byName.ts'
 import { sameName, type FilePlace } from './hotelFile.ts'
 import { isNamed } from './isNamed.ts'
 import { closeUnit, removePlace } from './removePlace.ts'
 import { addKind, giveKind } from './roomKinds.ts'
-
-interface Named {
-  ID: number
-  name: string
-}
-
-const byName = <One extends Named>(rows: One[]) => new Map(rows.map(row => [sameName(row.name), row]))
 
 interface Node extends Named {
   parentID: number
@@ -28,6 +22,7 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
   const [floors, others] = [true, false].map(isFloor =>
     byName(nodes.filter(({ parentID }) => (parentID === root.ID) === isFloor)),
   ) as [Map<string, Node>, Map<string, Node>]
+  takeNewNames(others, places)
   const kept = new Set<number>()
 
   function place(known: Map<string, Node>, name: string, parentID: number): number {

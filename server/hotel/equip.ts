@@ -79,7 +79,7 @@ export function usualLostAndFound({ t }: Texts): TmToolRecord {
 /** Whoever reports these in a hurry isn't asked who may see them. */
 const toldToAll = new Set<TreeName>(['repairTypes', 'guestTypes'])
 
-const trees: TreeName[] = [
+export const trees: TreeName[] = [
   'taskCategories',
   'repairTypes',
   'guestTypes',

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createApp } from '../app.ts'
 import { openFirstQuorl } from './firstQuorl.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
+import { textsFor } from '../core/texts.ts'
 import { readSettings } from '../settings.ts'
 
 test('a hotel without a demo begins with an administrator, whose password is shown once', async () => {
@@ -12,7 +13,8 @@ test('a hotel without a demo begins with an administrator, whose password is sho
   expect(await openFirstQuorl(app.db, settings)).toBeUndefined()
 
   const payload = { username: 'admin', password }
-  const login = (await app.inject({ method: 'POST', url: '/user/json-login', payload })).json()
+  const german = { 'accept-language': 'de-AT,en;q=0.5' }
+  const login = (await app.inject({ method: 'POST', url: '/user/json-login', payload, headers: german })).json()
   expect(login).toMatchObject({ success: true, user: { isAdmin: true }, info: 'acceptionRequired' })
   const headers = { 'x-si': login.sessionID, 'x-xsrf-token': login.xsrf_token }
   // There is nothing to accept, but she needs an address for the day on which she forgets her password.
@@ -21,6 +23,8 @@ test('a hotel without a demo begins with an administrator, whose password is sho
   app.db.run('UPDATE users SET isNew = 0')
   const categories = await app.inject({ url: '/tasks2/categories', headers })
   expect(categories.json().categories).toMatchObject({ 1: { name: 'Villa "Anna"', level: 1, children: [] } })
+  // The hotel has no language of its own.
+  expect(textsFor(app.db, 1).locale).toBe('de-DE')
   // An older version knew less.
   app.db.run("UPDATE quorls SET products = '[]', options = '{}'")
   const privacyUrl = 'https://hotel.example/privacy'

@@ -4,7 +4,6 @@ import { hashPassword } from '../core/accounts/passwords.ts'
 import { unixNow } from '../core/time/time.ts'
 import { addNode } from '../core/house/trees.ts'
 import { grant, ofEveryMember } from '../core/house/usualRights.ts'
-import { defaultLanguage } from '../../api/catalogIDs.ts'
 import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
 import { equip } from './equip.ts'
@@ -35,9 +34,8 @@ function fill(db: Database, name: string, passwordHash: string) {
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   db.run(
     `INSERT INTO quorls (ID, name, language, mainColor, timezone, createTime, lastChange)
-     VALUES (1, ?, ?, '0b6b62', ?, ?, ?)`,
+     VALUES (1, ?, '', '0b6b62', ?, ?, ?)`,
     name,
-    defaultLanguage,
     timeZone,
     now,
     now,

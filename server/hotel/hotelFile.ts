@@ -1,8 +1,12 @@
+import { isMain, tagOf } from '../../api/catalogIDs.ts'
+import { nameOf, spokenLanguages } from '../core/languages.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
 import type { ReadRow } from '../core/paper/readSheet.ts'
 
 export interface FileGroup {
   name: string
+  /** Under which it is known, until it has the new name. */
+  formerly: string
   duty: Duty
   /** Whoever is in the group does this with rooms, and so much of it a day. */
   work?: 'clean' | 'inspect'
@@ -12,13 +16,22 @@ export interface FileGroup {
 export interface FilePlace {
   floor: string
   name: string
+  formerly: string
   /** Nobody cleans a place without one. */
   kind: string
   /** It is no guest room: somebody cleans it every day. */
   isCommon: boolean
 }
 
+/** What the hotel is called, and the time and the language in which it works. What is missing stays as it is. */
+export interface FileSettings {
+  name?: string
+  timezone?: string
+  language?: string
+}
+
 export interface HotelFile {
+  settings: FileSettings
   groups: FileGroup[]
   places: FilePlace[]
 }
@@ -41,6 +54,28 @@ const workOf = (text: string) => (['clean', 'inspect'] as const).find(work => wo
 /** These are the hotel's own, and show themselves nowhere. */
 const takenNames = ['admin', 'mainadmin']
 
+function readTimezone(text: string): string | undefined {
+  try {
+    return Intl.DateTimeFormat('en', { timeZone: text }).resolvedOptions().timeZone
+  } catch {
+    return undefined
+  }
+}
+
+/** In its own words or in English: "Deutsch", "German", "de". */
+const readLanguage = (text: string) =>
+  spokenLanguages().find(
+    ID =>
+      isMain(ID) && [nameOf(ID), nameOf(ID, 'en'), tagOf(ID).slice(0, 2)].some(one => sameName(one) === sameName(text)),
+  )
+
+/** The rows above the tables, by their first cell: how the second one is read, and what is wrong with it otherwise. */
+const settingRows = new Map<string, [keyof FileSettings, (text: string) => string | undefined, string]>([
+  ['hotel', ['name', text => text, '']],
+  ['timezone', ['timezone', readTimezone, 'is no time zone such as Europe/Berlin']],
+  ['language', ['language', readLanguage, 'is no language that the app speaks']],
+])
+
 interface Row {
   name: string
   cell: (column: string) => string
@@ -55,18 +90,18 @@ function readGroup({ name, cell, wrong }: Row): FileGroup {
   if (!duty) wrong(`"${cell('may do')}" is none of ${Object.keys(duties).join(', ')}`)
   if (!work && cell('rooms')) wrong(`"${cell('rooms')}" is neither clean nor inspect`)
   if (work && !(credits > 0)) wrong(`how many credits a day does one of ${name} ${work}? A departure counts 10`)
-  return { name, duty: duty ?? 'outside', work, credits }
+  return { name, formerly: cell('formerly'), duty: duty ?? 'outside', work, credits }
 }
 
 function readPlace({ name, cell, wrong }: Row): FilePlace {
   const [floor, kind] = [cell('floor'), cell('kind')]
   if (!floor) wrong(`on which floor is ${name}?`)
-  return { floor, name, kind, isCommon: sameName(kind) === 'commonarea' }
+  return { floor, name, formerly: cell('formerly'), kind, isCommon: sameName(kind) === 'commonarea' }
 }
 
 /** What stands in the rows, or what is wrong with them, each with its row. */
 export function readHotel(rows: ReadRow[]): HotelFile | string[] {
-  const hotel: HotelFile = { groups: [], places: [] }
+  const hotel: HotelFile = { settings: {}, groups: [], places: [] }
   const mistakes: string[] = []
   const lines = { groups: new Map<string, number>(), places: new Map<string, number>() }
   let table: Table | undefined
@@ -83,8 +118,15 @@ export function readHotel(rows: ReadRow[]): HotelFile | string[] {
       if (missing) wrong(`here the columns ${columns[begun].join(', ')} are needed; ${missing} is missing`)
       continue
     }
+    const [about = '', value = ''] = texts
+    const row = table || !value ? undefined : settingRows.get(sameName(about))
+    if (row) {
+      const [setting, read, fault] = row
+      hotel.settings[setting] = read(value)
+      if (!hotel.settings[setting]) wrong(`"${value}" ${fault}`)
+    }
     const cell = (column: string) => texts[heads.indexOf(column)] ?? ''
-    // What stands above the tables or beside them is for people.
+    // What else stands above the tables or beside them is for people.
     if (!table || !columns[table].some(cell)) continue
 
     const name = cell(table === 'groups' ? 'group' : 'number')

@@ -22,15 +22,20 @@ async function openEmpty() {
   onTestFinished(() => app.close())
   await openFirstQuorl(app.db, settings)
   const { db } = app
+  const told: unknown[] = []
   const names = (sql: string) => db.all<{ name: string }>(sql).map(({ name }) => name)
   return {
     app,
     db,
-    read(...rows: string[]) {
+    /** Gives the mistakes. */
+    async read(...rows: string[]) {
       const file = join(DATA_DIR, 'hotel.csv')
       writeFileSync(file, rows.join('\n'))
-      return arrangeHotel(app, file)
+      const { mistakes = [], news } = await arrangeHotel(app, file)
+      told.push(news)
+      return mistakes
     },
+    told,
     join(login: string, group: string) {
       const userID = db.insert('users', { login, name: login, homequorlID: 1, lastChange: 1 })
       db.insert('memberships', { quorlID: 1, userID })
@@ -55,7 +60,9 @@ const heads = 'Floor;Number;Kind'
 
 test('the example makes a hotel of 80 rooms', async () => {
   const { app, db, places } = await openEmpty()
-  expect(await arrangeHotel(app, fileURLToPath(new URL('../../docs/hotel.xlsx', import.meta.url)))).toEqual([])
+  expect(await arrangeHotel(app, fileURLToPath(new URL('../../docs/hotel.xlsx', import.meta.url)))).toMatchObject({
+    news: ['Groups: 9 added, 1 removed', 'Rooms and places: 86 added'],
+  })
   expect(places()).toContain('Boiler room')
   expect(db.get("SELECT count(*) AS rooms FROM workUnits WHERE roomType = 'room'")).toEqual({ rooms: 80 })
 })
@@ -92,6 +99,39 @@ test('rooms and groups follow their file, and whoever joins a group gets rooms',
   expect(groupNames()).toEqual(['Maids', 'Porters', 'Cleaners'])
 })
 
+test('what is renamed stays what it was, and the file tells name, time and language', async () => {
+  const { db, read, told, groups: groupNames, places, join } = await openEmpty()
+  await read(
+    'Hotel;Villa Anna',
+    'Time zone;europe/berlin',
+    'Language;German',
+    ...groups,
+    heads,
+    '1;104;Double',
+    '1;105;Double',
+  )
+  const eva = join('eva', 'Maids')
+  const quorl = db.get<{ tmTools: string }>('SELECT name, timezone, language, tmTools FROM quorls')!
+  expect(quorl).toMatchObject({ name: 'Villa Anna', timezone: 'Europe/Berlin', language: 'de_DE.utf8.stavora' })
+  expect(quorl.tmTools).toContain('Fundsachen')
+  expect(db.all("SELECT name FROM treeNodes WHERE parentID IS NULL AND name = 'My hotel'")).toEqual([])
+
+  const renamed = [
+    'Group;Formerly;May do;Rooms;Credits a day',
+    'Floor staff;Maids;rooms;clean;20',
+    'Porters;;Front office;;',
+  ]
+  const rooms = ['Floor;Number;Formerly;Kind', '1;104A;104;Double', '1;104;103;Suite']
+  expect(await read(...renamed, ...rooms)).toEqual([])
+  expect(await read(...renamed, ...rooms)).toEqual([])
+  expect(groupNames()).toEqual(['Floor staff', 'Porters'])
+  expect(db.get('SELECT name FROM groups JOIN groupMembers ON groupID = ID WHERE userID = ?', eva)).toEqual({
+    name: 'Floor staff',
+  })
+  expect(places()).toEqual(['1', '104A', '104'])
+  expect(told.slice(1)).toEqual([['Groups: 1 changed', 'Rooms and places: 1 added, 1 changed, 1 removed'], []])
+})
+
 test('without a reservation system each guest room is cleaned each day', async () => {
   const { db, read, join, day } = await openEmpty()
   await read(...groups, 'Ladies;rooms;inspect;50', heads, '1;101;Double', '1;102;Double', '1;Lobby;Common area')
@@ -121,6 +161,8 @@ test('mistakes are told with their rows, and nothing changes', async () => {
   const { read, places } = await openEmpty()
   expect(await read(heads, '1;101;Double')).toEqual([])
   const mistakes = await read(
+    'Time zone;Berlin',
+    'Language;Klingon',
     'Group;May do;Rooms;Credits a day',
     'Maids;cleaning;clean;many',
     'Admin;office;sweep;',
@@ -133,14 +175,16 @@ test('mistakes are told with their rows, and nothing changes', async () => {
     'Floor;Nummer;Kind',
   )
   expect(mistakes).toEqual([
-    'Row 2: "cleaning" is none of management, frontOffice, rooms, food, technics, outside, office',
-    'Row 2: how many credits a day does one of Maids clean? A departure counts 10',
-    'Row 3: a group can’t be called Admin',
-    'Row 3: "sweep" is neither clean nor inspect',
-    'Row 7: on which floor is 202?',
-    'Row 8: the room or place has neither number nor name',
-    'Row 9: 201 stands in row 6 already',
-    'Row 10: here the columns floor, number, kind are needed; number is missing',
+    'Row 1: "Berlin" is no time zone such as Europe/Berlin',
+    'Row 2: "Klingon" is no language that the app speaks',
+    'Row 4: "cleaning" is none of management, frontOffice, rooms, food, technics, outside, office',
+    'Row 4: how many credits a day does one of Maids clean? A departure counts 10',
+    'Row 5: a group can’t be called Admin',
+    'Row 5: "sweep" is neither clean nor inspect',
+    'Row 9: on which floor is 202?',
+    'Row 10: the room or place has neither number nor name',
+    'Row 11: 201 stands in row 8 already',
+    'Row 12: here the columns floor, number, kind are needed; number is missing',
   ])
   expect(places()).toEqual(['1', '101'])
   expect(await read('a;b')).toHaveLength(1)

@@ -3,36 +3,59 @@ import type { Database } from '../core/data/database.ts'
 import { readSheet } from '../core/paper/readSheet.ts'
 import { directoryChanged, nameStale } from '../core/house/directory.ts'
 import { treeChanged } from '../core/house/trees.ts'
-import { routinesOf, settingsOf } from '../operations/module.ts'
+import { textsOf } from '../core/texts.ts'
+import { routineNames, routinesOf, settingsOf } from '../operations/module.ts'
 import { rulesChanged } from '../operations/planning/planDay.ts'
 import { arrangeGroups, type Routines } from './arrangeGroups.ts'
 import { arrangePlaces } from './arrangePlaces.ts'
-import { readHotel, type HotelFile } from './hotelFile.ts'
+import { equip, trees } from './equip.ts'
+import { readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
+import { newsOf, rowsNow } from './news.ts'
 
 const limits = { rows: 10_000, signs: 1_000_000 }
 
 /** The hotel that has no demo is the first and only one. */
 const quorlID = 1
 
+/** What a start says of the file: its mistakes, or what has changed by it. */
+export interface Reading {
+  mistakes?: string[]
+  news?: string[]
+}
+
 /**
- * Makes the hotel what its file says. Gives the mistakes in the file: with any, all stays as it was. Whatever fails here
- * doesn't keep people from their work.
+ * Makes the hotel what its file says. With any mistake all stays as it was. Whatever fails here doesn't keep people from
+ * their work.
  */
-export async function arrangeHotel(app: FastifyInstance, file: string): Promise<string[]> {
-  if (app.db.get('SELECT 1 FROM users WHERE isDemo = 1'))
-    return ['This data folder holds the demo. Set DATA_DIR to an empty one']
+export async function arrangeHotel(app: FastifyInstance, file: string): Promise<Reading> {
+  const { db } = app
+  if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
+    return { mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }
   try {
     const sheet = await readSheet(file, limits)
-    if (sheet === 'unreadable') return ['It can’t be read. Please save it as XLSX or CSV']
-    if (sheet === 'tooLong') return [`It has more than ${limits.rows} rows`]
+    if (sheet === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
+    if (sheet === 'tooLong') return { mistakes: [`It has more than ${limits.rows} rows`] }
     const hotel = readHotel(sheet.rows)
-    if (Array.isArray(hotel)) return hotel
-    app.db.transaction(() => arrange(app, hotel))
-    return []
+    if (Array.isArray(hotel)) return { mistakes: hotel }
+    const before = rowsNow(db, quorlID)
+    db.transaction(() => arrange(app, hotel))
+    return { news: newsOf(hotel, before, rowsNow(db, quorlID)) }
   } catch (error) {
     const { code, stack } = error as NodeJS.ErrnoException
-    return [code === 'ENOENT' ? 'There is no such file' : (stack ?? String(error))]
+    return { mistakes: [code === 'ENOENT' ? 'There is no such file' : (stack ?? String(error))] }
   }
+}
+
+/** What bears the hotel's name follows it, and what is written in its language. */
+function takeSettings(app: FastifyInstance, settings: FileSettings) {
+  const { db } = app
+  const former = db.get<Required<FileSettings>>('SELECT name, timezone, language FROM quorls WHERE ID = ?', quorlID)!
+  const { name, timezone, language } = { ...former, ...settings }
+  db.update('quorls', quorlID, { name, timezone, language })
+  const renamed = [name, quorlID, former.name] as const
+  db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
+  db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...renamed)
+  equip(db, app.settings)
 }
 
 /** How rooms are looked after: with all that the file may hold to be seen. */
@@ -44,13 +67,17 @@ function openRooms(db: Database): Routines {
     JSON.stringify({ ...settings, basicSettings }),
     quorlID,
   )
-  const routines = routinesOf(db, quorlID, 'housekeeping')
+  const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
+  const names = routineNames(textsOf(language))
+  const routines = routinesOf(db, quorlID)
+  for (const { ID, type } of routines) db.update('routines', ID, { name: names[type] })
   const find = (wanted: string) => routines.find(({ type }) => type === wanted)!.ID
   return { clean: find('housekeeping'), inspect: find('inspection') }
 }
 
-function arrange(app: FastifyInstance, { groups, places }: HotelFile) {
+function arrange(app: FastifyInstance, { settings, groups, places }: HotelFile) {
   const { db } = app
+  takeSettings(app, settings)
   const routines = openRooms(db)
   arrangeGroups(db, quorlID, groups, routines)
   arrangePlaces(db, quorlID, places, routines)
@@ -60,7 +87,7 @@ function arrange(app: FastifyInstance, { groups, places }: HotelFile) {
     routines.inspect,
   )
   rulesChanged(db, quorlID)
-  treeChanged(app, 'locations', [quorlID])
+  for (const tree of trees) treeChanged(app, tree, [quorlID])
   directoryChanged(app, [quorlID])
-  nameStale(db, ['rights', 'figures'], [quorlID])
+  nameStale(db, ['rights', 'figures', 'calendar'], [quorlID])
 }

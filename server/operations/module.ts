@@ -1,7 +1,7 @@
 import type { Flavour } from '../../api/works/rooms.ts'
 import type { BasicSettings, HousekeepingSettings, Routine } from '../../api/works/settings.ts'
 import type { Database } from '../core/data/database.ts'
-import { textsOf } from '../core/texts.ts'
+import { textsOf, type Texts } from '../core/texts.ts'
 
 interface RoutineRow {
   ID: number
@@ -29,18 +29,24 @@ export const routineRecord = ({ ID, type, name, isEnabled, stepGroup, followUpID
   followUpID: followUpID ?? 0,
 })
 
+/** What the routines are called that every quorl begins with, by their types. */
+export const routineNames = ({ t }: Texts): Record<string, string> => ({
+  maintenance: t('Maintenance', 'housekeeping'),
+  inspection: t('Inspection', 'housekeeping'),
+  housekeeping: t('Cleaning', 'housekeeping'),
+})
+
 /** How a quorl works before it decides anything: rooms are cleaned, then inspected; machines are maintained. */
 export function openModule(db: Database, quorlID: number, flavour: Flavour) {
   const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
-  const { t } = textsOf(language)
+  const names = routineNames(textsOf(language))
   const admins = db.get<{ ID: number }>("SELECT ID FROM groups WHERE quorlID = ? AND name = 'Admin'", quorlID)
   const basicSettings: BasicSettings = flavour === 'ppm' && admins ? { allowEditMeasurements: [`g_${admins.ID}`] } : {}
   db.insert('workModules', { quorlID, flavour, settings: JSON.stringify({ basicSettings }) })
-  const routine = (type: string, name: string, followUpID: number | null = null) =>
-    db.insert('routines', { quorlID, flavour, type, name, stepGroup: flavour, followUpID })
-  if (flavour === 'ppm') return void routine('maintenance', t('Maintenance', 'housekeeping'))
-  const inspection = routine('inspection', t('Inspection', 'housekeeping'))
-  routine('housekeeping', t('Cleaning', 'housekeeping'), inspection)
+  const routine = (type: string, followUpID: number | null = null) =>
+    db.insert('routines', { quorlID, flavour, type, name: names[type]!, stepGroup: flavour, followUpID })
+  if (flavour === 'ppm') return void routine('maintenance')
+  routine('housekeeping', routine('inspection'))
 }
 
 export function settingsOf(db: Database, quorlID: number, flavour: Flavour): HousekeepingSettings {

@@ -14,7 +14,7 @@ import type { Database } from '../core/data/database.ts'
 import { personChanged } from '../core/house/directory.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { record, text, textOrNull } from '../core/requests/schemas.ts'
-import { textsFor } from '../core/texts.ts'
+import { languageOfPerson, textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import { readEmailOptions, saveEmailOptions, summaryClock, summaryTime } from './emailOptions.ts'
 import { isPasswordOf } from './passwords.ts'
@@ -49,7 +49,7 @@ interface Place {
 
 const readPerson = (db: Database, userID: number) =>
   db.get<Person>(
-    `SELECT coalesce(users.language, quorls.language) AS language, homequorlID, email, image, gender, isNew,
+    `SELECT ${languageOfPerson} AS language, homequorlID, email, image, gender, isNew,
        needsPassword, needsPin, pin, coalesce(globals ->> '$.wording.stavora', 'stavora') AS appName
      FROM users JOIN quorls ON quorls.ID = homequorlID WHERE users.ID = ?`,
     userID,

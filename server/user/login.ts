@@ -10,6 +10,7 @@ import { loginKey } from '../core/accounts/signIn.ts'
 import { redeemTicket } from '../core/accounts/tickets.ts'
 import type { Database } from '../core/data/database.ts'
 import { record, text, textOrNull } from '../core/requests/schemas.ts'
+import { languageOfBrowser } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import { appVersions, sessionUser } from './sessionUser.ts'
 
@@ -63,7 +64,7 @@ export function login(app: FastifyInstance) {
       const sessionID = openSession(db, userID, { deviceID, appOS, webAppVersion })
       expirePassword(db, userID)
       db.whenPossible(() => {
-        db.run('UPDATE users SET lastLogin = ? WHERE ID = ?', unixNow(), userID)
+        db.update('users', userID, { lastLogin: unixNow(), browserLanguage: languageOfBrowser(request) })
         rememberDevice(db, userID, deviceID)
       })
       return {

@@ -92,11 +92,14 @@ function registrationFaults(db: Database, quorlID: number, request: RegisterRequ
 function addPerson(db: Database, quorlID: number, managerID: number, name: string) {
   const login = freeLogin(db, name)
   const added = db.run(
-    'INSERT INTO users (login, name, homequorlID, lastChange) VALUES (?, ?, ?, ?)',
+    // She is welcomed in the language of whoever registers her.
+    `INSERT INTO users (login, name, homequorlID, lastChange, browserLanguage)
+     VALUES (?, ?, ?, ?, (SELECT browserLanguage FROM users WHERE ID = ?))`,
     login,
     name,
     quorlID,
     unixNow(),
+    managerID,
   )
   const userID = Number(added.lastInsertRowid)
   db.run(

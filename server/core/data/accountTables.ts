@@ -77,5 +77,8 @@ export const accountTables = `
   CREATE INDEX nodesOfParent ON treeNodes (parentID);
 `
 
+/** What people's browsers wanted when they signed in last: in a hotel without a language of its own they are written to in it. */
+export const languagesOfBrowsers = 'ALTER TABLE users ADD COLUMN browserLanguage TEXT'
+
 /** Without pages that say what is agreed to, nobody is asked to agree. */
 export const hotelsWithoutTerms = 'ALTER TABLE quorls ADD COLUMN asksForTerms INTEGER NOT NULL DEFAULT 1'

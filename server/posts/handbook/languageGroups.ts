@@ -1,4 +1,5 @@
 import type { LanguageGroupAnswer } from '../../../api/articles.ts'
+import { defaultLanguage } from '../../../api/catalogIDs.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
@@ -17,7 +18,7 @@ const available = [...mainLanguages, ...['ar_EG.utf8', 'vi_VN.utf8'].map(ID => (
 /** The quorl's own where nothing else was chosen. */
 export const knownLanguage = (db: Database, quorlID: number, wish?: string | null): string =>
   available.find(({ ID }) => ID === wish)?.ID ??
-  db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language
+  (db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language || defaultLanguage)
 
 const membersOf = (db: Database, { quorlID }: ArticleRow, group: number) =>
   // An article without a group begins one by its own number.

@@ -10,6 +10,7 @@ import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { usualTemplate } from '@/entries/form/useFormContent.ts'
 import { useReadersHint } from '@/entries/form/useReadersHint.ts'
 import { templates } from '@/entries/templates/templates.ts'
+import { liveCatalog } from '@/i18n/catalog.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type { ArticleAnswer, ArticleRecord, ArticleVersion, SaveArticleAnswer } from '@api/articles.ts'
@@ -97,7 +98,7 @@ export function useArticleForm() {
       const category = categoryItem(given.categoryID)
       form.fill({
         ...(category && { category: [category] }),
-        lang: given.lang ?? quorls.get()?.[quorlID.value]?.language ?? null,
+        lang: given.lang ?? (quorls.get()?.[quorlID.value]?.language || liveCatalog.value.id),
       })
     },
     usualTemplate: ({ category }) => templateOf(category),
