@@ -40,12 +40,15 @@ function copyFile(from: string, to: string) {
 
 // Only what is whole gets its name.
 const part = `${target}.part`
+let hotel = ''
 try {
   rmSync(part, { recursive: true, force: true })
   mkdirSync(part, { recursive: true, mode: 0o700 })
   const live = new DatabaseSync(databaseFile(dataDir), { readOnly: true, timeout: 5000 })
   live.prepare('VACUUM INTO ?').run(databaseFile(part))
+  const [first, ...others] = live.prepare('SELECT name FROM quorls ORDER BY ID').all()
   live.close()
+  hotel = [first?.name, others.length && `${others.length} more`].filter(Boolean).join(' and ')
   // After it, so that every file is there that the copy names.
   copyFolder(dataDir, part)
   renameSync(part, target)
@@ -53,4 +56,4 @@ try {
   rmSync(part, { recursive: true, force: true })
   fail(`Nothing was saved: ${(error as Error).message}`)
 }
-console.log(`All data is saved in ${target}`)
+console.log(`All data of ${hotel}, from ${dataDir}, is saved in ${target}`)

@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
+import { join } from 'node:path'
 import { createApp } from './app.ts'
 import { ownAddress } from './core/requests/address.ts'
 import { cannotWrite } from './core/data/cannotWrite.ts'
@@ -50,8 +51,11 @@ try {
   const signIn = (await openFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
   const { mistakes, news } = settings.hotelFile ? await arrangeHotel(app, settings.hotelFile) : {}
   const phones = addressesForPhones(app).map(address => `On a phone in the same network open ${address}\n\n`)
+  const mails = settings.smtpUrl
+    ? ''
+    : `\nMails stay here, in ${join(settings.dataDir, 'mail')}. SMTP_URL names a mail server.\n`
   // Scripts read the address from its line.
-  console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${phones.join('')}${signIn}\n`)
+  console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${phones.join('')}${signIn}\n${mails}`)
   if (news) console.log([`Read from ${settings.hotelFile}:`, ...(news.length ? news : ['Nothing new']), ''].join('\n'))
   if (mistakes)
     console.error(
