@@ -1,25 +1,39 @@
 import type { Page } from '@playwright/test'
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from './test.ts'
 
 const inProject = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url))
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-/** The server as its first start leaves it: with a hotel from a file, and what it printed. */
-async function openOwnHotel(folder: string) {
+/** Starts the server with a hotel from a file, and gives what it prints. */
+async function openOwnHotel(folder: string, file: string, port = '0') {
   const server = spawn(process.execPath, [inProject('server/main.ts')], {
-    env: { PATH: process.env.PATH, PORT: '0', DATA_DIR: folder, HOTEL_FILE: inProject('docs/hotel.xlsx') },
+    env: { PATH: process.env.PATH, PORT: port, DATA_DIR: folder, HOTEL_FILE: file },
   })
   let words = ''
   for await (const chunk of server.stdout.iterator({ destroyOnReturn: false })) {
     words += chunk
-    if (/^Password .*\n/m.test(words)) break
+    if (/^Read from .*\n.+\n/m.test(words)) break
   }
-  return { server, address: /^http:.*$/m.exec(words)![0], password: /^Password +(\S+)$/m.exec(words)![1]! }
+  return { server, words }
+}
+
+/** What was done today was done yesterday. */
+function passNight(folder: string) {
+  const database = new DatabaseSync(join(folder, 'hotel.sqlite'))
+  database.exec(`
+    DELETE FROM works WHERE day > (SELECT max(day) FROM quorlDays);
+    DELETE FROM workDays;
+    UPDATE works SET day = day - 1;
+    UPDATE quorlDays SET day = day - 1;
+  `)
+  database.close()
 }
 
 async function enter(page: Page, address: string, name: string, password: string) {
@@ -38,13 +52,25 @@ async function takeStep(page: Page, title: string) {
 
 test.skip(({ answersLate }) => answersLate, 'No proxy stands before this server.')
 
-test('in a new hotel somebody registers a housekeeper, who cleans the first room', async ({ browser }) => {
+test('a new hotel lives through its first three days', async ({ browser }) => {
   const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
-  const { server, address, password } = await openOwnHotel(folder)
+  const file = join(folder, 'hotel.csv')
+  const groups = (name: string) => [`Group;Formerly;May do;Rooms;Credits a day`, `${name};Housekeeping;rooms;clean;50`]
+  const places = ['Floor;Number;Kind', '1;101;Double', '1;102;Double', '1;Lobby;Common area']
+  writeFileSync(file, ['Hotel;Villa Anna', ...groups('Housekeeping'), ...places].join('\n'))
+  let { server, words } = await openOwnHotel(folder, file)
+  const address = /^http:.*$/m.exec(words)![0]
+  const password = /^Password +(\S+)$/m.exec(words)![1]!
+  async function goToNextDay() {
+    server.kill()
+    await once(server, 'exit')
+    passNight(folder)
+    ;({ server, words } = await openOwnHotel(folder, file, new URL(address).port))
+  }
   const [admin, nina] = [await browser.newPage(), await browser.newPage()]
   try {
     await enter(admin, address, 'admin', password)
-    await takeStep(admin, 'Welcome to My hotel')
+    await takeStep(admin, 'Welcome to Villa Anna')
     await admin.getByRole('radio', { name: 'Male', exact: true }).check()
     await admin.getByRole('radio', { name: 'he (as a man)' }).check()
     await takeStep(admin, 'About you')
@@ -70,11 +96,15 @@ test('in a new hotel somebody registers a housekeeper, who cleans the first room
     await admin.getByRole('heading', { name: 'Nina Berg' }).waitFor()
 
     await enter(nina, address, login, first)
-    for (const title of ['Welcome to My hotel', 'Profile picture', 'E-mail']) await takeStep(nina, title)
-    await nina.getByLabel('Old password').fill(first)
-    await nina.getByLabel('New password', { exact: true }).fill('linen cupboard 3')
-    await nina.getByLabel('Repeat the new password').fill('linen cupboard 3')
-    await takeStep(nina, 'A password of your own')
+    await takeStep(nina, 'Welcome to Villa Anna')
+    const chooseOwn = async (old: string, own: string) => {
+      for (const title of ['Profile picture', 'E-mail']) await takeStep(nina, title)
+      await nina.getByLabel('Old password').fill(old)
+      await nina.getByLabel('New password', { exact: true }).fill(own)
+      await nina.getByLabel('Repeat the new password').fill(own)
+      await takeStep(nina, 'A password of your own')
+    }
+    await chooseOwn(first, 'linen cupboard 3')
     // Her rooms come before all else.
     await press(nina, 'Menu')
     await expect(
@@ -90,8 +120,37 @@ test('in a new hotel somebody registers a housekeeper, who cleans the first room
     await press(nina, 'Clean')
     await expect(nina.getByRole('button', { name: 'Clean', exact: true })).toBeHidden()
 
+    await goToNextDay()
     await admin.goto(`${address}#!/housekeeping/overview`)
-    await expect(admin.getByText('11 to go')).toBeVisible()
+    await expect(admin.getByText('3 to go')).toBeVisible()
+    // Nobody has slept in 102.
+    await admin.getByRole('tab', { name: 'Rooms compact' }).click()
+    await press(admin, 'More')
+    await admin.getByText('Select several').click()
+    await admin.getByText('102', { exact: true }).click()
+    await press(admin, 'Room status')
+    await press(admin, 'Inspected')
+    await expect(admin.getByText('2 to go')).toBeVisible()
+    await nina.goto(`${address}#!/housekeeping?mine=1`)
+    await expect(nina.getByRole('link', { name: /^101/ })).toBeVisible()
+    await expect(nina.getByRole('link', { name: /^102/ })).toBeHidden()
+
+    // Her group has another name, and she has forgotten her password.
+    writeFileSync(file, [...groups('Floors'), ...places].join('\n'))
+    await goToNextDay()
+    expect(words).toContain('Groups: 1 changed')
+    await admin.goto(`${address}#!/settings/profileSettings?userID=2`)
+    await press(admin, 'Reset password')
+    await admin.getByLabel('New password', { exact: true }).fill('fresh towels 4')
+    await admin.getByLabel('Repeat the new password').fill('fresh towels 4')
+    await admin.getByLabel('Reason').fill('She has forgotten it')
+    await admin.getByRole('checkbox', { name: /^I hereby confirm/ }).check()
+    await admin.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+    await admin.getByText('The password was changed.').waitFor()
+    await enter(nina, address, login, 'fresh towels 4')
+    await chooseOwn('fresh towels 4', 'linen cupboard 5')
+    await nina.goto(`${address}#!/housekeeping?mine=1`)
+    await expect(nina.getByRole('link', { name: /^102/ })).toBeVisible()
   } finally {
     await Promise.all([admin.close(), nina.close()])
     server.kill()
