@@ -48,6 +48,7 @@ import {
   meantDays,
   mendedTasks,
   noticesOfDeadlines,
+  parkedAndDone,
   peopleTakenOff,
   plannedDays,
   tasksOfGroups,
@@ -132,4 +133,5 @@ export const steps = [
   assetHeirsTable,
   labelsWithoutVersion,
   languagesOfBrowsers,
+  parkedAndDone,
 ]

@@ -306,3 +306,7 @@ export const noticesOfDeadlines = `
     ON CONFLICT DO UPDATE SET lastChange = lastChange + 1;
   CREATE INDEX dueSoon ON notifications (entryID) WHERE action = 'deadline' AND isOpen = 1;
 `
+
+/** Who took up a repair again had to say so; else it stood on hold for good. */
+export const parkedAndDone =
+  "UPDATE taskDays SET secondaryState = '', parkingReason = '' WHERE isDone = 1 AND secondaryState != ''"

@@ -217,6 +217,8 @@ test('whoever hands out repairs decides who gets them', async () => {
   expect((await park('parts')).success).toBe(true)
   const parked = (parkingState: string) => titles(ben, { filter: 'all', parkingState }, 'tasks2/repairs.json')
   expect([await parked('notParked'), await parked('parkingOnly')]).toEqual([[], ['Lift stuck']])
+  await act(ben, event, 'process')
+  expect([await parked('notParked'), await parked('parkingOnly')]).toEqual([['Lift stuck'], []])
 })
 
 test('what is done for all is done once more when somebody was added meanwhile', async () => {

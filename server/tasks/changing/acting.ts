@@ -46,6 +46,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const now = unixNow()
   writeRecipients(db, day, work, after, now)
   writeState(db, day, after)
+  if (!['accept', 'cancel', 'dispatch'].includes(request.action)) endParking(db, day)
   const isOver = entryState(after) === 'done'
   deadlineIsOver(db, day, isOver ? undefined : after.recipients.flatMap(one => (isOpen(one) ? [] : one.userID)))
   const step = addHistory(db, day, {
@@ -62,6 +63,11 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
   const news = { action: happenings[request.action] ?? 'edit', userID, text: result }
   tell(db, day, { ...news, ...(optionsOf(day).privateResult && { isFor }) }, people)
+}
+
+/** Whoever is at it has taken it up again. */
+export function endParking(db: Database, { eventID, secondaryState }: DayRow) {
+  if (secondaryState) db.update('taskDays', eventID, { secondaryState: '', parkingReason: '' }, 'eventID')
 }
 
 const happenings: Record<string, Action> = {

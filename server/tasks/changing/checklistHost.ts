@@ -7,7 +7,7 @@ import type { Database } from '../../core/data/database.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { noteChange } from '../../entries/edits.ts'
-import { addHistory } from './acting.ts'
+import { addHistory, endParking } from './acting.ts'
 import { offeredActions } from './actions.ts'
 import { writeState } from './days.ts'
 import { followUpsFor } from '../reading/linked.ts'
@@ -67,6 +67,7 @@ export const taskChecklists: ChecklistHost = {
 
 /** Whoever answers is at work; whoever has answered all is asked whether the entry is done. */
 function answered(db: Database, day: DayRow, userID: number, recipientID: number, isComplete: boolean) {
+  endParking(db, day)
   const work = workOf(day, recipientsOf(db, [day.eventID]))
   const own = work.recipients.find(one => one.userID === recipientID)
   const begins = own?.state === 'pending' || own?.state === 'inProgress'
