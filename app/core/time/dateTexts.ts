@@ -46,9 +46,6 @@ export function getTimeStamp(value: Date | string | null | undefined): number | 
   return date ? Math.max(0, toSeconds(date)) : ''
 }
 
-/** This day's midnight. */
-export const getToday = () => new Date(new Date().setHours(0, 0, 0, 0))
-
 const minute = 60
 const hour = 60 * minute
 const day = 24 * hour

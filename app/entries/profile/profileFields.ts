@@ -1,5 +1,7 @@
 import { newPasswordFields } from '@/account/password/newPasswordFields.ts'
-import { getDateTimeText, getToday, timeAgo, toSeconds } from '@/core/time/dateTexts.ts'
+import { onDay } from '@/core/time/dates.ts'
+import { getDateTimeText, timeAgo, toSeconds } from '@/core/time/dateTexts.ts'
+import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry, FormSection } from '@/ui/inputs/formFields.ts'
 import { passwordPolicy } from '@api/passwordPolicy.ts'
@@ -27,7 +29,7 @@ const absence = ({ absenceStart, absenceEnd }: ProfileValues): Fields => [
     label: lang.t('To', 'calendar'),
     check(end) {
       if (!absenceStart) return lang.t('Please define a start date.', 'user')
-      return end! < toSeconds(getToday()) && lang.t('The end date must be in the future.', 'user')
+      return end! < toSeconds(onDay(today())) && lang.t('The end date must be in the future.', 'user')
     },
   },
 ]

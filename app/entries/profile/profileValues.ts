@@ -1,7 +1,8 @@
 import type { ProfileScope } from '@/account/editableProfile.ts'
 import type { TagInputItem } from '@/core/house/recipients.ts'
-import { sameDayHere } from '@/core/time/dates.ts'
-import { getDateText, getToday, toSeconds } from '@/core/time/dateTexts.ts'
+import { onDay, sameDayHere } from '@/core/time/dates.ts'
+import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
+import { today } from '@/core/time/today.ts'
 import type { ChangeUserSettingsRequest, ProfileAnswer, ProfileRequest } from '@api/account.ts'
 import type { Id } from '@api/common.ts'
 import type { Connected } from './networks.ts'
@@ -60,7 +61,7 @@ export function fromServer(
   const [absenceStart, absenceEnd] = absence
     ? [absence.startTime, absence.endTime].map(time => sameDayHere(time, timezone))
     : [null, null]
-  const isOver = !absenceEnd || absenceEnd < toSeconds(getToday())
+  const isOver = !absenceEnd || absenceEnd < toSeconds(onDay(today()))
   const gender = profile.gender === 'unknown' ? '' : profile.gender
   const { givenName, surName, position, department, telefon, personnelNumber, email } = profile
   return {

@@ -1,6 +1,7 @@
 import { afterPaint } from '@/core/afterPaint.ts'
-import { getDateFromText, getDateText, getToday } from '@/core/time/dateTexts.ts'
+import { getDateFromText, getDateText } from '@/core/time/dateTexts.ts'
 import { localDay, onDay } from '@/core/time/dates.ts'
+import { today } from '@/core/time/today.ts'
 import { router } from '@/core/pages/router.ts'
 import type { Day } from '@api/days.ts'
 import { computed, watch } from 'vue'
@@ -19,7 +20,7 @@ const textOf = (value: LocationQuery[string] | undefined) => (typeof value === '
 
 const read = ({ view, date, search }: LocationQuery): Place => ({
   view: view === 'day' ? 'day' : 'month',
-  day: localDay(getDateFromText(textOf(date)) || getToday()),
+  day: localDay(getDateFromText(textOf(date)) || onDay(today())),
   search: textOf(search).trim(),
 })
 const write = ({ view, day, search }: Place) => ({
