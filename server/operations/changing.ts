@@ -78,8 +78,11 @@ export function takeStep(
     if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
       writeStatus(db, followUp, outcome.followUp, { time })
     if (outcome.isDnd !== undefined) changeRoom(db, unit, { isDnd: outcome.isDnd ? 1 : 0 }, time)
-    if (outcome.room && !isClosed(unit) && !isOver(db, work))
+    if (outcome.room && !isClosed(unit) && !isOver(db, asked)) {
       changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
+      // What an inspector sends back from the day before is cleaned anew.
+      if (isOver(db, work)) plansChanged(db, work.quorlID)
+    }
     if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
     // Who starts what nobody had has it from now on.
     if (!work.userID && step !== 'delay' && step !== 'remove_dnd') giveWork(db, work.ID, userID, { time })

@@ -202,3 +202,28 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(30)
 })
+
+test('a cleaned room that nobody has inspected is inspected on the next day, unless somebody has used it', async () => {
+  const { db, ann, ben, clean, leaving, mine, step, told } = await openDay()
+  goTo(9)
+  guestLeft(db, leaving)
+  const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
+  db.run('DELETE FROM stays WHERE ID = ?', next.ID)
+  const [left] = (await mine(ben, 2)).filter(({ workUnit }) => workUnit.name === '102')
+  await clean(ben, left!)
+  for (const day of [today + 1, today + 2]) {
+    goTo(7, day)
+    expect((await told(day))[1]).toBe('102 clean: open')
+  }
+  const [look] = (await mine(ann, 1, { day: dayText(today + 2) })).filter(({ workUnit }) => workUnit.name === '102')
+  expect(look!.userID).toBe(1)
+  // It isn't clean after all.
+  await step(ann, { ID: look!.previousWorkID }, 'rework')
+  expect((await told(today + 2))[1]).toBe('102 pickup: open, waiting')
+  const [again] = (await mine(ben, 2, { day: dayText(today + 2) })).filter(({ workUnit }) => workUnit.name === '102')
+  await clean(ben, again!)
+  await clean(ann, look!)
+  expect((await told(today + 2))[1]).toBe('102 inspected: done, done')
+  goTo(7, today + 3)
+  expect((await told(today + 3))[1]).toBe('102 inspected: ')
+})

@@ -7,6 +7,7 @@ import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
+import { giveWork } from '../giveWork.ts'
 import { pmsMeaning } from '../pms/meaning.ts'
 import { beginQuorlDay } from '../quorlDays.ts'
 import { findWork, type UnitRow } from '../rows.ts'
@@ -153,6 +154,7 @@ function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
     changeRoom(db, room, { isDnd: 0, ...(isUsed && { housekeepingStatus: 'dirty', lastUse: day - 1 }) })
   }
   takeOver(db, quorlID, day)
+  takeInspectionsAlong(db, quorlID, day)
 }
 
 /** Who is at an empty room at midnight goes on with it in the new day: it is cleaned once. What was forgotten is done anew. */
@@ -179,6 +181,19 @@ function takeOver(db: Database, quorlID: number, day: Day) {
     day,
     JSON.stringify(begun.map(({ ID }) => ID)),
   )
+}
+
+/** A room that was cleaned yesterday, and that nobody has used since, is still to be inspected, by whoever is there now. */
+function takeInspectionsAlong(db: Database, quorlID: number, day: Day) {
+  const left = db.all<{ ID: number }>(
+    `UPDATE OR IGNORE works SET day = ?2, flags = trim(replace(',' || flags || ',', ',hasDeparture,', ','), ',')
+     WHERE quorlID = ?1 AND flavour = 'housekeeping' AND day = ?2 - 1 AND status = 'open' AND previousID IS NOT NULL
+       AND unitID IN (SELECT ID FROM workUnits WHERE housekeepingStatus = 'clean' AND frontOfficeStatus = 'vacant')
+     RETURNING ID`,
+    quorlID,
+    day,
+  )
+  for (const { ID } of left) giveWork(db, ID, null, { isHandedOver: false })
 }
 
 interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'isAskedFor' | 'stays' | 'lastUse'> {
