@@ -17,6 +17,8 @@ function found(meta: QuestMeta, above: QuestMeta = {}) {
 it.each<[string, QuestMeta, QuestMeta, object]>([
   ['of the entry', { locationOption: 'task' }, {}, { locationID: 30 }],
   ['of its own', { locationOption: 'custom', location: [node(40, 'Bar')] }, {}, { locationID: 40 }],
+  ['of the checkpoint, where nothing was chosen', {}, { location: [node(50, 'Pool')] }, { locationID: 50 }],
+  ['of the entry, where no checkpoint has one', {}, {}, { locationID: 30 }],
   ['none', { locationOption: 'none' }, { location: [node(50, 'Pool')] }, {}],
   ['of the checkpoint', { locationOption: 'checkpoint' }, { location: [node(50, 'Pool')] }, { locationID: 50 }],
   [
@@ -25,7 +27,7 @@ it.each<[string, QuestMeta, QuestMeta, object]>([
     { location: [tag('Pool'), tag('left side')] },
     { locName: 'Pool left side' },
   ],
-  ['nowhere, but with a category', { typeOption: 'custom', type: [node(7, 'Lamps')] }, {}, { categoryID: 7 }],
+  ['nowhere, but with a category', { locationOption: 'none', typeOption: 'custom', type: [node(7, 'Lamps')] }, {}, { categoryID: 7 }],
 ])('what was found is reported with the place %s', (_, meta, above, expected) => {
   const { api, quest } = found(meta, above)
   const { type, locationID, locName, categoryID } = followUpInfos(api, quest, 'repair')

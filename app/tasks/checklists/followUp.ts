@@ -19,13 +19,14 @@ const trees = { repair: repairType, guest: guestRequestTypes, task: taskCategori
 
 type Place = Pick<IntentInfos, 'locationID' | 'locExtra' | 'locName'>
 
+/** Unless something else was chosen, it is where the checkpoint above is, else where the checklist's entry is. */
 function placeFor({ checklist, locationID, locExtra }: ChecklistApi, quest: Quest): Place {
   const { locationOption } = metaOf(quest)
-  if (locationOption === 'task') return { locationID, ...(locExtra && { locExtra }) }
+  if (locationOption === 'none') return {}
   if (locationOption === 'custom') return { locationID: locationOf(quest)[0]?.ID }
-  if (locationOption !== 'checkpoint') return {}
   const above = checklist.quests.slice(0, checklist.quests.indexOf(quest)).findLast(isCheckpoint)
   const places = above ? locationOf(above) : []
+  if (locationOption === 'task' || !places.length) return { locationID, ...(locExtra && { locExtra }) }
   const locName = places
     .filter(place => !place.ID)
     .map(({ name }) => name)
