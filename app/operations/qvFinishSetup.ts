@@ -8,7 +8,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/days.ts'
 import type { HousekeepingLabel, LabelRole } from '@api/works/labels.ts'
-import { type Condition, type Flavour, givenStatuses, type RoomStates } from '@api/works/rooms.ts'
+import { closedState, type Condition, type Flavour, givenStatuses, type RoomStates } from '@api/works/rooms.ts'
 import { roomStatusPhrases, roomWordPhrase } from '@api/works/roomTexts.ts'
 import type { SetupState } from '@api/works/settings.ts'
 import { conditionPhrase, workStatusPhrase, type Phrase, type StatedWork } from '@api/works/statusTexts.ts'
@@ -58,7 +58,11 @@ export function houseOf(state: SetupState) {
     getLabelByID: (ID: Id): HousekeepingLabel | undefined => labels.find(one => sameId(one.ID, ID)),
     getActiveAvailableLabels: () => labels.filter(one => one.activationStatus === 'activated'),
 
-    translateWorkStatusToText: (work: StatedWork) => shown(workStatusPhrase(work, house)),
+    /** Where a room is closed, that is why nothing is done. */
+    translateWorkStatusToText(work: StatedWork) {
+      const closed = work.workStatus === 'inactive' && closedState(work.workUnit ?? {})
+      return shown(closed ? roomWordPhrase(closed, house) : workStatusPhrase(work, house))
+    },
     translateSettingConditionToText: (condition: Condition) => shown(conditionPhrase(condition, wording)),
     translateWorkUnitStatus: (word: string) => shown(roomWordPhrase(word, house)),
     translateWorkUnitStatusToText: (unit: Partial<RoomStates>) => roomStatusPhrases(unit, house).map(shown).join(', '),

@@ -41,24 +41,19 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
     return chosen ? passOnWorks(chosen, headline, flavour, house.value!) : false
   }
 
-  const actions = computed((): SeveralAction<OverviewRoomRow>[] => [
-    ...(flavour === 'housekeeping' && isToday.value
-      ? [
-          {
-            text: lang.t('Room status', 'housekeeping'),
-            icon: mdiBedOutline,
-            run: async (rows: OverviewRoomRow[]) =>
-              Boolean(
-                await changeRoomStatus(
-                  rows.map(({ unitID }) => unitID),
-                  house.value!,
-                ),
-              ),
-          },
-        ]
-      : []),
-    { text: lang.t('Assign', 'housekeeping'), icon: mdiAccountArrowRight, run: assign },
-  ])
+  async function setStatus(rows: OverviewRoomRow[]) {
+    const units = rows.map(({ unitID }) => unitID)
+    return Boolean(await changeRoomStatus(units, house.value!))
+  }
+
+  const actions = computed((): SeveralAction<OverviewRoomRow>[] => {
+    const give = { text: lang.t('Assign', 'housekeeping'), icon: mdiAccountArrowRight, run: assign }
+    if (flavour !== 'housekeeping' || !isToday.value) return [give]
+    const status = { text: lang.t('Room status', 'housekeeping'), icon: mdiBedOutline, run: setStatus }
+    const works = selection.chosen.value.flatMap(nextWork)
+    // What nobody has wants somebody first.
+    return works.length && works.every(({ userID }) => !Number(userID)) ? [give, status] : [status, give]
+  })
 
   return {
     selection,

@@ -73,8 +73,9 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
     if (next) {
       const begin = now - Math.floor(each * 0.6)
       step(next, 'in_progress', userID, begin)
-      tickOff(db, next.ID, userID, now - minute, 0.4)
-      if (rests) step(next, 'paused', userID, begin + Math.floor(each * 0.2))
+      const paused = begin + Math.floor(each * 0.2)
+      tickOff(db, next.ID, userID, rests ? paused : now - minute, 0.4)
+      if (rests) step(next, 'paused', userID, paused)
     }
     // Somebody wants to be left alone.
     const asleep = ready.slice(count + 1).find(({ conditions }) => conditions === 'stay')
