@@ -2,23 +2,28 @@ import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import { uploads } from '@/entries/uploads/uploads.ts'
-import { taskOffers } from '@/tasks/taskOffers.ts'
+import { kindOf } from '@/tasks/taskKinds.ts'
+import { intentType, taskOffers } from '@/tasks/taskOffers.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { WorkDetails } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import { placeOfUnit, unitName } from '../workTexts.ts'
 
-/** What can be reported from a room, the most usual first. */
-const reported = ['REPAIR', 'GUEST', 'TASK', 'WALK', 'INSPECTION']
+const usual = ['REPAIR', 'GUEST', 'TASK', 'WALK', 'INSPECTION']
+const rank = ({ type }: { type: string }) => usual.indexOf(type) + 1 || usual.length + 1
+
+/** What can be reported from a room, the most usual first. What the hotel's own tools are for follows, such as lost things. */
 export const reportOffers = (quorlID: Id) =>
-  taskOffers(reported, quorlID).sort((a, b) => reported.indexOf(a.type) - reported.indexOf(b.type))
+  taskOffers(undefined, quorlID)
+    .filter(({ type }) => usual.includes(type) || kindOf(type, quorlID).tool)
+    .sort((a, b) => rank(a) - rank(b))
 
 /** Leads to the form, which knows the place, and back to the room once it is saved. */
 export async function createTm(type: string, work: WorkDetails, flavour: Flavour) {
   const { ID, quorlID, workUnit, attachementPoolID: poolId } = work
   const { fullPath } = router.currentRoute.value
-  const intent = stavoraIntent.create<{ event?: TaskEvent }>(`create_${type.toLowerCase()}`, {
+  const intent = stavoraIntent.create<{ event?: TaskEvent }>(intentType(type), {
     quorlID,
     type,
     subject: { ...work, itemType: 'qvWorkGroup', basicSettingsType: flavour, title: unitName(workUnit) },
