@@ -24,14 +24,17 @@ export function endForgotten(db: Database) {
   const isLate = (startTime: number) => startTime + longest <= unixNow()
   for (const { ID, userID, type, startTime } of running) {
     if (type === 'work' && !isLate(startTime)) continue
-    const { begin, last } = db.get<{ begin: number | null; last: number | null }>(
-      `SELECT min(iif(isBegin, time, NULL)) AS begin, max(time) AS last FROM (${deeds})`,
+    const { begin, first, last } = db.get<Record<'begin' | 'first' | 'last', number | null>>(
+      `SELECT min(iif(isBegin, time, NULL)) AS begin, min(time) AS first, max(time) AS last FROM (${deeds})`,
       userID,
       startTime,
       startTime + longest,
     )!
     if (type === 'pause' && begin) db.update('workTimes', ID, { endTime: begin })
-    else if (isLate(startTime)) db.update('workTimes', ID, { endTime: last ?? startTime, isForgotten: 1 })
+    else if (isLate(startTime)) {
+      const endTime = (type === 'pause' ? first : last) ?? startTime
+      db.update('workTimes', ID, { endTime, isForgotten: 1 })
+    }
   }
   db.run(
     `UPDATE workTimes SET endTime = max(workTimes.startTime, work.endTime)
