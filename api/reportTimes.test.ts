@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { dateOf, readDay } from './days.ts'
+import { dateOf, readDay, writeDay } from './days.ts'
 import type { ReportTime } from './reports.ts'
-import { nextReport } from './reportTimes.ts'
+import { comingReport, fromFirstDay, nextReport } from './reportTimes.ts'
 
 const often = { isRepeat: 'Y', reportStartDate: '2026-12-24', reportDateTime: '0000-00-00 06:30:00' } as const
 
@@ -41,4 +41,19 @@ test.for<[string, Partial<ReportTime>, string[]]>([
     next = nextReport(time, next.day + 1)
   }
   expect(days).toEqual(wanted)
+})
+
+test('every other week or third month counts from the first day that fits, and an edit keeps its rhythm', () => {
+  const now = Date.UTC(2026, 11, 24, 12) / 1000
+  const coming = (time: ReportTime, from = now) => writeDay(comingReport(time, from)!.day)
+  const chosen = { ...often, timeZone: 'Europe/Berlin' }
+  const quarterly = { ...chosen, repeatBasis: 'monthly', step: 3, repeatDate: '1' } as const
+  const saved = fromFirstDay(quarterly, now)
+  expect(coming(saved)).toBe('2027-01-01')
+  expect(coming(fromFirstDay({ ...chosen, repeatBasis: 'weekly', step: 2, repeatDay: '1000000' }, now))).toBe(
+    '2026-12-28',
+  )
+  const february = Date.UTC(2027, 1, 5) / 1000
+  const later = { ...saved, reportDateTime: '0000-00-00 08:00:00' }
+  expect(coming(fromFirstDay(later, february, saved), february)).toBe('2027-04-01')
 })

@@ -1,4 +1,4 @@
-import { dateOf, dayOf, readDay, weekdayOf, type Day } from './days.ts'
+import { dateOf, dayOf, readDay, weekdayOf, writeDay, type Day } from './days.ts'
 import { localTime, momentOf } from './localTime.ts'
 import { nextDay, type Series } from './repeats.ts'
 import type { ReportTime } from './reports.ts'
@@ -78,4 +78,14 @@ export function nextReport(time: ReportTime, from: Day): DueReport | undefined {
 export function comingReport(time: ReportTime, now: number): DueReport | undefined {
   const next = nextReport(time, localTime(now, time.timeZone).day)
   return next && next.time <= now ? nextReport(time, next.day + 1) : next
+}
+
+const rhythmOf = ({ repeatBasis, step, reportStartDate, repeatDay, repeatDate, reportDateTime }: ReportTime) =>
+  [repeatBasis, step, reportStartDate, repeatDay, repeatDate, reportDateTime.split(' ')[0]].join()
+
+/** Every second week or third month counts from the first day that fits, unless the schedule had this rhythm already. */
+export function fromFirstDay(time: ReportTime, now: number, former?: ReportTime): ReportTime {
+  if (time.isRepeat === 'N' || (former && rhythmOf(time) === rhythmOf(former))) return time
+  const first = comingReport({ ...time, step: 1 }, now)
+  return first ? { ...time, reportStartDate: writeDay(first.day) } : time
 }

@@ -8,7 +8,7 @@ import {
   type ReportScheduleForm,
   type ReportTime,
 } from '../../../api/reports.ts'
-import { comingReport } from '../../../api/reportTimes.ts'
+import { comingReport, fromFirstDay } from '../../../api/reportTimes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { rm } from 'node:fs/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
@@ -48,6 +48,12 @@ const recordOf = (
   ...(pauseReason && { pauseReason }),
   ...(nextTime && row.reportStatus === 'active' && { nextTime }),
 })
+
+/** When the next one is due, as its row has it. */
+export function nextOf(time: ReportTime): Pick<ScheduleRow, 'nextDay' | 'nextTime'> {
+  const next = comingReport(time, unixNow())
+  return { nextDay: next?.day ?? null, nextTime: next?.time ?? null }
+}
 
 export const scheduleRow = (db: Database, ID: Id) =>
   db.get<ScheduleRow>('SELECT * FROM reportSchedules WHERE ID = ?', Number(ID))
@@ -101,7 +107,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const quorlID = requireQuorl(request, Number(body.quorlID) || former?.quorlID || namedQuorl(request))
   if (!mayReport(request, body.reportType, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
 
-  const time: ReportTime = {
+  const chosen: ReportTime = {
     timeZone: body.timeZone || timezoneOfQuorl(db, quorlID),
     isRepeat: body.isRepeat,
     repeatBasis: body.repeatBasis ?? '',
@@ -111,11 +117,12 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
     repeatDay: body.repeatDay,
     repeatDate: body.repeatDate,
   }
-  if (!isTimeZone(time.timeZone)) throw new Refusal(400, 'Please enter a valid date')
-  const next = comingReport(time, unixNow())
+  if (!isTimeZone(chosen.timeZone)) throw new Refusal(400, 'Please enter a valid date')
+  const time = fromFirstDay(chosen, unixNow(), former && JSON.parse(former.time))
+  const next = nextOf(time)
   const written = JSON.stringify(time)
   // One that has been made keeps its day when only its name changes.
-  if (!next && written !== former?.time) throw new Refusal(400, 'There is no such day to come')
+  if (!next.nextTime && written !== former?.time) throw new Refusal(400, 'There is no such day to come')
 
   const reportName = body.reportName.trim()
   if (!reportName) throw new Refusal(400, 'validationFailure')
@@ -147,8 +154,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
     outputObjectID,
     meta: JSON.stringify(meta),
     quorlIDs: JSON.stringify(toldQuorls(report, reader, asked)),
-    nextDay: next?.day ?? null,
-    nextTime: next?.time ?? null,
+    ...next,
   }
 }
 
@@ -245,13 +251,8 @@ export function reportSchedules(app: FastifyInstance) {
       const { ID, time } = schedule
       if (status === 'active') requireMakeable(request.server, schedule)
       // What fell into the pause isn't made up for.
-      const next = comingReport(JSON.parse(time) as ReportTime, unixNow())
-      db.update('reportSchedules', ID, {
-        reportStatus: status,
-        pauseReason: null,
-        nextDay: next?.day ?? null,
-        nextTime: next?.time ?? null,
-      })
+      const next = nextOf(JSON.parse(time) as ReportTime)
+      db.update('reportSchedules', ID, { reportStatus: status, pauseReason: null, ...next })
       return { success: true }
     },
   )
