@@ -43,6 +43,7 @@ import {
 import { beginningsInSearch, postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema } from './tasks/calendar/schema.ts'
 import {
+  alarmsThatRang,
   countedDays,
   customFieldsSchema,
   meantDays,
@@ -134,4 +135,5 @@ export const steps = [
   labelsWithoutVersion,
   languagesOfBrowsers,
   parkedAndDone,
+  alarmsThatRang,
 ]

@@ -310,3 +310,9 @@ export const noticesOfDeadlines = `
 /** Who took up a repair again had to say so; else it stood on hold for good. */
 export const parkedAndDone =
   "UPDATE taskDays SET secondaryState = '', parkingReason = '' WHERE isDone = 1 AND secondaryState != ''"
+/** A clock that was ahead rings what isn't due: then it has to ring once more. */
+export const alarmsThatRang = `
+  ALTER TABLE taskAlarms ADD COLUMN rang INTEGER; -- when
+  DROP INDEX nextAlarms;
+  CREATE INDEX nextAlarms ON taskAlarms (rang, time);
+`

@@ -84,6 +84,17 @@ test('a report is made on its day, sent once, and made up for after the server w
   expect(await runs(reportSchedule.ID)).toHaveLength(31)
 })
 
+test('a clock that was ahead keeps no report from its day', async () => {
+  const { save, pass, runs } = await openReports()
+  const { reportSchedule } = await save(ann)
+  for (const days of [1, 40, 1.5, 3]) await pass(days)
+  expect((await runs(reportSchedule.ID)).map(({ reportDateTime }) => reportDateTime.slice(0, 10))).toEqual([
+    '2026-12-24',
+    '2026-12-23',
+    '2026-12-22',
+  ])
+})
+
 test('nobody floods others with mails by ordering reports', async () => {
   const { app, save, pass, runs, mails } = await openReports()
   app.db.insert('mailsOfPeople', { userID: ann, time: monday + day / 2, count: 2999, isReport: 1 })

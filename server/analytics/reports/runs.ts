@@ -3,13 +3,13 @@ import { nextReport, type DueReport } from '../../../api/reportTimes.ts'
 import type { FastifyInstance } from 'fastify'
 import { rm } from 'node:fs/promises'
 import type { Database } from '../../core/data/database.ts'
-import { unixNow } from '../../core/time/time.ts'
+import { noClockBeyond, unixNow } from '../../core/time/time.ts'
 import { textsFor } from '../../core/texts.ts'
 import { deliver } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
-import { scheduleRow } from './schedules.ts'
+import { nextOf, scheduleRow } from './schedules.ts'
 import { whyNot } from './whyNot.ts'
 
 /** A server that was away for long makes up for the latest of each schedule. */
@@ -29,8 +29,23 @@ function dueReports({ time, nextDay, nextTime }: ScheduleRow, now: number) {
 /** Most people want theirs at the same minute: so many are written down before others have their turn. */
 const slice = 25
 
+/** A clock that was ahead has made the reports of days to come, and none would follow until then. */
+function takeBackRunsToCome(db: Database) {
+  const { time } = db.get<{ time: number }>('SELECT time FROM reportRuns ORDER BY ID DESC LIMIT 1') ?? { time: 0 }
+  if (time <= noClockBeyond()) return
+  db.transaction(() => {
+    const schedules = db.all<ScheduleRow>(
+      'SELECT * FROM reportSchedules WHERE ID IN (SELECT scheduleID FROM reportRuns WHERE time > ?)',
+      noClockBeyond(),
+    )
+    db.run('DELETE FROM reportRuns WHERE time > ?', noClockBeyond())
+    for (const { ID, time } of schedules) db.update('reportSchedules', ID, nextOf(JSON.parse(time) as ReportTime))
+  })
+}
+
 /** Writes down reports whose time has come, so that they are made whatever happens next. Tells whether there may be more. */
 export function writeDueRuns(db: Database, now = unixNow()): boolean {
+  takeBackRunsToCome(db)
   const schedules = db.all<ScheduleRow>(
     `SELECT * FROM reportSchedules WHERE reportStatus = 'active' AND nextTime <= ? ORDER BY nextTime LIMIT ${slice}`,
     now,

@@ -105,6 +105,14 @@ test('people are reminded once, but neither who said no nor who muted it', async
   expect(lookAt(9.1)).toEqual([[], [], []])
   expect(lookAt(10)).toEqual([['start'], [], []])
   expect(lookAt(12)).toEqual([[], [], []])
+
+  // A clock that was a month ahead silences nobody.
+  await create('Lunch', {
+    timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
+    notificationOptions: { role: { RECIPIENTS: 60 } },
+  })
+  for (const hour of [720, 13]) lookAt(hour)
+  expect(lookAt(33.1)).toEqual([[], ['start'], []])
 })
 
 test('appointments are found, followed, memorized, locked and printed like tasks, and are none', async () => {

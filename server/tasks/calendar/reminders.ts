@@ -1,5 +1,5 @@
 import type { Database } from '../../core/data/database.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { minute, noClockBeyond, unixNow } from '../../core/time/time.ts'
 import { readDays } from './rows.ts'
 import { tellOfStart } from './tell.ts'
 
@@ -18,6 +18,7 @@ const usedMinutes = (db: Database) =>
 /** Reminds people of what begins soon, once. What ended while the server slept is no longer of use. */
 export function remindOfAppointments(db: Database) {
   const now = unixNow()
+  db.run('UPDATE remindedUntil SET time = ? WHERE time > ?', now, noClockBeyond())
   const since = db.get<{ time: number }>('SELECT time FROM remindedUntil')?.time
   const due = usedMinutes(db).flatMap(minutes =>
     db.all<{ eventID: number; role: string }>(

@@ -1,6 +1,6 @@
 import { activeOf, isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { unixNow } from '../../core/time/time.ts'
+import { noClockBeyond, unixNow } from '../../core/time/time.ts'
 import { ofDeadlines } from '../../entries/actions.ts'
 import { notificationsChanged, notify } from '../../entries/happenings.ts'
 import { placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
@@ -26,12 +26,13 @@ const people: Record<string, (db: Database, day: DayRow) => number[]> = {
 export function ringAlarms(db: Database) {
   const now = unixNow()
   turnToDue(db, now)
-  const due = db.all<AlarmRow>('SELECT eventID, type FROM taskAlarms WHERE time <= ?', now)
+  db.run('UPDATE taskAlarms SET rang = NULL WHERE rang > ?', noClockBeyond())
+  const due = db.all<AlarmRow>('SELECT eventID, type FROM taskAlarms WHERE rang IS NULL AND time <= ?', now)
   if (!due.length) return
   db.transaction(() => {
     const days = new Map(readDays(db, [...new Set(due.map(one => one.eventID))]).map(day => [day.eventID, day]))
     for (const { eventID, type } of due) {
-      db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type = ?', eventID, type)
+      db.run('UPDATE taskAlarms SET rang = ? WHERE eventID = ? AND type = ?', unixNow(), eventID, type)
       const day = days.get(eventID)
       if (!day || day.state === 'done') continue
       const action = type === 'escalation' ? 'escalation' : day.deadline > now ? 'deadline' : 'due'

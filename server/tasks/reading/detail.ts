@@ -53,7 +53,7 @@ export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent
 
 function escalationOf(db: Database, { eventID }: DayRow): Pick<TaskEvent, 'escalationTime'> {
   const alarm = db.get<{ time: number }>(
-    "SELECT time FROM taskAlarms WHERE eventID = ? AND type = 'escalation'",
+    "SELECT time FROM taskAlarms WHERE eventID = ? AND type = 'escalation' AND rang IS NULL",
     eventID,
   )
   return alarm ? { escalationTime: alarm.time } : {}
