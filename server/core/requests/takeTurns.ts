@@ -4,7 +4,7 @@ import { setImmediate } from 'node:timers/promises'
 import { inTurns, served } from '../aside/turns.ts'
 
 /** A browser asks for as many at once. What goes beyond would only fill the memory, as would answers that nobody reads. */
-const most = 10
+const most = 6
 
 /** Whoever sends many requests at once waits for them herself: between two of hers others have their answers. */
 export function takeTurns(app: FastifyInstance) {

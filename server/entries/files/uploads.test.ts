@@ -250,7 +250,7 @@ test('crops, takes pasted pictures and links', async () => {
   ])
 })
 
-test('nobody sends more than ten files at once, and those that broke off are in nobody’s way', async () => {
+test('nobody sends more than six files at once, and those that broke off are in nobody’s way', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
   const [{ add }, other] = [await openForm(hotel, ann), await openForm(hotel, hotel.enter(2))]
@@ -262,7 +262,7 @@ test('nobody sends more than ten files at once, and those that broke off are in 
     photo.write('--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nhalf')
     return photo
   })
-  await vi.waitFor(() => expect(filesOn(hotel)).toHaveLength(10))
+  await vi.waitFor(() => expect(filesOn(hotel)).toHaveLength(6))
   expect((await other.add('x', 'next.txt')).statusCode).toBe(200)
   for (const photo of photos) photo.destroy()
   expect((await add('x', 'next.txt')).statusCode).toBe(200)
