@@ -1,6 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
 import { promisify } from 'node:util'
-import { inPool } from '../aside/inPool.ts'
+import { inTurns } from '../aside/turns.ts'
 import type { Database } from '../data/database.ts'
 import { unixNow } from '../time/time.ts'
 import { endSessionsOf, type Session } from './sessions.ts'
@@ -10,9 +10,12 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 /** What one guess costs. It is stored beside each hash, and so can be raised at any time. */
 export const usualCost = { N: 2 ** 15, r: 8, p: 3 }
 
+/** One of the few threads that Node.js has for such work: the others are for pictures and files. */
+const deriving = inTurns(1)
+
 /** Two keyboards can spell the same accent in two ways. */
 const deriveKey = (password: string, salt: Buffer, cost: typeof usualCost, who?: string) =>
-  inPool(() => derive(password.normalize('NFKC'), salt, 32, { ...cost, maxmem: 2 ** 28 }), who)
+  deriving(() => derive(password.normalize('NFKC'), salt, 32, { ...cost, maxmem: 2 ** 28 }), who)
 
 const write = (cost: typeof usualCost, salt: Buffer, key: Buffer) =>
   [cost.N, cost.r, cost.p, salt.toString('base64url'), key.toString('base64url')].join('$')

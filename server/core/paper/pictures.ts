@@ -1,5 +1,5 @@
+import { isMainThread } from 'node:worker_threads'
 import sharp, { type Metadata, type Sharp } from 'sharp'
-import { inPool } from '../aside/inPool.ts'
 import { inTurns } from '../aside/turns.ts'
 import { Refusal } from '../requests/refusal.ts'
 import { day } from '../time/time.ts'
@@ -15,6 +15,9 @@ export const isPicture = (path: string) => /^images(\/[A-Za-z0-9][\w.-]*)+$/.tes
 
 /** The cameras of phones have come to 200 megapixels. */
 const mostPixels = 250_000_000
+
+/** Two of the four threads that Node.js has for all that isn't JavaScript. Threads of our own have none but these. */
+const drawing = inTurns(isMainThread ? 2 : 1)
 
 /** In bytes, of what isn't drawn line by line, but held in memory as a whole. */
 const mostHeld = 500_000_000
@@ -51,7 +54,7 @@ export async function drawPicture<T>(
   who?: string,
 ): Promise<T> {
   const { held, ...head } = await pictureHead(file)
-  const drawn = () => inPool(() => draw(sharp(file, { limitInputPixels: mostPixels, failOn: 'error' }), head), who)
+  const drawn = () => drawing(() => draw(sharp(file, { limitInputPixels: mostPixels, failOn: 'error' }), head), who)
   return held > muchHeld ? large(drawn) : drawn()
 }
 
