@@ -42,8 +42,6 @@ declare module 'fastify' {
     signIn: SignIn
     checkPin: PinCheck
     sendMail: SendMail
-    /** Why a mail is still here, by its key. */
-    mailTroubles: Map<string, string>
     webPush: WebPush
   }
 }
@@ -82,7 +80,6 @@ export async function createApp(
   app.decorate('makeReport', makesReports ? (run, schedule) => makeReport(app, run, schedule) : reportDesk(app))
   app.decorate('signIn', createSignIn(app, wait))
   app.decorate('checkPin', createPinCheck(db, wait))
-  app.decorate('mailTroubles', new Map())
   app.decorate(
     'sendMail',
     settings.smtpUrl ? createOutbox(app, settings.smtpUrl) : (mail, key) => fileMail(app, mail, key),

@@ -3,6 +3,8 @@ import { countedWithoutDeleted, sumsOfRooms } from './analytics/rooms/schema.ts'
 import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
 import { hotelsLeftOut, reportsTables, runsAsOrdered, runsByTime } from './analytics/reports/schema.ts'
 import { accountTables, hotelsWithoutTerms, languagesOfBrowsers } from './core/data/accountTables.ts'
+import { hotelsLeftOut, mailsOfRuns, reportsTables, runsAsOrdered, runsByTime } from './analytics/reports/schema.ts'
+import { accountTables } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
 import { answeredRequestsTable } from './core/requests/answerOnce.ts'
@@ -136,4 +138,5 @@ export const steps = [
   languagesOfBrowsers,
   parkedAndDone,
   alarmsThatRang,
+  mailsOfRuns,
 ]

@@ -1,30 +1,79 @@
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
+import { hashOf } from '../../core/accounts/secrets.ts'
 import { countMails } from '../../core/sending/allowance.ts'
-import { textsFor } from '../../core/texts.ts'
+import { missedMail, takeBackMail } from '../../core/sending/outbox.ts'
+import { textsFor, type Texts } from '../../core/texts.ts'
+import { day, unixNow } from '../../core/time/time.ts'
 import { contentTypeOf } from './contentType.ts'
 import { intoArticle } from './intoArticle.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 
-/** By which the outbox knows a report's mail. */
-export const mailKey = ({ ID }: Pick<RunRow, 'ID'>) => `report-${ID}`
+/** By which the outbox knows a report's mail to this address. */
+const mailKey = ({ ID }: RunRow, address: string) => `report-${ID}-${hashOf(address).slice(0, 20)}`
+
+const mailedTo = (run: RunRow) => JSON.parse(run.mailedTo) as string[]
+
+const among = (addresses: string[], { locale }: Texts) => new Intl.ListFormat(locale).format(addresses)
+
+/** Whom a report hasn't reached. */
+export function mailTrouble(app: FastifyInstance, run: RunRow, texts: Texts): string | undefined {
+  const troubles = Map.groupBy(mailedTo(run), address => missedMail(app, mailKey(run, address)))
+  const [waiting, refused] = [troubles.get('waiting'), troubles.get('refused')]
+  const { t } = texts
+  return [
+    refused && t('The mail server refuses %addresses.', 'report', { '%addresses': among(refused, texts) }),
+    waiting && t('Still on its way to %addresses.', 'report', { '%addresses': among(waiting, texts) }),
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+/** So long the reports of a schedule that changes are still of use to a new address. */
+const latest = 3 * day
+
+/**
+ * Takes back the mails that haven't arrived at addresses which a schedule no longer has. Its new ones get these reports
+ * in their place.
+ */
+export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 'ID' | 'recipientEmails'>) {
+  const { db } = app
+  const wanted = schedule.recipientEmails.split(';')
+  const runs = db.all<RunRow>(
+    "SELECT * FROM reportRuns WHERE scheduleID = ? AND mailedTo != '[]' AND time > ?",
+    schedule.ID,
+    unixNow() - latest,
+  )
+  for (const run of runs) {
+    const missed = mailedTo(run).filter(one => !wanted.includes(one) && missedMail(app, mailKey(run, one)))
+    if (!missed.length) continue
+    for (const address of missed) takeBackMail(app, mailKey(run, address))
+    const arrived = mailedTo(run).filter(address => !missed.includes(address))
+    db.update('reportRuns', run.ID, { state: 'made', mailedTo: JSON.stringify(arrived) })
+  }
+}
 
 async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const { t } = textsFor(app.db, schedule.createrID)
-  const recipients = schedule.recipientEmails.split(';')
+  const known = mailedTo(run)
+  const recipients = schedule.recipientEmails.split(';').filter(address => !known.includes(address))
   countMails(app.db, schedule.createrID, recipients.length, 'ofReports')
   const filename = run.fileTitle!
   const content = (await readFile(reportFile(app, run))).toString('base64')
   const contentType = contentTypeOf(filename)
   const mail = {
-    to: recipients.join(', '),
     subject: schedule.reportName,
     text: t('You find the report "%name" in the attachment.', 'report', { '%name': schedule.reportName }),
     attachments: [{ filename, contentType, content, encoding: 'base64' as const }],
   }
-  await app.sendMail(mail, mailKey(run))
+  // One for each, so that an address that is wrong keeps nobody else from theirs.
+  for (const to of recipients) {
+    await app.sendMail({ to, ...mail }, mailKey(run, to))
+    known.push(to)
+    app.db.update('reportRuns', run.ID, { mailedTo: JSON.stringify(known) })
+  }
 }
 
 /** Takes a file to where it is wanted. Among the documents it lies in any case. */

@@ -1,8 +1,9 @@
 import type { FastifyInstance } from 'fastify'
+import { defaultLanguage } from '../../../api/catalogIDs.ts'
 import { ownSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import type { Texts } from '../../core/texts.ts'
+import { textsOf, type Texts } from '../../core/texts.ts'
 import { quorlNames } from '../../entries/reports/filters.ts'
 import { readerOf, type Reader, type Report } from '../../entries/reports/report.ts'
 import { mayReport } from './reportTypes.ts'
@@ -13,7 +14,9 @@ import { NotHers } from './whyNot.ts'
 export const toldQuorls = (report: Report, reader: Reader, asked: object): number[] =>
   report.quorls?.(reader, asked as never) ?? [reader.quorlID]
 
-function reasonFor(isThere: boolean, count: number, { t }: Texts): string {
+/** It is kept, and read by others. */
+function reasonFor(isThere: boolean, count: number): string {
+  const { t } = textsOf(defaultLanguage)
   if (isThere) return t('Whoever made this report no longer has the right to do so.', 'report')
   return count > 1
     ? t('Whoever made this report may no longer see any of its hotels.', 'report')
@@ -42,7 +45,6 @@ export function openHotels(app: FastifyInstance, schedule: ScheduleRow, report: 
       reasonFor(
         [quorlID, ...former].some(ID => open.includes(ID)),
         former.length,
-        reader.texts,
       ),
     )
   return { reader: { ...reader, quorlID: here }, quorlIDs, leftOut: former.filter(ID => !quorlIDs.includes(ID)) }

@@ -9,7 +9,7 @@ import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { savedAs } from '../../entries/files/download.ts'
-import { mailKey } from './deliver.ts'
+import { mailTrouble } from './deliver.ts'
 import { leftOutText } from './hotels.ts'
 import { mayOpenReport, openReports } from './reportTypes.ts'
 import { reportFile } from './reportFile.ts'
@@ -27,11 +27,11 @@ const rows = `
 const momentText = (day: Day, seconds: number): string =>
   new Date((day * secondsOfDay + seconds) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 
-function recordOf({ db, mailTroubles }: FastifyInstance, row: Row, texts: Texts): ReportRun {
+function recordOf(app: FastifyInstance, row: Row, texts: Texts): ReportRun {
   const { ID, scheduleID, reportName, reportType, time, timetable, fileTitle, failure } = row
   const { day, seconds } = localTime(time, (JSON.parse(timetable) as ReportTime).timeZone)
-  const remark = leftOutText(db, JSON.parse(row.leftOut) as number[], texts)
-  const trouble = failure ?? mailTroubles.get(mailKey(row))
+  const remark = leftOutText(app.db, JSON.parse(row.leftOut) as number[], texts)
+  const trouble = failure ? texts.t(failure, 'report') : mailTrouble(app, row, texts)
   return {
     ID,
     schedulerID: scheduleID,

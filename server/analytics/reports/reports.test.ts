@@ -7,7 +7,9 @@ import { addNode } from '../../core/house/trees.ts'
 import { day } from '../../core/time/time.ts'
 import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
 import { reportDesk } from '../../reportDesk.ts'
+import type { Settings } from '../../settings.ts'
 import { openHotel } from '../../testing/fixture.ts'
+import { openMailServer } from '../../testing/mailServer.ts'
 import { sweepReports } from './reportFile.ts'
 import { reportMaker, writeDueRuns } from './runs.ts'
 
@@ -15,9 +17,9 @@ const [ann, ben, cem] = [1, 2, 3]
 const monday = Date.UTC(2026, 11, 21, 12) / 1000
 
 /** Ann has the ideas of last week sent to her every morning at half past six. */
-async function openReports() {
+async function openReports(settings: Partial<Settings> = {}) {
   vi.useFakeTimers({ now: monday * 1000, toFake: ['Date'] })
-  const hotel = await openHotel()
+  const hotel = await openHotel(settings)
   const { app, dataDir, enter, post } = hotel
   const makeReports = reportMaker(app)
   const call = async (userID: number, path: string, body: object) =>
@@ -116,6 +118,27 @@ test('nobody floods others with mails by ordering reports', async () => {
   app.db.run('DELETE FROM reportSchedules WHERE ID > 1')
   app.db.run("UPDATE reportSchedules SET meta = json_object('filters', ?)", 'x'.repeat(2_000_000))
   expect((await save(ann)).error).toMatch(/too many/)
+})
+
+test('a report says whom it hasn’t reached, and follows when an address is mended', async () => {
+  const { mails, smtpUrl } = await openMailServer({ answers: ['250 Fine', '550 Unknown', '450 Later'] })
+  const { app, call, save, pass, runs } = await openReports({ smtpUrl })
+  app.db.run("UPDATE users SET language = 'de_DE.utf8.stavora' WHERE ID = ?", ann)
+  const [here, wrong, late] = ['ann@hotel.example', 'bne@hotel.example', 'cem@hotel.example']
+  const { reportSchedule } = await save(ann, { recipientEmails: [here, wrong, late] })
+  await pass(1)
+  const trouble = async () => (await runs(reportSchedule.ID))[0]!.failure
+  await vi.waitFor(async () =>
+    expect(await trouble()).toBe(`Der Mailserver nimmt nichts an für ${wrong}. Noch unterwegs zu ${late}.`),
+  )
+  expect(mails).toHaveLength(1)
+
+  await save(ann, { reportSchedulerID: reportSchedule.ID, recipientEmails: [here, 'ben@hotel.example', late] })
+  await pass(1)
+  await vi.waitFor(() => expect(mails[1]).toContain('To: ben@hotel.example'))
+  expect(await trouble()).toBe(`Noch unterwegs zu ${late}.`)
+  await call(ann, `report/deleteReport/${reportSchedule.ID}`, {})
+  expect(readdirSync(join(app.settings.dataDir, 'outbox'))).toEqual([])
 })
 
 test('an article has the newest report only, each in a version of its own', async () => {

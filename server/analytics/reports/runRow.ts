@@ -22,4 +22,6 @@ export interface RunRow extends Order {
   quorlIDs: string
   leftOut: string
   failure: string | null
+  /** As JSON: the addresses for which it was given to the mails' outbox. */
+  mailedTo: string
 }

@@ -1,10 +1,11 @@
+import { defaultLanguage } from '../../../api/catalogIDs.ts'
 import type { ReportTime } from '../../../api/reports.ts'
 import { nextReport, type DueReport } from '../../../api/reportTimes.ts'
 import type { FastifyInstance } from 'fastify'
 import { rm } from 'node:fs/promises'
 import type { Database } from '../../core/data/database.ts'
 import { noClockBeyond, unixNow } from '../../core/time/time.ts'
-import { textsFor } from '../../core/texts.ts'
+import { textsOf } from '../../core/texts.ts'
 import { deliver } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
@@ -120,7 +121,7 @@ async function finish(app: FastifyInstance, run: RunRow, isLastTurn = false): Pr
     const known = whyNot(err)
     if (!known) app.log.error({ err, scheduleID: schedule.ID }, 'A report failed')
     if (!known && !isLastTurn) return false
-    const { t } = textsFor(app.db, schedule.createrID)
+    const { t } = textsOf(defaultLanguage)
     const { reason, isOver } = known ?? { reason: t('The report could not be made.', 'report'), isOver: false }
     fail(reason)
     if (isOver) app.db.update('reportSchedules', schedule.ID, { reportStatus: 'paused', pauseReason: reason })

@@ -17,12 +17,14 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
 import { outdated, Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { textsForRequest, type Texts } from '../../core/texts.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { readerOf } from '../../entries/reports/report.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
 import { askedOn, coveredDays, isComplete } from './asked.ts'
 import { openHotels, toldQuorls } from './hotels.ts'
+import { redirectMails } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
@@ -38,6 +40,7 @@ const versionOf = ({ reportName, reportType, time, outputAs, recipientEmails, ou
 const recordOf = (
   { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs: _told, nextTime, ...row }: ScheduleRow,
   mayEdit: boolean,
+  { t }: Texts,
 ): ReportSchedule => ({
   ...row,
   version: versionOf({ ...row, time, meta, outputObjectID }),
@@ -45,7 +48,7 @@ const recordOf = (
   ...(JSON.parse(time) as ReportTime),
   meta: JSON.parse(meta) as ReportMeta,
   ...(outputObjectID && { outputObjectID }),
-  ...(pauseReason && { pauseReason }),
+  ...(pauseReason && { pauseReason: t(pauseReason, 'report') }),
   ...(nextTime && row.reportStatus === 'active' && { nextTime }),
 })
 
@@ -227,9 +230,12 @@ export function reportSchedules(app: FastifyInstance) {
       // So nothing is left of what the hotel has paused it for.
       const goesOn = former?.pauseReason && { reportStatus: 'active', pauseReason: null }
       requireFewSchedules(db, row, former?.ID)
-      if (former) db.update('reportSchedules', former.ID, { ...row, ...goesOn })
+      if (former) {
+        db.update('reportSchedules', former.ID, { ...row, ...goesOn })
+        redirectMails(app, { ...row, ID: former.ID })
+      }
       const ID = former?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
-      return { success: true, reportSchedule: recordOf(scheduleRow(db, ID)!, true) }
+      return { success: true, reportSchedule: recordOf(scheduleRow(db, ID)!, true, textsForRequest(request)) }
     },
   )
 
@@ -238,7 +244,8 @@ export function reportSchedules(app: FastifyInstance) {
     { schema: { body: record({ reportSchedulerID: id }) } },
     (request): Answer & { reportScheduler: ReportSchedule } => {
       const row = openSchedule(request, request.body.reportSchedulerID)
-      return { success: true, reportScheduler: recordOf(row, mayReport(request, row.reportType, row.quorlID)) }
+      const mayEdit = mayReport(request, row.reportType, row.quorlID)
+      return { success: true, reportScheduler: recordOf(row, mayEdit, textsForRequest(request)) }
     },
   )
 
@@ -263,6 +270,7 @@ export function reportSchedules(app: FastifyInstance) {
     async (request): Promise<Answer> => {
       const { ID } = openSchedule(request, request.params.ID)
       const runs = db.all<{ ID: number }>('SELECT ID FROM reportRuns WHERE scheduleID = ?', ID)
+      redirectMails(app, { ID, recipientEmails: '' })
       db.run('DELETE FROM reportSchedules WHERE ID = ?', ID)
       await Promise.all(runs.map(run => rm(reportFile(app, run), { force: true })))
       return { success: true }
@@ -305,12 +313,13 @@ export function reportSchedules(app: FastifyInstance) {
           reportName || q || '',
         )
         .filter(row => isOpen(row, [quorlID]))
+      const texts = textsForRequest(request)
       const mayEdit = oncePerType((type, quorlID) => mayReport(request, type, quorlID))
       return {
         success: true,
         reportSchedulerList: rows
           .slice(from, from + count)
-          .map(row => recordOf(row, mayEdit(row.reportType, row.quorlID))),
+          .map(row => recordOf(row, mayEdit(row.reportType, row.quorlID), texts)),
         next: String(from + count),
         showMore: rows.length > from + count,
       }

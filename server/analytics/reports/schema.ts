@@ -51,6 +51,10 @@ export const runsAsOrdered = `
     (SELECT quorlID, createrID, reportType, meta FROM reportSchedules WHERE ID = scheduleID);
 `
 
+export const mailsOfRuns = `
+  ALTER TABLE reportRuns ADD COLUMN mailedTo TEXT NOT NULL DEFAULT '[]'; -- JSON: whose mails have been handed over
+`
+
 /** A report that moves to a later hour of the same day is another one. */
 export const runsByTime = `
   CREATE TABLE newRuns (

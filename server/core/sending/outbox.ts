@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { createTransport, type NodemailerError } from 'nodemailer'
 import { randomUUID } from 'node:crypto'
+import { existsSync, rmSync } from 'node:fs'
 import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeThrough } from '../data/writeThrough.ts'
@@ -19,6 +20,26 @@ const patience = 3 * day
 
 const isRefused = ({ code = '' }: NodemailerError) => ['EENVELOPE', 'EMESSAGE'].includes(code)
 
+/** There is no such address, now or later. */
+const isForGood = ({ command, responseCode = 0 }: NodemailerError) => command === 'RCPT TO' && responseCode >= 500
+
+const placesOf = ({ settings }: FastifyInstance, key: string) => ({
+  waiting: join(settings.dataDir, 'outbox', `${key}.json`),
+  refused: join(settings.dataDir, 'mail', `${key}.eml`),
+})
+
+/** Where a mail is that the mail server hasn't taken, by its key: it is asked again, or has refused it. */
+export function missedMail(app: FastifyInstance, key: string): 'waiting' | 'refused' | undefined {
+  if (!app.settings.smtpUrl) return undefined
+  const { waiting, refused } = placesOf(app, key)
+  return existsSync(waiting) ? 'waiting' : existsSync(refused) ? 'refused' : undefined
+}
+
+/** Nobody wants this mail any more. */
+export function takeBackMail(app: FastifyInstance, key: string) {
+  for (const path of Object.values(placesOf(app, key))) rmSync(path, { force: true })
+}
+
 /** Keeps mails in a folder until the mail server has taken them, also when this server stops meanwhile. */
 export function createOutbox(app: FastifyInstance, url: string): SendMail {
   const { dataDir, mailFrom: from } = app.settings
@@ -31,24 +52,25 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
   const left = new Set<string>()
 
   async function send(name: string) {
-    const { createTime, ...mail }: WaitingMail = JSON.parse(await readFile(join(folder, name), 'utf8'))
+    const content = await readFile(join(folder, name), 'utf8').catch(() => undefined)
+    // It was taken back.
+    if (!content) return
+    const { createTime, ...mail }: WaitingMail = JSON.parse(content)
     try {
       await transport.sendMail({ from, ...mail })
       left.add(name)
-      app.mailTroubles.delete(name.replace(/\.json$/, ''))
     } catch (err) {
       // A server that still answers has broken off at this mail. One that is away fails here, and every mail waits.
       if (!isRefused(err as NodemailerError)) await transport.verify()
       const age = unixNow() - createTime
       // Each pause is as long as the mail is old.
       nextTurns.set(name, unixNow() + Math.max(minute, age))
-      app.mailTroubles.set(name.replace(/\.json$/, ''), (err as Error).message)
       app.log.error({ err }, 'The mail server doesn’t take a mail')
-      if (age < patience) return
-      app.log.error(`It is given up, and lies in ${await fileMail(app, mail)}`)
+      if (age < patience && !isForGood(err as NodemailerError)) return
+      app.log.error(`It is given up, and lies in ${await fileMail(app, mail, name.replace(/\.json$/, ''))}`)
     }
     nextTurns.delete(name)
-    await rm(join(folder, name))
+    await rm(join(folder, name), { force: true })
   }
 
   async function sendDue() {
