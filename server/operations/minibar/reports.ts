@@ -20,8 +20,10 @@ interface Asked extends AskedPeriod {
 const asked = record(askedPeriod, { unitID: id, quorlID: id })
 const mostRows = 50_000
 
+type Sales = [quorlID: number, start: number, end: number]
+
 /** The hotel that is meant and the time, if she may know what its minibars have sold. */
-function openSales(reader: Reader, asked: Asked): [number, number, number] {
+function openSales(reader: Reader, asked: Asked): Sales {
   const { server, session, timezone } = reader
   const quorlID = requireQuorl(reader, asked.quorlID ?? reader.quorlID)
   const isOpen = (['export', 'report', 'administrate'] as const).some(may =>
@@ -29,6 +31,13 @@ function openSales(reader: Reader, asked: Asked): [number, number, number] {
   )
   if (!isOpen) throw new Refusal(403, 'You are not allowed to do this.')
   return [quorlID, ...requirePeriod(timezone, asked)]
+}
+
+/** Also an empty one says which days it is about, and where. */
+function titleOf({ server, texts, timezone }: Reader, caption: string, [quorlID, start, end]: Sales): string {
+  const { name } = server.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', quorlID)!
+  const days = new Intl.DateTimeFormat(texts.locale, { dateStyle: 'medium', timeZone: timezone })
+  return [caption, name, days.formatRange(start * 1000, (end - 1) * 1000)].join(', ')
 }
 
 interface Charge {
@@ -44,12 +53,13 @@ interface Charge {
 function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
   const { server, texts, timezone } = reader
   const { t } = texts
+  const meant = openSales(reader, asked)
   const rows = server.db.all<Charge>(
     `SELECT workUnits.name, title, count, price / 100.0 AS price, userID, createTime
      FROM minibarCharges JOIN workUnits ON workUnits.ID = unitID
      WHERE minibarCharges.quorlID = ? AND createTime >= ? AND createTime < ? AND unitID = coalesce(?, unitID)
      ORDER BY createTime LIMIT ${mostRows}`,
-    ...openSales(reader, asked),
+    ...meant,
     unit?.ID ?? null,
   )
   const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, timezone)
@@ -63,7 +73,7 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
       { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
     ],
     inPieces(rows, 500),
-    unit && `${t('Minibar charges', 'housekeeping')} ${unit.name}`,
+    titleOf(reader, [t('Minibar charges', 'housekeeping'), unit?.name].filter(Boolean).join(' '), meant),
   )
 }
 
@@ -77,10 +87,11 @@ interface Sale {
 /** How much of each article was taken. */
 function sales(reader: Reader, asked: Asked): Table {
   const { t } = reader.texts
+  const meant = openSales(reader, asked)
   const rows = reader.server.db.all<Sale>(
     `SELECT title, sum(count) AS count, sum(price) / 100.0 AS price, count(DISTINCT unitID) AS rooms FROM minibarCharges
      WHERE quorlID = ? AND createTime >= ? AND createTime < ? GROUP BY coalesce(articleID, title) ORDER BY count DESC`,
-    ...openSales(reader, asked),
+    ...meant,
   )
   return tableOf(
     [
@@ -90,6 +101,7 @@ function sales(reader: Reader, asked: Asked): Table {
       { label: t('Price', 'housekeeping'), cell: row => row.price },
     ],
     inPieces(rows, 500),
+    titleOf(reader, t('Minibar usage', 'housekeeping'), meant),
   )
 }
 
