@@ -112,7 +112,7 @@ export function reportQueue(app: FastifyInstance) {
       const openOnes = (all: Row[]) => all.filter(row => isOpen(row, hotelsOf(row)))
       if (listType === 'notification') {
         const own = db.all<Row>(
-          `${rows} WHERE reportRuns.createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT ${mostLast}`,
+          `${rows} WHERE reportRuns.createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT ${mostRuns}`,
           userID,
         )
         return { success: true, reportQueueList: told(openOnes(own)) }

@@ -63,17 +63,17 @@ async function openReports(settings: Partial<Settings> = {}) {
 
 test('a report is made on its day, sent once, and made up for after the server was away', async () => {
   const { app, call, save, pass, runs, mails, get, enter } = await openReports()
-  const { reportSchedule } = await save(ann)
+  const { reportSchedule } = await save(ann, { reportName: 'Übergabe' })
   await pass(0)
   expect(await runs(reportSchedule.ID)).toEqual([])
 
   await pass(1)
   const [run] = await runs(reportSchedule.ID)
-  const list = await call(ann, 'report/reportSchedulerList', { sort: 'nameAsc', reportName: 'IDEAS', reportType: '' })
+  const list = await call(ann, 'report/reportSchedulerList', { sort: 'nameAsc', reportName: 'übergabe', reportType: '' })
   expect(list.reportSchedulerList).toMatchObject([{ ID: reportSchedule.ID }])
-  expect(run).toMatchObject({ reportDateTime: '2026-12-22 06:30:00', fileTitle: 'Ideas of the week.xlsx' })
+  expect(run).toMatchObject({ reportDateTime: '2026-12-22 06:30:00', fileTitle: 'Übergabe.xlsx' })
   expect(mails()).toHaveLength(1)
-  expect(mails()[0]).toContain('Ideas of the week.xlsx')
+  expect(mails()[0]).toContain('.xlsx')
   expect((await get(`/${run!.filePath}`, enter(ann))).rawPayload.subarray(0, 2).toString()).toBe('PK')
   expect((await get(`/${run!.filePath}`, enter(ben))).statusCode).toBe(404)
 

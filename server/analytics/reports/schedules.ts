@@ -305,7 +305,7 @@ export function reportSchedules(app: FastifyInstance) {
         .all<ScheduleRow>(
           `SELECT * FROM reportSchedules
            WHERE quorlID = ?1 AND (?2 IS NULL OR reportType IN (SELECT value FROM json_each(?2)))
-             AND (?3 IS NULL OR outputAs = ?3) AND instr(lower(reportName), lower(?4))
+             AND (?3 IS NULL OR outputAs = ?3) AND instr(folded(reportName), folded(?4))
            ORDER BY ${orders.get(sort ?? '') ?? "reportStatus = 'paused' OR nextTime IS NULL, nextTime, ID"}`,
           quorlID,
           reportType ? JSON.stringify(typesOfWord(app, reportType)) : null,

@@ -1,3 +1,4 @@
+import { foldWords } from '../../../api/words.ts'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { cannotWrite } from './cannotWrite.ts'
 
@@ -26,6 +27,8 @@ export function openDatabase(file: string, steps: string[]) {
 export const openToRead = (file: string) => connection(new DatabaseSync(file, { readOnly: true, timeout: 5000 }))
 
 function connection(sqlite: DatabaseSync) {
+  // SQLite's own functions know small letters and accents of English alone.
+  sqlite.function('folded', { deterministic: true }, text => foldWords(String(text)).join(' '))
   const statements = new Map<string, StatementSync>()
   function prepared(sql: string): StatementSync {
     let statement = statements.get(sql)

@@ -35,7 +35,7 @@ function conditions(db: Database, request: AssetListRequest, timezone: string) {
     Object.assign(values, more)
   }
   const below = (ID: unknown) => JSON.stringify(nodesBelow(db, Number(ID)))
-  if (name?.trim()) add('instr(lower(name), lower(:name))', { name: name.trim() })
+  if (name?.trim()) add('instr(folded(name), folded(:name))', { name: name.trim() })
   if (status) add('EXISTS (SELECT 1 FROM json_each(status) WHERE value = :status)', { status })
   if (Number(typeID)) add('assetTypeID IN (SELECT value FROM json_each(:types))', { types: below(typeID) })
   if (Number(locationID)) add('locationID IN (SELECT value FROM json_each(:places))', { places: below(locationID) })
