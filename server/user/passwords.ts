@@ -12,7 +12,7 @@ import type { Database } from '../core/data/database.ts'
 import { quorlOptions } from '../core/house/people.ts'
 import { isAdmin, isMainAdmin } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
-import { answerOnce, formerAnswer } from '../core/requests/answerOnce.ts'
+import { answerOnce } from '../core/requests/answerOnce.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsForRequest } from '../core/texts.ts'
@@ -47,9 +47,6 @@ export function passwords(app: FastifyInstance) {
     async (request): Promise<ChangePasswordAnswer> => {
       const { oldPWD, newPWD } = request.body
       const userID = requireEditing(request, request.body.userID)
-      // When the answer got lost, the old password is no longer right.
-      const former = formerAnswer<ChangePasswordAnswer>(request)
-      if (former) return former
       if (!(await isPasswordOf(request, userID, oldPWD))) {
         return { success: false, reason: 'The old password is incorrect.' }
       }

@@ -38,8 +38,8 @@ const nameOf = (key: string, { body, query }: FastifyRequest) =>
 
 const pathOf = ({ url }: FastifyRequest) => url.split('?')[0] ?? ''
 
-/** What a request was answered that comes again; for those who must know it before they check anything. */
-export function formerAnswer<A extends Answer>(request: FastifyRequest): A | undefined {
+/** What a request was answered that comes again. */
+function formerAnswer<A extends Answer>(request: FastifyRequest): A | undefined {
   const key = requestKeyOf(request)
   if (!key || !request.session) return undefined
   const former = request.server.db.get<{ answer: string }>(
@@ -59,9 +59,6 @@ export function answerOnce<A extends Answer>(request: FastifyRequest, make: () =
   const key = requestKeyOf(request)
   if (!key || !request.session) return make()
   const { db } = request.server
-  const { userID } = request.session
-  const path = pathOf(request)
-  const name = nameOf(key, request)
   const changes = () => db.get<{ count: number }>('SELECT total_changes() AS count')!.count
   return db.transaction(() => {
     const former = formerAnswer<A>(request)
@@ -69,21 +66,60 @@ export function answerOnce<A extends Answer>(request: FastifyRequest, make: () =
     const before = changes()
     const answer = make()
     if (answer.success === false || changes() === before) return answer
-    const time = unixNow()
-    db.run('DELETE FROM answeredRequests WHERE time < ?', time - keptFor)
-    db.run('INSERT INTO answeredRequests VALUES (?, ?, ?, ?, ?)', userID, path, name, JSON.stringify(answer), time)
+    keepAnswer(request, key, answer)
     return answer
   })
 }
 
-/** Holds for every route that answers at once. One that has to wait for something calls `answerOnce` when it writes. */
+function keepAnswer(request: FastifyRequest, key: string, answer: Answer) {
+  const { db } = request.server
+  const { userID } = request.session!
+  const time = unixNow()
+  db.run('DELETE FROM answeredRequests WHERE time < ?', time - keptFor)
+  db.run(
+    'INSERT OR IGNORE INTO answeredRequests VALUES (?, ?, ?, ?, ?)',
+    userID,
+    pathOf(request),
+    nameOf(key, request),
+    JSON.stringify(answer),
+    time,
+  )
+}
+
+/** Those that wait for something, by what tells them apart. */
+const underWay = new Map<string, Promise<Answer>>()
+
+/** The same for what takes longer: it may come again while the first one is still at it. */
+async function answerInTimeOnce(request: FastifyRequest, make: () => Promise<Answer>): Promise<Answer> {
+  const key = requestKeyOf(request)
+  if (!key || !request.session) return make()
+  const name = [request.session.userID, pathOf(request), nameOf(key, request)].join(' ')
+  const former = formerAnswer(request) ?? underWay.get(name)
+  if (former) return former
+  const making = make()
+  underWay.set(name, making)
+  try {
+    const answer = await making
+    // Files are sent, and not answered.
+    if (answer?.success === true) keepAnswer(request, key, answer)
+    return answer
+  } finally {
+    underWay.delete(name)
+  }
+}
+
+/**
+ * Holds for every route. One that has to wait for something calls `answerOnce` when it writes, where a server that is
+ * killed just then must not do it twice.
+ */
 export function answerRepetitions(app: FastifyInstance) {
   app.addHook('onRoute', route => {
     const { handler } = route
     const mayChange = route.method === 'POST' || route.config?.changes
-    if (!mayChange || route.config?.isPublic || types.isAsyncFunction(handler)) return
+    if (!mayChange || route.config?.isPublic) return
+    const once = types.isAsyncFunction(handler) ? answerInTimeOnce : answerOnce
     route.handler = function (request, reply) {
-      return answerOnce(request, () => handler.call(this, request, reply) as Answer)
+      return once(request, () => handler.call(this, request, reply) as Answer & Promise<Answer>)
     }
   })
 }

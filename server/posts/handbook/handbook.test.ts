@@ -58,23 +58,21 @@ test('moves what may be moved, and tells of the rest', async () => {
 })
 
 test('sends an article by e-mail, with the files that belong to it', async () => {
-  const { dataDir, call, write, read } = await openHandbook()
+  const { dataDir, call, enter, post, write, read } = await openHandbook()
   const { ticket } = await call(dora, 'article/attachement/getTicket', {})
   const baseMedia = [{ type: 'text', format: 'txt', baseData: Buffer.from('Plan').toString('base64'), hash: 1 }]
   await call(dora, 'article/attachement/uploadBase64', { ticket, baseMedia })
   const ID = await write(dora, 'Fire plan', { ticket, text: '<p>Stairs <img src="/uploads/f/a.png"></p>' })
   const other = await write(ann, 'Secret', { base: { read: 2, edit: 2 } })
   const file = (await read(dora, ID)).attachements[0]!.ID
-  const send = (who: number, fields: object) => {
-    const mail = {
-      articleID: ID,
-      title: 'Für Sie',
-      text: 'As promised',
-      emailAddresses: ['guest@mail.example'],
-      attachements: [file],
-    }
-    return call(who, 'article/sendAsEmail', { ...mail, ...fields })
+  const form = {
+    articleID: ID,
+    title: 'Für Sie',
+    text: 'As promised',
+    emailAddresses: ['guest@mail.example'],
+    attachements: [file],
   }
+  const send = (who: number, fields: object) => call(who, 'article/sendAsEmail', { ...form, ...fields })
   const refused = [
     await send(dora, { emailAddresses: ['guest@mail.example, all@mail.example'] }),
     await send(dora, { articleID: other }),
@@ -82,7 +80,10 @@ test('sends an article by e-mail, with the files that belong to it', async () =>
     await send(cem, {}),
   ]
   expect(refused.map(({ success }) => success)).toEqual([false, false, false, false])
-  expect((await send(dora, {})).success).toBe(true)
+  // The answer gets lost, and the app asks again.
+  const headers = { ...enter(dora), 'x-request-key': 'one' }
+  const ask = async () => (await post('/article/sendAsEmail', form, headers)).json().success
+  expect([await ask(), await ask()]).toEqual([true, true])
   const folder = join(dataDir, 'mail')
   const [mail, ...others] = readdirSync(folder).map(name => readFileSync(join(folder, name), 'utf8'))
   expect(others).toEqual([])
