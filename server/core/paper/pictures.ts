@@ -13,6 +13,9 @@ export const pictureAge = 30 * day
 /** Each step begins with a letter or a digit: no way leads out of the folder, nor to a hidden file. */
 export const isPicture = (path: string) => /^images(\/[A-Za-z0-9][\w.-]*)+$/.test(path)
 
+// What was drawn is kept by whoever needs it again. This would keep all that was read for it.
+sharp.cache(false)
+
 /** The cameras of phones have come to 200 megapixels. */
 const mostPixels = 250_000_000
 

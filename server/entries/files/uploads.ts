@@ -322,7 +322,7 @@ export function uploadRoutes(
 
 /** Cutting a piece out of 200 megapixels takes a gigabyte of memory, so the largest pictures are made smaller first. */
 const mostPixels = 50_000_000
-const longestSide = 4000
+const longestSide = 3000
 
 /** A name as somebody typed it, without signs that nobody sees or that turn it around. */
 export const readableTitle = (title: string): string => title.replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu, '').trim()
