@@ -96,10 +96,10 @@ export function setup(app: FastifyInstance) {
 
   const ofQuorl = { schema: { body: record({ quorlID: id }) } }
   /** Whoever works in one flavour knows the house. */
-  function requireHouse(request: FastifyRequest<{ Body: { quorlID: Id } }>) {
+  function requireHouse(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all') {
     const quorlID = requireQuorl(request, request.body.quorlID)
     const { userID } = sessionOf(request)
-    const isIn = (['housekeeping', 'ppm'] as const).some(flavour => reachIn(db, userID, quorlID, flavour).own)
+    const isIn = (['housekeeping', 'ppm'] as const).some(flavour => reachIn(db, userID, quorlID, flavour)[may])
     if (!isIn) throw new Refusal(403, 'You are not allowed to do this.')
     return quorlID
   }
@@ -109,7 +109,10 @@ export function setup(app: FastifyInstance) {
     ofQuorl,
     (request): Answer & { workSections: WorkSection[] } => ({
       success: true,
-      workSections: db.all('SELECT ID, name FROM workSections WHERE quorlID = ? ORDER BY ID', requireHouse(request)),
+      workSections: db.all(
+        'SELECT ID, name FROM workSections WHERE quorlID = ? ORDER BY ID',
+        requireHouse(request, 'all'),
+      ),
     }),
   )
 
@@ -117,7 +120,7 @@ export function setup(app: FastifyInstance) {
     '/housekeeping/workUnits.json',
     ofQuorl,
     (request): Answer & { workUnits: WorkUnit[] } => {
-      const quorlID = requireHouse(request)
+      const quorlID = requireHouse(request, 'own')
       const { userID } = sessionOf(request)
       const repairs = openRepairs(db, quorlID, userID)
       const units = db.all<UnitRow>(
@@ -141,7 +144,7 @@ export function setup(app: FastifyInstance) {
     { schema: { body: record({ quorlID: id }, { basicSettingsType: flavour }) } },
     (request): Answer & { settingGroups: SettingGroup[] } => ({
       success: true,
-      settingGroups: settingGroups(db, requireHouse(request), request.body.basicSettingsType),
+      settingGroups: settingGroups(db, requireHouse(request, 'all'), request.body.basicSettingsType),
     }),
   )
 }

@@ -71,6 +71,14 @@ test('only those whose work it is, and those who oversee it, change it', async (
   expect(states(await mine(dora, 4))).toEqual(['101 housekeeping in_progress'])
 })
 
+test('how the house is run is for those who oversee it', async () => {
+  const { ann, ben, call } = await openRooms()
+  for (const path of ['workSections.json', 'settingGroup/getAll']) {
+    const [hers, his] = [await call(ann, path, { quorlID: 1 }), await call(ben, path, { quorlID: 1 })]
+    expect([path, hers.success, his.success]).toEqual([path, true, false])
+  }
+})
+
 test('whoever sees a room as it was before decides nothing over the head of those who are in it', async () => {
   const { ann, ben, enter, mine, all, step, call, db, cleaning } = await openRooms()
   const [room] = await mine(ben, 2)

@@ -45,7 +45,7 @@ export function minibarConfiguration(app: FastifyInstance) {
 
   app.post<Place>('/minibar/listTypes', place, (request): Answer & { listTypes: MinibarType[] } => ({
     success: true,
-    listTypes: typeRecords(db, placeOf(request, request.body)),
+    listTypes: typeRecords(db, placeOf(request, request.body, 'administrate')),
   }))
 
   app.post<Place>('/minibar/listArticles', place, (request): Answer & { listArticles: MinibarArticle[] } => ({
