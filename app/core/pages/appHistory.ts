@@ -1,4 +1,5 @@
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
+import { events } from '../events.ts'
 import { readJson } from '../store/localStorageCache.ts'
 import { guardFirstPage } from './firstPage.ts'
 import { router } from './router.ts'
@@ -82,6 +83,8 @@ function install() {
     restore(url)
   }
   window.addEventListener('pagehide', keep)
+  // The next one at this device learns nothing of where somebody was.
+  events.on('logoutComplete', () => void (pages = []))
   guardFirstPage(closeTopmost)
   router.options.history.listen((_to, _from, { direction }) => {
     step = direction || 'typed'

@@ -85,6 +85,7 @@ const all = () => [...places.values()].flat()
 const tell = (item: object, isGone: boolean) => all().forEach(list => list.follow?.(item, isGone))
 events.on('itemUpdated', ({ data }) => tell(data.item, false))
 events.on('itemRemoved', ({ data }) => tell(data.item, true))
+events.on('logoutComplete', () => places.clear())
 /** After a change that reached more than is known here, each list is read again when someone comes back to it. */
 export const readListsAgain = () => all().forEach(list => (list.time = 0))
 

@@ -8,7 +8,8 @@ import { isAdmin, isLetIn } from './rights.ts'
  * that the person chose for it.
  */
 export const userColumns = `
-  ID, name, givenName, surName, lastChange, gender, position, department, role, homequorlID, lastLogin,
+  ID, name, givenName, surName, lastChange, gender, position, department, role, homequorlID,
+  lastLogin / 86400 * 86400 AS lastLogin, -- the day: nobody needs to know when a colleague comes and goes
   signsOn AS passwordsDisabled,
   CASE WHEN image IS NOT NULL AND EXISTS (
     SELECT 1 FROM memberships

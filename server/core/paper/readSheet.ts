@@ -91,7 +91,7 @@ function readCsv(text: string): ReadRow[] {
 }
 
 /** What keeps a program from taking a text for a formula is no part of the text. */
-const asTyped = (text: string) => text.replace(/^'(?=[=+\-@\t\r])/, '')
+const asTyped = (text: string) => text.replace(/^'(?=[=+\-@＝＋－＠\t\r\n])/, '')
 
 type Attributes = Record<string, string>
 

@@ -15,7 +15,7 @@ export interface SheetForm {
 }
 
 /** A program that opens the file must not take a text for a formula. */
-const defused = (text: string) => (/^[=+\-@\t\r]/.test(text) ? `'${text}` : text)
+const defused = (text: string) => (/^[=+\-@＝＋－＠\t\r\n]/.test(text) ? `'${text}` : text)
 
 /** Signs that no table can hold. */
 // eslint-disable-next-line no-control-regex
