@@ -9,12 +9,8 @@ const report = record(
 )
 
 export function error(app: FastifyInstance) {
-  app.post<{ Body: ErrorReport }>(
-    '/error/post',
-    { config: { isPublic: true }, bodyLimit: 100_000, schema: { body: report } },
-    request => {
-      keepFeedback(request, 'error', request.body)
-      return { success: true }
-    },
-  )
+  app.post<{ Body: ErrorReport }>('/error/post', { config: { isPublic: true }, schema: { body: report } }, request => {
+    keepFeedback(request, 'error', request.body)
+    return { success: true }
+  })
 }

@@ -77,7 +77,6 @@ export function feedback(app: FastifyInstance) {
     '/feedback/form',
     {
       config: { isPublic: true },
-      bodyLimit: 100_000,
       schema: { body: record({ text: text(10_000, 1), hash: text(200) }) },
     },
     (request, reply) => {

@@ -16,8 +16,14 @@ function complaintAbout(value: unknown, depth = 0): string | undefined {
   }
 }
 
+/** Strangers fill in small forms. Nobody knows how many of them are the same one. */
+const mostOfStrangers = 100_000
+
 /** JSON that no schema would think of. */
 export function checkBodies(app: FastifyInstance) {
+  app.addHook('onRoute', route => {
+    if (route.config?.isPublic) route.bodyLimit ??= mostOfStrangers
+  })
   app.addHook('preValidation', async ({ body }) => {
     const complaint = complaintAbout(body)
     if (complaint) throw new Refusal(400, complaint)
