@@ -80,6 +80,17 @@ test('refuses what is too large, and leaves nothing behind', async () => {
   expect(filesOn(hotel)).toEqual([])
 })
 
+test('forms that nobody saves hold ten times the largest file', async () => {
+  const hotel = await openHotel()
+  const { add, save } = await openForm(hotel, hotel.enter(1))
+  const film = (at: number) => add(Buffer.alloc(990_000, at), `${at}.mov`)
+  for (let at = 0; at < 10; at++) expect((await film(at)).json().success).toBe(true)
+  expect((await film(10)).json().error_msg).toMatch(/too many files in forms/)
+  expect(filesOn(hotel)).toHaveLength(10)
+  await save()
+  expect((await film(11)).json().success).toBe(true)
+})
+
 test('opens files for those who may read the entry', async () => {
   const hotel = await openHotel()
   const [ann, ben, dora] = [hotel.enter(1), hotel.enter(2), hotel.enter(4)]
