@@ -3,7 +3,7 @@ import { known, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { planOf } from '../../operations/quorlDays.ts'
-import type { PastWork } from './jobs.ts'
+import { reopened, type PastWork } from './jobs.ts'
 import { sumWorks, type PastDay } from './sumWorks.ts'
 import type { Break } from './visits.ts'
 
@@ -35,7 +35,8 @@ export function countDay(db: Database, quorlID: number, day: Day) {
       day,
     )!,
   )
-  const happened = whatHappened(db, quorlID, start, end)
+  const past = readDay(db, quorlID, day, start, end)
+  const happened = whatHappened(db, quorlID, start, end, past.works)
   const rooms: Partial<Record<RoomCount, number>> = {
     ...planOf(db, quorlID, day),
     ...kept,
@@ -43,18 +44,22 @@ export function countDay(db: Database, quorlID: number, day: Day) {
     // Nobody knows any more how many rooms there were on a day that has been counted before.
     rooms: kept.rooms ?? happened.rooms,
   }
-  return { rooms, ...sumWorks(readDay(db, quorlID, day, start, end)) }
+  return { rooms, ...sumWorks(past) }
 }
 
-/** Whether somebody stayed is known by who came or left last, else by who did so next, and else by the room as it is. */
-const whatHappened = (db: Database, quorlID: number, start: number, end: number) =>
+/**
+ * Whether somebody stayed is known by who came or left last, else by who did so next, and else by the room as it is.
+ * What was reopened had only been called clean, or inspected.
+ */
+const whatHappened = (db: Database, quorlID: number, start: number, end: number, works: PastWork[]) =>
   db.get<Record<'rooms' | 'checkins' | 'stayovers' | 'checkouts' | 'cleanRooms' | 'inspectedRooms', number>>(
     `SELECT count(*) FILTER (WHERE isActive) AS rooms, count(*) FILTER (WHERE hasCome) AS checkins,
        count(*) FILTER (WHERE hasStayed) AS stayovers, count(*) FILTER (WHERE hasLeft) AS checkouts,
        count(*) FILTER (WHERE isClean) AS cleanRooms, count(*) FILTER (WHERE isInspected) AS inspectedRooms
      FROM (
        SELECT isActive, max(event = 'came') AS hasCome, max(event = 'left') AS hasLeft,
-         max(event IN ('clean', 'inspected')) AS isClean, max(event = 'inspected') AS isInspected,
+         max(event IN ('clean', 'inspected')) AND workUnits.ID NOT IN (SELECT value FROM json_each(?4)) AS isClean,
+         max(event = 'inspected') AND workUnits.ID NOT IN (SELECT value FROM json_each(?5)) AS isInspected,
          coalesce(
            (SELECT event = 'came' AND createTime < ?2 FROM roomEvents
             WHERE unitID = workUnits.ID AND event IN ('came', 'left') AND createTime < ?3
@@ -71,6 +76,8 @@ const whatHappened = (db: Database, quorlID: number, start: number, end: number)
     quorlID,
     start,
     end,
+    JSON.stringify(reopened(works, 'clean')),
+    JSON.stringify(reopened(works, 'inspect')),
   )!
 
 function readDay(db: Database, quorlID: number, day: Day, start: number, end: number): PastDay {

@@ -51,6 +51,8 @@ function reasonOf(conditions: string, flags: string): Reason {
   return conditions.includes('stay') ? 'Stay' : 'Arrival'
 }
 
+const isDone = (status: PastWork['changes'][number]['newStatus']) => status !== 'abort' && isFinished(status)
+
 export function jobsOf({ conditions, flags, changes }: PastWork): Job[] {
   const begin = (reason: Reason): Job => ({ reason, bouts: [], isSentBack: false })
   const now = reasonOf(conditions, flags)
@@ -60,7 +62,7 @@ export function jobsOf({ conditions, flags, changes }: PastWork): Job[] {
     const reason = reasonOf(then ?? conditions, flags)
     const last = job.bouts.at(-1)
     if (last) last.end ??= time
-    if (newStatus !== 'abort' && isFinished(newStatus)) {
+    if (isDone(newStatus)) {
       if (!job.done) Object.assign(job, { reason, done: { userID, time } })
       continue
     }
@@ -73,6 +75,13 @@ export function jobsOf({ conditions, flags, changes }: PastWork): Job[] {
   if (!job.done) job.reason = now
   return jobs
 }
+
+/** The rooms in which all that was finished has been taken back. */
+export const reopened = (works: PastWork[], kind: Kind): number[] =>
+  works
+    .filter(work => kindOf(work) === kind && work.changes.some(({ newStatus }) => isDone(newStatus)))
+    .filter(work => !jobsOf(work).some(({ done }) => done))
+    .map(({ unitID }) => unitID)
 
 /** Whose job it was: who finished it, or else who had it last. */
 export function personOf({ holders }: PastWork, { bouts, done }: Job): number | null {

@@ -249,6 +249,25 @@ test('a past day keeps its guests when their rooms are closed, and loses the wor
   expect(await sum()).toMatchObject({ qv_total_work: 1 })
 })
 
+test('a room counts as cleaned though its guest then leaves, and not when somebody had only called it clean', async () => {
+  const { today, db, rooms, ann, ben, cleaning, inspection, step } = await openRooms()
+  planToday(db)
+  const cleaned = async () =>
+    (await figuresOfQuorls(db, ['numCleanRooms', 'numInspectedRooms'], [1], { first: today, last: today })).get(1)
+  const workOf = (routineID: number) =>
+    db.get<{ ID: number }>('SELECT ID FROM works WHERE unitID = ? AND routineID = ?', rooms[0], routineID)!
+  await step(ben, workOf(cleaning), 'done')
+  await step(ann, workOf(inspection), 'done')
+  expect(await cleaned()).toEqual({ numCleanRooms: 1, numInspectedRooms: 1 })
+  await step(ann, workOf(inspection), 'open')
+  expect(await cleaned()).toEqual({ numCleanRooms: 1, numInspectedRooms: 0 })
+  await step(ben, workOf(cleaning), 'open')
+  expect(await cleaned()).toEqual({ numCleanRooms: 0, numInspectedRooms: 0 })
+  await step(ben, workOf(cleaning), 'done')
+  guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT ID, unitID FROM stays WHERE unitID = ?', rooms[0])!)
+  expect(await cleaned()).toMatchObject({ numCleanRooms: 1 })
+})
+
 test('how far the rooms are, and how long people have been at them', async () => {
   const { today, ann, ben, cem, cleaning, db, mine, step, call } = await openRooms()
   const [room] = await mine(ben, 2)
