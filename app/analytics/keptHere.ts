@@ -9,3 +9,6 @@ export function keptHere<T>(...about: unknown[]): Ref<T | undefined> {
   watch(value, next => void kept.set(key, next), { flush: 'sync' })
   return value
 }
+
+/** Below the figures of a hotel, those of each person. */
+export const arePeopleShown = (table: string) => keptHere<boolean>('people', table)

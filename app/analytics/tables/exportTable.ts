@@ -13,6 +13,8 @@ import { figureReportType, isReported } from '@api/figures/reportTypes.ts'
 import type { Choice } from '../choice/choice.ts'
 import type { TableSettings } from '@api/figures/tableSettings.ts'
 import { hasDays, type FigureTool } from '../choice/figureTools.ts'
+import { isCluster } from '../choice/hotelGroups.ts'
+import { arePeopleShown } from '../keptHere.ts'
 import type { FigureView } from '../views.ts'
 import { tableSettings } from '../viewSettings.ts'
 import { labelsOf } from './askedTable.ts'
@@ -33,8 +35,10 @@ const daysToCome = ({ tool, periodName, comparison }: Choice, { startDate, endDa
 const inOrder = (columns: number[]) => columns.toSorted((a, b) => a - b)
 
 /** Offers a table of figures as a file, with the columns that one chooses: at first those with a name of their own. */
-export async function exportTable(table: StatTableName, { isOfPeople: byPerson }: FigureView, choice: Choice) {
-  const { tool } = choice
+export async function exportTable(table: StatTableName, { isOfPeople, label }: FigureView, choice: Choice) {
+  const { tool, hotels, comparison } = choice
+  const isOfHotel = !isCluster(hotels) && comparison !== 'hotels'
+  const byPerson = isOfPeople || (isOfHotel && arePeopleShown(table).value)
   const settings = tableSettings(choice)
   const { startDate, endDate, startDateCompare } = settings
   const columns = columnsOf(table, { ...settings, labels: await labelsOf(table, settings) }).filter(
@@ -76,7 +80,8 @@ export async function exportTable(table: StatTableName, { isOfPeople: byPerson }
       }
       return {
         path: format === 'pdf' ? 'analytics/export/pdf' : 'analytics/export/data',
-        name: `${tool.name} ${startDate} – ${endDate}`,
+        // Who works here is told as of now.
+        name: hasDays(tool) ? `${tool.name} ${startDate} – ${endDate}` : [...new Set([tool.name, label])].join(' – '),
         body,
       }
     },

@@ -28,18 +28,23 @@ test('a table leaves the house as its own columns say, for those who may see it'
 
   expect(await lines(ann, {})).toEqual([
     '"Hotel","Days","Created (Total)","Average resolution time (Minutes)"',
-    '"All properties","31.12.2026 – 01.01.2027",3,45',
     '"Park","31.12.2026 – 01.01.2027",0,',
     '"Seaview","31.12.2026 – 01.01.2027",3,45',
+    ',,,',
+    '"All properties","31.12.2026 – 01.01.2027",3,45',
   ])
   expect(
     await lines(ann, { quorlIds: [1], startDateCompare: '29.12.2026', endDateCompare: '30.12.2026' }, [37]),
-  ).toEqual(['"Hotel","Days","Created (Total)","29.12.2026 – 30.12.2026"', '"Seaview","31.12.2026 – 01.01.2027",3,1'])
+  ).toEqual([
+    '"Hotel","Days","Created (Total)","Created (Total), 29.12.2026 – 30.12.2026"',
+    '"Seaview","31.12.2026 – 01.01.2027",3,1',
+  ])
   expect(await lines(ann, { quorlIds: [1], byPerson: true }, [37, 39])).toEqual([
     '"Person","Days","Created (Total)","Done (Total)"',
-    '"All","31.12.2026 – 01.01.2027",3,2',
     '"Ann Lee","31.12.2026 – 01.01.2027",3,0',
     '"Ben Bo","31.12.2026 – 01.01.2027",0,2',
+    ',,,',
+    '"All","31.12.2026 – 01.01.2027",3,2',
   ])
   // Whoever did nothing on one of the days belongs to what all did.
   expect(
@@ -55,10 +60,11 @@ test('a table leaves the house as its own columns say, for those who may see it'
       [39],
     ),
   ).toEqual([
-    '"Person","Days","Done (Total)","30.12.2026 – 30.12.2026"',
-    '"All","01.01.2027 – 01.01.2027",1,0',
+    '"Person","Days","Done (Total)","Done (Total), 30.12.2026 – 30.12.2026"',
     '"Ann Lee","01.01.2027 – 01.01.2027",0,0',
     '"Ben Bo","01.01.2027 – 01.01.2027",1,',
+    ',,,',
+    '"All","01.01.2027 – 01.01.2027",1,0',
   ])
   const paper = await take(ann, {}, [37], { pdfOption: {} })
   expect(paper.headers['content-disposition']).toContain('Repairs')

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { FigureExportRequest } from '../../../api/figures/export.ts'
+import type { FigureRow } from '../../../api/figures/calculateTable.ts'
 import { headingsOf, headingText } from '../../../api/figures/headings.ts'
 import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
 import { tableByName } from '../../../api/figures/tableByName.ts'
@@ -60,18 +61,20 @@ async function chosenFigures(reader: Reader, { reportParams: asked, reportColumn
   return {
     title: `${toolName(reader, asked.selectedTool)} ${days ?? todayFor(reader)}`,
     days,
-    rows: isAddedUp ? [total, ...sorted] : sorted,
+    rows: sorted,
+    total: isAddedUp ? total : undefined,
     names: {
       label: headOf(kind, texts),
       width: 30,
-      cell: row => (row === total ? all : nameOf(row.key)),
+      cell: row => (row === total ? all : nameOf(row.key) || null),
     } as FigureColumn,
     columns: columns.flatMap((column, at): FigureColumn[][] => {
       if (!chosen.has(column.uniqueId)) return []
-      const now: FigureColumn = { label: headingText(headings[at]!), cell: ({ cells }) => cells[at]!.value ?? null }
+      const label = headingText(headings[at]!)
+      const now: FigureColumn = { label, cell: ({ cells }) => cells[at]?.value ?? null }
       if (!startDateCompare || column.isComparable !== 'separate') return [[now]]
-      const before = `${startDateCompare} – ${endDateCompare}`
-      return [[now, { label: before, cell: ({ cells }) => cells[at]!.before ?? null }]]
+      const before = `${label}, ${startDateCompare} – ${endDateCompare}`
+      return [[now, { label: before, cell: ({ cells }) => cells[at]?.before ?? null }]]
     }),
   }
 }
@@ -88,10 +91,20 @@ export const figuresExport: TableReport<FigureExportRequest> = {
   ...report,
   type: 'figuresExport',
   async table(reader, asked) {
-    const { title, days, names, columns, rows } = await chosenFigures(reader, asked)
+    const { title, days, names, columns, rows, total } = await chosenFigures(reader, asked)
+    // Apart from the others, so that whoever sums a column up doesn't count all twice.
+    const gap = { key: '', cells: [] }
     // Tables of several weeks end up below each other, and a sheet has no title.
-    const ofDays = days ? [{ label: reader.texts.t('Days', 'statistic'), width: 24, cell: () => days }] : []
-    return tableOf([names, ...ofDays, ...columns.flat()], [rows], title)
+    const ofDays = days
+      ? [
+          {
+            label: reader.texts.t('Days', 'statistic'),
+            width: 24,
+            cell: (row: FigureRow) => (row === gap ? null : days),
+          },
+        ]
+      : []
+    return tableOf([names, ...ofDays, ...columns.flat()], [total ? [...rows, gap, total] : rows], title)
   },
 }
 
@@ -99,8 +112,9 @@ export const figuresPdf: PaperReport<FigureExportRequest> = {
   ...report,
   type: 'figuresPDF',
   async paper(reader, asked) {
-    const { title, ...figures } = await chosenFigures(reader, asked)
-    const parts = tablesOnPaper(figures, asked.pdfOption, reader.texts.locale)
+    const { title, rows, total, ...figures } = await chosenFigures(reader, asked)
+    const all = { ...figures, rows: total ? [total, ...rows] : rows }
+    const parts = tablesOnPaper(all, asked.pdfOption, reader.texts.locale)
     return { title, parts: [[{ text: title, style: 'title' }, ...parts]] }
   },
 }
