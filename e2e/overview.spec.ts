@@ -12,7 +12,7 @@ test('a supervisor sees her day by rooms, and finds her place again after lookin
   await expect(main.getByRole('heading', { name: /^Floor 1/ })).toContainText(/\d+ of \d+ to go/)
   await expectAccessible(page)
 
-  const part = main.getByRole('button', { name: /Inspected$/ }).first()
+  const part = main.getByRole('button', { name: /^Inspected: / }).first()
   const others = rooms.filter({ hasNotText: /Inspected|Task done/ })
   await part.click()
   await expect(others).toHaveCount(0)

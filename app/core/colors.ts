@@ -37,6 +37,15 @@ export function readableTextColor(background: string): string {
   return contrast(background, better) < 4.5 ? '#000000' : better
 }
 
+const card = '#ffffff'
+
+/** The colour itself where it stands out on a card as much as text does, otherwise as much darker as it takes. */
+export function readableOnCard(colour: string, least = 4.5): string {
+  let shade = colour
+  while (contrast(shade, card) < least) shade = ColorLuminance(shade, -0.1)
+  return shade
+}
+
 /** "#rrggbb" for six or three hexadecimal digits, so that a text from outside can't bring more than a colour into a style. */
 export function safeColor(text: unknown): string | undefined {
   const colour = String(text)

@@ -1,16 +1,7 @@
-import { ColorLuminance, contrast, readableTextColor, safeColor } from '@/core/colors.ts'
+import { readableOnCard, readableTextColor, safeColor } from '@/core/colors.ts'
 import { people } from '@/core/house/people.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
-
-const card = '#ffffff'
-
-/** The colour itself where it can be read on a card, otherwise as much darker as it takes. */
-export function readableOnCard(colour: string): string {
-  let shade = colour
-  while (contrast(shade, card) < 4.5) shade = ColorLuminance(shade, -0.1)
-  return shade
-}
 
 /** Colours the app in the quorl's colour, given as six hexadecimal digits. */
 export function setQuorlColorCss(hex: string | undefined) {

@@ -32,6 +32,7 @@ export function courseOf<Answer, At extends Moment>(
     name,
     short,
     isMarked,
+    names: lines.map(({ moments }) => moments[row]?.name),
     values: lines.map(({ course, moments, answer }) => moments[row] && course.valueIn(answer, moments[row])),
     opens: lines.map(({ course, place, moments }) => moments[row] && course.opens?.(place, moments[row])),
   }))

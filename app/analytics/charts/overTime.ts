@@ -6,7 +6,7 @@ import LineChart from '@/ui/charts/LineChart.vue'
 import type { Stretch } from '@api/figures/stretches.ts'
 import { drawn, type Drawing } from './chartDescription.ts'
 import type { ChartPlace } from './chartPlace.ts'
-import { comparedPlace } from './compared.ts'
+import { comparedPlace, daysText } from './compared.ts'
 import { courseOf, type Course, type Moment } from './courseOf.ts'
 import { bucketsBeside, sizeFor, timeBuckets, type Bucket } from './timeBuckets.ts'
 
@@ -58,7 +58,7 @@ export function overTime<Answer>(
           ...namesOf(size, bucket, length),
           isMarked: startDateCompare !== undefined && marked.includes(bucket.key),
         }))
-      : bucketsBeside(size, span, one.span).map(bucket => ({ ...bucket, name: '' })),
+      : bucketsBeside(size, span, one.span).map(bucket => ({ ...bucket, name: daysText(bucket) })),
   )
   if (place.hideTotal) chart.total = undefined
   return chart.rows.length > mostBars || courses.length < 2

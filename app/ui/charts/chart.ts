@@ -1,4 +1,4 @@
-import { ColorLuminance } from '@/core/colors.ts'
+import { ColorLuminance, readableOnCard } from '@/core/colors.ts'
 import { lang } from '@/i18n/lang.ts'
 
 /** How a bar, a slice or a line is drawn. */
@@ -8,12 +8,12 @@ export interface Paint {
   /** What was only begun: an empty bar, a dashed line. So it stays apart from what is done without its colour, too. */
   isFrame?: boolean
   isHatched?: boolean
+  /** The same at another time: a mark across the bar, a thinner line. */
+  isBefore?: boolean
 }
 
 export interface ChartSeries extends Paint {
   name: string
-  /** The same at another time: a mark across the bar, a thinner line. */
-  isBefore?: boolean
 }
 
 /** What a tap does: it leads to an address, or does this. */
@@ -27,6 +27,8 @@ export interface ChartRow {
   note?: string
   /** One for each series; nothing where nothing is known. */
   values: (number | undefined)[]
+  /** Where values belong to other days or places than the row: what each is called. */
+  names?: (string | undefined)[]
   /** What a tap on each value does. */
   opens?: (Opens | undefined)[]
   /** In place of the paint of its series. */
@@ -63,6 +65,12 @@ export interface ChartCenter {
 export const numberText = ({ textOf = lang.amount }: Chart, value?: number) =>
   value === undefined ? '-' : textOf(value)
 
+/** A value in words: "Maximum, Done: 4". */
+export function valueText(chart: Chart, row: ChartRow, series: number): string {
+  const names = [row.names?.[series] || row.name, chart.series[series]!.name]
+  return lang.labelled(names.filter(Boolean).join(', '), numberText(chart, row.values[series]))
+}
+
 /** Strong colours get a darker edge. */
 export const edged = (edge: string): Paint => ({ edge, color: ColorLuminance(edge, 0.3) })
 
@@ -73,9 +81,12 @@ const colors =
 /** For bars and slices that have no colour of their own. */
 export const paintAt = (position: number) => edged(`#${colors[position % colors.length]}`)
 
-export const paintStyle = ({ color, edge, isFrame }: Paint) => ({
-  fill: isFrame ? 'none' : color,
-  stroke: isFrame ? (edge ?? color) : edge,
+/** Lines and edges are told by their darkness: those of other days are lighter than those of now. */
+export const lineColor = ({ color, edge = color, isBefore }: Paint) => readableOnCard(edge, isBefore ? 3 : 5.5)
+
+export const paintStyle = (paint: Paint) => ({
+  fill: paint.isFrame ? 'none' : paint.color,
+  stroke: paint.isFrame || paint.edge ? lineColor(paint) : undefined,
 })
 
 /** Round values from the lowest on, about four of them, and no closer than `smallest`. */
