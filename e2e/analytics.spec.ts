@@ -45,8 +45,8 @@ test('who compares hotels makes a cluster of them, and sees it at once', async (
   await page.goto('/#!/analytics?type=housekeeping&tab=cleaningTime&view=area')
   const hotels = page.getByRole('region', { name: 'Hotel' })
   await expect(hotels.getByRole('row', { name: /^All properties/ })).toBeVisible()
-  await hotels.getByRole('button', { name: /All cleanings/ }).click()
-  await expect(hotels.getByRole('columnheader', { name: /All cleanings/ })).toHaveAttribute('aria-sort', 'descending')
+  await hotels.getByRole('button', { name: /^Stayover/ }).click()
+  await expect(hotels.getByRole('columnheader', { name: /^Stayover/ })).toHaveAttribute('aria-sort', 'descending')
 
   await page.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'New cluster' }).click()

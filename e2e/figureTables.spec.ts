@@ -23,7 +23,7 @@ test('a head housekeeper sees who needed how long, and takes the table with her'
   const [head, ...rows] = readFileSync(await file.path(), 'utf8').split('\r\n')
   expect(head).toContain('"All cleanings (Minutes)"')
   expect(head).not.toContain('Measured')
-  expect(rows.join()).toContain('"Seaview Hotel"')
+  expect(rows.join()).toContain('"Jakub Nowak"')
 })
 
 test('a task tells how complete its checklists were', async ({ page, signIn }) => {

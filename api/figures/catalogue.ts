@@ -40,6 +40,12 @@ const betweenRooms = (work: Work) => [`${work}_sumTimeBetweenRooms`, `${work}_co
 const sinceCleaning = ['insp_totalTime_open', 'insp_total_open']
 const sinceCheckout = ['qv_avgTime_checkout_sum_open', 'qv_avgTime_checkout_count_open']
 
+/** What was done in all. */
+const finished = {
+  qv: daily(125, 'Cleanings done', 'qv_countDone'),
+  insp: daily(126, 'Inspections done', 'insp_countDone'),
+}
+
 const crews = {
   qv: (uniqueId: number) => overall(uniqueId, 'Cleaners', 'numCleaners'),
   insp: (uniqueId: number) => overall(uniqueId, 'Checkers', 'numInspectors'),
@@ -50,6 +56,7 @@ function plans(work: Work, first: number): StatColumn[] {
   const [planned, assigned, done] = ['planned', 'assigned', 'done'].map(stage => `count_${stage}`)
   const sums = (stage: string) => ['planned', stage].map(one => `${work}_routineDetails_sum_${one}`)
   return [
+    finished[work],
     crews[work](first),
     daily(first + 1, 'Checkouts', `${work}_checkoutWork_${planned}`, { group: 'Planned' }),
     daily(first + 2, 'Stayovers', `${work}_stayWork_${planned}`, { group: 'Planned' }),
@@ -157,7 +164,7 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
   ],
   housekeepingTable_new_2: plans('qv', 63),
   housekeepingTable_new_3: [
-    daily(125, 'Cleanings done', 'qv_countDone'),
+    finished.qv,
     ...times('qv', 76, 'All cleanings', 'Average time between cleanings'),
     time(82, 'Average time between checkout and cleaning started', sinceCheckout),
     time(
@@ -168,7 +175,7 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
   ],
   housekeepingTable_new_4: plans('insp', 83),
   housekeepingTable_new_5: [
-    daily(126, 'Inspections done', 'insp_countDone'),
+    finished.insp,
     ...times('insp', 96, 'All inspections', 'Average time between inspections'),
     time(102, 'Average time between cleaning done and inspection started', sinceCleaning),
   ],

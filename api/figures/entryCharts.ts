@@ -82,7 +82,10 @@ export interface NodeCountRequest extends EntryChartRequest, DaysInTexts {
   treeKey?: string | null
 }
 
-/** The most frequent first. What was typed by hand counts for the root of the tree, and has no ID where it is listed. */
+/**
+ * The most frequent first. What was typed by hand counts for the root of the tree, and has no ID where it is listed. What is
+ * filed nowhere has neither ID nor name.
+ */
 export interface NodeCountAnswer extends Answer {
   res: { ID: Id; Anzahl: number; Ort?: string; Typ?: string }[]
 }

@@ -54,7 +54,7 @@ export interface PlacedChart {
 /** What is compared stands beside it, where the chart doesn't show both. */
 export function placedCharts(charts: ViewedChart[], choice: Choice, today: Day): PlacedChart[] {
   const { tool, comparison, compared } = choice
-  return charts.flatMap(({ module, title, isOverTime, isOfCluster: _, showsBoth, ...chart }) => {
+  return charts.flatMap(({ module, title, isOverTime, isOfCluster: _, showsBoth, isOfBoth, ...chart }) => {
     const settingsFor = ({ hotels, period }: Pick<Choice, 'hotels' | 'period'>): StatModuleAttributes => ({
       ...chart,
       tmType: tmTypeOf(tool),
@@ -68,7 +68,12 @@ export function placedCharts(charts: ViewedChart[], choice: Choice, today: Day):
     const other = settingsFor(compared)
     if (showsBoth) {
       const { startDate: startDateCompare, endDate: endDateCompare, quorlId: quorlIdCompare } = other
-      return { title, module, settings: { ...settings, startDateCompare, endDateCompare, quorlIdCompare } }
+      const both = { ...settings, startDateCompare, endDateCompare, quorlIdCompare }
+      if (!isOfBoth) return { title, module, settings: both }
+      return [
+        { title: lang.t('Done', 'statistic'), module, settings: { ...both, mode: 'done' } },
+        { title: lang.t('Created', 'statistic'), module, settings: { ...both, mode: 'created' } },
+      ]
     }
     const titleOf = ({ hotels, period }: Pick<Choice, 'hotels' | 'period'>) => {
       const which = comparison === 'hotels' ? hotels.name : periodWords(period, today)

@@ -14,6 +14,8 @@ export interface ViewedChart extends StatModuleAttributes {
   isOverTime?: true
   /** It shows by itself what is compared. */
   showsBoth?: true
+  /** It tells what came up and what was done: one beside the other where they are compared. */
+  isOfBoth?: true
   /** Where other charts stand beside it. */
   title?: string
 }
@@ -33,12 +35,15 @@ export interface FigureView {
   lead?: Lead
   charts: ViewedChart[]
   table?: StatTableName
+  /** The column of the table by which several hotels are compared first. */
+  column?: number
   /** Of a single hotel, one wants to see its people. */
   isOfPeople?: boolean
 }
 
 const leads = {
   created: { table: 'createDoneTableModule', id: 37 },
+  done: { table: 'createDoneTableModule', id: 39 },
   resolutionTime: { table: 'createDoneTableModule', id: 40 },
   roomsCleaned: { table: 'housekeepingOverviewTableModule', id: 1 },
   cleaned: { table: 'housekeepingTable_new_3', id: 125 },
@@ -56,6 +61,7 @@ const roomViews = (): FigureView[] => [
     lead: leads.roomsCleaned,
     charts: [{ module: 'housekeepingCleanedInspectedStatisticModule' }],
     table: 'housekeepingTable_new_1',
+    column: 49,
   },
   {
     name: 'cleaning',
@@ -63,6 +69,7 @@ const roomViews = (): FigureView[] => [
     lead: leads.cleaned,
     charts: [],
     table: 'housekeepingTable_new_2',
+    column: leads.cleaned.id,
   },
   {
     name: 'cleaningTime',
@@ -70,6 +77,7 @@ const roomViews = (): FigureView[] => [
     lead: leads.cleaningTime,
     charts: [{ module: 'housekeepingWorkTimeStatisticModule', routineType: 'housekeeping', ...overTime }],
     table: 'housekeepingTable_new_3',
+    column: 77,
   },
   {
     name: 'inspection',
@@ -83,6 +91,7 @@ const roomViews = (): FigureView[] => [
       },
     ],
     table: 'housekeepingTable_new_4',
+    column: leads.inspected.id,
   },
   {
     name: 'inspectionTime',
@@ -90,6 +99,7 @@ const roomViews = (): FigureView[] => [
     lead: leads.inspectionTime,
     charts: [{ module: 'housekeepingWorkTimeStatisticModule', routineType: 'inspection', ...overTime }],
     table: 'housekeepingTable_new_5',
+    column: 97,
   },
   { name: 'activity', label: lang.t('Activity', 'statistic'), charts: [], table: 'activity_table_1', isOfPeople: true },
   { name: 'credits', label: lang.t('Credits', 'statistic'), charts: [], table: 'credits_table_1', isOfPeople: true },
@@ -98,9 +108,10 @@ const roomViews = (): FigureView[] => [
 const createdAndDone = (): FigureView => ({
   name: 'created',
   label: lang.t('Created and done', 'statistic'),
-  lead: leads.created,
-  charts: [{ module: 'createDoneStatisticModule', ...overTime }],
+  lead: leads.done,
+  charts: [{ module: 'createDoneStatisticModule', ...overTime, isOfBoth: true }],
   table: 'createDoneTableModule',
+  column: leads.done.id,
 })
 
 function treesOf(key: string): FigureView[] {

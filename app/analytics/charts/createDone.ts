@@ -37,6 +37,7 @@ export const createDone: ChartDescription<CompareCountAnswer[]> = {
     if (place.groupBy) {
       const courses = [
         {
+          mode: 'done',
           name: names.done,
           color: '#a8c45c',
           before: '#e2eba0',
@@ -44,15 +45,20 @@ export const createDone: ChartDescription<CompareCountAnswer[]> = {
           opens: listOfDone,
         },
         {
+          mode: 'created',
           name: names.created,
           color: '#97BBCD',
           before: '#b1d1e3',
-          isFrame: true,
+          isFrame: !place.mode,
           valueIn: valueIn(({ statsCreated }: CompareCountAnswer) => statsCreated),
           opens: listOfCreated,
         },
       ]
-      return overTime(courses, place, answers)
+      return overTime(
+        courses.filter(({ mode }) => !place.mode || mode === place.mode),
+        place,
+        answers,
+      )
     }
     const paint = edged('#DC3912')
     const open = {

@@ -135,8 +135,8 @@ export const appHistory = {
     return release
   },
 
-  /** The same for what opens and closes while its component stays: what was opened last is asked first. */
-  takesBackWhile(isOpen: () => boolean, close: () => void) {
+  /** The same for what opens and closes while its component stays, or opens further: what was opened last is asked first. */
+  takesBackWhile(isOpen: () => unknown, close: () => void) {
     watch(isOpen, (now, _before, ended) => now && ended(appHistory.takesBack(() => void close())), {
       immediate: true,
       flush: 'sync',

@@ -133,6 +133,7 @@ test('entries are counted by their nodes, and by what was typed in their stead',
       days,
       [
         [house, 2, 'Seaview'],
+        ['', 1, ''],
         [room, 1, '101'],
         [floor, 1, 'First floor'],
       ],
@@ -175,7 +176,7 @@ test('a list that a chart opens shows what was counted', async () => {
   const { statsDone: ofCreated } = await chart('createDoneHoursOfDay', days)
   const [high] = (await chart('repairsByPriority', body)).res
   const { data } = await chart('getTmStates', seconds)
-  const [, place] = (await chart('locationCountExport', days)).res
+  const place = (await chart('locationCountExport', days)).res.find(({ Ort }: { Ort: string }) => Ort === '101')
 
   const done = { state: 'done', includeDoneInTimespan: 'true' }
   const ofHigh = { priorityMin: 'high', priorityMax: 'high' }

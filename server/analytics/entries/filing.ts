@@ -19,9 +19,9 @@ const filed = (node: string, words: string) => `(
   FROM (SELECT nullif(${node}, $root) AS node, versionID FROM ${cameUp} AS entry) AS entry)`
 
 const queriesOf = (node: string, words: string) => ({
-  /** All words together stand for the root. */
+  /** All words together stand for the root, and no node for what is filed nowhere. */
   nodes: `SELECT treeNodes.ID, name, count(*) AS count
-    FROM ${filed(node, words)} JOIN treeNodes ON treeNodes.ID = coalesce(node, iif(words != '', $root, NULL))
+    FROM ${filed(node, words)} LEFT JOIN treeNodes ON treeNodes.ID = coalesce(node, iif(words != '', $root, NULL))
     GROUP BY treeNodes.ID ORDER BY count DESC, name`,
   words: `SELECT words AS name, count(*) AS count
     FROM ${filed(node, words)} WHERE words != '' GROUP BY words ORDER BY count DESC, name`,
@@ -51,9 +51,9 @@ export function byTree({ list }: Family, treeKey?: string | null): Filing {
 }
 
 interface Counted {
-  /** None for words. */
-  ID?: number
-  name: string
+  /** None for words, and where neither a node nor words were chosen. */
+  ID?: number | null
+  name: string | null
   count: number
 }
 

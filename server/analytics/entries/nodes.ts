@@ -20,7 +20,10 @@ export function nodes(app: FastifyInstance) {
         const filing = isByLocation ? byLocation : byTree(family, treeKey)
         const name = isByLocation ? 'Ort' : 'Typ'
         const rows = countFiled(app.db, asked, filing, what)
-        return { success: true, res: rows.map(row => ({ ID: row.ID ?? '', Anzahl: row.count, [name]: row.name })) }
+        return {
+          success: true,
+          res: rows.map(row => ({ ID: row.ID ?? '', Anzahl: row.count, [name]: row.name ?? '' })),
+        }
       },
     )
   route('locationCountExport', 'nodes', true)
