@@ -2,6 +2,7 @@ import { countedTool, openProducts, type BoardHouse } from '../../api/board/modu
 import type { BoardRights } from '../../api/board/places.ts'
 import type { DashboardModuleSettings } from '../../api/board/records.ts'
 import type { Id } from '../../api/common.ts'
+import type { TmToolRecord } from '../../api/directory.ts'
 import type { AnalyticsTool } from '../../api/figures/statistics.ts'
 import type { FastifyRequest } from 'fastify'
 import { openFigures } from '../analytics/rights.ts'
@@ -14,6 +15,8 @@ import { calendarFor } from '../tasks/calendar/rights.ts'
 export interface BoardAsker extends BoardRights {
   userID: number
   house: BoardHouse
+  /** What any of her hotels has: a board is the same in all of them. */
+  anyHouse: BoardHouse
 }
 
 /** What somebody may do on boards where she works, and what is open to her there. Refused where there are none. */
@@ -21,28 +24,35 @@ export function boardAsker(request: FastifyRequest): BoardAsker {
   const { db } = request.server
   const { userID } = sessionOf(request)
   const quorlID = quorlOf(request)
-  const place = db.get<{ products: string; tmTools: string; states: string }>(
-    'SELECT products, tmTools, states FROM quorls JOIN memberships ON quorlID = ID WHERE ID = ? AND userID = ?',
-    quorlID,
-    userID,
-  )!
-  const products = JSON.parse(place.products)
-  if (!products.includes('dashboard')) throw new Refusal(403, 'This is no longer there.')
-  const tmTools = JSON.parse(place.tmTools)
+  const places = db
+    .all<{ ID: number; products: string; tmTools: string; states: string }>(
+      `SELECT ID, products, tmTools, states FROM quorls JOIN memberships ON quorlID = ID
+       WHERE userID = ? AND isActivated != '0'`,
+      userID,
+    )
+    .map(({ ID, states, ...place }) => {
+      const products: string[] = JSON.parse(place.products)
+      const tmTools: TmToolRecord[] = JSON.parse(place.tmTools)
+      return { ID, tmTools, products: openProducts(products, tmTools, states.split(',')) }
+    })
+  const here = places.find(({ ID }) => ID === quorlID)!
+  if (!here.products.includes('dashboard')) throw new Refusal(403, 'This is no longer there.')
   const rights = rightsTable(db, userID, [quorlID], ['edit', 'editPreset'])[quorlID]?.dashboard
   let figures: AnalyticsTool[] | undefined
+  const houseOf = (some: typeof places): BoardHouse => ({
+    products: some.flatMap(({ products }) => products),
+    tmTools: some.flatMap(({ tmTools }) => tmTools),
+    // Not every request needs them.
+    get figures() {
+      return (figures ??= [...new Set([...openFigures(request).values()].flatMap(tools => [...tools]))])
+    },
+  })
   return {
     userID,
     edit: Boolean(rights?.edit),
     editPreset: Boolean(rights?.editPreset),
-    house: {
-      products: openProducts(products, tmTools, place.states.split(',')),
-      tmTools,
-      // Not every request needs them.
-      get figures() {
-        return (figures ??= [...new Set([...openFigures(request).values()].flatMap(tools => [...tools]))])
-      },
-    },
+    house: houseOf([here]),
+    anyHouse: houseOf(places),
   }
 }
 

@@ -167,3 +167,18 @@ test('a board travels as text, and what nobody could use stays behind', async ()
   }
   expect(await names(ann)).toEqual(kept)
 })
+
+test('whoever arranges her board in one hotel finds on it in another what only that one has', async () => {
+  const { app, enter, post } = await openHotel()
+  app.db.run(`UPDATE quorls SET products = iif(ID = 2, '["dashboard", "announcements"]', '["dashboard"]')`)
+  const typesIn = async (quorlID: number): Promise<string[]> => {
+    const headers = { ...enter(ann), 'x-quorl': String(quorlID) }
+    const { modules }: DashboardBoard = (await post('/dashboard/getDashboard', { boardType }, headers)).json()
+    return modules.map(({ settings }) => settings.moduleType)
+  }
+  expect(await typesIn(1)).toEqual(['memorized'])
+  const settings = { moduleType: 'memorized', config: { type: 'memorized' } }
+  await post('/dashboard/editModule', { module: boardType, insertColumnIndex: 0, settings }, enter(ann))
+  expect(await typesIn(1)).toEqual(['memorized', 'memorized'])
+  expect(await typesIn(2)).toContain('announcements')
+})

@@ -15,14 +15,14 @@ export function ownBoard(request: FastifyRequest, { userID }: BoardAsker, boardI
   return board
 }
 
-/** Until somebody arranges it, a board shows what is open to her now, with what everybody may choose as she has it. */
-function followed(db: Database, { house }: BoardAsker, board: Board): Board {
+/** Until somebody arranges it, a board has what is open to her now, with what everybody may choose as she has it. */
+function followed(db: Database, { anyHouse }: BoardAsker, board: Board): Board {
   if (board.isArranged) return board
   const present = columnsOf(db, board).map(column => column.map(({ settings }) => settings))
   const chosen = new Map(
     present.flat().flatMap(one => (typeInfo(one.moduleType).isChosenByAll ? [[one.moduleType, one]] : [])),
   )
-  const wish = defaultBoard(house).map(column => column.map(one => chosen.get(one.moduleType) ?? one))
+  const wish = defaultBoard(anyHouse).map(column => column.map(one => chosen.get(one.moduleType) ?? one))
   if (JSON.stringify(present) === JSON.stringify(wish)) return board
   refill(db, board, wish, false)
   return boardByType(db, board.userID, board.boardType)!

@@ -69,7 +69,7 @@ export function boardReading(app: FastifyInstance) {
       const asker = boardAsker(request)
       requireEdit(asker)
       const { dashboardID, boardType } = request.body
-      refill(db, wantedBoard(request, asker, dashboardID, boardType), defaultBoard(asker.house), false)
+      refill(db, wantedBoard(request, asker, dashboardID, boardType), defaultBoard(asker.anyHouse), false)
       return { success: true }
     }),
   )
