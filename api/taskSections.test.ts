@@ -14,8 +14,10 @@ test.for([
   const midnight = readDay(today)! * day - 3600
   const now = midnight + day / 2
   const deadlines = [now - 1, midnight + day - 1, ...[1, 2, 3, 4, 5].map(days => midnight + days * day)]
-  expect(deadlines.map(deadline => deadlineSection(deadline, now, dayAt)).join(' ')).toBe(sections)
-  expect(deadlineSection(0, now, dayAt)).toBe('Tasks without deadline')
+  const sectionOf = (deadline: number, isDone = false) => deadlineSection(deadline, isDone, now, dayAt)
+  expect(deadlines.map(deadline => sectionOf(deadline)).join(' ')).toBe(sections)
+  expect(sectionOf(0)).toBe('Tasks without deadline')
+  expect([midnight - 1, midnight].map(deadline => sectionOf(deadline, true))).toEqual(['Done', 'Today'])
 })
 
 test('by priority, what waits to be handed out stands apart where somebody hands out', () => {

@@ -9,7 +9,11 @@ export const deadlineSections = [
   'Tomorrow',
   'This week',
   'Later',
+  'Done',
 ] as const
+
+/** What was done on former days is shown and hidden together with what is overdue: saved filters know that name alone. */
+export const foldName = (section: string): string => (section === 'Done' ? 'Overdue' : section)
 
 /** The last one is that of a list in an order without sections. */
 export const prioritySections = [
@@ -24,13 +28,15 @@ export const prioritySections = [
 /** The heading in a list by deadline. `dayAt` tells the day on which a time (unix seconds) falls where the reader is. */
 export function deadlineSection(
   deadline: number,
+  isDone: boolean,
   now: number,
   dayAt: (time: number) => Day,
 ): (typeof deadlineSections)[number] {
   if (!deadline) return 'Tasks without deadline'
-  if (deadline < now) return 'Overdue'
   const today = dayAt(now)
   const day = dayAt(deadline)
+  if (isDone && day < today) return 'Done'
+  if (!isDone && deadline < now) return 'Overdue'
   if (day === today) return 'Today'
   if (day === today + 1) return 'Tomorrow'
   // Weeks begin on Monday.

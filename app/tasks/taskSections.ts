@@ -1,9 +1,8 @@
 import { localDay } from '@/core/time/dates.ts'
 import { deadlineSection as sectionAt } from '@api/taskSections.ts'
-import type { TaskEvent } from '@api/tasks.ts'
 
-export { deadlineSections, prioritySection, prioritySections } from '@api/taskSections.ts'
+export { deadlineSections, foldName, prioritySection, prioritySections } from '@api/taskSections.ts'
 
 /** The heading under which an entry stands in a list by deadline, by this device's clock. */
-export const deadlineSection = ({ deadline }: Pick<TaskEvent, 'deadline'>, now = new Date()) =>
-  sectionAt(deadline, now.getTime() / 1000, time => localDay(new Date(time * 1000)))
+export const deadlineSection = (deadline: number, isDone: boolean, now = new Date()) =>
+  sectionAt(deadline, isDone, now.getTime() / 1000, time => localDay(new Date(time * 1000)))

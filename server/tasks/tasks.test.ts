@@ -241,6 +241,8 @@ test('lists show what their filters ask for, in chunks without a gap', async () 
     ({ basicData: { deadlineType: 'deadline' }, timeOptions: { start: inDays(days) } }) as const
   await create('To-do')
   const late = await create('Late', deadline(-30))
+  // What is under way is no less overdue.
+  await act(ben, late, 'process')
   await create('Today', deadline(0.01))
   const next = await create('Next week', { ...deadline(7), recipients: { user: [dora] } })
   await act(ben, await create('Done', deadline(-1)), 'do')
@@ -250,7 +252,7 @@ test('lists show what their filters ask for, in chunks without a gap', async () 
 
   const cases: [object, string[]][] = [
     [{ filter: 'all', ...period }, ['To-do', 'Late', 'Today']],
-    [{ filter: 'all', ...period, showDone: '1' }, ['To-do', 'Late', 'Done', 'Today']],
+    [{ filter: 'all', ...period, showDone: '1' }, ['To-do', 'Late', 'Today', 'Done']],
     [{ filter: 'all', ...period, showExpired: '0' }, ['To-do', 'Today']],
     [{ taskGroupID: late.taskID, periodStart: text(-31), periodEnd: text(3), showExpired: '0' }, ['Late']],
     [{ filter: 'all', state: 'done' }, ['Done']],
@@ -267,10 +269,10 @@ test('lists show what their filters ask for, in chunks without a gap', async () 
   const seen: string[] = []
   let first: string | undefined
   do {
-    const chunk = await call(ben, 'tasks2.json', { filter: 'all', ...(first && { first }) })
+    const chunk = await call(ben, 'tasks2.json', { filter: 'all', showDone: 1, ...(first && { first }) })
     seen.push(...chunk.events.map((event: { title: string }) => event.title))
     first = chunk.showMore ? chunk.next : undefined
   } while (first)
-  expect(seen).toHaveLength(34)
-  expect(new Set(seen)).toHaveLength(34)
+  expect(seen).toHaveLength(35)
+  expect(new Set(seen)).toHaveLength(35)
 })

@@ -7,7 +7,7 @@ import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 import { typesMenu } from '../types/typesMenu.ts'
-import { deadlineSection, deadlineSections, prioritySection, prioritySections } from '../taskSections.ts'
+import { deadlineSection, deadlineSections, foldName, prioritySection, prioritySections } from '../taskSections.ts'
 import { taskOffers } from '../taskOffers.ts'
 import { taskKey } from '../useTaskActions.ts'
 import {
@@ -37,7 +37,11 @@ const common = (type: string, kinds = [type]) => ({
   items: 'events',
   key: taskKey,
   search: { listingObj: true },
-  heading: (name: string) => ({ text: lang.t(name, 'tasks'), isLate: name === 'Overdue' }),
+  heading: (name: string) => ({
+    text: lang.t(name, 'tasks'),
+    isLate: name === 'Overdue',
+    foldName: foldName(name),
+  }),
   empty: lang.t('Nothing to do here. Well done!', 'tasks'),
   rowHeight: 96,
 })
@@ -59,7 +63,9 @@ const tasksList = (): TaskList => ({
     personOrGroup('TASK', ''),
     oneSeries(),
   ],
-  section: entry => deadlineSection(entry),
+  // Where only what is to be done shows, what somebody has just done keeps its place.
+  section: ({ deadline, stateString }, { showDone, state }) =>
+    deadlineSection(deadline, stateString === 'done' && (showDone === '1' || state === 'done')),
   later: lang.t('Show later tasks', 'tasks'),
   menu: listMenu({ type: 'TASK', exportProduct: 'taskExport', sections: deadlineSections }),
 })

@@ -55,8 +55,11 @@ export interface ListDescription<Item> {
   shown?: (items: Item[]) => Item[]
   /** The section under whose heading an item stands; '' for none. */
   section?: (item: Item, texts: Texts) => string
-  /** What the heading of a section says, where that isn't its name, and whether the section is urgent. */
-  heading?: (section: string) => { text: string; isLate?: boolean }
+  /**
+   * What the heading of a section says, where that isn't its name, and whether the section is urgent. Those of one
+   * `foldName` fold away together.
+   */
+  heading?: (section: string) => { text: string; isLate?: boolean; foldName?: string }
   /** What to do next when there is nothing. */
   empty: string
   /** Offers to go on beyond the end of the period, in these words. */

@@ -49,7 +49,7 @@ export function findTasks(
   const order = list.byDeadline ? byDeadline : (orders.get(request.sort ?? '') ?? byPriority)
   const { filters, parts } = conditionsOf(db, list, reader, request)
   const keys = [...order.keys, 'eventID']
-  const query: Query = { db, filters, parts, order, keys, limit, after: readCursor(request.first, keys.length) }
+  const query: Query = { db, filters, parts, order, keys, limit, after: readCursor(request.first, keys.length + 1) }
 
   const rows = search(query, sourcesOf(db, order.index, reader, request))
   const shown = rows.slice(0, limit)
@@ -113,7 +113,7 @@ const compare = (one: number[], other: number[]): number => {
   return at < 0 ? 0 : one[at]! - other[at]!
 }
 
-/** The first entries of all sources. Only what comes before the last one found so far is still read. */
+/** The first entries of all sources, each as the place of its part, its keys and its id. Only what comes before the last one found so far is still read. */
 function search(query: Query, sources: Source[]): number[][] {
   const { parts, limit, order } = query
   const sign = order.isDescending ? -1 : 1
@@ -130,10 +130,14 @@ function search(query: Query, sources: Source[]): number[][] {
 /** Both ends always stand in the query, in the words that an index understands. */
 function select({ db, filters, order, keys, limit, after }: Query, source: Source, part: Part, last?: number[]) {
   const { isDescending } = order
+  const place = Number(part.isLast ?? false)
+  if ((after && after[0]! > place) || (last && last[0]! < place)) return []
+  /** A row of another part lies before or behind all of this one. */
+  const within = (row?: number[]) => (row?.[0] === place ? row.slice(1) : undefined)
   const fill = (first: number) => keys.map((_, at) => (at ? least : first))
   const smaller = (a: number[], b: number[]) => (compare(a, b) < 0 ? a : b)
   const larger = (a: number[], b: number[]) => (compare(a, b) < 0 ? b : a)
-  const [low, high] = isDescending ? [last, after] : [after, last]
+  const [low, high] = (isDescending ? [last, after] : [after, last]).map(within)
   const from = larger(low ?? fill(least), fill(part.from ?? least))
   const to = smaller(high ?? fill(most), fill(part.to ?? most))
 
@@ -156,5 +160,5 @@ function select({ db, filters, order, keys, limit, after }: Query, source: Sourc
       limit: limit + 1,
     },
   )
-  return rows.map(row => keys.map((_, at) => row[`key${at}`]!))
+  return rows.map(row => [place, ...keys.map((_, at) => row[`key${at}`]!)])
 }

@@ -4,6 +4,7 @@ import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/data/database.ts'
 import { nodesBelow } from '../../core/house/trees.ts'
 import { idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
+import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { periodOf } from '../../core/time/period.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { TaskList } from '../kinds.ts'
@@ -23,7 +24,8 @@ export class Filters {
 /** Done entries show only when that was asked for. */
 export const showsDone = ({ showDone, state }: TaskListRequest) => hasValue(showDone) || state === 'done'
 
-/** What nobody works on by its deadline, as `shownState` has it. */
+const isOverdue = '(deadline BETWEEN 1 AND $now AND isDone = 0)'
+/** What nobody works on by then, as `shownState` has it: what is under way doesn't vanish from a list that hides these. */
 const isExpired = "(deadline BETWEEN 1 AND $now AND state IN ('pending', 'inProgress'))"
 
 const inNodes = (name: string) => `IN (SELECT value FROM json_each($${name}))`
@@ -51,7 +53,7 @@ export function filterEntries(db: Database, filters: Filters, { tool }: TaskList
       group: Number(request.groupID),
     })
   }
-  if (request.state === 'expired') filters.add(isExpired, { now: unixNow() })
+  if (request.state === 'expired') filters.add(isOverdue, { now: unixNow() })
   else if (request.state) filters.add('state = $state', { state: request.state })
   if (request.parkingState === 'notParked') filters.add("secondaryState = ''")
   const [least, most] = [request.priorityMin, request.priorityMax].map(one => priorities.indexOf(one as TaskPriority))
@@ -72,6 +74,8 @@ export interface Part {
   condition: string
   from?: number
   to?: number
+  /** They come after those of all others. */
+  isLast?: true
 }
 
 /** What the period lets through. Whatever is open without a deadline, or overdue, belongs to any period. */
@@ -83,6 +87,7 @@ export function partsOf(
 ): Part[] {
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, request)
   const now = unixNow()
+  const today = momentOf({ day: localTime(now, timezone).day, seconds: 0 }, timezone)
   const { state } = request
   const byDoneTime = hasValue(request.includeDoneInTimespan)
   const open = state === 'done' ? [] : ['isDone = 0']
@@ -108,7 +113,10 @@ export function partsOf(
     ...(byDoneTime
       ? wasDoneThen
       : [
-          ...done.map(condition => ({ condition, from: Math.max(1, start), to: end })),
+          ...done.flatMap((condition): Part[] => [
+            { condition, from: Math.max(start, today), to: end },
+            { condition, from: Math.max(start, 1), to: Math.min(end, today), isLast: true },
+          ]),
           // To-dos that are done stand in the days on which that happened.
           ...wasDoneThen.map(part => ({ ...part, to: 1 })),
         ]),

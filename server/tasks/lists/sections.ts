@@ -16,7 +16,9 @@ interface View {
 }
 
 function sectionOf(event: TaskEvent, { sort, now, timezone }: View): string {
-  if (sort === 'deadline') return deadlineSection(event.deadline, now, time => localTime(time, timezone).day)
+  if (sort === 'deadline') {
+    return deadlineSection(event.deadline, event.stateString === 'done', now, time => localTime(time, timezone).day)
+  }
   // An older form of this order is called "priority_old".
   return (sort.startsWith('priority') && prioritySection(event, event.type !== 'GUEST')) || '-'
 }

@@ -1,3 +1,4 @@
+import { foldName } from '../../../api/taskSections.ts'
 import type { SearchRequest } from '../../../api/search.ts'
 import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
 import type { AttachmentRecord } from '../../../api/attachments.ts'
@@ -135,7 +136,7 @@ export const taskListPdf: PaperReport<TaskPdfRequest> = {
       const printed = pdfOption.checklist ? withChecklists(db, events) : events
       const words = wordsFor(reader, printed)
       for (const { name, events } of sectionsOf(printed, view)) {
-        if (sections && !sections[name]) continue
+        if (sections && !sections[foldName(name)]) continue
         if (!rows.has(name)) rows.set(name, name === '-' ? [] : [sectionRow(name, texts, pdfOption)])
         rows.get(name)!.push(...events.flatMap(one => listRows(one, words, pdfOption)))
       }
