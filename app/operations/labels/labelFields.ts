@@ -1,11 +1,19 @@
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import { isAmiss, type Choice, type FormEntry, type FormField } from '@/ui/inputs/formFields.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
 import type { SettingGroup } from '@api/works/settings.ts'
 import { markRaw } from 'vue'
 import type { House } from '../qvFinishSetup.ts'
 import ColorInput from './ColorInput.vue'
-import { casesIn, hasLostRooms, minutesOf, type LabelPlace, type LabelValues } from './labelValues.ts'
+import {
+  caseOf,
+  casesIn,
+  creditBounds,
+  hasLostRooms,
+  minutesOf,
+  type LabelPlace,
+  type LabelValues,
+} from './labelValues.ts'
 import PriorityInput from './PriorityInput.vue'
 import { vacantDays } from './ruleTexts.ts'
 
@@ -219,8 +227,18 @@ export function labelFields(
     {
       section: `${house.getCreditsWording(true)} · ${lang.t('Priority', 'housekeeping')}`,
       fields: [
-        { name: 'defaultCredits', type: 'number', label: house.getCreditsWording(true), min: 0, max: 10_000 },
-        { name: 'settings', type: 'slot', label: lang.t('Depending on the case', 'housekeeping') },
+        { name: 'defaultCredits', type: 'number', label: house.getCreditsWording(true), ...creditBounds },
+        {
+          name: 'settings',
+          type: 'slot',
+          label: lang.t('Depending on the case', 'housekeeping'),
+          check: () =>
+            place.routines.some(({ ID: routineID }) =>
+              casesIn(values, routineID).some(one =>
+                isAmiss(values.settings[caseOf(routineID, one)]?.credits, creditBounds),
+              ),
+            ) && lang.t('No valid number!', 'checklist'),
+        },
         {
           name: 'priority',
           type: 'own',

@@ -161,6 +161,8 @@ function optionsOf(values: LabelValues, { role, createrType, options = {} }: Par
   return next
 }
 
+export const creditBounds = { min: 0, max: 10_000 }
+
 const admitted: Record<RoomKind, Condition[]> = {
   rooms: ['checkin', 'stay', 'checkout'],
   commonAreas: ['commonArea'],
