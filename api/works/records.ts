@@ -138,6 +138,8 @@ export interface WorkDetailAnswer extends Answer {
   canSetWorkStatus: boolean
   /** The tags that hang in the room. */
   mobileTags: { code: string }[]
+  /** Something stands in the room that guests pay for. */
+  hasMinibar: boolean
   ownRole: string[]
 }
 

@@ -34,6 +34,7 @@ import {
   type EntryRow,
   type LabelRow,
 } from './records.ts'
+import { hasMinibar } from './minibar/charging.ts'
 import { findUnit, findWork, placeOfWork, workAfter, type WorkRow } from './rows.ts'
 import { switchableLabels } from './workLabels.ts'
 
@@ -170,6 +171,7 @@ export function details(app: FastifyInstance) {
           Number(work.workUnit.objID),
           row.quorlID,
         ),
+        hasMinibar: hasMinibar(db, row.unitID),
         ownRole: readerRow(db, placeOfWork(row), userID)?.isObserver ? ['observer'] : [],
       }
     },

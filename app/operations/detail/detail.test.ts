@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { isTagOfRoom } from './roomTag.ts'
 import { footOf, stepText } from './stepTexts.ts'
 import { checklistsOf, withLabels } from './workChecklists.ts'
-import { courseOf, displayWork } from './workStory.ts'
+import { courseOf, displayWork, reworkReason } from './workStory.ts'
 
 const named: WorkStep[] = ['in_progress', 'done', 'open', 'abort']
 test.each<[string, WorkFlag[], string]>([
@@ -38,6 +38,15 @@ test('the work that says how the room stands', () => {
   expect(shown(work('open', { previousWork: work('inspection_pending') }))).toBe('open')
   expect(shown(work('inspection_pending', { followUpWork: inspection }))).toBe('open')
   expect(shown(work('done', { flags: ['miniWork'], followUpWork: inspection }))).toBe('done')
+})
+
+test.each<[WorkStatus[], string]>([
+  [['rework', 'inspection_pending'], 'Hair'],
+  [['in_progress', 'rework', 'inspection_pending'], 'Hair'],
+  [['inspection_pending', 'in_progress', 'rework'], ''],
+])('after %j (the last one first) there is still this to do: "%s"', (statuses, expected) => {
+  const statusChanges = statuses.map(newStatus => ({ newStatus, userID: 1, createTime: 1, result: 'Hair' }))
+  expect(reworkReason({ statusChanges })).toBe(expected)
 })
 
 const change = (newStatus: WorkStatusChange['newStatus'], userID: number, createTime: number) => ({

@@ -159,7 +159,7 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
           icon: button.isOn ? mdiTagMinusOutline : mdiTagPlusOutline,
           run: () => switchLabel(button),
         })),
-      ...minibarOfRoom(shownWork.quorlID, shownWork.workUnit),
+      ...(answer.value?.hasMinibar ? minibarOfRoom(shownWork.quorlID, shownWork.workUnit) : []),
       ...reportOffers(shownWork.quorlID)
         .slice(2)
         .map(({ type, text }) => ({ text, icon: mdiPlus, run: () => createTm(type, shownWork, flavour) })),

@@ -29,9 +29,11 @@ export function workTypeText({ routineType, conditions }: Kind, routineName = ''
   return routineName || routineType
 }
 
-/** Why it came back, as long as nobody has begun again. */
-export const reworkReason = ({ statusChanges: [last] }: Pick<WorkDetails, 'statusChanges'>): string =>
-  last?.newStatus === 'rework' ? (last.result ?? '') : ''
+/** Why it came back, until it is done again. */
+export function reworkReason({ statusChanges }: Pick<WorkDetails, 'statusChanges'>): string {
+  const last = statusChanges.find(({ newStatus }) => ['rework', 'inspection_pending', 'done'].includes(newStatus))
+  return last?.newStatus === 'rework' ? (last.result ?? '') : ''
+}
 
 export interface Course {
   /** Who did it, or has it to do. */

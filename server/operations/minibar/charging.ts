@@ -23,20 +23,20 @@ export const inHundredths = (price: number) => Math.round(price * 100)
 /** More than anybody carries. */
 const count = { type: 'integer', minimum: 1, maximum: 1000 }
 
+const typesInRoom = `
+  SELECT typeID FROM roomTypeUnits JOIN minibarRooms USING (roomTypeID) JOIN minibarTypes ON minibarTypes.ID = typeID
+  WHERE unitID = ?1 AND useForRooms = 1`
+
+export const hasMinibar = (db: Database, unitID: number) => Boolean(db.get(typesInRoom, unitID))
+
 /** The minibars that stand in a room by its type; a new one is full. */
 function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
   db.whenPossible(() =>
-    db.run(
-      `INSERT OR IGNORE INTO minibars (unitID, typeID)
-       SELECT DISTINCT unitID, typeID FROM roomTypeUnits JOIN minibarRooms USING (roomTypeID)
-         JOIN minibarTypes ON minibarTypes.ID = typeID
-       WHERE unitID = ? AND useForRooms = 1`,
-      unitID,
-    ),
+    db.run(`INSERT OR IGNORE INTO minibars (unitID, typeID) SELECT DISTINCT ?1, typeID FROM (${typesInRoom})`, unitID),
   )
   const bars = db.all<{ ID: number; unitID: number; typeID: number; title: string }>(
     `SELECT minibars.*, title FROM minibars JOIN minibarTypes ON minibarTypes.ID = typeID
-     WHERE unitID = ? AND typeID IN (SELECT typeID FROM minibarRooms JOIN roomTypeUnits USING (roomTypeID) WHERE unitID = ?1)
+     WHERE unitID = ?1 AND typeID IN (${typesInRoom})
      ORDER BY minibars.ID`,
     unitID,
   )
