@@ -57,9 +57,15 @@ export interface DataTypeList extends Answer {
   listDataTypes: DataType[]
 }
 
+export interface ManagedField extends CustomField {
+  quorlID?: Id
+  /** So many entries hold something in it. */
+  useCount: number
+}
+
 /** POST customField/listCustomFields */
 export interface CustomFieldList extends Answer {
-  listCustomFields: (CustomField & { quorlID?: Id })[]
+  listCustomFields: ManagedField[]
 }
 
 /** POST repairTypes/saveDataType and assetManagement/saveDataType */

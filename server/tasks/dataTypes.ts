@@ -137,10 +137,13 @@ export function dataTypes(app: FastifyInstance) {
     { schema: { body: listBody } },
     (request): CustomFieldList => ({
       success: true,
-      listCustomFields: readAll<FieldRow & { quorlID: number }>(
+      listCustomFields: readAll<FieldRow & { quorlID: number; useCount: number }>(
         request,
         request.body.module,
-        'SELECT ID, quorlID, name, fieldType, isRequired, meta FROM customFields',
+        `SELECT ID, quorlID, name, fieldType, isRequired, meta, coalesce(count, 0) AS useCount
+         FROM customFields LEFT JOIN (
+           SELECT customFieldID, count(*) AS count FROM customFieldValues GROUP BY customFieldID
+         ) ON customFieldID = ID`,
       ).map(readField),
     }),
   )

@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule } from '@api/customFields.ts'
+import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule, ManagedField } from '@api/customFields.ts'
 
 const change = (module: FieldModule, path: string, body: object = {}) =>
   ajax(`${module === 'repair' ? 'repairTypes' : 'assetManagement'}/${path}`).change<Answer>(body)
@@ -26,10 +26,20 @@ export const dataTypeApi = {
     removeAsked(lang.t('Delete data type', 'asset'), lang.t('Really want to delete this data type?', 'asset'), () =>
       change(module, `deleteDataType/${ID}`),
     ),
-  deleteCustomField: (module: FieldModule, ID: Id) =>
+  deleteCustomField: (module: FieldModule, { ID, useCount }: ManagedField) =>
     removeAsked(
       lang.t('Delete custom field', 'asset'),
-      lang.t('Really want to delete this custom field?', 'asset'),
+      useCount
+        ? lang.tn(
+            'One entry loses what it says there.',
+            '%count entries lose what they say there.',
+            useCount,
+            'asset',
+            {
+              '%count': useCount,
+            },
+          )
+        : lang.t('Really want to delete this custom field?', 'asset'),
       () => change(module, `deleteCustomField/${ID}`),
     ),
 }

@@ -70,7 +70,7 @@ export const factsOf = (row: AssetImportRow, fields: CustomField[]): string =>
   [
     [lang.t('Description', 'asset'), row.description],
     [lang.t('Supplier', 'asset'), row.supplier],
-    [lang.t('Purchase cost', 'asset'), row.purchaseCost === null ? '' : lang.number(row.purchaseCost)],
+    [lang.t('Purchase cost', 'asset'), row.purchaseCost === null ? '' : lang.amount(row.purchaseCost, 2)],
     [lang.t('Purchase date', 'asset'), dateText(row.purchaseDate)],
     [lang.t('First use date', 'asset'), dateText(row.firstUseDate)],
     [lang.t('Warranty end', 'asset'), dateText(row.warrantyEnd)],
