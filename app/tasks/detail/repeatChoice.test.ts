@@ -10,9 +10,9 @@ it.each<[day: string, state: string, shown: Partial<RepeatSettings>, isShown: bo
   [past, 'done', {}, false],
   [past, 'done', { ignoreDone: false }, true],
   [past, 'inProcess', {}, false],
-  [future, 'inProgress', {}, false],
-  [future, 'inProgress', { ignoreFuture: false }, true],
-  [future, 'done', { ignoreFuture: false }, false],
+  [future, 'inProgress', {}, true],
+  [future, 'inProgress', { ignoreFuture: true }, false],
+  [future, 'done', {}, false],
   [today, 'done', { ignoreDone: false }, false],
   [today, 'done', { ignoreToday: false }, true],
   [today, 'inProcess', { ignoreToday: false }, false],
@@ -23,7 +23,7 @@ it.each<[day: string, state: string, shown: Partial<RepeatSettings>, isShown: bo
 })
 
 it('selects what is shown, and lets go what is hidden', () => {
-  const first = { ...firstSettings(), ignoreFuture: false }
+  const first = firstSettings()
   const all = { ...first, selectAll: true }
   const selected = (days: ReturnType<typeof day>[]) => days.map(one => one.selected)
   const days = withRepeatSettings([day(past), day(past, 'done'), day(future)], all, first, now)

@@ -19,7 +19,7 @@ export interface RepeatSettings {
 }
 
 export const firstSettings = (): RepeatSettings => ({
-  ignoreFuture: true,
+  ignoreFuture: false,
   ignoreDone: true,
   ignoreToday: true,
   ignoreProcess: true,

@@ -11,8 +11,8 @@ import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
 
 /** Whose entries. All means all: what narrowed the list before goes with it. */
-export const whose = (otherwise?: 'my'): FilterField =>
-  choice({
+export function whose(otherwise?: 'my'): FilterField {
+  const field = choice({
     name: 'filter',
     label: lang.t('Which ones', 'tasks'),
     options: [
@@ -31,6 +31,9 @@ export const whose = (otherwise?: 'my'): FilterField =>
       return { ...Object.fromEntries(empty), parkingState: 'normal' }
     },
   })
+  // Of a colleague's own entries, her name says enough.
+  return { ...field, summary: texts => (texts.userID && texts.filter === 'my' ? undefined : field.summary!(texts)) }
+}
 
 /** "Not done" and "All states" differ in whether what is done shows. */
 export function status(dispatches: boolean): FilterField {
