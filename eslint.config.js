@@ -87,6 +87,21 @@ export default ts.config(
       'vue/multi-word-component-names': 'off',
     },
   },
+  {
+    files: ['app/**/*.{ts,vue}', 'api/**/*.ts'],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-properties': [
+        'error',
+        ...[
+          ['Map', 'groupBy'],
+          ['Object', 'groupBy'],
+          ['Promise', 'withResolvers'],
+          ['URL', 'canParse'],
+        ].map(([object, property]) => ({ object, property, message: 'The oldest phones (iOS 16.4) do without it.' })),
+      ],
+    },
+  },
   ...order('app', appFloors, ['main', 'routes'], 'server'),
   ...order('server', serverFloors, ['main', 'app', 'schema', 'settings', 'hotel', 'demo'], 'app'),
 )

@@ -1,6 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import { moduleName } from '@/ui/sideMenu.ts'
+import { groupBy } from '@api/groupBy.ts'
 import type { ReportRun, ReportTypeInfo } from '@api/reports.ts'
 
 const names = new Map([
@@ -28,7 +29,7 @@ export interface ReportGroup {
 
 /** Reports that stand together, and what they have made. Engineering comes first, the others by name. */
 export function groupsOf(runs: ReportRun[], types: Record<string, ReportTypeInfo>): ReportGroup[] {
-  const groups = Map.groupBy(runs, ({ reportType }) => types[reportType]?.moduleGroup ?? '')
+  const groups = groupBy(runs, ({ reportType }) => types[reportType]?.moduleGroup ?? '')
   return [...groups]
     .map(([name, own]) => ({ name, label: nameOf(name), runs: own }))
     .toSorted(

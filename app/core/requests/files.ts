@@ -23,6 +23,15 @@ export function readWebAddress(text: string, base?: string): URL | undefined {
   }
 }
 
+/** In what people have written, a "%" may stand for itself. */
+export function readEncoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
 /** Stored texts name the server's files by their path, in former ones with the folder of a build before it. */
 export const addBaseUrl = (address: string) =>
   isAbsolute(address) || !address.startsWith('/')

@@ -1,4 +1,5 @@
 import { getItemURL } from '@/core/house/entryTypes.ts'
+import { readEncoded } from '@/core/requests/files.ts'
 import type { ItemRef } from '@api/notifications.ts'
 
 /** What a placeholder picture in a text asks for: entries that carry certain values, as a table or a list. */
@@ -28,7 +29,7 @@ export interface ListedObjects {
 export function readDataTable(placeholder: string): DataTableSpec {
   const query = placeholder.slice(placeholder.indexOf('?') + 1)
   const lists: Record<string, string[]> = {}
-  const parts = decodeURIComponent(query).split('&')
+  const parts = readEncoded(query).split('&')
   for (const part of parts) {
     const [key = '', values] = part.split('|')
     if (key && values !== undefined) lists[key] = values.split(',')

@@ -1,4 +1,4 @@
-import { readWebAddress } from '@/core/requests/files.ts'
+import { readEncoded, readWebAddress } from '@/core/requests/files.ts'
 import type { QuorlEntry } from '@api/directory.ts'
 
 type FrameSettings = Pick<
@@ -15,7 +15,7 @@ export interface FramePlace {
 /** What a placeholder picture stands for. Only other pages of the web may show. */
 export function framePlace(placeholder: string): FramePlace | undefined {
   const [, source = ''] = /placeholder\.php\?src=(.*)/.exec(placeholder) ?? []
-  const address = /^https?%3a/i.test(source) ? decodeURIComponent(source) : source.replace(/^\/\//, 'https://')
+  const address = /^https?%3a/i.test(source) ? readEncoded(source) : source.replace(/^\/\//, 'https://')
   const url = readWebAddress(address)
   return url && { address: url.href, origin: `${url.protocol}//${url.hostname}` }
 }

@@ -1,5 +1,6 @@
 /** Web addresses up to the next blank, and telephone numbers: eight digits and more, however they are grouped. */
-const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>]+|(?<!\S)\+?[\d()\-/\s]{8,}/gi
+const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>]+|(?:^|\s)\+?[\d()\-/\s]{8,}/gi
+const date = /\b(\d{1,2}([/-])\d{1,2}\2(19|20)\d\d|(19|20)\d\d([/-])\d{1,2}\5\d{1,2})\b/
 const sentenceEnd = /[.,;:!?"')\]]$/
 const openings: Record<string, string> = { ')': '(', ']': '[' }
 
@@ -11,10 +12,19 @@ function withoutEnd(found: string): string {
   return sentenceEnd.test(found) && !isClosing ? withoutEnd(found.slice(0, -1)) : found
 }
 
+/** "101 102 103": on one floor, one after the other. */
+function areRooms(found: string): boolean {
+  const numbers = found.match(/\d+/g) ?? []
+  return numbers.every((number, at) => {
+    const before = numbers[at - 1]
+    return /^\d{3,4}$/.test(number) && (!before || (number > before && number.slice(0, -2) === before.slice(0, -2)))
+  })
+}
+
 function addressOf(found: string): string | undefined {
   if (/^(https?:|www)/i.test(found)) return found.replace(/^www/i, 'http://$&')
   const number = found.replace(/[^\d+]/g, '')
-  return number.length >= 8 ? `tel:${number}` : undefined
+  return number.length >= 8 && !date.test(found) && !areRooms(found) ? `tel:${number}` : undefined
 }
 
 function linkText(node: Text) {

@@ -20,7 +20,11 @@ const linksIn = (markup: string) =>
 
 test.each([
   ['Call +49 (89) 123 456-78 now', [['+49 (89) 123 456-78', 'tel:+498912345678']]],
+  ['22 33 44 55', [['22 33 44 55', 'tel:22334455']]],
+  ['Tel: 612 345 678', [['612 345 678', 'tel:612345678']]],
   ['Room 214, 3 guests', []],
+  ['Rooms 101 102 103 104', []],
+  ['From 24/12/2026 on', []],
   ['See www.a.example/b?c=d.', [['www.a.example/b?c=d', 'http://www.a.example/b?c=d']]],
   [
     'HTTPS://a.example and (http://b.example)',

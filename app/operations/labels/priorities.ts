@@ -1,6 +1,7 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
+import { groupBy } from '@api/groupBy.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
 import type { SettingGroup } from '@api/works/settings.ts'
 import type { House } from '../qvFinishSetup.ts'
@@ -29,7 +30,7 @@ function usesOf(value: number, { house, settingGroups, mode, hideLabelIds = [] }
       isInterval(label) === (mode === 'interval') &&
       !hideLabelIds.some(ID => sameId(ID, label.ID)),
   )
-  const settings = [...Map.groupBy(settingGroups, one => String(one.superSettingGroupID)).values()].flatMap(groups => {
+  const settings = [...groupBy(settingGroups, one => String(one.superSettingGroupID)).values()].flatMap(groups => {
     const own = groups.flatMap(({ workSettings }) => workSettings).filter(one => Number(one.priority) === value)
     const cases = new Set(own.map(({ settingCondition }) => house.translateSettingConditionToText(settingCondition)))
     return own.length ? [`${own[0]!.name} (${[...cases].join(', ')})`] : []

@@ -1,5 +1,6 @@
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
+import { groupBy } from '@api/groupBy.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import type { Routine, SettingGroup } from '@api/works/settings.ts'
 
@@ -22,7 +23,7 @@ export function roomTypesOf(settingGroups: SettingGroup[], routines: Routine[], 
   const own = settingGroups.filter(
     ({ routineID, type }) => type !== 'all' && routines.some(({ ID }) => sameId(ID, routineID)),
   )
-  return [...Map.groupBy(own, ({ superSettingGroupID }) => Number(superSettingGroupID))].map(([ID, groups]) => ({
+  return [...groupBy(own, ({ superSettingGroupID }) => Number(superSettingGroupID))].map(([ID, groups]) => ({
     ID,
     name: groups[0]!.name,
     kind: kindOf(groups[0]!, flavour),

@@ -1,6 +1,7 @@
 import { safeColor } from '@/core/colors.ts'
 import { people } from '@/core/house/people.ts'
 import { lang } from '@/i18n/lang.ts'
+import { groupBy } from '@api/groupBy.ts'
 import type { WorkGroup } from '@api/works/records.ts'
 import type { House } from '../qvFinishSetup.ts'
 
@@ -12,7 +13,7 @@ export interface BubbleLabel {
 /** The labels of a work, each once. Their credits are told where all conditions agree on them. */
 export function labelsOf({ works }: Pick<WorkGroup, 'works'>, house: Pick<House, 'getLabelByID'>): BubbleLabel[] {
   const entries = Object.values(works).flatMap(({ workLabels }) => workLabels)
-  return [...Map.groupBy(entries, ({ labelID }) => String(labelID))].flatMap(([ID, own]) => {
+  return [...groupBy(entries, ({ labelID }) => String(labelID))].flatMap(([ID, own]) => {
     const label = house.getLabelByID(ID)
     if (!label) return []
     const credits = Number(own[0]!.credits ?? 0)

@@ -1,4 +1,5 @@
 import type { Id } from '@api/common.ts'
+import { groupBy } from '@api/groupBy.ts'
 import type { DayStatusChange, WorkGroup, WorkTask, WorkTimeEntry } from '@api/works/records.ts'
 import { closedState, type Flavour, type WorkSection, type WorkUnit } from '@api/works/rooms.ts'
 import type { BasicSettings, SettingGroup } from '@api/works/settings.ts'
@@ -167,7 +168,7 @@ export function buildDay(
   }
   const rooms = roomRows().sort(byName)
 
-  const bySection = Map.groupBy(rooms, ({ workUnit }) => String(workUnit.sectionID || ''))
+  const bySection = groupBy(rooms, ({ workUnit }) => String(workUnit.sectionID || ''))
   const sections = [...answers.workSections, { ID: '', name: '' }].flatMap(({ ID, name }): RoomGroup[] => {
     const own = bySection.get(String(ID))
     return own ? [{ key: String(ID), name, rooms: own, left: leftIn(own) }] : []
@@ -205,12 +206,12 @@ export function buildDay(
   }
   const usual = [...(settings.defaultTaskRecipients ?? [])].sort().join(';')
   const isSorted = flavour === 'ppm' && isOn(settings.preAssignment)
-  const byRecipients = Map.groupBy(works, work => (isSorted ? recipientsKey(work, usual) : ''))
+  const byRecipients = groupBy(works, work => (isSorted ? recipientsKey(work, usual) : ''))
   const people = [...byRecipients]
     .sort(([a], [b]) => Number(b === usual) - Number(a === usual))
     .map(([key, own]): RecipientsSection => ({
       key,
-      users: [...Map.groupBy(own, ({ userID }) => Number(userID))].flatMap(([userID, hers]) =>
+      users: [...groupBy(own, ({ userID }) => Number(userID))].flatMap(([userID, hers]) =>
         userID ? entryOf(userID, hers) : [],
       ),
       unassignedWork: context.showUnassigned && context.allots ? own.filter(isFree).map(rowOfWork).sort(byName) : [],

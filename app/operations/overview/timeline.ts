@@ -1,4 +1,5 @@
 import type { Id } from '@api/common.ts'
+import { groupBy } from '@api/groupBy.ts'
 import type { DayStatusChange, WorkTimeEntry } from '@api/works/records.ts'
 
 export interface TimelineBubble {
@@ -93,8 +94,8 @@ export function timelineOf({
       (!routineType || type === routineType),
   )
   const spans = new Map<string, Span[]>()
-  for (const [userID, own] of Map.groupBy(wanted, change => String(change.assignedUserID))) {
-    const rooms = Map.groupBy(own, ({ unitID, routineType: type }) => `${unitID} ${type}`)
+  for (const [userID, own] of groupBy(wanted, change => String(change.assignedUserID))) {
+    const rooms = groupBy(own, ({ unitID, routineType: type }) => `${unitID} ${type}`)
     const hers = [...rooms.values()].flatMap(spansOf).filter(({ end }) => end !== undefined || isToday)
     if (hers.length) spans.set(userID, hers)
   }
@@ -116,7 +117,7 @@ export function timelineOf({
     duration: Math.round((end - begin) / minute),
   })
 
-  const rests = Map.groupBy(breaks, ({ userID }) => String(userID))
+  const rests = groupBy(breaks, ({ userID }) => String(userID))
   return {
     startTimestamp,
     endTimestamp,

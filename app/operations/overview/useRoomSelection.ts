@@ -3,6 +3,7 @@ import { choose } from '@/ui/choose.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import type { SeveralAction } from '@/ui/list/listDescription.ts'
 import { useSelection } from '@/ui/list/useSelection.ts'
+import { groupBy } from '@api/groupBy.ts'
 import type { WorkGroup } from '@api/works/records.ts'
 import { isFinished } from '@api/works/steps.ts'
 import { mdiAccountArrowRight, mdiBedOutline } from '@mdi/js'
@@ -23,7 +24,7 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
   const selection = useSelection(rooms, row => (flavour === 'ppm' ? row.key : String(row.unitID)))
 
   async function assign(rows: OverviewRoomRow[]) {
-    const works = Map.groupBy(rows.flatMap(nextWork), ({ routineID }) => routineID)
+    const works = groupBy(rows.flatMap(nextWork), ({ routineID }) => routineID)
     const headline = lang.t('Assign', 'housekeeping')
     if (!works.size) {
       await confirmModal.tell({ headline, text: lang.t('There is nothing to do on this day.', 'housekeeping') })
