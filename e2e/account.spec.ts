@@ -153,6 +153,21 @@ test('the lock shows nothing of the app until the PIN is right', async ({ page, 
 test.describe('where the browser keeps nothing', () => {
   test.use({ serviceWorkers: 'block' })
 
+  test('a part of the frame whose file got lost comes with the next tap', async ({ page, signIn }) => {
+    await signIn('technician')
+    await page.goto('/#!/guest')
+    // What tells of it is there by now.
+    await page.waitForLoadState('networkidle')
+    await page.route('**/static/*', route => route.abort())
+    const bell = page.getByRole('button', { name: /^Notifications/ })
+    await bell.click()
+    await expect(page.getByText('This could not be opened.')).toBeVisible()
+    await press(page, 'OK')
+    await page.unrouteAll()
+    await bell.click()
+    await expect(page.getByRole('dialog', { name: /^Notifications/ })).toBeVisible()
+  })
+
   test('a dialog that can not be loaded ends, and the lock is there without a network', async ({
     page,
     context,

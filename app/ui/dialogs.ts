@@ -1,7 +1,7 @@
-import { lazyComponent, type Load } from '@/core/pages/lazy.ts'
+import { lazyModule, type Load } from '@/core/pages/lazy.ts'
 import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
-import { nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
+import { defineAsyncComponent, nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
 
 export interface DialogHandle<Result> {
   /** Settles with the answer; rejected when the dialog ends without one. */
@@ -90,7 +90,8 @@ export function openDialog<Part extends Component>(
       leave()
       reject(reason)
     }
-    const shown = typeof component === 'function' ? lazyComponent(component as Load<Part>) : component
+    const shown =
+      typeof component === 'function' ? defineAsyncComponent(lazyModule(component as Load<Part>)) : component
     openDialogs.push({ id, component: shown, props: props as object, close, dismiss, lasts })
   })
   result.catch(() => undefined)

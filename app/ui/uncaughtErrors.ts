@@ -1,4 +1,5 @@
 import { report } from '@/core/errorReport.ts'
+import { isNotLoaded } from '@/core/pages/lazy.ts'
 import { newVersion } from '@/core/pages/newVersion.ts'
 import { router } from '@/core/pages/router.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
@@ -7,8 +8,6 @@ import { errorHandler } from './errorHandler.ts'
 
 /** Browsers raise this one when an element changes its size while they measure; nothing is wrong. */
 const harmless = /ResizeObserver loop|OpenUrlExt/
-/** A part of the app that can't be had. Each browser has its own words for it. */
-const notLoaded = /dynamically imported module|module script/i
 
 export const notLoadedText = () =>
   lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
@@ -28,11 +27,11 @@ export function showUncaughtErrors() {
   )
   window.addEventListener('unhandledrejection', ({ reason }) => {
     // Screens tell of failed requests themselves.
-    if (!(reason instanceof Error) || reason instanceof FailedReply || notLoaded.test(reason.message)) return
+    if (!(reason instanceof Error) || reason instanceof FailedReply || isNotLoaded(reason)) return
     showUncaughtError(reason)
   })
   router.onError(async (error, to) => {
-    if (!notLoaded.test(String(error)) || (await newVersion.opensInstead(to.fullPath))) return
+    if (!isNotLoaded(error) || (await newVersion.opensInstead(to.fullPath))) return
     void errorHandler.errorMessage(notLoadedText())
   })
 }

@@ -1,4 +1,4 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import { defineAsyncComponent, type AsyncComponentOptions, type Component } from 'vue'
 
 export type Load<Part> = () => Promise<{ default: Part }>
 
@@ -28,5 +28,24 @@ export const lazyModule =
     }
   }
 
-/** A component whose file comes when it is needed. */
-export const lazyComponent = <Part extends Component>(load: Load<Part>) => defineAsyncComponent(lazyModule(load))
+/** A part of the app can't be had. Each browser has its own words for it. */
+export const isNotLoaded = (failure: unknown) => /dynamically imported module|module script/i.test(String(failure))
+
+const pause = 1000
+
+interface Waiting extends Pick<AsyncComponentOptions, 'loadingComponent' | 'delay'> {
+  /** Called whenever it is still not there, but for the first time: one lost file is soon made up for. */
+  missed?(): void
+}
+
+/** A component whose file comes when it is needed, and is asked for until it does. */
+export const lazyComponent = <Part extends Component>(load: Load<Part>, { missed, ...waiting }: Waiting = {}) =>
+  defineAsyncComponent({
+    ...waiting,
+    loader: lazyModule(load),
+    onError(failure, retry, fail, attempts) {
+      if (!isNotLoaded(failure)) return fail()
+      if (attempts > 1) missed?.()
+      setTimeout(retry, pause * Math.min(attempts, 5))
+    },
+  })
