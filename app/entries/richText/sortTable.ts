@@ -33,8 +33,8 @@ export function makeSortable(table: HTMLTableElement) {
     const button = document.createElement('button')
     button.type = 'button'
     button.className = 'sort-button'
+    // The words stay out of it: Firefox copies none that stand in buttons.
     button.title = lang.t('Sort by %column', 'editor', { '%column': title })
-    button.append(...cell.childNodes)
     button.addEventListener('click', () => {
       const isDown = cell.getAttribute('aria-sort') === 'ascending'
       for (const other of head!.cells) other.removeAttribute('aria-sort')
