@@ -60,12 +60,14 @@ import { createApp, watch } from 'vue'
 import App from './App.vue'
 import { installRoutes } from './routes.ts'
 import { guardSecondTaps } from './ui/secondTaps.ts'
+import { followPhoneTextSize } from './ui/textScale.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/uncaughtErrors.ts'
 
 // The whole start of the app, in order.
 showUncaughtErrors()
 checkStorage()
 guardSecondTaps()
+followPhoneTextSize()
 
 // The language: of the session that the device keeps, or of the device itself.
 language.resetLanguage()

@@ -29,14 +29,17 @@ const readAhead = 128 * 1024
 /** Some phones leave a larger canvas blank, without a word. */
 const mostPixels = 4096 * 4096
 
+const ofIphones = /\.hei[cf]$/i
+
 /**
  * A photo that was taken with the phone held sideways, drawn as one sees it: not everything that shows or crops a
- * picture knows of the camera's note.
+ * picture knows of the camera's note. One in the form that only iPhones read becomes one that everybody sees.
  */
 export async function upright(file: File): Promise<File> {
-  if (file.type !== 'image/jpeg') return file
+  const isForAll = !ofIphones.test(file.name)
+  if (isForAll && file.type !== 'image/jpeg') return file
   try {
-    if (cameraTurn(new DataView(await file.slice(0, readAhead).arrayBuffer())) === 1) return file
+    if (isForAll && cameraTurn(new DataView(await file.slice(0, readAhead).arrayBuffer())) === 1) return file
     const picture = await createImageBitmap(file)
     if (picture.width * picture.height > mostPixels) {
       picture.close()
@@ -46,7 +49,8 @@ export async function upright(file: File): Promise<File> {
     canvas.getContext('2d')!.drawImage(picture, 0, 0)
     picture.close()
     const drawn = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', 0.9))
-    return drawn ? new File([drawn], file.name, { type: drawn.type, lastModified: file.lastModified }) : file
+    const name = file.name.replace(ofIphones, '.jpg')
+    return drawn ? new File([drawn], name, { type: drawn.type, lastModified: file.lastModified }) : file
   } catch {
     // Too large for this device, or no picture after all: the server will see.
     return file

@@ -49,7 +49,7 @@ async function sendFiles({ request, files = [], pool }: WaitingAnswer): Promise<
   for (const file of found) {
     const form = new FormData()
     form.append('ticket', ticket)
-    form.append('file', await upright(file), file.name)
+    form.append('file', await upright(file))
     await ajax(`${path}/add`).post(form, false)
   }
   return ticket
