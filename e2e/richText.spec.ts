@@ -124,7 +124,7 @@ test('a text is alive: links, an outside page, a picture, a table, a page of oth
       <h2>More</h2><p><img src="${picture}" alt="The pool" width="80" height="80"> <a href="https://pool.example/rules">rules</a></p>
       <p><a href="/news/show/5">breakfast</a> <img src="/placeholder.php?src=https://map.example/here" width="300" height="200"></p>`
   })
-  await page.getByRole('button', { name: 'Price', exact: true }).click()
+  await page.getByRole('button', { name: 'Sort by Price' }).click()
   await expect(page.getByRole('row')).toContainText(['Thing', 'Towel', 'Chair', 'Boat'])
 
   await page.getByRole('button', { name: 'The pool' }).click()

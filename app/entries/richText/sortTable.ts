@@ -42,6 +42,7 @@ export function makeSortable(table: HTMLTableElement) {
       sort(rows, column, isDown)
     })
     cell.setAttribute('role', 'columnheader')
+    cell.setAttribute('aria-label', title)
     cell.append(button)
   }
 }
