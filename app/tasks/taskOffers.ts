@@ -1,7 +1,9 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
 import { rights } from '@/core/house/rights.ts'
 import { roomLocations } from '@/core/house/trees.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
+import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
@@ -29,11 +31,19 @@ function nameOf(type: string): string {
   return getTypeName(type)
 }
 
-/** Places and kinds, from which one chooses in the forms that are open to her. */
+const known = 'knowsFormTrees'
+
+/**
+ * Places and kinds, from which one chooses in the forms that are open to her: read once after she has signed in. From
+ * then on the device has them, and forms ask for newer ones.
+ */
 export async function readFormTrees() {
+  const store = localStorageCache(String(ajax.getUID()))
+  if (store.getItem(known)) return
   await rights.ready()
   const trees = [...writablePlaces.value.keys()].map(type => kindOf(type).tree)
   await Promise.all([...new Set([roomLocations, ...trees])].map(tree => tree?.ready?.()))
+  store.setItem(known, true)
 }
 
 /** By which other screens ask for an entry of this kind. */
