@@ -27,7 +27,12 @@ it.each<[string, QuestMeta, QuestMeta, object]>([
     { location: [tag('Pool'), tag('left side')] },
     { locName: 'Pool left side' },
   ],
-  ['nowhere, but with a category', { locationOption: 'none', typeOption: 'custom', type: [node(7, 'Lamps')] }, {}, { categoryID: 7 }],
+  [
+    'nowhere, but with a category',
+    { locationOption: 'none', typeOption: 'custom', type: [node(7, 'Lamps')] },
+    {},
+    { categoryID: 7 },
+  ],
 ])('what was found is reported with the place %s', (_, meta, above, expected) => {
   const { api, quest } = found(meta, above)
   const { type, locationID, locName, categoryID } = followUpInfos(api, quest, 'repair')

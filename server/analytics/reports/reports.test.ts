@@ -69,7 +69,11 @@ test('a report is made on its day, sent once, and made up for after the server w
 
   await pass(1)
   const [run] = await runs(reportSchedule.ID)
-  const list = await call(ann, 'report/reportSchedulerList', { sort: 'nameAsc', reportName: 'übergabe', reportType: '' })
+  const list = await call(ann, 'report/reportSchedulerList', {
+    sort: 'nameAsc',
+    reportName: 'übergabe',
+    reportType: '',
+  })
   expect(list.reportSchedulerList).toMatchObject([{ ID: reportSchedule.ID }])
   expect(run).toMatchObject({ reportDateTime: '2026-12-22 06:30:00', fileTitle: 'Übergabe.xlsx' })
   expect(mails()).toHaveLength(1)
