@@ -19,8 +19,8 @@ export const placeOfUnit = ({
   type,
   objID,
   locationID,
-}: WorkUnit): Pick<IntentInfos, 'locationID' | 'locExtra'> =>
-  type === 'location' ? { locationID: objID } : { locationID, locExtra: name }
+}: WorkUnit): Pick<IntentInfos, 'locationID' | 'locExtra' | 'locName'> =>
+  type === 'location' ? { locationID: objID, locName: name } : { locationID, locExtra: name }
 
 export const statusTones: Record<WorkStatus, Tone> = {
   open: 'open',

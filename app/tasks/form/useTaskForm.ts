@@ -16,7 +16,7 @@ import { inherited } from '@api/inheritance.ts'
 import { checklistModes, isFilled } from '@api/quests.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { TemplateOptions } from '@api/templates.ts'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { newChecklist } from '../checklists/editing.ts'
 import { editUrl } from '../formUrls.ts'
 import { repeats } from '../repeatText.ts'
@@ -85,6 +85,8 @@ export function useTaskForm() {
   const readersHint = ref('')
   const saveChecklist = checklistSaver()
   const readFields = repairFields()
+  /** What the way here says of a new one, as far as the trees are known. */
+  let placeAndKind: (() => Partial<TaskForm>) | undefined
 
   /** What a tool or a data type asks for besides. */
   const extrasOf = (quorlID: Id): GenericField[] =>
@@ -139,16 +141,15 @@ export function useTaskForm() {
     async begin({ opened, quorlID, form }) {
       const { locationID, locExtra, locName, categoryID, catExtra } = opened
       const { tree } = kindOf(type.value, quorlID.value)
-      const usual = tree === taskCategories ? taskCategories.getDefaultCategory(quorlID.value) : undefined
-      const set = () => {
-        const location = itemsOf(roomLocations, given.roomLocation ?? locationID, locExtra ?? locName)
+      placeAndKind = () => {
+        const usual = tree === taskCategories ? taskCategories.getDefaultCategory(quorlID.value) : undefined
+        const place = itemsOf(roomLocations, given.roomLocation ?? locationID, locExtra)
+        const location = place.length || !locName ? place : [freeTag(locName)]
         const category = itemsOf(tree, categoryID ?? usual, catExtra)
-        form.fill({ ...(location.length && { location }), ...(category.length && { category }) })
+        return { ...(location.length && { location }), ...(category.length && { category }) }
       }
-      set()
-      if (tree?.isKnown() && roomLocations.isKnown()) return
       await whenKnown(tree, roomLocations)
-      set()
+      form.fill(placeAndKind())
     },
 
     begins(event) {
@@ -209,6 +210,11 @@ export function useTaskForm() {
   })
 
   const { form, quorlID } = task
+  // Without network the trees may come later, or never.
+  watch(
+    () => [kindOf(type.value, quorlID.value).tree?.isKnown(), roomLocations.isKnown()].join(),
+    () => form.fill(placeAndKind?.() ?? {}),
+  )
   useReadersHint(
     'tasks2',
     readersHint,
