@@ -41,7 +41,7 @@ import {
   postsToldInPieces,
 } from './posts/schema.ts'
 import { beginningsInSearch, postsInSearch, searchSchema } from './search/schema.ts'
-import { calendarSchema } from './tasks/calendar/schema.ts'
+import { calendarSchema, reminderOfStart } from './tasks/calendar/schema.ts'
 import {
   alarmsThatRang,
   countedDays,
@@ -137,4 +137,5 @@ export const steps = [
   parkedAndDone,
   alarmsThatRang,
   mailsOfRuns,
+  reminderOfStart,
 ]

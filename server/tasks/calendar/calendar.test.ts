@@ -106,6 +106,17 @@ test('people are reminded once, but neither who said no nor who muted it', async
   expect(lookAt(10)).toEqual([['start'], [], []])
   expect(lookAt(12)).toEqual([[], [], []])
 
+  // Whoever looks when it is over isn't told that it begins soon.
+  const time = { start: `@${at(1, 14)}`, end: `@${at(1, 15)}` }
+  await create('Late tasting', { notificationOptions: { role: { RECIPIENTS: 60 } }, timeOptions: time })
+  const open = (hour: number) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: at(1, hour) * 1000 })
+    remindOfAppointments(app.db)
+    vi.useRealTimers()
+    return app.db.all("SELECT userID FROM notifications WHERE action = 'start' AND isOpen = 1").length
+  }
+  expect([open(13.5), open(15.5)]).toEqual([1, 0])
+
   // A clock that was a month ahead silences nobody.
   await create('Lunch', {
     timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },

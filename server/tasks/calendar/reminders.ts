@@ -1,7 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import { minute, noClockBeyond, unixNow } from '../../core/time/time.ts'
 import { readDays } from './rows.ts'
-import { tellOfStart } from './tell.ts'
+import { startIsOver, tellOfStart } from './tell.ts'
 
 /** There are few different ones, however many appointments there are. */
 const usedMinutes = (db: Database) =>
@@ -32,6 +32,7 @@ export function remindOfAppointments(db: Database) {
   )
   // The moment is kept each time, so that a change of the clock or a restart repeats nothing.
   db.transaction(() => {
+    startIsOver(db, now)
     if (since === undefined) db.run('INSERT INTO remindedUntil (time) VALUES (?)', now)
     else db.run('UPDATE remindedUntil SET time = max(time, ?)', now)
     const roles = Map.groupBy(due, ({ eventID }) => eventID)

@@ -160,3 +160,8 @@ export const calendarSchema = `
     SELECT ID, name, '#' || mainColor FROM quorls WHERE products LIKE '%"calendar2"%';
   INSERT INTO calendarMembers (calendarID) SELECT ID FROM calendars;
 `
+
+/** Each minute it is asked for what begins no longer. */
+export const reminderOfStart = `
+  CREATE INDEX beginningSoon ON notifications (entryID) WHERE action = 'start' AND isOpen = 1;
+`

@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 import type { Action } from '../../entries/actions.ts'
-import { activity, notify } from '../../entries/happenings.ts'
+import { activity, notificationsChanged, notify } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { observersOf, participantsOf } from './people.ts'
 import { answersOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
@@ -56,4 +56,17 @@ export function tellOfStart(db: Database, day: AppointmentDay, roles: string[]) 
     ...(roles.includes('SUBSCRIBER') ? observersOf(db, day) : []),
   ]
   notify(db, { entry: entryOf(day), action: 'start', userID: day.createrID }, people)
+}
+
+/** What has ended doesn't begin soon any more. */
+export function startIsOver(db: Database, now: number) {
+  const told = db.all<{ userID: number }>(
+    `UPDATE notifications SET isOpen = 0
+     WHERE action = 'start' AND isOpen = 1 AND EXISTS (
+       SELECT 1 FROM appointmentDays
+       WHERE taskID = entryID AND appointmentDays.dayID = notifications.dayID AND endTime <= ?)
+     RETURNING userID`,
+    now,
+  )
+  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
