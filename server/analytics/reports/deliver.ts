@@ -51,7 +51,10 @@ export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 
     if (!missed.length) continue
     for (const address of missed) takeBackMail(app, mailKey(run, address))
     const arrived = mailedTo(run).filter(address => !missed.includes(address))
-    db.update('reportRuns', run.ID, { state: 'made', mailedTo: JSON.stringify(arrived) })
+    db.update('reportRuns', run.ID, {
+      mailedTo: JSON.stringify(arrived),
+      ...(schedule.recipientEmails && { state: 'made' }),
+    })
   }
 }
 

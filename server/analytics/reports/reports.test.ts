@@ -133,7 +133,7 @@ test('a report says whom it hasn’t reached, and follows when an address is men
   await pass(1)
   const trouble = async () => (await runs(reportSchedule.ID))[0]!.failure
   await vi.waitFor(async () =>
-    expect(await trouble()).toBe(`Der Mailserver nimmt nichts an für ${wrong}. Noch unterwegs zu ${late}.`),
+    expect(await trouble()).toBe(`Der Mailserver lehnt ${wrong} ab. Noch unterwegs zu ${late}.`),
   )
   expect(mails).toHaveLength(1)
 
