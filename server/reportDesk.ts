@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { atOnce } from './analytics/reports/runs.ts'
 import { NotHers } from './analytics/reports/whyNot.ts'
 import { inThreads } from './core/aside/inThreads.ts'
 import { publicAddress } from './core/requests/address.ts'
@@ -6,7 +7,7 @@ import { Refusal } from './core/requests/refusal.ts'
 
 /** Has reports made in threads of their own: many are due when people come to work. */
 export function reportDesk(app: FastifyInstance): FastifyInstance['makeReport'] {
-  const atDesk = inThreads<typeof import('./reportThread.ts')>(new URL('reportThread.ts', import.meta.url), 2)
+  const atDesk = inThreads<typeof import('./reportThread.ts')>(new URL('reportThread.ts', import.meta.url), atOnce)
   return async (run, schedule) => {
     const settings = { ...app.settings, publicUrl: publicAddress(app) }
     const { made, refused } = await atDesk(thread => thread.make(settings, run, schedule), schedule.createrID)

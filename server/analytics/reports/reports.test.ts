@@ -281,6 +281,25 @@ test('a report that fails has a second turn, and one that takes long holds up no
   await first
 })
 
+test('whoever has ordered many reports leaves a place to the others', async () => {
+  const { app, save, pass, runs } = await openReports()
+  app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
+  const { makeReport } = app
+  let release = () => {}
+  const long = new Promise<void>(end => (release = end))
+  app.makeReport = async (run, schedule) => {
+    if (schedule.createrID === ann) await long
+    return makeReport(run, schedule)
+  }
+  for (let count = 0; count < 4; count++) await save(ann)
+  const { reportSchedule } = await save(ben)
+  const all = pass(1)
+  await vi.waitFor(async () => expect((await runs(reportSchedule.ID))[0]!.filePath).toBeTruthy())
+  release()
+  await all
+  expect(app.db.all("SELECT 1 FROM reportRuns WHERE state = 'done'")).toHaveLength(5)
+})
+
 test('a hotel that its creator may no longer see is missing, and the file names it', async () => {
   const { app, dataDir, save, pass, runs } = await openReports()
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (2, 'idea', 'export')")

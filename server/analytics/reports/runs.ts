@@ -130,29 +130,38 @@ async function finish(app: FastifyInstance, run: RunRow, isLastTurn = false): Pr
 }
 
 /** One for each thread in which they are made: whatever ends its thread takes no other report with it. */
-const atOnce = 2
+export const atOnce = 3
+/** Whoever has ordered hundreds leaves a place to the others. */
+const ofOnePerson = atOnce - 1
 
 /**
  * Gives what makes all that is written down, the oldest first. Whoever calls it while one takes long sends the others on:
  * they don't wait for that one.
  */
 export function reportMaker(app: FastifyInstance, goesOn = () => true) {
-  const underWay = new Set<number>()
+  /** With whoever it is for. */
+  const underWay = new Map<number, number>()
   /** They have a second turn when nothing else is left to do, and then no other. */
   const failed = new Set<number>()
 
-  const next = () =>
-    app.db.get<RunRow>(
-      `SELECT * FROM reportRuns WHERE state IN ('due', 'made') AND ID NOT IN (SELECT value FROM json_each(?))
+  function next() {
+    const people = Map.groupBy(underWay.values(), ID => ID)
+    const served = [...people].flatMap(([ID, all]) => (all.length < ofOnePerson ? [] : ID))
+    return app.db.get<RunRow>(
+      `SELECT * FROM reportRuns
+       WHERE state IN ('due', 'made') AND ID NOT IN (SELECT value FROM json_each(?))
+         AND createrID NOT IN (SELECT value FROM json_each(?))
        ORDER BY ID IN (SELECT value FROM json_each(?)), time, ID LIMIT 1`,
-      JSON.stringify([...underWay]),
+      JSON.stringify([...underWay.keys()]),
+      JSON.stringify(served),
       JSON.stringify([...failed]),
     )
+  }
   async function makeAll() {
     while (goesOn()) {
       const run = next()
       if (!run) return
-      underWay.add(run.ID)
+      underWay.set(run.ID, run.createrID)
       try {
         const isLastTurn = failed.delete(run.ID)
         if (!(await finish(app, run, isLastTurn))) failed.add(run.ID)

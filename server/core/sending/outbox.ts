@@ -52,9 +52,9 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
   const left = new Set<string>()
 
   async function send(name: string) {
-    const content = await readFile(join(folder, name), 'utf8').catch(() => undefined)
     // It was taken back.
-    if (!content) return
+    if (!existsSync(join(folder, name))) return
+    const content = await readFile(join(folder, name), 'utf8')
     const { createTime, ...mail }: WaitingMail = JSON.parse(content)
     try {
       await transport.sendMail({ from, ...mail })
@@ -73,12 +73,20 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
     await rm(join(folder, name), { force: true })
   }
 
+  /** What failed before comes last, and reports after what people wait for. */
+  const order = (name: string) => `${Number(nextTurns.has(name))} ${name}`
+
+  async function nextMail(): Promise<string | undefined> {
+    const names = (await readdir(folder)).filter(
+      name => name.endsWith('.json') && (nextTurns.get(name) ?? 0) <= unixNow(),
+    )
+    return names.length ? names.reduce((first, name) => (order(name) < order(first) ? name : first)) : undefined
+  }
+
   async function sendDue() {
     try {
-      const names = (await readdir(folder)).filter(name => name.endsWith('.json'))
-      // What failed before comes last, so that it holds up nothing.
-      names.sort((a, b) => Number(nextTurns.has(a)) - Number(nextTurns.has(b)) || (a < b ? -1 : 1))
-      for (const name of names) if ((nextTurns.get(name) ?? 0) <= unixNow()) await send(name)
+      // Somebody who wants a new password doesn't wait for a thousand reports.
+      for (let name; (name = await nextMail());) await send(name)
     } catch (err) {
       app.log.error({ err }, `Mails wait in ${folder}, and are tried again every minute`)
     }
