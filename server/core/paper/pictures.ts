@@ -29,7 +29,7 @@ const muchHeld = 100_000_000
 const large = inTurns(1)
 
 function heldByPixel({ format, isProgressive, orientation = 1 }: Metadata): number {
-  if (format === 'heif') return 18
+  if (format === 'heif') return 24
   if (format === 'gif' || isProgressive) return 6
   return orientation > 1 && format !== 'jpeg' ? 4 : 0
 }
