@@ -3,7 +3,13 @@ import type { TmToolRecord } from '../directory.ts'
 import type { AnalyticsTool } from '../figures/statistics.ts'
 import { listRange, range } from './ranges.ts'
 import { flag, id, listOf, numberIn, oneOf, optional, recordOf, text, type Reader } from './readers.ts'
-import type { ConfigOf, DashboardModuleSettings, ModuleType, SharedConfig } from './records.ts'
+import {
+  statisticTypes,
+  type ConfigOf,
+  type DashboardModuleSettings,
+  type ModuleType,
+  type SharedConfig,
+} from './records.ts'
 
 /** What decides which modules somebody can have. */
 export interface BoardHouse {
@@ -94,19 +100,7 @@ export const moduleTypes = {
   },
   statistics: {
     config: {
-      type: oneOf(
-        'tm-states-statistic-module',
-        'create-done-statistic-module',
-        'type-count-statistic-module',
-        'priority-count-statistic-module',
-        'done-time-statistic-module',
-        'create-hours-statistic-module',
-        'housekeeping-work-statistic-module',
-        'housekeeping-work-time-statistic-module',
-        'compare_create-done-statistic-module',
-        'compare_priority-count-statistic-module',
-        'compare_type-count-statistic-module',
-      ),
+      type: oneOf(...statisticTypes),
       options: recordOf({
         tmType: optional(text(100)),
         type: optional(text(100)),

@@ -39,18 +39,20 @@ export interface DashboardListConfig extends SharedConfig {
   activityTypes?: string[]
 }
 
-export type StatisticType =
-  | 'tm-states-statistic-module'
-  | 'create-done-statistic-module'
-  | 'type-count-statistic-module'
-  | 'priority-count-statistic-module'
-  | 'done-time-statistic-module'
-  | 'create-hours-statistic-module'
-  | 'housekeeping-work-statistic-module'
-  | 'housekeeping-work-time-statistic-module'
-  | 'compare_create-done-statistic-module'
-  | 'compare_priority-count-statistic-module'
-  | 'compare_type-count-statistic-module'
+export const statisticTypes = [
+  'tm-states-statistic-module',
+  'create-done-statistic-module',
+  'type-count-statistic-module',
+  'priority-count-statistic-module',
+  'done-time-statistic-module',
+  'create-hours-statistic-module',
+  'housekeeping-work-statistic-module',
+  'housekeeping-work-time-statistic-module',
+  'compare_create-done-statistic-module',
+  'compare_priority-count-statistic-module',
+  'compare_type-count-statistic-module',
+] as const
+export type StatisticType = (typeof statisticTypes)[number]
 
 export interface DashboardStatisticOptions {
   /** "REPAIR", "GUEST" or the key of a hotel's own tool; nothing for rooms. */

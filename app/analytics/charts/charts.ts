@@ -4,22 +4,21 @@ import type { ChartModule } from './chartSettings.ts'
 import { createDone } from './createDone.ts'
 import { createHours, doneTime, priorityCount, tmStates } from './entryCharts.ts'
 
-type Charts = Partial<Record<ChartModule, ChartDescription>>
+// What not every board has comes when it is needed.
+const rooms = lazyModule(() => import('./roomCharts.ts'))
+const trees = lazyModule(() => import('./treeCharts.ts'))
 
-const ofEntries: Charts = {
-  priorityCountStatisticModule: priorityCount,
-  createHoursStatisticModule: createHours,
-  doneTimeStatisticModule: doneTime,
-  tmStatesStatisticModule: tmStates,
-  createDoneStatisticModule: createDone,
+const charts: Record<ChartModule, () => ChartDescription | Promise<ChartDescription>> = {
+  priorityCountStatisticModule: () => priorityCount,
+  createHoursStatisticModule: () => createHours,
+  doneTimeStatisticModule: () => doneTime,
+  tmStatesStatisticModule: () => tmStates,
+  createDoneStatisticModule: () => createDone,
+  typeCountStatisticModule: async () => (await trees()).default.typeCount,
+  housekeepingWorkStatisticModule: async () => (await rooms()).default.workStatus,
+  housekeepingWorkTimeStatisticModule: async () => (await rooms()).default.workTime,
+  housekeepingAccuracyRateStatisticModule: async () => (await rooms()).default.accuracyRate,
+  housekeepingCleanedInspectedStatisticModule: async () => (await rooms()).default.cleanedInspected,
 }
-const ofRooms = lazyModule(() => import('./roomCharts.ts'))
-const ofTrees = lazyModule(() => import('./treeCharts.ts'))
 
-/** What not every board has comes when it is needed. */
-export async function descriptionOf(module: ChartModule): Promise<ChartDescription> {
-  const known = ofEntries[module]
-  if (known) return known
-  const { default: charts }: { default: Charts } = await (module === 'typeCountStatisticModule' ? ofTrees() : ofRooms())
-  return charts[module]!
-}
+export const descriptionOf = async (module: ChartModule): Promise<ChartDescription> => charts[module]()

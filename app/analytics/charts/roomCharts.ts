@@ -198,9 +198,4 @@ const cleanedInspected: ChartDescription<[StatisticsAnswer, House]> = {
   },
 }
 
-export default {
-  housekeepingWorkStatisticModule: workStatus,
-  housekeepingWorkTimeStatisticModule: workTime,
-  housekeepingAccuracyRateStatisticModule: accuracyRate,
-  housekeepingCleanedInspectedStatisticModule: cleanedInspected,
-}
+export default { workStatus, workTime, accuracyRate, cleanedInspected }

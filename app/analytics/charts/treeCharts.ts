@@ -18,4 +18,4 @@ const typeCount: ChartDescription<[{ res?: NodeCount[] }, { res?: NodeCount[] }]
     counted.length || typed.length ? drawn(TypeCountChart, { place, counted, typed }) : undefined,
 }
 
-export default { typeCountStatisticModule: typeCount }
+export default { typeCount }
