@@ -6,13 +6,24 @@ declare global {
   }
 }
 
-const screens = ['/home', '/tasks', '/news', '/housekeeping/overview', '/news/detail/1', '/tasks/create/1']
+const screens = [
+  '/home',
+  '/dashboard',
+  '/tasks',
+  '/news',
+  '/housekeeping/overview',
+  '/news/detail/1',
+  '/tasks/create/1',
+]
 
 test.use({ viewport: { width: 360, height: 700 } })
 
 test('screens keep still while they come, and have room for larger text', async ({ page, signIn }) => {
   await signIn('manager')
-  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  // A board knows from the last time how high its modules are.
+  await page.goto('/#!/dashboard')
+  await expect(page.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()
+  await expect(page.locator('[data-module]:has([aria-busy])')).toHaveCount(0)
   await page.addInitScript(() => {
     window.moved = 0
     new PerformanceObserver(list => {
