@@ -178,10 +178,7 @@ export function postList(kind: PostKind): PostList {
           ]
         : []),
       order({ label: lang.t('Sort', 'news'), options: sorts, otherwise: sorts[0]!.value }),
-      quorl({
-        label: lang.t('Quorl', 'home'),
-        quorls: user.getSortedQuorls().filter(({ products }) => products.includes(areas[kind].module)),
-      }),
+      quorl(areas[kind].module),
       period({ inSeconds }),
       person({ label: lang.t('Person or group', 'tasks'), names: [personID, 'groupID'], type: kind, also: ofPerson }),
     ],

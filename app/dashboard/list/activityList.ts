@@ -30,5 +30,5 @@ export const activityList = (): Pick<
   url: 'activities.json',
   items: 'activities',
   key: ({ ID }) => String(ID),
-  filters: [quorl({ label: lang.t('Quorl', 'home') }), types()],
+  filters: [quorl(), types()],
 })

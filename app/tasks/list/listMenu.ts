@@ -33,7 +33,7 @@ interface Offered {
 async function scanPlace(list: ShownList) {
   const code = await scanCode()
   const locationID = placeOfCode(code)
-  if (locationID) list.set({ locationID: String(locationID) })
+  if (locationID) list.set({ quorlID: '', locationID: String(locationID) })
   else if (code) tellUnknownCode()
 }
 

@@ -5,7 +5,16 @@ import { roomLocations } from '@/core/house/trees.ts'
 import { hasValue } from '@/core/text.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choice, given, node, order, person, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
+import {
+  choice,
+  given,
+  node,
+  order,
+  person,
+  withoutNodes,
+  type FilterField,
+  type Texts,
+} from '@/ui/list/filterFields.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
@@ -26,9 +35,7 @@ export function whose(otherwise?: 'my'): FilterField {
     told: 'always',
     also(value, texts): Texts {
       if (value !== 'all') return {}
-      const trees = Object.keys(texts).filter(name => name.endsWith('ID') && !['userID', 'groupID'].includes(name))
-      const empty = [...trees, 'state', 'type'].map(name => [name, ''])
-      return { ...Object.fromEntries(empty), parkingState: 'normal' }
+      return { ...withoutNodes(texts), state: '', type: '', parkingState: 'normal' }
     },
   })
   // Of a colleague's own entries, her name says enough.
@@ -135,15 +142,8 @@ export const oneSeries = () =>
 const priorityNames = ({ priorityMin, priorityMax }: Texts) =>
   [...new Set([priorityMin, priorityMax])].flatMap(one => (one ? lang.t(`priority_${one}`, 'tasks') : [])).join(' – ')
 
-const hotelName = ({ quorlID }: Texts) => quorls.getName(quorlID!) || lang.t('another hotel', 'tasks')
-
 /** What else a chart has counted by. */
 export const fromChart = (): FilterField[] => [
-  given({
-    names: ['quorlID'],
-    label: texts => lang.t('Only %hotel', 'tasks', { '%hotel': hotelName(texts) }),
-    summary: hotelName,
-  }),
   given({
     names: ['priorityMin', 'priorityMax'],
     isReadable: text => /^(low|normal|high|max)$/.test(text),

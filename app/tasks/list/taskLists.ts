@@ -1,9 +1,10 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { guestRequestTypes, repairType, taskCategories } from '@/core/house/trees.ts'
 import { lang } from '@/i18n/lang.ts'
-import { flag, node, period, text } from '@/ui/list/filterFields.ts'
+import { flag, node, period, quorl, text } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { TmToolRecord } from '@api/directory.ts'
+import { areas } from '@api/entryTypes.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 import { typesMenu } from '../types/typesMenu.ts'
@@ -52,6 +53,7 @@ const tasksList = (): TaskList => ({
   url: 'tasks2.json',
   module: 'tasks',
   filters: [
+    quorl(areas.task.module),
     ...fromChart(),
     whose('my'),
     status(false),
@@ -85,6 +87,7 @@ function repairsList(): TaskList {
     url: 'tasks2/repairs.json',
     module: 'repairs',
     filters: [
+      quorl(areas.repair.module),
       ...fromChart(),
       whose(),
       status(dispatches('hasRepairDispatcher')),
@@ -115,6 +118,7 @@ function guestList(): TaskList {
     url: 'guestRequest.json',
     module: 'guestRequests',
     filters: [
+      quorl(areas.guest.module),
       ...fromChart(),
       whose(),
       status(dispatches('hasGuestDispatcher')),
@@ -158,6 +162,7 @@ const toolList = (tool: TmToolRecord): TaskList => ({
   url: `${tool.baseCtrl}.json`,
   module: tool.key,
   filters: [
+    quorl(tool.productName),
     ...fromChart(),
     whose(),
     status(dispatches('hasRepairDispatcher', tool)),

@@ -3,7 +3,7 @@ import { onDay } from '@/core/time/dates.ts'
 import { entryType } from '@/core/house/entryTypes.ts'
 import { lazyComponent } from '@/core/pages/lazy.ts'
 import { people } from '@/core/house/people.ts'
-import { quorls, type QuorlRecord } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import { today } from '@/core/time/today.ts'
 import type { TreeQuestions } from '@/core/house/trees.ts'
@@ -93,27 +93,26 @@ export function choice({ name, label, options, otherwise = '', folded, told, als
 export const order = (settings: Omit<ChoiceSettings, 'name' | 'told'>) =>
   choice({ ...settings, name: 'sort', told: 'never' })
 
-interface QuorlSettings {
-  label: string
-  /** All of the person's without them. */
-  quorls?: QuorlRecord[]
-  also?: Also<string>
+/** Empties what is chosen from trees, which each quorl has of its own. */
+export function withoutNodes(texts: Texts): Texts {
+  const nodes = Object.keys(texts).filter(name => /(?<!user|group|quorl)ID$/i.test(name))
+  return Object.fromEntries(nodes.map(name => [name, '']))
 }
 
-/** One quorl or all; nobody with a single one is asked. */
-export const quorl = ({ label, quorls = user.getSortedQuorls(), also }: QuorlSettings) =>
-  choice({
-    name: 'quorlID',
-    label,
-    options:
-      quorls.length > 1
-        ? [
-            { value: '', label: lang.t('All', 'tasks') },
-            ...quorls.map(({ ID, name }) => ({ value: String(ID), label: name })),
-          ]
-        : [],
-    also,
-  })
+/** One quorl or all, of those that offer the product; nobody with a single one is asked. */
+export function quorl(product?: string): FilterField {
+  const places = user.getSortedQuorls().filter(({ ID }) => !product || user.hasProduct(product, ID))
+  const options = places.map(({ ID, name }) => ({ value: String(ID), label: name }))
+  return {
+    ...choice({
+      name: 'quorlID',
+      label: lang.t('Quorl', 'home'),
+      options: options.length > 1 ? [{ value: '', label: lang.t('All', 'tasks') }, ...options] : [],
+      also: (_, texts) => ({ ...withoutNodes(texts), groupID: '' }),
+    }),
+    isReadable: text => options.some(({ value }) => value === text),
+  }
+}
 
 /** Yes or no, "1" or "0" in the address. */
 export const flag = ({ name, label, otherwise = false }: Named & { otherwise?: boolean }): FilterField => ({
@@ -230,7 +229,7 @@ export function person({ label, names = ['userID', 'groupID'], type, also }: Per
 export const node = ({ name, label, tree }: Named & { tree: TreeQuestions }): FilterField => ({
   params: { [name]: '' },
   input: texts => ({
-    field: { name, type: 'tree', label, tree },
+    field: { name, type: 'tree', label, tree, quorlID: texts.quorlID },
     value: texts[name] ? [tree.getSearchInputValue(texts[name]) ?? []].flat() : [],
     write: ([item]: TagInputItem[]) => ({ [name]: String(item?.ID ?? '') }),
   }),
