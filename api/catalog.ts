@@ -64,12 +64,20 @@ export type Texts = Record<string, string | string[]>
 /** January and Sunday come first. */
 export type CalendarNames = Record<'MONTH' | 'SHORTMONTH' | 'DAY' | 'SHORTDAY', string[]>
 
+/** How long something lasts (and the same in short), how long ago it was, and in how long it comes. */
+export type TimeSpanNames = Record<
+  'day' | 'hour' | 'minute' | 'second',
+  Record<'long' | 'narrow' | 'ago' | 'ahead', string>
+>
+
 /** One catalog as its file holds it. */
 export interface CatalogFile {
   id: string
   /** The id of another catalog: this one holds only what it says in its own way. */
   base?: string
   DATETIME_FORMATS?: CalendarNames
+  /** For a language that browsers lack: those of the others they know by themselves. */
+  TIME_SPANS?: TimeSpanNames
   /** What reads the same as in English, or as in the base, and was left so on purpose. */
   unchanged?: string[]
   /** The texts that read the same in every section. */

@@ -81,6 +81,7 @@ export function filledCatalog(id: string, read: (id: string) => CatalogFile): Fi
     id,
     DATETIME_FORMATS: { ...dateFormats, ...(own.DATETIME_FORMATS ?? base!.DATETIME_FORMATS) },
     NUMBER_FORMATS: numberFormats,
+    TIME_SPANS: own.TIME_SPANS,
     custom: { ...below.custom, ...typeset(own.custom) },
     sections,
   }

@@ -15,6 +15,10 @@ export function foldWords(text: string): string[] {
   return plain.match(/[\p{L}\p{N}]+/gu) ?? []
 }
 
+/** With a capital letter at its beginning. Georgian has some, but only for whole lines, and few fonts know them. */
+export const ucfirst = (text: string | number, language = 'en'): string =>
+  String(text).replace(/^[^\p{Script=Georgian}]/u, letter => letter.toLocaleUpperCase(language))
+
 /** "Müller" is also written as "Mueller". */
 export function otherSpellings(text: string): string[] {
   if (isPlain(text)) return []

@@ -2,7 +2,12 @@ import { expect, it } from 'vitest'
 import { base64ToBlob, hasValue, range, sameId, ucfirst } from './text.ts'
 
 it('changes only the first letter', () => {
-  expect([ucfirst('übergabe Heute'), ucfirst(''), ucfirst(7)]).toEqual(['Übergabe Heute', '', '7'])
+  expect([ucfirst('übergabe Heute'), ucfirst(''), ucfirst(7), ucfirst('დღეს')]).toEqual([
+    'Übergabe Heute',
+    '',
+    '7',
+    'დღეს',
+  ])
 })
 
 it('knows the texts that mean no', () => {

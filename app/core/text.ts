@@ -1,11 +1,7 @@
 import type { Id } from '@api/common.ts'
 
 export { hasValue } from '@api/common.ts'
-
-export function ucfirst(value: string | number): string {
-  const text = String(value)
-  return text.charAt(0).toUpperCase() + text.slice(1)
-}
+export { ucfirst } from '@api/words.ts'
 
 /** As it stands within a sentence. */
 export const lcfirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1)

@@ -2,8 +2,17 @@ import { lookUpIn } from '@api/catalog.ts'
 import { tagOf } from '@api/catalogIDs.ts'
 import { liveCatalog } from './catalog.ts'
 
+/**
+ * Chrome lacks these, though it says otherwise. Bosnian reads the same with the neighbours' dates and numbers; to Georgian
+ * only numbers are lent, and its words for time stand in the catalog.
+ */
+const lent: Record<string, string> = { 'bs-BA': 'sr-Latn-BA', 'ka-GE': 'bg-BG' }
+
 /** For dates, numbers and order: "de-DE". */
-const locale = () => tagOf(liveCatalog.value.id) || 'en'
+function locale(): string {
+  const tag = tagOf(liveCatalog.value.id)
+  return lent[tag] ?? (tag || 'en')
+}
 
 /** Making one takes longer than writing a hundred numbers with it. */
 const formats = new Map<string, Intl.NumberFormat>()
@@ -35,4 +44,6 @@ export const lang = {
   /** Sunday is 0. */
   day: (index: number) => liveCatalog.value.DATETIME_FORMATS.DAY[index],
   dayShort: (index: number) => liveCatalog.value.DATETIME_FORMATS.SHORTDAY[index],
+  /** Only where browsers have none. */
+  timeSpans: () => liveCatalog.value.TIME_SPANS,
 }

@@ -1,4 +1,3 @@
-import { language } from '@/core/session/language.ts'
 import { lang } from '@/i18n/lang.ts'
 import { percentText } from '@api/numbers.ts'
 import type { TaskEvent } from '@api/tasks.ts'
@@ -13,7 +12,7 @@ export function checklistProgress({ clMeta, options }: Counted) {
   const isEach = options.finishType === 'all'
   const all = isEach ? questCount * (clMeta.recipients || 0) : questCount
   const percent = all ? Math.round((done / all) * 100) : 0
-  const short = isEach ? percentText(percent, language.getLocale()) : `${done}/${questCount}`
+  const short = isEach ? percentText(percent, lang.locale()) : `${done}/${questCount}`
   const text = isEach
     ? lang.t('%donePercent done', 'tasks', { '%donePercent': short })
     : lang.t('%doneFraction done', 'tasks', { '%doneFraction': short })

@@ -1,6 +1,7 @@
 import type { CatalogFile } from '../../api/catalog.ts'
 import { isMain, tagOf } from '../../api/catalogIDs.ts'
 import { hasTexts } from '../../api/filledCatalog.ts'
+import { ucfirst } from '../../api/words.ts'
 import { readdirSync, readFileSync } from 'node:fs'
 
 /** The app's own catalogs serve here too. */
@@ -24,7 +25,7 @@ export function nameOf(id: string, reader = tagOf(id)): string {
   const name = new Intl.DisplayNames([reader], { type: 'language' }).of(shown) ?? language
   const kinds = [id.includes('.salvora') ? (medical[language] ?? 'medical') : [], id.endsWith('_du') ? 'du' : []].flat()
   const more = kinds.length ? ` (${kinds.join(', ')})` : ''
-  return name.charAt(0).toLocaleUpperCase(language) + name.slice(1) + more
+  return ucfirst(name, language) + more
 }
 
 /** One for each language. */

@@ -1,4 +1,5 @@
 import { minutesToString } from '@/core/time/dateTexts.ts'
+import { timeSpan } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Cell, FigureTable } from '@api/figures/calculateTable.ts'
 import { headingsOf } from '@api/figures/headings.ts'
@@ -27,14 +28,11 @@ export interface ShownColumn {
 const manyMinutes = 120
 
 /** "37 min", "44:05h": hours don't become days, since nobody works around the clock. */
-function timeWriter() {
-  const inHours = new Intl.NumberFormat(lang.locale(), { style: 'unit', unit: 'hour', unitDisplay: 'narrow' })
-  return (minutes: number): string => {
-    if (minutes < 60) return minutesToString(minutes)
-    const rest = String(minutes % 60).padStart(2, '0')
-    const hours = inHours.format(Math.floor(minutes / 60))
-    return hours.replace(/\d(?=\D*$)/, digit => `${digit}:${rest}`).replace(' ', '\u00a0')
-  }
+function timeText(minutes: number): string {
+  if (minutes < 60) return minutesToString(minutes)
+  const rest = String(minutes % 60).padStart(2, '0')
+  const hours = timeSpan(Math.floor(minutes / 60), 'hour', 'narrow')
+  return hours.replace(/\d(?=\D*$)/, digit => `${digit}:${rest}`).replace(' ', '\u00a0')
 }
 
 const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
@@ -45,7 +43,6 @@ const percent = (value: number) => percentText(value, lang.locale())
 
 export function shownColumns({ columns, rows, total, isCompared }: FigureTable): ShownColumn[] {
   const headings = headingsOf(columns, lang)
-  const timeText = timeWriter()
   return columns.map((column, at) => {
     const { formula, uniqueId, isComparable } = column
     const { name, group, measure } = headings[at]!

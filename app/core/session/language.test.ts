@@ -28,6 +28,6 @@ test('of two quick changes the last one holds, whichever catalog comes first', a
     const change = choose(english)
     arrive(english, isThere)
     await change
-    expect(language.getLocale()).toBe(isThere ? 'en' : 'de')
+    expect(liveCatalog.value.id).toBe(isThere ? english : german)
   }
 })

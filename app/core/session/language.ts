@@ -62,6 +62,4 @@ export const language = {
       events.emit('language_changed', { id })
     } else if (asked === id) asked = liveCatalog.value.id
   },
-  /** Of the catalog in use, such as "de". */
-  getLocale: () => liveCatalog.value.id.slice(0, 2),
 }

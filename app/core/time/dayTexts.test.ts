@@ -1,7 +1,12 @@
 import { liveCatalog } from '@/i18n/catalog.ts'
+import { readCatalog } from '@/i18n/catalogFiles.ts'
+import { lang } from '@/i18n/lang.ts'
 import { dayOf } from '@api/days.ts'
+import { filledCatalog } from '@api/filledCatalog.ts'
+import { pluralRule } from '@api/plural.ts'
 import { expect, it } from 'vitest'
 import { dateWords, narrowWeekday, weekdayAndDate } from './dayTexts.ts'
+import { relativeTime, timeSpan } from './relativeTime.ts'
 
 it.each([
   ['en_US', 'Tuesday, 24 February', '24 February 2026', 'Tue'],
@@ -12,4 +17,21 @@ it.each([
   liveCatalog.value = { ...liveCatalog.value, id: `${language}.utf8.stavora` }
   const day = dayOf({ year: 2026, month: 2, dayOfMonth: 24 })
   expect([weekdayAndDate(day), dateWords(day, true), narrowWeekday(2)]).toEqual(texts)
+})
+
+// Node.js knows them, and writes them a little otherwise: "ხუთშაბათი, 24 დეკემბერი, 2026" and "jučer".
+it.each([
+  ['ka_GE', 'ხუთშაბათი, 24 დეკემბერი 2026', '3 საათის წინ', 'გუშინ', '8 სთ', '12\u00a0500,5'],
+  ['bs_BA', 'četvrtak, 24. decembar 2026.', 'prije 3 sata', 'juče', '8 č', '12.500,5'],
+])('asks browsers for nothing that they lack of %s', (language, ...texts) => {
+  const id = `${language}.utf8.stavora`
+  liveCatalog.value = { ...filledCatalog(id, readCatalog), pluralCat: pluralRule(id) }
+  const day = dayOf({ year: 2026, month: 12, dayOfMonth: 24 })
+  expect([
+    weekdayAndDate(day, { withYear: true }),
+    relativeTime(-3, 'hour'),
+    relativeTime(-1, 'day'),
+    timeSpan(8, 'hour', 'narrow'),
+    lang.amount(12_500.5, 1),
+  ]).toEqual(texts)
 })

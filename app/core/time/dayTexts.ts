@@ -1,20 +1,32 @@
 import { lang } from '@/i18n/lang.ts'
 import { dateOf, weekdayOf, type Day } from '@api/days.ts'
 
+/** English browsers don't agree on the comma, and others lack a language: the catalog has the names of both. */
+const isPutTogether = () => lang.locale().startsWith('en') || Boolean(lang.timeSpans())
+
 /** Making one takes longer than writing many times with it. */
 const formats = new Map<string, Intl.DateTimeFormat>()
 
 /** Order, endings and signs are those of the language, which the names of months alone don't tell. */
 function written(day: Day, parts: Intl.DateTimeFormatOptions): string {
   const { year, month, dayOfMonth } = dateOf(day)
-  const locale = lang.locale().startsWith('en') ? 'en-GB' : lang.locale()
+  const locale = isPutTogether() ? 'en-GB' : lang.locale()
   const key = [locale, ...Object.entries(parts)].join()
   let format = formats.get(key)
   if (!format) {
     format = new Intl.DateTimeFormat(locale, { ...parts, timeZone: 'UTC' })
     formats.set(key, format)
   }
-  return format.format(Date.UTC(year, month - 1, dayOfMonth))
+  const date = Date.UTC(year, month - 1, dayOfMonth)
+  if (!isPutTogether()) return format.format(date)
+  const names: Partial<Record<Intl.DateTimeFormatPartTypes, string>> = {
+    month: lang.month(month - 1),
+    weekday: lang.dayShort(weekdayOf(day) % 7),
+  }
+  return format
+    .formatToParts(date)
+    .map(({ type, value }) => names[type] ?? value)
+    .join('')
 }
 
 const dayAndMonth = { day: 'numeric', month: 'long' } as const
@@ -36,7 +48,7 @@ export const narrowWeekday = (weekday: number): string =>
 
 const weekday = (day: Day) => lang.day(weekdayOf(day) % 7) ?? ''
 
-const daysAround: Record<number, () => string> = {
+export const daysAround: Record<number, () => string> = {
   [-1]: () => lang.t('Yesterday', 'dashboard'),
   0: () => lang.t('Today', 'dashboard'),
   1: () => lang.t('Tomorrow', 'report'),
@@ -53,8 +65,7 @@ export function shortDay(day: Day, today: Day): string {
 
 /** "Monday, 28 December", or "Mon, 28 December" */
 export function weekdayAndDate(day: Day, { withYear = false, isShort = false } = {}): string {
-  // English browsers don't agree on the comma.
-  if (lang.locale().startsWith('en')) {
+  if (isPutTogether()) {
     return `${isShort ? lang.dayShort(weekdayOf(day) % 7) : weekday(day)}, ${dateWords(day, withYear)}`
   }
   return written(day, { ...(withYear ? andYear : dayAndMonth), weekday: isShort ? 'short' : 'long' })

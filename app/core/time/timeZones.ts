@@ -74,7 +74,7 @@ export function getLocalTimezone(
 
 /** The same to read. The names above are English; other languages have their own. */
 export function timeZoneText(date = new Date()): string {
-  if (lang.locale().startsWith('en')) return getLocalTimezone(date)
+  if (lang.locale().startsWith('en') || lang.timeSpans()) return getLocalTimezone(date)
   const parts = new Intl.DateTimeFormat(lang.locale(), { timeZoneName: 'long' }).formatToParts(date)
   return parts.find(({ type }) => type === 'timeZoneName')?.value ?? getLocalTimezone(date)
 }

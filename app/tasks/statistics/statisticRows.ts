@@ -1,4 +1,3 @@
-import { language } from '@/core/session/language.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { percentText } from '@api/numbers.ts'
@@ -55,7 +54,7 @@ export function statisticRows({ statistics, repeatType }: CompletionStatisticAns
       }
     }),
     average: average && {
-      label: lang.t('Average %percent', 'tasks', { '%percent': percentText(average.percent, language.getLocale()) }),
+      label: lang.t('Average %percent', 'tasks', { '%percent': percentText(average.percent, lang.locale()) }),
       style: average.heat,
     },
   }
