@@ -1,23 +1,31 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import { finished } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
 import { inTurns, served } from '../aside/turns.ts'
 
-/** A browser asks for as many at once. What goes beyond would only fill the memory, as would answers that nobody reads. */
+/**
+ * Lets so many answers of one person be under way: until they are there, or their connection gone. Those that nobody reads
+ * would fill the memory.
+ */
+export function fewAnswers(most: number) {
+  const underWay = inTurns(Infinity, most)
+  return (reply: FastifyReply, userID: number) =>
+    new Promise<void>(begin => {
+      const end = new Promise(over => finished(reply.raw, over))
+      void underWay(() => (begin(), end), userID)
+    })
+}
+
+/** A browser asks for as many at once. What she sends beyond that waits on its way. */
 const most = 6
 
 /** Whoever sends many requests at once waits for them herself: between two of hers others have their answers. */
 export function takeTurns(app: FastifyInstance) {
-  const underWay = inTurns(Infinity, most)
+  const turn = fewAnswers(most)
   const between = inTurns(Infinity, 1)
 
   app.addHook('onRequest', async ({ session }, reply) => {
-    if (!session) return
-    // Until the answer is there, or the connection gone. What she sends waits on its way meanwhile.
-    await new Promise<void>(begin => {
-      const end = new Promise(over => finished(reply.raw, over))
-      void underWay(() => (begin(), end), session.userID)
-    })
+    if (session) await turn(reply, session.userID)
   })
   app.addHook('preValidation', async ({ session }) => {
     if (session) await between(() => setImmediate(), session.userID)

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Metadata, OutputInfo, Sharp } from 'sharp'
 import { requireAsker } from '../../core/aside/turns.ts'
 import { drawPicture, isPicture, pictureAge } from '../../core/paper/pictures.ts'
+import { fewAnswers } from '../../core/requests/takeTurns.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { record, text } from '../../core/requests/schemas.ts'
 import { day } from '../../core/time/time.ts'
@@ -16,6 +17,9 @@ const longestSide = 2000
 
 /** Anybody may ask for portraits and logos, and whoever wants them in every size must not keep the server busy. */
 const publicSizes = [0, 50, 100, 200, 400, 1000, longestSide]
+
+/** They are held in memory until they have left. */
+const turn = fewAnswers(20)
 
 type Drawn = { data: Buffer; info: OutputInfo }
 
@@ -55,6 +59,7 @@ export function fitImage(app: FastifyInstance) {
     async (request, reply) => {
       const { query } = request
       const { path, age, sizes } = findPicture(request, query)
+      if (request.session) await turn(reply, request.session.userID)
       const asked = [Number(query.width ?? 0), Number(query.height ?? 0)]
       const shrink = Math.min(1, longestSide / Math.max(...asked, 1))
       const [width, height] = asked.map(side => {
