@@ -25,8 +25,10 @@ let lock: DatabaseSync | undefined
 /** Keeps other servers out of the folder until this process ends, however it ends. Tells whether none is there yet. */
 export function lockDataFolder(dataDir: string): boolean {
   mkdirSync(dataDir, { recursive: true })
+  const file = join(dataDir, 'lock.sqlite')
+  closeSync(openSync(file, 'a', 0o600))
   try {
-    lock = new DatabaseSync(join(dataDir, 'lock.sqlite'))
+    lock = new DatabaseSync(file)
     lock.exec('BEGIN EXCLUSIVE')
     return true
   } catch (error) {
