@@ -45,6 +45,13 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
     await checkAll.first().click()
     await expect(checkAll).toHaveCount(left - 1)
   }
+  // What a guest has asked for this day has a list of its own, without headings.
+  const open = page.getByRole('main').getByRole('checkbox', { checked: false })
+  while (await open.count()) {
+    const left = await open.count()
+    await open.first().click()
+    await expect(open).toHaveCount(left - 1)
+  }
   const question = page.getByRole('dialog', { name: 'Complete task' })
   await question.getByRole('button', { name: 'Yes' }).click()
   await expect(clean).toBeHidden()
