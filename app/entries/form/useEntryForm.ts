@@ -120,6 +120,13 @@ export function useEntryForm<
     copy.end()
   }
 
+  async function discard() {
+    await draft.drop()
+    end()
+    // Otherwise the server does so by itself, only later.
+    files.uploadApi.value.discard().catch(() => {})
+  }
+
   /** With what she had left in the middle. */
   const goOn = (former: FormCopy) => copy.take(former, waiting => fillAgain(former, waiting))
   async function fillAgain({ draftID, draftVersion, word, quorlID: place, content: kept }: FormCopy, waiting: File[]) {
@@ -187,8 +194,7 @@ export function useEntryForm<
     })
     if (!isSure) return
     try {
-      await draft.drop()
-      end()
+      await discard()
       leave()
     } catch (failure) {
       void errorHandler.errorMessage(failure)
@@ -270,10 +276,7 @@ export function useEntryForm<
           })
         : undefined,
     keepsDraft,
-    async discard() {
-      await draft.drop()
-      end()
-    },
+    discard,
     async save() {
       if (isOfTemplate) return (await saveAsTemplate()) && {}
       if (!navigator.onLine) {

@@ -210,6 +210,11 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       await removeMultiple(deleted.value.map(({ ID }) => ID))
       if (state.ticket) await queue.clear(() => change('remove', { shown: state.uploaded.map(indexOf) }))
     },
+    /** Nobody will save what was added here. Until the server hears so, it counts as unsaved. */
+    async discard() {
+      const { ticket } = state
+      if (ticket) await ajax(`${path}/remove`).post<Answer>({ ...subject, ticket, shown: [] }, false)
+    },
     /** Attaches an entry or a file that exists, in place of `replaced` when that is given. */
     async addReference(
       item: unknown,

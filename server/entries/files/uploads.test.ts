@@ -80,13 +80,15 @@ test('refuses what is too large, and leaves nothing behind', async () => {
   expect(filesOn(hotel)).toEqual([])
 })
 
-test('forms that nobody saves hold ten times the largest file', async () => {
+test('forms that nobody saves hold ten times the largest file, until one is saved or given up', async () => {
   const hotel = await openHotel()
-  const { add, save } = await openForm(hotel, hotel.enter(1))
+  const { add, save, ask } = await openForm(hotel, hotel.enter(1))
   const film = (at: number) => add(Buffer.alloc(990_000, at), `${at}.mov`)
   for (let at = 0; at < 10; at++) expect((await film(at)).json().success).toBe(true)
   expect((await film(10)).json().error_msg).toMatch(/too many files in forms/)
   expect(filesOn(hotel)).toHaveLength(10)
+  await ask('remove', { shown: [] })
+  for (let at = 0; at < 10; at++) expect((await film(at)).json().success).toBe(true)
   await save()
   expect((await film(11)).json().success).toBe(true)
 })
