@@ -49,9 +49,6 @@ export function listOfNode(place: ChartPlace, ID: Id | undefined, nodeOnly?: 1) 
 export const typedLabel = (place: ChartPlace) =>
   isByPlace(place) ? lang.t('Manual locations', 'statistic') : lang.t('Manual types', 'statistic')
 
-/** Of entries that have no place or type. */
-export const nowhereLabel = () => lang.t('Without', 'statistic')
-
 export function topLabel(place: ChartPlace): string {
   if (isByPlace(place)) return lang.t('Top locations', 'statistic')
   const tree = isByType(place) ? undefined : place.tool?.trees?.find(({ key }) => key === place.type)
@@ -99,7 +96,7 @@ export function topChart(counted: NodeCount[], place: ChartPlace): Chart {
   return {
     ...plain(
       rows.map(({ ID, Anzahl, Ort, Typ }, at) => ({
-        name: Ort || Typ || nowhereLabel(),
+        name: Ort ?? Typ ?? '',
         values: [Number(Anzahl)],
         paint: ID === undefined ? { color: 'none' } : paintAt(at),
         opens: [listOfNode(place, ID, 1)],
