@@ -182,7 +182,7 @@ test.describe('where the browser keeps nothing', () => {
     await page.route('**/static/*', route => route.abort())
     const told = page.waitForEvent('dialog')
     await page.getByRole('button', { name: 'Change password' }).click({ noWaitAfter: true })
-    await (await told).accept()
+    await told
     await page.unrouteAll()
     await press(page, 'Change password')
     await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()

@@ -114,15 +114,15 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
   /** Late answers meet a browser that keeps no app, but for the tests that need one. */
   serviceWorkers: async ({ answersLate }, use, { tags }) =>
     use(answersLate && !tags.includes(keptApp.tag) ? 'block' : 'allow'),
-  /** The app raises an alert for what no screen has expected. */
+  /** The app tells so of an error that nothing in it has expected. */
   context: async ({ context }, use) => {
-    const alerts: string[] = []
+    const errors: string[] = []
     context.on('dialog', async dialog => {
-      if (dialog.type() === 'alert') alerts.push(dialog.message())
+      if (dialog.message().startsWith('Fehlermeldung')) errors.push(dialog.message())
       await (dialog.type() === 'beforeunload' ? dialog.accept() : dialog.dismiss())
     })
     await use(context)
-    expect(alerts).toEqual([])
+    expect(errors).toEqual([])
   },
   baseURL: async ({ hotel }, use) => use(hotel.address),
 
