@@ -48,6 +48,29 @@ test('the address of a filtered list shows the same list to a colleague', async 
   await expect(other.getByRole('main').getByRole('link').locator('strong')).toHaveText(own)
 })
 
+test('what is written and exported from the list of one hotel is of that hotel', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/repair')
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.getByRole('radio', { name: 'Hotel am Park' }).click()
+  await page.getByRole('button', { name: 'Show list' }).click()
+  const rows = page.getByRole('main').getByRole('link')
+  await expect(rows.filter({ hasText: 'Hotel am Park' }).first()).toBeVisible()
+  await expect(rows.filter({ hasText: 'Seaview Hotel' })).toHaveCount(0)
+
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Export' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Export' })
+  await expect(dialog.getByLabel('Hotel')).toHaveValue('1')
+  const download = page.waitForEvent('download')
+  await dialog.getByRole('button', { name: 'Export' }).click()
+  expect((await download).suggestedFilename()).toContain('Repairs_Hotel am Park_')
+  await dialog.getByRole('button', { name: 'Close' }).click()
+
+  await page.getByRole('button', { name: 'New' }).click()
+  await expect(page).toHaveURL(/repair\/create\/2/)
+})
+
 test('a saved filter narrows whatever is searched', async ({ page, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/search?q=room')

@@ -4,9 +4,11 @@ import { reportsMenu } from '@/entries/reports/reportsMenu.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs.ts'
-import { choice, node, order, period, type FilterField } from '@/ui/list/filterFields.ts'
+import { choice, node, order, period, quorl, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { Asset } from '@api/assets.ts'
+import type { Id } from '@api/common.ts'
+import { areas } from '@api/entryTypes.ts'
 import { mdiFileTreeOutline, mdiFormTextbox, mdiTableArrowUp } from '@mdi/js'
 import { tagsMenu } from '../tags/tagsMenu.ts'
 import { assetExportMenu } from './assetExports.ts'
@@ -54,8 +56,9 @@ function byDate(): FilterField[] {
   ]
 }
 
-async function importAssets() {
-  const quorlID = await chooseQuorl(assetQuorls('write').map(({ ID }) => ID))
+async function importAssets(shown?: Id) {
+  const places = assetQuorls('write').map(({ ID }) => ID)
+  const quorlID = await chooseQuorl(places, shown)
   if (quorlID === undefined) return
   const dialog = openDialog(() => import('./import/AssetImportModal.vue'), { quorlID })
   if (await dialog.result.catch(() => undefined)) events.emit('resumeApp', { forced: true })
@@ -71,6 +74,7 @@ export const assetList = (): ListDescription<Asset> => ({
   search: { type: 3 },
   searchesItself: true,
   filters: [
+    quorl(areas.asset.module),
     byName(),
     choice({
       name: 'status',
@@ -96,7 +100,7 @@ export const assetList = (): ListDescription<Asset> => ({
         },
       ]
     : [],
-  menu: ({ query }) => [
+  menu: ({ query, texts }) => [
     ...assetExportMenu(query),
     ...reportsMenu(),
     ...(assetQuorls('write').length
@@ -104,7 +108,7 @@ export const assetList = (): ListDescription<Asset> => ({
           {
             text: lang.t('Import assets', 'asset'),
             icon: mdiTableArrowUp,
-            run: importAssets,
+            run: () => importAssets(texts.value.quorlID),
           },
         ]
       : []),

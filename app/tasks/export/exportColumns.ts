@@ -22,11 +22,14 @@ export const exportSpan = ({ from, to }: Span, createTime = 0): Pick<TaskExportR
   maxDate: getDateText(to ?? new Date(), '', true),
 })
 
-export function exportName(type: string, tool?: TmToolRecord, now = new Date()): string {
+/** With the hotel's name for those who export from several. */
+export function exportName(type: string, tool?: TmToolRecord, place = ''): string {
   const names: Record<string, () => string> = {
     TASK: () => lang.t('Tasks', 'tasks'),
     REPAIR: () => lang.t('Repairs', 'repairs'),
     GUEST: () => lang.t('GuestRequests', 'guestRequests'),
   }
-  return `${names[type]?.() ?? tool?.name ?? type}_${formatDate(now, 'dd.MM.yyyy_HH-mm')}`
+  return [names[type]?.() ?? tool?.name ?? type, place, formatDate(new Date(), 'dd.MM.yyyy_HH-mm')]
+    .filter(Boolean)
+    .join('_')
 }

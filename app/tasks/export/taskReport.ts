@@ -1,28 +1,47 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls, type QuorlRecord } from '@/core/house/quorls.ts'
+import { user } from '@/core/session/user.ts'
+import { sameId } from '@/core/text.ts'
 import { noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
+import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import { exportColumns, firstColumns, type TaskExportRequest } from '@api/taskExport.ts'
 import { exportName, exportPath, exportSpan } from './exportColumns.ts'
 
 interface Chosen {
+  quorlID: string
   taskType: string
   period: ChosenPeriod
   columns: string[]
 }
 
-/** The entries of a list in the app's own quorl, as a table. */
-export function taskReport(type: string, tool?: TmToolRecord): ReportOffer<Chosen> {
-  const quorl = quorls.get()?.[currentGlobals.value?.ID ?? '']
-  const columns = firstColumns(tool)
+/** The hotels whose entries of a kind can be exported, by the product that offers it. */
+export const exportQuorls = (product: string) => user.getSortedQuorls().filter(({ ID }) => user.hasProduct(product, ID))
+
+/** The entries of a hotel as a table: of the shown one, where it can be, else of the app's own. */
+export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool?: TmToolRecord): ReportOffer<Chosen> {
+  const placeOf = (quorlID?: Id) => places.find(({ ID }) => sameId(ID, quorlID)) ?? places[0]!
+  const toolIn = (quorlID: Id) => (tool && quorls.getTmToolByKey(tool.key, quorlID)) || tool
+  const columnsOf = ({ ID }: QuorlRecord) => firstColumns(toolIn(ID))
+  const columns: ReturnType<typeof firstColumns> = Object.assign({}, ...places.map(columnsOf))
   return {
     headline: lang.t('Export', 'tasks'),
     formats: ['xlsx', 'csv'],
     staysOpen: true,
-    chosen: { taskType: '', period: noPeriod, columns: Object.keys(columns).filter(key => columns[key]) },
-    fields: () => [
+    chosen: {
+      quorlID: String(placeOf(shown).ID),
+      taskType: '',
+      period: noPeriod,
+      columns: Object.keys(columns).filter(key => columns[key]),
+    },
+    fields: ({ quorlID }) => [
+      places.length > 1 && {
+        name: 'quorlID',
+        type: 'choice',
+        label: lang.t('Quorl', 'home'),
+        options: places.map(({ ID, name }) => ({ value: String(ID), label: name })),
+      },
       type === 'TASK' && {
         name: 'taskType',
         type: 'choice',
@@ -43,20 +62,26 @@ export function taskReport(type: string, tool?: TmToolRecord): ReportOffer<Chose
             name: 'columns',
             type: 'choices',
             label: lang.t('What the table shows', 'ideas'),
-            options: exportColumns(lang, quorl ?? {}, tool).map(({ key, label }) => ({ value: key, label })),
+            options: exportColumns(lang, placeOf(quorlID), toolIn(quorlID)).map(({ key, label }) => ({
+              value: key,
+              label,
+            })),
           },
         ],
       },
     ],
-    request: ({ taskType, period, columns: chosen }) => ({
-      path: exportPath(type),
-      name: exportName(type, tool),
-      body: {
-        type: type === 'TASK' ? taskType : type,
-        cols: Object.fromEntries(Object.keys(columns).map(key => [key, chosen.includes(key)])),
-        ...exportSpan(period, quorl?.createTime),
-        quorlID: quorl?.ID ?? '',
-      } satisfies TaskExportRequest,
-    }),
+    request({ quorlID, taskType, period, columns: chosen }) {
+      const quorl = placeOf(quorlID)
+      return {
+        path: exportPath(type),
+        name: exportName(type, toolIn(quorlID), places.length > 1 ? quorl.name : ''),
+        body: {
+          type: type === 'TASK' ? taskType : type,
+          cols: Object.fromEntries(Object.keys(columnsOf(quorl)).map(key => [key, chosen.includes(key)])),
+          ...exportSpan(period, quorl.createTime),
+          quorlID: quorl.ID,
+        } satisfies TaskExportRequest,
+      }
+    },
   }
 }

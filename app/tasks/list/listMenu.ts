@@ -1,7 +1,5 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import { quorls } from '@/core/house/quorls.ts'
 import { router } from '@/core/pages/router.ts'
-import { user } from '@/core/session/user.ts'
 import { templates } from '@/entries/templates/templates.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -13,7 +11,7 @@ import type { TaskListRequest } from '@api/tasks.ts'
 import { mdiChartBar, mdiFileDocumentEditOutline, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
 import { statisticQuorls } from '../statisticQuorls.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
-import { taskReport } from '../export/taskReport.ts'
+import { exportQuorls, taskReport } from '../export/taskReport.ts'
 import { manageTaskTemplates } from './manageTemplates.ts'
 import { placeOfCode } from './placeOfCode.ts'
 
@@ -41,8 +39,7 @@ async function scanPlace(list: ShownList) {
 export const listMenu =
   ({ type, exportProduct, sections, tool, hasPlaceCodes, manages }: Offered) =>
   (list: ShownList): MoreItem[] => {
-    // The app's own quorl stands first.
-    const canExport = quorls.size() && user.getSortedQuorls()[0]?.products.includes(exportProduct)
+    const exportPlaces = exportQuorls(exportProduct)
     const module = { REPAIR: 'repair', GUEST: 'guest' }[type]
     const hasStatistics = statisticQuorls(module ?? tool?.accessedType ?? '').length > 0
     const print = () =>
@@ -58,10 +55,10 @@ export const listMenu =
         run: () => scanPlace(list),
       },
       { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: print },
-      canExport && {
+      exportPlaces.length > 0 && {
         text: lang.t('Export', 'tasks'),
         icon: mdiTableArrowDown,
-        run: () => reportModal.open(taskReport(type, tool)),
+        run: () => reportModal.open(taskReport(type, exportPlaces, list.texts.value.quorlID, tool)),
       },
       hasStatistics && {
         text: lang.t('Statistics', 'statistic'),
