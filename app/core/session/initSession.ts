@@ -6,11 +6,11 @@ import { quorlGlobals } from '../house/quorlGlobals.ts'
 import { buildDirectory, quorls } from '../house/quorls.ts'
 import { ajax } from '../requests/ajax.ts'
 import { DeferredWithUpdate, type UpdatePromise } from '../requests/DeferredWithUpdate.ts'
+import { sessionLists } from '../store/localStorageCache.ts'
 import { language } from './language.ts'
 import { user } from './user.ts'
 
-const paths = ['quorl.json', 'user.json', 'group.json', 'quorl2user.json', 'group2user.json'] as const
-type Path = (typeof paths)[number]
+type Path = (typeof sessionLists)[number]
 type Lists = QuorlList & UserList & GroupList & MembershipList & GroupMembers
 
 const patience = 2000
@@ -71,10 +71,10 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
     if (locked && (isLater || isSignedIn || !hasStoredLocks)) events.emit('quorlsLocked', { locked })
     const slots = isLater ? later : first
     slots.add(path)
-    if (slots.size === paths.length) void settings.then(() => build(!isLater))
+    if (slots.size === sessionLists.length) void settings.then(() => build(!isLater))
   }
 
-  for (const path of paths) {
+  for (const path of sessionLists) {
     // The login has a bar of its own, and later nobody waits for them.
     const asked = ajax(path, { canWait: true }).getc<Answer>(false)
     asked

@@ -29,6 +29,20 @@ it('makes room by dropping what is not protected', () => {
   expect(store.getItem('user.json')).toHaveLength(100)
 })
 
+it('drops further pages of lists first, and never what lets somebody in without network', () => {
+  const store = localStorageCache('7')
+  const further = 'repairs.json{"first":25}'
+  const keys = () => ['user.json', 'user/rightInfo.json', 'repairs.json', further].filter(key => store.getText(key))
+  store.setItem('user.json', 'u'.repeat(30))
+  store.setItem('user/rightInfo.json', 'r')
+  store.setItem('repairs.json', 'n'.repeat(20))
+  store.setItem(further, 'n'.repeat(20))
+  store.setItem('next', 'n'.repeat(60))
+  expect(keys()).toEqual(['user.json', 'user/rightInfo.json', 'repairs.json'])
+  store.setItem('last', 'n'.repeat(70))
+  expect(keys()).toEqual(['user.json', 'user/rightInfo.json'])
+})
+
 it('throws nothing out for an entry that can never fit', () => {
   const store = localStorageCache('7')
   store.setItem('news.json', 'n'.repeat(60))

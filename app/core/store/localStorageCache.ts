@@ -84,16 +84,29 @@ function write(key: string, text: string): boolean {
   }
 }
 
-/** Makes room by dropping what the server can give again; puts it all back when the new text doesn't fit even then. */
+/** The lists from which a session is built. */
+export const sessionLists = ['quorl.json', 'user.json', 'group.json', 'quorl2user.json', 'group2user.json'] as const
+/** Without these nobody gets in, or can do anything there, while there is no network. */
+const wayIn: string[] = [...sessionLists, 'user/rightInfo.json']
+const isWayIn = (key: string) => wayIn.includes(key.replace(/^\d+/, ''))
+/** Whoever scrolls on through a list leaves dozens. */
+const isFurtherPage = (key: string) => key.includes('"first":')
+
+/**
+ * Makes room by dropping what the server can give again, what is needed least first; puts it all back when the new text
+ * doesn't fit even then.
+ */
 function writeWithRoomMade(storage: Storage, key: string, text: string) {
   const kept = new Set([...getProtected(), protectedKey, key])
+  const others = keysOf(storage).filter(other => !kept.has(other) && !isWayIn(other))
   const dropped: [string, string][] = []
-  for (const other of keysOf(storage)) {
-    if (kept.has(other)) continue
-    dropped.push([other, storage.getItem(other) ?? ''])
-    storage.removeItem(other)
+  for (const turn of [others.filter(isFurtherPage), others.filter(other => !isFurtherPage(other))]) {
+    for (const other of turn) {
+      dropped.push([other, storage.getItem(other) ?? ''])
+      storage.removeItem(other)
+    }
+    if (write(key, text)) return
   }
-  if (write(key, text)) return
   refused.set(key, text.length)
   for (const [other, former] of dropped) write(other, former)
 }
