@@ -103,6 +103,8 @@ export interface ReportSchedule extends Omit<ReportScheduleForm, 'reportSchedule
   /** With ";" between them. */
   recipientEmails: string
   reportStatus: 'active' | 'paused'
+  /** Of which hotels it tells. */
+  hotels: string
   /** Whoever made it may have lost the right to do so. */
   mayEdit: boolean
   /** Why the hotel itself has paused it. */

@@ -45,10 +45,13 @@ export async function exportTable(table: StatTableName, { isOfPeople, label }: F
     column => startDateCompare || column.isComparable !== 'combined',
   )
   const headings = headingsOf(columns, lang)
+  const place = [hotels, ...(comparison === 'hotels' ? [choice.compared!.hotels] : [])]
+    .map(({ name }) => name)
+    .join(' – ')
   const offer: ReportOffer<{ reportColumns: number[] }> = {
     headline: lang.t('Export figures', 'statistic'),
     formats: ['pdf', 'xlsx', 'csv'],
-    print: { kind: 'figures' },
+    print: { kind: 'figures', place },
     staysOpen: true,
     chosen: { reportColumns: columns.filter(({ headerText }) => headerText).map(({ uniqueId }) => uniqueId) },
     fields: () => [
@@ -63,6 +66,7 @@ export async function exportTable(table: StatTableName, { isOfPeople, label }: F
     schedule:
       isReported(table) && mayReport(tool)
         ? ({ reportColumns }, format) => ({
+            reportName: `${tool.name} – ${place}`,
             reportType: figureReportType(tool.key, table, format === 'pdf'),
             meta: {
               filters: {

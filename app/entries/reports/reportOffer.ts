@@ -15,6 +15,8 @@ export interface Print {
   kind: PrintedKind
   /** Whose usual options it begins with; the app's own hotel without it. */
   quorlID?: Id
+  /** What stands at the head of each page in place of a hotel's name, where it tells of several. */
+  place?: string
   /** Parts that this one hasn't. */
   lacks?: PrintedPart[]
 }

@@ -20,6 +20,7 @@ const schedule = (time: ReportTime): ReportSchedule => ({
   recipientEmails: 'ann@hotel.example;ben@hotel.example',
   reportStatus: 'active',
   mayEdit: true,
+  hotels: 'Hill House',
   version: 'a',
   meta: {
     reportFields: ['title'],

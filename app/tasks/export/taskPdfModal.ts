@@ -1,5 +1,7 @@
+import { quorls } from '@/core/house/quorls.ts'
 import { pdfModal } from '@/entries/reports/pdfModal.ts'
 import { mayReport } from '@/entries/reports/reportOffer.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { TaskEvent, TaskListRequest } from '@api/tasks.ts'
 import { kindOf } from '../taskKinds.ts'
 
@@ -29,6 +31,8 @@ export const taskPdfModal = {
   openForList: ({ filters, type, sections }: PrintedList) =>
     pdfModal.open({
       kind: 'task',
+      quorlID: filters.quorlID || undefined,
+      place: filters.quorlID || quorls.size() < 2 ? undefined : lang.t('All properties', 'statistic'),
       path: 'tasks2/showListPDFVersion',
       body: { type, filters, hasChecklist: false, sections: Object.fromEntries(sections.map(name => [name, name])) },
     }),

@@ -23,6 +23,20 @@ function reasonFor(isThere: boolean, count: number): string {
     : t('Whoever made this report no longer works in this hotel.', 'report')
 }
 
+const mostNamed = 3
+
+/** What hotels are called together: by their names as long as they are few, else by that of their cluster. */
+export function placeName(db: Database, quorlIDs: number[], { t, locale }: Texts): string {
+  const names = [...quorlNames(db, quorlIDs).values()]
+  if (names.length <= mostNamed) return new Intl.ListFormat(locale).format(names)
+  const cluster = db.get<{ name: string }>(
+    `SELECT name FROM analyticsAreas WHERE ?1 =
+       (SELECT json_group_array(quorlID ORDER BY quorlID) FROM analyticsAreaQuorls WHERE areaID = analyticsAreas.ID)`,
+    JSON.stringify(quorlIDs.toSorted((a, b) => a - b)),
+  )
+  return cluster?.name ?? t('All properties', 'statistic')
+}
+
 interface Told {
   reader: Reader
   quorlIDs: number[]

@@ -6,7 +6,7 @@ import { requireRoom } from '../../entries/files/storedFile.ts'
 import { makePaper, makeSheet } from '../../entries/reports/makeFile.ts'
 import type { PaperReport, TableReport } from '../../entries/reports/report.ts'
 import { askedOn } from './asked.ts'
-import { leftOutText, openHotels } from './hotels.ts'
+import { leftOutText, openHotels, placeName } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
 import { reportOf } from './reportTypes.ts'
 import type { RunRow } from './runRow.ts'
@@ -34,7 +34,9 @@ export async function makeReport(app: FastifyInstance, run: RunRow, schedule: Sc
   const isPaper = 'paper' in report
   let file: Buffer
   if (isPaper) {
-    const page: PdfRequest = { pdfOption: {}, ...asked }
+    const { header, ...others }: PdfRequest = { pdfOption: {}, ...asked }
+    // Hotels come and go, and get other names.
+    const page = { ...others, header: { ...header, left: placeName(app.db, quorlIDs, reader.texts) } }
     const paper = await (report as unknown as PaperReport<object>).paper(reader, page)
     file = await makePaper({ ...paper, remark }, reader, page)
   } else {

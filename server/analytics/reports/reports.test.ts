@@ -74,7 +74,7 @@ test('a report is made on its day, sent once, and made up for after the server w
     reportName: 'übergabe',
     reportType: '',
   })
-  expect(list.reportSchedulerList).toMatchObject([{ ID: reportSchedule.ID }])
+  expect(list.reportSchedulerList).toMatchObject([{ ID: reportSchedule.ID, hotels: 'Seaview' }])
   expect(run).toMatchObject({ reportDateTime: '2026-12-22 06:30:00', fileTitle: 'Übergabe.xlsx' })
   expect(mails()).toHaveLength(1)
   expect(mails()[0]).toContain('.xlsx')

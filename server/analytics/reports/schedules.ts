@@ -23,7 +23,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { readerOf } from '../../entries/reports/report.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
 import { askedOn, coveredDays, isComplete } from './asked.ts'
-import { openHotels, toldQuorls } from './hotels.ts'
+import { openHotels, placeName, toldQuorls } from './hotels.ts'
 import { redirectMails } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
@@ -38,17 +38,19 @@ const versionOf = ({ reportName, reportType, time, outputAs, recipientEmails, ou
   hashOf(JSON.stringify([reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta]))
 
 const recordOf = (
-  { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs: _told, nextTime, ...row }: ScheduleRow,
+  db: Database,
+  { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs, nextTime, ...row }: ScheduleRow,
   mayEdit: boolean,
-  { t }: Texts,
+  texts: Texts,
 ): ReportSchedule => ({
   ...row,
   version: versionOf({ ...row, time, meta, outputObjectID }),
   mayEdit,
+  hotels: placeName(db, JSON.parse(quorlIDs) as number[], texts),
   ...(JSON.parse(time) as ReportTime),
   meta: JSON.parse(meta) as ReportMeta,
   ...(outputObjectID && { outputObjectID }),
-  ...(pauseReason && { pauseReason: t(pauseReason, 'report') }),
+  ...(pauseReason && { pauseReason: texts.t(pauseReason, 'report') }),
   ...(nextTime && row.reportStatus === 'active' && { nextTime }),
 })
 
@@ -235,7 +237,7 @@ export function reportSchedules(app: FastifyInstance) {
         redirectMails(app, { ...row, ID: former.ID })
       }
       const ID = former?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
-      return { success: true, reportSchedule: recordOf(scheduleRow(db, ID)!, true, textsForRequest(request)) }
+      return { success: true, reportSchedule: recordOf(db, scheduleRow(db, ID)!, true, textsForRequest(request)) }
     },
   )
 
@@ -245,7 +247,7 @@ export function reportSchedules(app: FastifyInstance) {
     (request): Answer & { reportScheduler: ReportSchedule } => {
       const row = openSchedule(request, request.body.reportSchedulerID)
       const mayEdit = mayReport(request, row.reportType, row.quorlID)
-      return { success: true, reportScheduler: recordOf(row, mayEdit, textsForRequest(request)) }
+      return { success: true, reportScheduler: recordOf(db, row, mayEdit, textsForRequest(request)) }
     },
   )
 
@@ -319,7 +321,7 @@ export function reportSchedules(app: FastifyInstance) {
         success: true,
         reportSchedulerList: rows
           .slice(from, from + count)
-          .map(row => recordOf(row, mayEdit(row.reportType, row.quorlID), texts)),
+          .map(row => recordOf(db, row, mayEdit(row.reportType, row.quorlID), texts)),
         next: String(from + count),
         showMore: rows.length > from + count,
       }
