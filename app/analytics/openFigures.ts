@@ -51,10 +51,9 @@ export const figures = {
       void ready().catch(() => undefined)
       return []
     }
-    const { compare } = new Intl.Collator(lang.locale())
     return (members.value ?? [])
       .filter(({ tools }) => !tool || tools.includes(tool))
-      .toSorted((a, b) => isRunning(b) - isRunning(a) || compare(a.name, b.name))
+      .toSorted((a, b) => isRunning(b) - isRunning(a) || lang.compare(a.name, b.name))
   },
   /** Whether it is clear by now in which hotel one sees figures of this tool first. */
   areClear(tool: AnalyticsTool): boolean {

@@ -3,7 +3,7 @@ import { catalogIDs, readCatalog } from './catalogFiles.ts'
 import { neededEntries, ownLanguages } from './neededEntries.ts'
 import { faultOf } from './faults.ts'
 import { gapsIn } from './gaps.ts'
-import { declared, hasGap, written, type LookedUp } from './lookedUp.ts'
+import { declared, hasGap, wholeCode, written, type LookedUp } from './lookedUp.ts'
 
 it('knows every word that is put together from pieces', () => {
   const fits = ({ text, section }: LookedUp) => {
@@ -18,6 +18,15 @@ it('knows every word that is put together from pieces', () => {
 })
 
 const entries = neededEntries()
+
+it('misses no sentence that stands in the code, and so "npm run texts -- --drop" keeps it', () => {
+  const known = new Set(entries.map(({ key }) => key))
+  const code = wholeCode()
+  const unknown = Object.keys(readCatalog(ownLanguages[1]!).custom).filter(key => !known.has(key))
+  const sentences = unknown.map(key => key.split('-|-')[0]!).filter(text => text.includes(' '))
+  expect(sentences.filter(text => code.includes(text))).toEqual([])
+})
+
 /** Whoever adds a text writes the English and the German one; before a release, "npm run texts -- --complete" asks for all. */
 const canWait = ['is missing', 'is still English', 'is still formal']
 

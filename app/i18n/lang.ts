@@ -26,6 +26,13 @@ function formatOf(decimals: number): Intl.NumberFormat {
   return format
 }
 
+const orders = new Map<string, Intl.Collator>()
+function orderOf(language: string): Intl.Collator {
+  let order = orders.get(language)
+  if (!order) orders.set(language, (order = new Intl.Collator(language, { numeric: true })))
+  return order
+}
+
 /** Every visible text: looked up by its English source text in the catalog in force. */
 export const lang = {
   ...lookUpIn(() => liveCatalog.value),
@@ -38,6 +45,8 @@ export const lang = {
   groupingSign: () => (12_345).toLocaleString(locale()).charAt(2),
   /** The same for reading only: large ones in groups of three digits. */
   amount: (value: number, decimals = 0): string => formatOf(decimals).format(value),
+  /** For sorting by the alphabet of the language, and numbers by their value: "Room 9", "Room 10". */
+  compare: (one: string, other: string): number => orderOf(locale()).compare(one, other),
   monthList: () => liveCatalog.value.DATETIME_FORMATS.MONTH,
   monthListShort: () => liveCatalog.value.DATETIME_FORMATS.SHORTMONTH,
   month: (index: number) => liveCatalog.value.DATETIME_FORMATS.MONTH[index],

@@ -19,7 +19,7 @@ interface Source {
 }
 
 /** A folder's files, tests aside. */
-function sourcesIn(name: string): Source[] {
+function sourcesIn(name: 'app' | 'server' | 'api'): Source[] {
   const root = join(import.meta.dirname, '../..', name)
   const files = (readdirSync(root, { recursive: true }) as string[]).filter(file => /(?<!\.test)\.(ts|vue)$/.test(file))
   return files.map(file => ({ file: join(name, file), code: readFileSync(join(root, file), 'utf8') }))
@@ -67,6 +67,13 @@ export function written(): LookedUp[] {
     ...found(server, refusals, ([, , text = '']) => [{ text }]),
   ].flatMap(one => (one.text ? { ...one, text: unescape(one.text) } : []))
 }
+
+/** All code, with texts as they are read. */
+export const wholeCode = () =>
+  (['app', 'server', 'api'] as const)
+    .flatMap(name => sourcesIn(name))
+    .map(({ code }) => unescape(code))
+    .join('\n')
 
 /** Put together from pieces: such texts are declared. */
 export const hasGap = ({ text }: LookedUp) => text.includes('${')

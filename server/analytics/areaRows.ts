@@ -20,14 +20,16 @@ export function areaRow(db: Database, areaID: number): AreaRow | undefined {
   const area = db.get<{ ID: number; name: string }>('SELECT ID, name FROM analyticsAreas WHERE ID = ?', areaID)
   if (!area) return undefined
   const quorls = db.all<AreaRow['quorls'][number]>(
-    'SELECT ID, name FROM analyticsAreaQuorls JOIN quorls ON ID = quorlID WHERE areaID = ? ORDER BY name',
+    'SELECT ID, name FROM analyticsAreaQuorls JOIN quorls ON ID = quorlID WHERE areaID = ? ORDER BY folded(name)',
     areaID,
   )
   const named = db.all<Omit<NamedRow, 'tools'> & { tools: string }>(
-    `SELECT 'group' AS type, ID, name, tools FROM analyticsAreaPeople JOIN groups ON ID = groupID WHERE areaID = ?1
-     UNION ALL
-     SELECT 'user', ID, name, tools FROM analyticsAreaPeople JOIN users ON ID = userID WHERE areaID = ?1
-     ORDER BY type, name`,
+    `SELECT * FROM (
+       SELECT 'group' AS type, ID, name, tools FROM analyticsAreaPeople JOIN groups ON ID = groupID WHERE areaID = ?1
+       UNION ALL
+       SELECT 'user', ID, name, tools FROM analyticsAreaPeople JOIN users ON ID = userID WHERE areaID = ?1
+     )
+     ORDER BY type, folded(name)`,
     areaID,
   )
   return { ...area, quorls, named: named.map(row => ({ ...row, tools: JSON.parse(row.tools) })) }

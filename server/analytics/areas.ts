@@ -99,7 +99,7 @@ export function areas(app: FastifyInstance) {
       `SELECT ID FROM analyticsAreas
        WHERE ID IN (SELECT areaID FROM analyticsAreaPeople WHERE ${namesPerson})
          OR ID IN (SELECT areaID FROM analyticsAreaQuorls WHERE quorlID IN (SELECT value FROM json_each(?2)))
-       ORDER BY name, ID`,
+       ORDER BY folded(name), ID`,
       sessionOf(request).userID,
       JSON.stringify([...own]),
     )

@@ -8,7 +8,7 @@ import { catalogIDs, readCatalog, spokenLanguages } from './languages.ts'
 
 /** The words of the app in one language. */
 export interface Texts extends LookUp {
-  /** For dates and numbers: "de-DE". */
+  /** For dates and numbers, such as "de-DE" with more behind it. */
   locale: string
 }
 
@@ -24,8 +24,8 @@ export function textsOf(wanted: string): Texts {
 
 function readTexts(language: string): Texts {
   const catalog = { ...filledCatalog(language, readCatalog), pluralCat: pluralRule(language) }
-  // There is one English catalog, and most hotels that use it write days before months.
-  const locale = tagOf(language).replace('en-US', 'en-GB')
+  // There is one English catalog, and most hotels that use it write days before months. Hours go to 23, as on the screens.
+  const locale = `${tagOf(language).replace('en-US', 'en-GB')}-u-hc-h23`
   return { ...lookUpIn(() => catalog), locale }
 }
 

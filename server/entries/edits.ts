@@ -9,7 +9,8 @@ import type { EntryPlace } from './entry.ts'
 
 type Place = Omit<EntryPlace, 'dayID'>
 
-export const changedByOthers = 'Somebody else has changed this entry in the meantime. Please check it and save again.'
+export const changedByOthers = (conflict: Partial<EditConflict> = {}) =>
+  new Refusal(409, 'Somebody else has changed this entry in the meantime. Please check it and save again.', conflict)
 
 const isDraft = (db: Database, { kind, ID }: Place) =>
   !!db.get('SELECT 1 FROM templates WHERE kind = ? AND entryID = ? AND isDraft = 1', kind, ID)
@@ -62,10 +63,10 @@ export function noteEdit(
     key,
   )
   if (others.length) {
-    throw new Refusal(409, changedByOthers, {
+    throw changedByOthers({
       changedBy: others.map(({ name }) => name),
       ...(others.every(({ isOwn }) => isOwn) && { isOwn: true }),
-    } satisfies Partial<EditConflict>)
+    })
   }
   add(request, { kind, ID })
 }

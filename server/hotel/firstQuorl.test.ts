@@ -24,7 +24,7 @@ test('a hotel without a demo begins with an administrator, whose password is sho
   const categories = await app.inject({ url: '/tasks2/categories', headers })
   expect(categories.json().categories).toMatchObject({ 1: { name: 'Villa "Anna"', level: 1, children: [] } })
   // The hotel has no language of its own.
-  expect(textsFor(app.db, 1).locale).toBe('de-DE')
+  expect(textsFor(app.db, 1).locale).toMatch('de-DE')
   // An older version knew less.
   app.db.run("UPDATE quorls SET products = '[]', options = '{}'")
   const privacyUrl = 'https://hotel.example/privacy'

@@ -55,7 +55,7 @@ export function ideaSteps(app: FastifyInstance) {
       const [last] = steps
       // It was said already: by a form that is sent again after a lost answer, or one in which nothing was changed.
       if (last?.status === newStatus && last.reason === step.reason) return { success: true }
-      if (steps.length > knownSteps) throw new Refusal(409, changedByOthers)
+      if (steps.length > knownSteps) throw changedByOthers()
       db.transaction(() => {
         addStep(db, post, step)
         const happening = { entry, userID, action: 'decide' as const, text: beginning(step.reason) }

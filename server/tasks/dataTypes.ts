@@ -36,7 +36,7 @@ function readAll<Row extends { quorlID: number }>(request: FastifyRequest, modul
   const { open } = visibleQuorls(db, session)
   const quorlIDs = module === 'repair' ? letInto(db, session.userID, open, areas.repair.lock) : open
   return db.all<Row>(
-    `${sql} WHERE module = ? AND quorlID IN (SELECT value FROM json_each(?)) ORDER BY quorlID, name, ID`,
+    `${sql} WHERE module = ? AND quorlID IN (SELECT value FROM json_each(?)) ORDER BY quorlID, folded(name), ID`,
     module,
     JSON.stringify(quorlIDs),
   )

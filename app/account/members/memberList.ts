@@ -1,5 +1,6 @@
 import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
 import { foldText } from '@/ui/search/words.ts'
 import { foldWords } from '@api/words.ts'
 
@@ -27,10 +28,8 @@ function collect(places: QuorlRecord[], { quorl, group }: MemberFilter): QuorlMe
   return [...members.values()]
 }
 
-const collator = new Intl.Collator(undefined, { sensitivity: 'base' })
-
 /** Those without the text stand last. */
-const byText = (a = '', b = '') => (a && b ? collator.compare(a, b) : Number(!a) - Number(!b))
+const byText = (a = '', b = '') => (a && b ? lang.compare(a, b) : Number(!a) - Number(!b))
 
 const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
   surname: (a, b) => byText(a.surName, b.surName) || byText(a.givenName, b.givenName),

@@ -33,6 +33,6 @@ export function groupsOf(runs: ReportRun[], types: Record<string, ReportTypeInfo
   return [...groups]
     .map(([name, own]) => ({ name, label: nameOf(name), runs: own }))
     .toSorted(
-      (a, b) => Number(b.name === 'engineering') - Number(a.name === 'engineering') || a.label.localeCompare(b.label),
+      (a, b) => Number(b.name === 'engineering') - Number(a.name === 'engineering') || lang.compare(a.label, b.label),
     )
 }

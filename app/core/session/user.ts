@@ -176,10 +176,9 @@ async function interrupt(info: RequiredStep): Promise<boolean> {
 
 const sortedQuorls = computed((): QuorlRecord[] => {
   const first = currentGlobals.value?.ID
-  const { compare } = new Intl.Collator(lang.locale())
   return quorls
     .getArray()
-    .sort((a, b) => Number(sameId(b.ID, first)) - Number(sameId(a.ID, first)) || compare(a.name, b.name))
+    .sort((a, b) => Number(sameId(b.ID, first)) - Number(sameId(a.ID, first)) || lang.compare(a.name, b.name))
 })
 
 /** The session: who is logged in, and what this person may use. */

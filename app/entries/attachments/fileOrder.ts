@@ -1,13 +1,12 @@
 import { hasValue } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord, AttachmentSort } from '@api/attachments.ts'
-
-const natural = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
 
 const orders: Record<AttachmentSort, (a: AttachmentRecord, b: AttachmentRecord) => number> = {
   ID: (a, b) => Number(a.ID) - Number(b.ID),
   ID_desc: (a, b) => Number(b.ID) - Number(a.ID),
-  natural: (a, b) => natural.compare(a.title, b.title),
-  natural_desc: (a, b) => natural.compare(b.title, a.title),
+  natural: (a, b) => lang.compare(a.title, b.title),
+  natural_desc: (a, b) => lang.compare(b.title, a.title),
 }
 
 /** What a list shows, in the order that its pool is kept in; the oldest first where it says nothing. */

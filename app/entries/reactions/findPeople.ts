@@ -1,4 +1,5 @@
 import { people } from '@/core/house/people.ts'
+import { lang } from '@/i18n/lang.ts'
 import { foldText } from '@/ui/search/words.ts'
 import type { Id } from '@api/common.ts'
 import { foldWords } from '@api/words.ts'
@@ -12,6 +13,6 @@ export function findPeople(ids: Id[], typed: string): Id[] {
   return ids
     .map(id => ({ id, name: people.fromName(id) }))
     .filter(({ name }) => words.every(word => foldText(name).includes(word)))
-    .sort((a, b) => a.name.localeCompare(b.name))
+    .sort((a, b) => lang.compare(a.name, b.name))
     .map(({ id }) => id)
 }

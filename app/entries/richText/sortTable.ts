@@ -11,7 +11,7 @@ export function sortKey(text: string): string | number {
 
 function compare(a: string | number, b: string | number): number {
   if (typeof a === 'number' && typeof b === 'number') return a - b
-  return String(a).localeCompare(String(b), undefined, { numeric: true, sensitivity: 'base' })
+  return lang.compare(String(a), String(b))
 }
 
 function sort(rows: HTMLTableRowElement[], column: number, isDown: boolean) {

@@ -1,9 +1,11 @@
+import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { DayStatusChange, WorkGroup, WorkTask, WorkTimeEntry } from '@api/works/records.ts'
 import { closedState, type Flavour, type WorkSection, type WorkUnit } from '@api/works/rooms.ts'
 import type { BasicSettings, SettingGroup } from '@api/works/settings.ts'
 import { isFinished, isToGo as isWorkToGo } from '@api/works/steps.ts'
+import { foldWords } from '@api/words.ts'
 import {
   countStates,
   isToGo,
@@ -87,8 +89,7 @@ export interface OverviewDay {
   people: RecipientsSection[]
 }
 
-const { compare } = new Intl.Collator(undefined, { numeric: true })
-const byName = (a: { workName: string }, b: { workName: string }) => compare(a.workName, b.workName)
+const byName = (a: { workName: string }, b: { workName: string }) => lang.compare(a.workName, b.workName)
 const leftIn = (rooms: OverviewRoomRow[]) => rooms.reduce((left, { state }) => left + Number(isToGo(state)), 0)
 
 const isOn = (value: unknown) => Boolean(value) && value !== 'false' && value !== '0'
@@ -246,7 +247,7 @@ export function filterOf(
   settingGroups: SettingGroup[],
 ): ((row: OverviewRoomRow) => boolean) | undefined {
   const { states, settingGroup, frontOfficeStatus, userID } = filter
-  const search = filter.search.trim().toLowerCase()
+  const search = foldWords(filter.search).join(' ')
   if (!search && !states && !settingGroup && !frontOfficeStatus && userID === undefined) return undefined
   const isWanted = (work: WorkGroup) => (userID === 0 ? isFree(work) : String(work.userID) === String(userID))
   const units = new Set(
@@ -255,7 +256,7 @@ export function filterOf(
       .flatMap(({ workUnits }) => workUnits.map(({ ID }) => String(ID))),
   )
   return row =>
-    (!search || row.workName.toLowerCase().includes(search)) &&
+    (!search || foldWords(row.workName).join(' ').includes(search)) &&
     (!states || states.includes(row.state)) &&
     (!settingGroup || units.has(String(row.unitID))) &&
     (!frontOfficeStatus || row.workUnit.frontOfficeStatus === frontOfficeStatus) &&

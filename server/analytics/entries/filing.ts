@@ -22,9 +22,9 @@ const queriesOf = (node: string, words: string) => ({
   /** All words together stand for the root, and no node for what is filed nowhere. */
   nodes: `SELECT treeNodes.ID, name, count(*) AS count
     FROM ${filed(node, words)} LEFT JOIN treeNodes ON treeNodes.ID = coalesce(node, iif(words != '', $root, NULL))
-    GROUP BY treeNodes.ID ORDER BY count DESC, name`,
+    GROUP BY treeNodes.ID ORDER BY count DESC, folded(name)`,
   words: `SELECT words AS name, count(*) AS count
-    FROM ${filed(node, words)} WHERE words != '' GROUP BY words ORDER BY count DESC, name`,
+    FROM ${filed(node, words)} WHERE words != '' GROUP BY words ORDER BY count DESC, folded(name)`,
 })
 const queries = {
   location: queriesOf('locationID', ofVersion('locExtra')),

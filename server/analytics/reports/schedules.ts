@@ -194,8 +194,8 @@ function requireMakeable(app: FastifyInstance, schedule: ScheduleRow) {
 }
 
 const orders = new Map([
-  ['nameAsc', 'reportName COLLATE NOCASE, ID'],
-  ['nameDesc', 'reportName COLLATE NOCASE DESC, ID DESC'],
+  ['nameAsc', 'folded(reportName), ID'],
+  ['nameDesc', 'folded(reportName) DESC, ID DESC'],
   ['createTimeAsc', 'createTime, ID'],
   ['createTimeDesc', 'createTime DESC, ID DESC'],
 ])

@@ -28,7 +28,9 @@ export const openToRead = (file: string) => connection(new DatabaseSync(file, { 
 
 function connection(sqlite: DatabaseSync) {
   // SQLite's own functions know small letters and accents of English alone.
-  sqlite.function('folded', { deterministic: true }, text => foldWords(String(text)).join(' '))
+  sqlite.function('folded', { deterministic: true }, text =>
+    text === null ? null : foldWords(String(text)).join(' '),
+  )
   const statements = new Map<string, StatementSync>()
   function prepared(sql: string): StatementSync {
     let statement = statements.get(sql)

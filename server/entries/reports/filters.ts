@@ -32,7 +32,7 @@ export const filterByDate = (caption: string): ReportFilterDefinition => ({
 /** In the order of their names. */
 export function quorlNames(db: Database, quorlIDs: number[]): Map<number, string> {
   const quorls = db.all<{ ID: number; name: string }>(
-    'SELECT ID, name FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY name COLLATE NOCASE',
+    'SELECT ID, name FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY folded(name)',
     JSON.stringify(quorlIDs),
   )
   return new Map(quorls.map(({ ID, name }) => [ID, name]))

@@ -52,7 +52,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     success: true,
     listArticles: db.all(
       `SELECT ID, title, price / 100.0 AS price, commodityID FROM minibarArticles
-       WHERE quorlID = ? AND isDeleted = 0 ORDER BY title`,
+       WHERE quorlID = ? AND isDeleted = 0 ORDER BY folded(title)`,
       placeOf(request, request.body),
     ),
   }))

@@ -10,6 +10,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { countMails } from '../../core/sending/allowance.ts'
 import type { Mail } from '../../core/sending/mail.ts'
+import { textsForRequest, type Texts } from '../../core/texts.ts'
 import { findPool, type AttachmentRow } from '../../entries/files/attachments.ts'
 import { filesDir } from '../../entries/files/storedFile.ts'
 import { plainText } from '../../entries/richText.ts'
@@ -33,8 +34,9 @@ export function emailArticles(app: FastifyInstance) {
     attachements: { type: 'array', items: id, maxItems: 50 },
   })
 
-  async function packed({ title, mimeType, file, link }: AttachmentRow) {
-    if (!file) throw new Refusal(400, `“${title}” is a link${link ? ` to ${link}` : ''}, and can’t be sent as a file`)
+  async function packed({ title, mimeType, file }: AttachmentRow, { t }: Texts) {
+    if (!file)
+      throw new Refusal(400, t('%title is a link, and can’t be sent as a file', 'handbook', { '%title': title }))
     const content = await readFile(join(filesDir(settings.dataDir), file), 'base64')
     return {
       filename: title,
@@ -49,10 +51,13 @@ export function emailArticles(app: FastifyInstance) {
     { schema: { body: form } },
     async (request): Promise<Answer> => {
       const { body } = request
+      const texts = textsForRequest(request)
       const article = openWithRight(request, body.articleID, 'extract')
       if (!article.isPublished) throw new Refusal(400, 'This article waits for approval')
       const wrong = body.emailAddresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
-      if (wrong !== undefined) throw new Refusal(400, `“${wrong}” is no e-mail address`)
+      if (wrong !== undefined) {
+        throw new Refusal(400, texts.t('%address is not an e-mail address.', 'handbook', { '%address': wrong }))
+      }
 
       const version = versionRow(db, article.currentID)!
       const pool = findPool(db, articlePlace(article), partOf(version))
@@ -64,7 +69,7 @@ export function emailArticles(app: FastifyInstance) {
       if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'This is no longer there.')
       const attachments: NonNullable<Mail['attachments']> = []
       for (const file of files) {
-        attachments.push(await packed(file))
+        attachments.push(await packed(file, texts))
         const size = attachments.reduce((sum, { content }) => sum + content.length * 0.75, 0)
         if (size > mostBytes) throw new Refusal(413, 'These files are too large for an e-mail')
       }

@@ -7,6 +7,7 @@ import { requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
+import { textsForRequest, type Texts } from '../../core/texts.ts'
 import { savedSession, sessionFiles, type AttachmentRow } from '../../entries/files/attachments.ts'
 import { filesDir } from '../../entries/files/storedFile.ts'
 import { longestText } from '../postForm.ts'
@@ -38,9 +39,10 @@ export function importArticles(app: FastifyInstance) {
   const { db, settings } = app
   const address = text(2000, 1)
 
-  async function readUpload({ file, title }: AttachmentRow) {
+  async function readUpload({ file, title }: AttachmentRow, { t }: Texts) {
     const path = join(filesDir(settings.dataDir), file!)
-    if ((await stat(path)).size > longestText) throw new Refusal(413, `“${title}” is too long`)
+    if ((await stat(path)).size > longestText)
+      throw new Refusal(413, t('%name is too long', 'handbook', { '%name': title }))
     return pages.readPage(await readFile(path, 'utf8'), title)
   }
 
@@ -65,12 +67,13 @@ export function importArticles(app: FastifyInstance) {
       const isHere = (hash: string) =>
         !!db.get('SELECT 1 FROM articleVersions WHERE ticket = ? AND createrID = ?', hash, userID)
       const lang = knownLanguage(db, quorlID)
+      const texts = textsForRequest(request)
       const takeOver = takesOver(app, readPicture)
       const came = { created: files.length, waiting: 0, missing: 0 }
       for (const file of files) {
         const hash = `${session.ticket} ${file.ID}`
         if (isHere(hash)) continue
-        const { title, text: page } = await readUpload(file)
+        const { title, text: page } = await readUpload(file, texts)
         const { text, pictures, missing } = await takeOver(page, { page: url, pictures: fileUrl })
         db.transaction(() => {
           if (isHere(hash)) return

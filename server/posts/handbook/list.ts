@@ -15,7 +15,7 @@ import { isListed } from './wiki/wikiRows.ts'
 const pageSize = 50
 
 const orders = {
-  alphabetically: { articles: 'words, ID', categories: 'name COLLATE NOCASE, ID' },
+  alphabetically: { articles: 'words, ID', categories: 'folded(name), ID' },
   createTimeDesc: { articles: 'createTime DESC, ID DESC', categories: 'createTime DESC, ID DESC' },
 }
 
@@ -54,7 +54,7 @@ const handbooksIn = (db: Database, quorlIDs: number[], known: Set<number>, first
       `SELECT treeNodes.ID, quorls.name FROM treeNodes JOIN quorls ON quorls.ID = quorlID
        WHERE tree = 'handbookCats' AND parentID IS NULL AND quorlID IN (SELECT value FROM json_each(?))
          AND EXISTS (SELECT 1 FROM json_each(products) WHERE value = 'handbook')
-       ORDER BY quorlID != ?, quorls.name COLLATE NOCASE`,
+       ORDER BY quorlID != ?, folded(quorls.name)`,
       JSON.stringify(quorlIDs),
       first,
     )
