@@ -47,6 +47,20 @@ test('without a network the app opens with what it knows, and says so', keptApp,
   await expect(page.getByText('You are offline')).toBeHidden()
 })
 
+test('nothing moves under the thumb when the network goes, and the notice stays in sight', async ({ page, signIn }) => {
+  await signIn('reception')
+  await page.goto('#!/tasks')
+  const row = page.getByRole('link', { name: /Count the cash/ }).last()
+  await row.waitFor()
+  const placeOf = async () => Math.round((await row.boundingBox())!.y)
+  const place = await placeOf()
+  await page.context().setOffline(true)
+  await expect(page.getByText('You are offline')).toBeInViewport()
+  expect(Math.abs((await placeOf()) - place)).toBeLessThan(2)
+  await page.evaluate(() => window.scrollTo(0, 600))
+  await expect(page.getByText('You are offline')).toBeInViewport()
+})
+
 test('a link that was opened while signed out is where one lands; back from there is the start page', async ({
   page,
 }) => {
@@ -165,7 +179,7 @@ test('who forgot the password chooses a new one by a link in a mail', async ({ p
   await request.waitFor()
   await page.getByLabel('Name', { exact: true }).fill('external')
   await request.click()
-  await expect(page.getByRole('status')).toContainText('you get a link')
+  await expect(page.getByRole('status').filter({ hasText: 'you get a link' })).toBeVisible()
 
   const mails = join(hotel.folder, 'mail')
   // The answer doesn't wait for the mail, or it would tell who is known.
