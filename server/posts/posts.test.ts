@@ -154,6 +154,11 @@ test('who is added to a handover hears of it, and nobody twice', async () => {
     (await hotel.post(path, { ...post, public: 1, recipients }, ann)).json().handover
   const { ID } = await write('/handover/create', [2])
   await write(`/handover/change/${ID}`, [2, 4])
+  // Whoever saves it as it was has changed nothing.
+  const changes = () => hotel.app.db.all("SELECT ID FROM activities WHERE action = 'edit'").length
+  const before = changes()
+  await write(`/handover/change/${ID}`, [2, 4])
+  expect([before, changes()]).toEqual([1, 1])
   const told = hotel.app.db.all('SELECT userID, action FROM notifications ORDER BY userID')
   expect(told).toEqual([2, 4].map(userID => ({ userID, action: 'create' })))
 })

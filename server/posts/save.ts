@@ -22,7 +22,7 @@ import type { PostDescription } from './postDescription.ts'
 import { endOf, longestText, postForm, wrongFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
 import { listRecords, recipientsOf } from './records.ts'
-import { optionsOf, postInList, postRow, type PostRow } from './rows.ts'
+import { optionsOf, postInList, postRow, recipientRows, type PostRow } from './rows.ts'
 import { tellAdded, tellOfPost } from './tell.ts'
 
 type Body = { Body: SavePostRequest }
@@ -45,6 +45,14 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   const module = areaInfo(kind).rights[0]!
 
   const filesOf = (ID: number) => (poolsOf(db, { kind, ID, dayID: 0 }).get('') ?? noFiles).attachements
+
+  /** All that people can change of it. */
+  const contentOf = (ID: number) =>
+    JSON.stringify([
+      { ...postRow(db, ID), lastAction: 0 },
+      recipientRows(db, ID),
+      filesOf(ID).map(file => file.ID),
+    ])
 
   function save(request: FastifyRequest<Body>, former?: PostRow): SavePostAnswer {
     const { body } = request
@@ -89,6 +97,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
 
     return db.transaction(() => {
       if (former) noteEdit(request, { kind, ID: former.ID })
+      const before = former && contentOf(former.ID)
       const addressed = former?.isTold && !isSilent ? recipientsOf(db, former) : undefined
       const ID = former?.ID ?? db.insert('posts', row)
       if (former) db.update('posts', ID, row)
@@ -101,7 +110,10 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       takeUploads(db, { ticket: body.ticket, userID }, entry)
       if (!former) readEntry(db, entry, userID)
       if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
-      if (!isTemplate && !tellsLater) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
+      // Whoever only looked and saved has told nobody anything.
+      const isSame = contentOf(ID) === before
+      if (isSame) db.update('posts', ID, { lastAction: former!.lastAction })
+      if (!isTemplate && !tellsLater && !isSame) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
       if (addressed) tellAdded(db, post, userID, addressed)
       // Its row in lists follows from this; whoever opens it reads the whole.
       const [saved] = listRecords(db, description, [postInList(db, ID)!], userID)
