@@ -36,21 +36,21 @@ export function activityOf(
     count(*) FILTER (WHERE isSignedIn OR lastUse >= ?2) AS active,
     count(*) FILTER (WHERE lastUse >= ?3) AS last30,
     count(*) FILTER (WHERE lastUse >= ?4) AS last7`
-  const each = what === 'people' ? people : devices
-  // People were active when they have ever signed in, and devices while they are in use.
-  const asked = [JSON.stringify(quorlIDs), what === 'people' ? 1 : last30, last30, last7]
-  return {
-    result: db.all<ActivityRow>(
-      `SELECT ID AS quorlID, ${counted} FROM quorls LEFT JOIN (${each}) ON quorlID = ID
-       WHERE ID IN (SELECT value FROM json_each(?1)) GROUP BY ID`,
-      ...asked,
-    ),
-    all: db.get<ActivityAnswer['all']>(
-      `SELECT ${counted} FROM (
-         SELECT max(isSignedIn) AS isSignedIn, max(lastUse) AS lastUse FROM (${each}) GROUP BY one)`,
-      ...asked,
-    )!,
-  }
+  const rows = db.all<ActivityRow>(
+    `WITH each AS MATERIALIZED (${what === 'people' ? people : devices})
+     SELECT ID AS quorlID, ${counted} FROM quorls LEFT JOIN each ON quorlID = ID
+     WHERE ID IN (SELECT value FROM json_each(?1)) GROUP BY ID
+     UNION ALL
+     SELECT 0, ${counted}
+     FROM (SELECT max(isSignedIn) AS isSignedIn, max(lastUse) AS lastUse FROM each GROUP BY one)`,
+    JSON.stringify(quorlIDs),
+    // People were active when they have ever signed in, and devices while they are in use.
+    what === 'people' ? 1 : last30,
+    last30,
+    last7,
+  )
+  const { quorlID: none, ...all } = rows.find(({ quorlID }) => !quorlID)!
+  return { result: rows.filter(({ quorlID }) => quorlID !== none), all }
 }
 
 /** How many people a hotel reaches with the app, and on how many devices. */
