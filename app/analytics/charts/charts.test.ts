@@ -65,9 +65,9 @@ test.each([
   [
     { tmType: 'REPAIR', quorlID: 2, ...period('01.02.2024', '29.02.2024') },
     { showDone: 1, priorityMin: undefined },
-    '/repair?showDone=1&periodStart=01.02.2024&periodEnd=29.02.2024&quorlID=2&parkingState=normal',
+    '/repair?showDone=1&periodStart=01.02.2024&periodEnd=29.02.2024&quorlID=2&counted=1&parkingState=normal',
   ],
-  [{ tmType: 'lostFound', quorlID: 1 }, { state: 'done' }, '/tmTool/lostFound?state=done&quorlID=1'],
+  [{ tmType: 'lostFound', quorlID: 1 }, { state: 'done' }, '/tmTool/lostFound?state=done&quorlID=1&counted=1'],
 ])('what was counted is listed at %s', (counted, query, address) => {
   expect(entryList(counted, query)).toBe(address)
 })

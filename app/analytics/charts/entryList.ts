@@ -22,6 +22,7 @@ export function entryList({ tmType, quorlID, first, last }: Counted, query: Reco
     periodStart: first && stretchOf('day', first),
     periodEnd: last && stretchOf('day', last),
     quorlID,
+    counted: 1,
     ...whole[kind],
   })
   const given = params.flatMap(([name, value]) => (value === undefined ? [] : [[name, String(value)]]))

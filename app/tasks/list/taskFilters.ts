@@ -162,4 +162,6 @@ export const fromChart = (): FilterField[] => [
     label: () => lang.t('Timespan: when it was done', 'tasks'),
     summary: () => lang.t('done in this time', 'tasks'),
   }),
+  // Narrows nothing: the list says then how many private entries were counted besides.
+  { params: { counted: '' } },
 ]
