@@ -264,6 +264,27 @@ test('a new password is told rule by rule what it lacks', async ({ page, hotel, 
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
+test('who is registered from the members of a hotel works there', async ({ page, signIn }) => {
+  await signIn('admin')
+  await page.goto('/#!/user?quorlID=2')
+  await expect(page.getByRole('heading', { name: 'Members' })).toBeVisible()
+  await press(page, 'New')
+  await expect(page.getByText('New person · Hotel am Park')).toBeVisible()
+  await page.getByLabel('First name').fill('Flora')
+  await page.getByLabel('Last name').fill('Green')
+  await page.getByRole('radio', { name: 'Female' }).check()
+  await page.getByRole('radio', { name: 'she (as a woman)' }).check()
+  await press(page, 'Show all')
+  await page.getByRole('option', { name: 'Küche' }).click()
+  await press(page, 'Select')
+  await press(page, 'Generate password')
+  await press(page, 'Save')
+  await press(page, 'OK')
+  await expect(page.getByRole('heading', { name: 'Flora Green' })).toBeVisible()
+  await page.goto('/#!/user?quorlID=2&search=Flora')
+  await expect(page.getByRole('main').getByRole('link', { name: 'Flora Green' })).toBeVisible()
+})
+
 test('an administrator registers an external person, and locks an area for her', async ({ page, hotel, signIn }) => {
   await signIn('admin')
   await page.goto('/#!/settings')

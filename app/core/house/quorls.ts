@@ -158,6 +158,8 @@ export const quorls = {
   getFirst: (): Partial<QuorlRecord> => inOrder()[0] ?? {},
   size: () => inOrder().length,
   getName: (quorlID: Id) => names.value[quorlID] ?? '',
+  /** Whoever sees more than one reads of which something is. */
+  nameAmongOthers: (quorlID: Id = '') => (inOrder().length > 1 ? quorls.getName(quorlID) : ''),
   setNames: (map: Record<string, string>) => void (names.value = map),
 
   getUser: (userID: Id, quorlID?: Id) => findIn(quorl => quorl.users[userID], quorlID),

@@ -29,11 +29,11 @@ const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | 
 let replies = localStorageCache()
 const interceptors: Interceptor[] = []
 
-function headers(): Record<string, string> {
+function headers({ quorlID = session.quorl }: AjaxConfig): Record<string, string> {
   const set: Record<string, string> = { 'X-Stavora-App': String(appVersion) }
   if (session.SI) set['X-Si'] = session.SI
   if (session.XSRF) set['X-XSRF-TOKEN'] = session.XSRF
-  if (session.quorl !== undefined) set['X-Quorl'] = String(session.quorl)
+  if (quorlID !== undefined) set['X-Quorl'] = String(quorlID)
   return set
 }
 
@@ -58,7 +58,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
   let isUnwanted = false
   const givenUp = config.timeout?.then(() => (isUnwanted = true))
   const { signal, moved, answers, end } = patient(givenUp, config.patience)
-  const sent = request.key ? { ...headers(), 'X-Request-Key': request.key } : headers()
+  const sent = request.key ? { ...headers(config), 'X-Request-Key': request.key } : headers(config)
   request.SI = session.SI
   const json = body instanceof FormData ? undefined : (request.json ??= JSON.stringify(body))
   try {

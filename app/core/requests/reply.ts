@@ -1,5 +1,9 @@
+import type { Id } from '@api/common.ts'
+
 export interface AjaxConfig {
   params?: Record<string, string | number | boolean | null | undefined>
+  /** The quorl that it is about, where that isn't the one for which the app runs. */
+  quorlID?: Id
   /** Resolves when the request shall be given up. */
   timeout?: Promise<unknown>
   /** Hears how far a form with files has come, in bytes. */

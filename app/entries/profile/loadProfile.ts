@@ -5,6 +5,7 @@ import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
 import type { ConnectForProfile, PasswordPolicyEntry, ProfileAnswer, SecuritySettings } from '@api/account.ts'
+import type { Id } from '@api/common.ts'
 
 export interface LoadedProfile {
   /** Nothing for somebody who is being registered. */
@@ -21,16 +22,17 @@ async function readAnswer(userID: string): Promise<ProfileAnswer> {
   return answer
 }
 
-async function load(userID?: string): Promise<LoadedProfile> {
+async function load(userID?: string, quorlID?: Id): Promise<LoadedProfile> {
+  const leads = quorlID ? user.getUserIsAdmin(user.get()!, quorlID) : user.get()?.isAdmin
   const none: ConnectForProfile = { connectClearances: {}, groupsByQuorl: {} }
   const [answer, known, connections, security] = await Promise.all([
     userID ? readAnswer(userID) : undefined,
     user.getAvailableLanguages(),
-    user.get()?.isAdmin ? ajax('admin/getConnectForProfile.json').get<ConnectForProfile>() : none,
+    leads ? ajax('admin/getConnectForProfile.json', { quorlID }).get<ConnectForProfile>() : none,
     // Without the quorl's rules the usual length is asked for; the server knows them in any case.
     userID
       ? undefined
-      : ajax('admin/getSecuritySettings')
+      : ajax('admin/getSecuritySettings', { quorlID })
           .get<SecuritySettings>()
           .catch(() => undefined),
     rights.ready(),
@@ -48,5 +50,5 @@ async function load(userID?: string): Promise<LoadedProfile> {
   }
 }
 
-/** All that the form of a profile needs before it can be drawn. */
-export const loadProfile = (userID?: string) => DeferredWithUpdate.once(load(userID))
+/** All that the form of a profile needs before it can be drawn; of a new person, in which quorl she is registered. */
+export const loadProfile = (userID?: string, quorlID?: Id) => DeferredWithUpdate.once(load(userID, quorlID))

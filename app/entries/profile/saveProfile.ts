@@ -4,16 +4,17 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { initSession } from '@/core/session/initSession.ts'
 import { user } from '@/core/session/user.ts'
 import type { ChangeUserSettingsAnswer, RegisterAnswer, RegisterRequest } from '@api/account.ts'
+import type { Id } from '@api/common.ts'
 import { changeRequest, profileRequest, type ProfileValues, type SaveContext } from './profileValues.ts'
 
 export function saveProfile(values: ProfileValues, before: ProfileValues, context: SaveContext) {
   return ajax('user/changeUserSettings').post<ChangeUserSettingsAnswer>(changeRequest(values, before, context))
 }
 
-export function registerPerson(values: ProfileValues, context: SaveContext, sendWelcomeMessage: boolean) {
+export function registerPerson(values: ProfileValues, context: SaveContext, sendWelcomeMessage: boolean, quorlID: Id) {
   const { pwd1, pwd2 } = values
   const request: RegisterRequest = { ...profileRequest(values, context), pwd1, pwd2, sendWelcomeMessage }
-  return ajax('user/register').change<RegisterAnswer>(request)
+  return ajax('user/register', { quorlID }).change<RegisterAnswer>(request)
 }
 
 /** The whole app knows the changed person from now on, the language of her screens included. */

@@ -6,7 +6,7 @@ import { user } from '@/core/session/user.ts'
 import { hasValue, sameId } from '@/core/text.ts'
 import { useForm } from '@/ui/inputs/useForm.ts'
 import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'
-import type { Flag } from '@api/common.ts'
+import type { Flag, Id } from '@api/common.ts'
 import type { LoadedProfile } from './loadProfile.ts'
 import { connectedNow, networksOf } from './networks.ts'
 import type { ProfileContext } from './personFields.ts'
@@ -24,19 +24,22 @@ function closedFields(quorl: QuorlRecord, home: Partial<QuorlRecord>, isOwn: boo
 }
 
 /** Whether the quorl lets its administrators register people of the house, and external ones. */
-function externalRule(actions: Record<string, Flag> = {}): ProfileContext['external'] {
+function externalRule(isAdmin: boolean, actions: Record<string, Flag> = {}): ProfileContext['external'] {
   const isOff = (action: string) => action in actions && !hasValue(actions[action])
-  if (!user.get()?.isAdmin || isOff('canCreateExternalUser') || isOff('createExternalUser')) return 'never'
+  if (!isAdmin || isOff('canCreateExternalUser') || isOff('createExternalUser')) return 'never'
   return isOff('createInternalUser') ? 'always' : 'possible'
 }
 
-/** The form of a profile, with what is known of the person and of the one who edits. */
-export function useProfile(userID: string | undefined, loaded: LoadedProfile, suggestBy: string) {
+/**
+ * The form of a profile, with what is known of the person and of the one who edits. Somebody new is registered in
+ * `quorlID`, or where the app runs.
+ */
+export function useProfile(userID: string | undefined, loaded: LoadedProfile, suggestBy: string, quorlID?: Id) {
   const { answer, connections } = loaded
   const isNew = !userID
   const isOwn = people.isUser(userID ?? '')
-  const isAdmin = Boolean(user.get()?.isAdmin)
-  const quorl = quorls.get()![currentGlobals.value!.ID]!
+  const quorl = quorls.get()![quorlID ?? ''] ?? quorls.get()![currentGlobals.value!.ID]!
+  const isAdmin = quorlID ? user.getUserIsAdmin(user.get()!, quorlID) : Boolean(user.get()?.isAdmin)
   const home = isNew ? quorl : people.getUserHomeQuorl(userID)
   const scope = isNew ? (isAdmin ? 'all' : undefined) : profileScope(userID)
 
@@ -52,7 +55,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   const places = answer ? activePlaces(answer).map(place => place.quorlID) : [quorl.ID]
   const worksHere = isNew || quorls.isUserInQuorl(userID, quorl.ID)
   const hasGroups = worksHere && user.getUserIsAdmin(user.get()!, quorl)
-  const external = externalRule(quorl.userProfileRestrictions?.actions)
+  const external = externalRule(isAdmin, quorl.userProfileRestrictions?.actions)
   const emailRule = quorl.quorlEmailSettings as { hideEmail?: Flag } | undefined
   const { isEmailHidden, isClosed } = closedFields(quorl, home, isOwn || isNew)
 
