@@ -33,10 +33,11 @@ export function messageOf(db: Database, session: Session, notificationID: number
     ...(options.iconCounter && { badge: countOpen(db, session) }),
   }
   const { record, text } = notification!
+  const quorl = db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', entry.quorlID)!
   if (!record || stepInTheWay(db, userID)) {
-    const quorl = db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', entry.quorlID)!
     return { ...frame, title: quorl.name, text: textsFor(db, userID).t('Something is new for you.', 'activity') }
   }
+  const isOneOfSeveral = open.length + elsewhere.length > 1
   const { itemType, itemID, info, quorlID, itemTitle, headline } = record
   return {
     ...frame,
@@ -45,6 +46,6 @@ export function messageOf(db: Database, session: Session, notificationID: number
     info,
     quorlID,
     title: itemTitle,
-    text: textsFor(db, userID).labelled(headline, text),
+    text: [isOneOfSeveral && quorl.name, textsFor(db, userID).labelled(headline, text)].filter(Boolean).join(' · '),
   }
 }

@@ -64,6 +64,14 @@ test('a phone hears at once what is new, until its person signs out', async () =
   expect((await register('ben', ben)).json().success).toBe(false)
 })
 
+test('whoever works in several hotels hears from which of them it is', async () => {
+  const { app, told, write, quiet } = await openPhones()
+  app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (2, 2)')
+  await write('The lift has stopped')
+  await quiet()
+  expect(told[0]!.message.text).toBe('Seaview · Published by Ann Lee: x')
+})
+
 test('a phone that still belongs to somebody else has to be reached in a new way', async () => {
   const { told, register, write, quiet, enter, post } = await openPhones()
   const dora = enter(4)
