@@ -59,6 +59,7 @@ import { Quasar } from 'quasar'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
 import { installRoutes } from './routes.ts'
+import { followFocus } from './ui/keptFocus.ts'
 import { guardSecondTaps } from './ui/secondTaps.ts'
 import { followPhoneTextSize } from './ui/textScale.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/uncaughtErrors.ts'
@@ -67,6 +68,7 @@ import { showUncaughtError, showUncaughtErrors } from './ui/uncaughtErrors.ts'
 showUncaughtErrors()
 checkStorage()
 guardSecondTaps()
+followFocus()
 followPhoneTextSize()
 
 // The language: of the session that the device keeps, or of the device itself.

@@ -1,6 +1,7 @@
 import { lazyModule, type Load } from '@/core/pages/lazy.ts'
 import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
+import { keepFocus } from './keptFocus.ts'
 import { defineAsyncComponent, nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
 
 export interface DialogHandle<Result> {
@@ -78,7 +79,12 @@ export function openDialog<Part extends Component>(
     const at = openDialogs.findIndex(dialog => dialog.id === id)
     if (at >= 0) openDialogs.splice(at, 1)
     // Whoever works by keyboard goes on where she was.
-    if (opener instanceof HTMLElement) void nextTick(() => opener.focus({ preventScroll: true }))
+    if (opener instanceof HTMLElement && opener !== document.body) {
+      void nextTick(() => {
+        opener.focus({ preventScroll: true })
+        keepFocus(opener)
+      })
+    }
   }
   let dismiss!: OpenDialog['dismiss']
   const result = new Promise<AnswerOf<Part>>((resolve, reject) => {

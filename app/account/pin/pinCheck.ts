@@ -4,6 +4,7 @@ import { lazyModule } from '@/core/pages/lazy.ts'
 import { newVersion } from '@/core/pages/newVersion.ts'
 import { lastActive } from '@/core/session/lastActive.ts'
 import { user } from '@/core/session/user.ts'
+import { coverPage } from '@/ui/coveredPage.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import { watch } from 'vue'
 import { locksAfter } from './lockRule.ts'
@@ -15,18 +16,22 @@ const pause = 3000
 let isLocked = false
 
 /** Hides all that the page shows now, and lets nobody reach it; what opens later is seen. */
-function coverPage(): () => void {
+function hidePage(): () => void {
   const focused = document.activeElement
+  const page = document.getElementById('app')
   const covered = [...document.body.children].filter(element => element instanceof HTMLElement)
   const cover = (isCovered: boolean) => {
     for (const element of covered) {
-      element.inert = isCovered
+      // Dialogs that lie over the page as well come and go by themselves.
+      if (element !== page) element.inert = isCovered
       element.style.visibility = isCovered ? 'hidden' : ''
     }
   }
+  const uncoverPage = coverPage()
   cover(true)
   return () => {
     cover(false)
+    uncoverPage()
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
   }
 }
@@ -49,7 +54,7 @@ async function whenLoaded() {
 async function lock() {
   if (isLocked) return
   isLocked = true
-  const uncover = coverPage()
+  const uncover = hidePage()
   await whenLoaded()
   // Something else may end all dialogs; only the right PIN or password ends this one.
   const isUnlocked = () =>
