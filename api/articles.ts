@@ -207,7 +207,15 @@ export interface ArticleVersionsRequest {
 export type ArticleVersionsAnswer = Answer & { versions: ArticleVersion[] }
 
 /** POST article/showArticleVersionComparison/{ID}: markup in which "ins" and "del" stand around what differs. */
-export type ArticleComparisonAnswer = Answer & { versionComparison: { title: string; text: string; tags: string } }
+export type ArticleComparisonAnswer = Answer & {
+  versionComparison: {
+    title: string
+    text: string
+    tags: string
+    /** The titles of those that only one of them has. */
+    files: { title: string; isNew: boolean }[]
+  }
+}
 
 /** POST article/getArticleVersionRead/{ID} */
 export type ArticleReadersAnswer = Answer & {

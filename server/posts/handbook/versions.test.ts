@@ -55,7 +55,7 @@ test('a version is in force when two have approved it, and is never written over
     versionA: 2,
     versionB: 1,
   })
-  expect(versionComparison.title).toBe('Alarm<ins>, quickly</ins>')
+  expect(versionComparison).toMatchObject({ title: 'Alarm<ins>, quickly</ins>', files: [] })
 })
 
 test('what an approver changes of a waiting version is hers, and the words of its author stay', async () => {
@@ -111,6 +111,11 @@ test('nobody else reads what waits, in any way', async () => {
   const hidden = await write(dora, 'secret lift', { ...secret, category: categories.fire })
   const own = await read(dora, known)
   const poolID = own.article.pendingVersion!.attachementPoolID
+  const compared = await call(dora, `article/showArticleVersionComparison/${known}`, { versionA: 1, versionB: 2 })
+  expect(compared.versionComparison).toMatchObject({
+    tags: '<ins>secret</ins>',
+    files: [{ title: files[0].title, isNew: true }],
+  })
 
   const detours: [path: string, body?: object][] = [
     [`article.json/${known}`],

@@ -4,6 +4,7 @@ import type {
   ArticleVersionsAnswer,
   ArticleVersionsRequest,
 } from '../../../api/articles.ts'
+import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { inThread } from '../../core/aside/inThread.ts'
@@ -33,6 +34,17 @@ function visibleVersions(db: Database, article: ArticleRow, userID: number): Ver
       article.ID,
     )
     .filter(version => seesVersion(version, part, userID))
+}
+
+/** Those that came and those that went. A version has copies of the files that it keeps. */
+function changedFiles(former: AttachmentRecord[], latter: AttachmentRecord[]) {
+  const lacking = (those: AttachmentRecord[], others: AttachmentRecord[], isNew: boolean) =>
+    those
+      .filter(
+        one => !one.hidden && !others.some(({ fileName, title }) => fileName === one.fileName && title === one.title),
+      )
+      .map(({ title }) => ({ title, isNew }))
+  return [...lacking(former, latter, false), ...lacking(latter, former, true)]
 }
 
 /** What an article said, who has read it, and what has changed. */
@@ -84,7 +96,11 @@ export function versions(app: FastifyInstance) {
       const [former, latter] = chosen.sort((a, b) => order(a) - order(b))
       if (!former || !latter) throw new Refusal(404, 'This is no longer there.')
       const content = (one: VersionRow) => ({ title: one.title, text: textOf(db, one), tags: one.tags })
-      return { success: true, versionComparison: await comparing.compare(content(former), content(latter)) }
+      const pools = poolsOf(db, articlePlace(article))
+      const filesOf = (one: VersionRow) => versionRecord(db, one, pools).attachements
+      const files = changedFiles(filesOf(former), filesOf(latter))
+      const compared = await comparing.compare(content(former), content(latter))
+      return { success: true, versionComparison: { ...compared, files } }
     },
   )
 
