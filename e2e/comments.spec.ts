@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { photo } from './photo.ts'
-import { expect, keepAppNow, keptApp, test } from './test.ts'
+import { expect, keepAppNow, keptApp, password, test } from './test.ts'
 
 /** Opens a post of the demo by its title. */
 async function openPost(page: Page, title: string) {
@@ -155,7 +155,10 @@ test('the sign-in page of a wireless network is no answer: what is known shows, 
   await expect(page.getByText('You are offline')).toBeHidden()
 })
 
-test('a comment is still there after the server has ended the session', async ({ page, signIn }) => {
+test('who is signed out while she writes goes on where she was, and her comment is still there', async ({
+  page,
+  signIn,
+}) => {
   await signIn('manager')
   await openPost(page, tap)
   await newComment(page).click()
@@ -166,8 +169,11 @@ test('a comment is still there after the server has ended the session', async ({
   })
   await send(page)
   await expect(page.getByRole('alert')).toContainText('Your session has ended')
-  await signIn('manager')
-  await openPost(page, tap)
+  await page.reload()
+  await page.getByLabel('Name', { exact: true }).fill('manager')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.keyboard.press('Enter')
   await expect(newComment(page)).toHaveText('Typed in the last minute')
 })
 

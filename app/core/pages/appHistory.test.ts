@@ -99,3 +99,14 @@ it('takes pages in and out', () => {
   expect(appHistory.get(-1)).toBe('/handover/detail/1')
   expect(appHistory.get(99)).toBe(false)
 })
+
+it('begins where a link led, but not where somebody else was', () => {
+  appHistory.setStartupUrl('/news/detail/4')
+  appHistory.startAs(7)
+  expect(appHistory.getStartupUrl()).toBe('/news/detail/4')
+  appHistory.setStartupUrl('/tasks/create', 7)
+  appHistory.startAs('7')
+  expect(appHistory.getStartupUrl()).toBe('/tasks/create')
+  appHistory.startAs(8)
+  expect(appHistory.getStartupUrl()).toBe('/home')
+})

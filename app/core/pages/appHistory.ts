@@ -1,3 +1,4 @@
+import type { Id } from '@api/common.ts'
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { events } from '../events.ts'
 import { readJson } from '../store/localStorageCache.ts'
@@ -16,11 +17,13 @@ interface Page {
   place?: number
 }
 
-const storageKey = 'pages'
+const pagesKey = 'pages'
+const startKey = 'start'
 
 const closers: Closer[] = []
 let pages: Page[] = []
-let startupUrl = '/home'
+/** Where the next session begins. Where somebody was is for her alone: the next one at a shared phone begins at her own start. */
+let start: { url: string; userID?: Id } = { url: '/home' }
 /** The way the browser is going by itself, or to an address that was typed. */
 let step: 'back' | 'forward' | 'typed' | undefined
 /** While the app steps back to a page that the browser doesn't have: what lies below that page. */
@@ -55,34 +58,40 @@ function record(url: string) {
   pages = [...others, { url, place }]
 }
 
-/** After a reload the way back is still the same. */
-function restore(url: string) {
+/** As long as the window is open. Without storage the way back leads to the start page, and so does signing in. */
+function stored<Value>(key: string): Value | null {
   try {
-    const left = readJson<Page[]>(sessionStorage.getItem(storageKey))
-    const last = left?.at(-1)
-    if (left && last?.url === url && last.place === currentPlace()) pages = left
+    return readJson<Value>(sessionStorage.getItem(key))
   } catch {
-    // Without storage it leads to the start page.
+    return null
   }
 }
-
-function keep() {
+function store(key: string, value: unknown) {
   try {
-    sessionStorage.setItem(storageKey, JSON.stringify(pages))
+    sessionStorage.setItem(key, JSON.stringify(value))
   } catch {
     // As above.
   }
+}
+
+/** After a reload the way back is still the same. */
+function restore(url: string) {
+  const left = stored<Page[]>(pagesKey)
+  const last = left?.at(-1)
+  if (left && last?.url === url && last.place === currentPlace()) pages = left
 }
 
 /** Follows the router and decides from the page's address where the app starts. */
 function install() {
   const url = window.location.hash.replace(/^#!?/, '')
   if (!startPages.includes(url.split('?')[0] ?? '')) {
-    startupUrl = url
+    start = { url }
     pages = [{ url: '/' }, { url: '/home' }]
     restore(url)
-  }
-  window.addEventListener('pagehide', keep)
+    // She comes back from her company's sign-in page, or has loaded ours anew.
+  } else start = stored(startKey) ?? start
+  window.addEventListener('pagehide', () => store(pagesKey, pages))
+  events.on('loginComplete', () => store(startKey, null))
   // The next one at this device learns nothing of where somebody was.
   events.on('logoutComplete', () => void (pages = []))
   guardFirstPage(closeTopmost)
@@ -104,11 +113,19 @@ export const appHistory = {
   /** Whether the page that is being opened lies behind or before this one. */
   isStepping: () => step === 'back' || step === 'forward',
 
-  getStartupUrl: () => startupUrl,
-  setStartupUrl: (url: string) => void (startupUrl = url),
+  getStartupUrl: () => start.url,
+  /** With the number of whoever was there, if anybody was signed in. */
+  setStartupUrl(url: string, userID?: Id) {
+    start = { url, userID }
+    store(startKey, start)
+  },
   /** For the person's starting page, which must not replace a link that was opened. */
   setStartupUrlIfHome(url: string) {
-    if (homeUrls.includes(startupUrl)) startupUrl = url
+    if (homeUrls.includes(start.url)) start = { url }
+  },
+  /** What somebody else has left is not where this person begins. */
+  startAs(userID: Id) {
+    if (start.userID && String(start.userID) !== String(userID)) start = { url: '/home' }
   },
 
   /** The current page will not be returned to. */

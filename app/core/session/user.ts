@@ -243,6 +243,7 @@ export const user = {
 
   /** The session begins where this person likes to begin, unless a link was opened. */
   startAt(record: SessionUser) {
+    appHistory.startAs(record.ID)
     if (record.startingPage && record.startingPage !== 'home') {
       appHistory.setStartupUrlIfHome(getAreaURL(record.startingPage))
     }
@@ -303,6 +304,7 @@ export const user = {
       return isSame
     }
     const parted = partFromSession()
+    if (own) appHistory.setStartupUrl(currentUrl(), own.ID)
     user.clearAuth()
     events.emit('loginFailed', { reason: sessionEnded })
     if (own) void parted.then(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
