@@ -48,11 +48,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
 
   /** All that people can change of it. */
   const contentOf = (ID: number) =>
-    JSON.stringify([
-      { ...postRow(db, ID), lastAction: 0 },
-      recipientRows(db, ID),
-      filesOf(ID).map(file => file.ID),
-    ])
+    JSON.stringify([{ ...postRow(db, ID), lastAction: 0 }, recipientRows(db, ID), filesOf(ID).map(file => file.ID)])
 
   function save(request: FastifyRequest<Body>, former?: PostRow): SavePostAnswer {
     const { body } = request
@@ -113,7 +109,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       // Whoever only looked and saved has told nobody anything.
       const isSame = contentOf(ID) === before
       if (isSame) db.update('posts', ID, { lastAction: former!.lastAction })
-      if (!isTemplate && !tellsLater && !isSame) tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
+      if (!isTemplate && !tellsLater && !isSame)
+        tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
       if (addressed) tellAdded(db, post, userID, addressed)
       // Its row in lists follows from this; whoever opens it reads the whole.
       const [saved] = listRecords(db, description, [postInList(db, ID)!], userID)
