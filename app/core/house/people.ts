@@ -93,6 +93,9 @@ export const people = {
     return !member || String(member.isActivated) === '0'
   },
 
+  /** Whoever may not look through the members of a quorl knows nobody's state. */
+  areSeen: (quorlID: Id): boolean => !quorls.getUser(user.get()?.ID ?? '', quorlID)?.states?.includes('noMembers'),
+
   getUserPosition: (userID: Id) => getUserData(userID)?.position,
   /** In one quorl, or in any. */
   getIsExternal: (userID: Id, quorlID?: Id): boolean =>

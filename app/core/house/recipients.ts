@@ -1,6 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
-import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
 import { people } from './people.ts'
 import { quorls } from './quorls.ts'
@@ -41,8 +40,7 @@ export function recipientsToJson(items: TagInputItem[], all = false): Recipients
 
 /** Whoever may not look through the members reads the names of those who have to do with an entry. */
 function strangerIn(quorlID: Id | undefined, ID: Id) {
-  const own = quorlID && quorls.getUser(user.get()?.ID ?? '', quorlID)
-  if (!own || !own.states?.includes('noMembers')) return []
+  if (!quorlID || people.areSeen(quorlID)) return []
   return { ID, name: people.fromName(ID) || lang.t('Unknown', 'tasks'), isActivated: '1' }
 }
 

@@ -22,7 +22,7 @@ export const timezoneOf = (quorlID: Id) => quorls.get()?.[quorlID]?.timezone
 
 /** Only its creator answers for it, and she has left. */
 export const needsCreater = (event?: { createrID: Id; quorlID: Id; isTemplate?: boolean }) =>
-  Boolean(event && !event.isTemplate && people.hasLeft(event.createrID, event.quorlID))
+  Boolean(event && !event.isTemplate && people.areSeen(event.quorlID) && people.hasLeft(event.createrID, event.quorlID))
 
 /** The entry that the address of its form names. */
 export const dayToChange = ({ taskID, dayID, editMode }: Partial<Record<string, string>>): DayName | undefined =>
