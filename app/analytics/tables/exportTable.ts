@@ -66,7 +66,7 @@ export async function exportTable(table: StatTableName, { isOfPeople, label }: F
     schedule:
       isReported(table) && mayReport(tool)
         ? ({ reportColumns }, format) => ({
-            reportName: `${tool.name} – ${place}`,
+            reportName: [tool.name, label, place].join(' – '),
             reportType: figureReportType(tool.key, table, format === 'pdf'),
             meta: {
               filters: {

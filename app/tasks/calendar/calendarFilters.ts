@@ -14,10 +14,8 @@ interface SavedView {
   selectedCalendars?: Id[]
 }
 
-const shownIDs = () => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [ID] : []))
-
 function summary(): string {
-  const [shown, all] = [shownIDs().length, calendars.getLoaded().length]
+  const [shown, all] = [calendars.getShown().length, calendars.getLoaded().length]
   if (shown === all) return lang.t('All calendars', 'calendar')
   return lang.t('Calendars: %shown of %all', 'calendar', { '%shown': shown, '%all': all })
 }
@@ -44,7 +42,7 @@ export function calendarFilters({ view, search, go }: ReturnType<typeof useCalen
       calendars.showOnly(saved.selectedCalendars)
       if (saved.view && saved.view !== view.value) go({ view: saved.view })
     },
-    toSave: () => ({ view: view.value, selectedCalendars: shownIDs() }) satisfies SavedView,
+    toSave: () => ({ view: view.value, selectedCalendars: calendars.getShown() }) satisfies SavedView,
     isTouched: () => true,
   }
 }

@@ -52,10 +52,7 @@ export const calendars = {
 
   /** Whether she wants to see its appointments on this device. */
   isVisible: (ID: Id) => !hidden.value.has(String(ID)),
-  toggleCalendar(ID: Id) {
-    const others = hiddenIDs.value.filter(one => !sameId(one, ID))
-    hide(calendars.isVisible(ID) ? [...others, ID] : others)
-  },
+  getShown: () => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [ID] : [])),
   /** Hides all others; without a list it shows every one. */
   showOnly: (shown?: Id[]) => hide(shown ? allBut(shown) : []),
 
