@@ -20,7 +20,7 @@ import {
   type PostKind,
   type PostRecord,
 } from '@api/posts.ts'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { editUrl } from '../formUrls.ts'
 import { ideaCategories } from '../ideaCategories.ts'
 import { postFields } from './postFields.ts'
@@ -141,6 +141,8 @@ export function usePostForm(kind: PostKind) {
   })
 
   const { form, quorlID } = post
+  // Somebody may have renamed the chosen one.
+  if (kind === 'idea') watch(form.refusal, refusal => refusal && void ideaCategories.refresh())
   useReadersHint(path, readersHint, () => isForSome(form.values.public) && { quorlID: quorlID.value })
   return { ...post, kind }
 }
