@@ -38,6 +38,12 @@ it('writes numbers with the decimal mark of the language', () => {
   expect([lang.number(-3.2), lang.number(7), lang.number('')]).toEqual(['-3,2', '7', ''])
 })
 
+it('joins lists with the sign of the language', () => {
+  expect(lang.list(['鍵', '灯'])).toBe('鍵, 灯')
+  liveCatalog.value = { ...liveCatalog.value, id: 'ja_JP.utf8.stavora' }
+  expect(lang.list(['鍵', '灯'])).toBe('鍵、灯')
+})
+
 it.each([
   ['Status', 'offen', 'Status : offen'],
   ['Status:', 0, 'Status : 0'],

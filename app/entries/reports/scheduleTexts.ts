@@ -11,7 +11,8 @@ import { dayInMonthText, weekdayInMonthText } from '../repeats/monthTexts.ts'
 /** "Monday and Friday" */
 function weekdays(repeatDay = ''): string {
   const names = [...repeatDay].flatMap((sign, at) => (sign === '1' ? (lang.day((at + 1) % 7) ?? []) : []))
-  return new Intl.ListFormat(lang.locale()).format(names)
+  // Browsers that lack the language lack its "and", too.
+  return lang.timeSpans() ? lang.list(names) : new Intl.ListFormat(lang.locale()).format(names)
 }
 
 /** How often a report comes: "Every week: Monday". */

@@ -4,5 +4,5 @@ import type { NotificationRecord } from '@api/notifications.ts'
 /** Who did what with the entry, in one sentence. */
 export function notificationText({ headline, texts = [] }: NotificationRecord): string {
   if (!texts.length) return headline
-  return `${texts.length > 1 ? lang.labelled(headline, texts.join(', ')) : `${headline} ${texts[0]}`}.`
+  return `${texts.length > 1 ? lang.labelled(headline, lang.list(texts)) : `${headline} ${texts[0]}`}.`
 }
