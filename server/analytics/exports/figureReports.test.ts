@@ -92,7 +92,9 @@ test('a table that comes by itself is what is exported by hand at that moment', 
 test('and so it is on paper', async () => {
   const { run, byHand } = await openSchedule('repairTool-createdPDF')
   const { file } = await run(4)
-  expect(printOf((await byHand(lastWeek, { pdfOption: {} })).rawPayload)).toBe(printOf(file!))
+  expect(printOf((await byHand(lastWeek, { pdfOption: {}, header: { left: 'Park and Seaview' } })).rawPayload)).toBe(
+    printOf(file!),
+  )
 })
 
 test('a hotel that is no longer open is left out, and without any the schedule pauses', async () => {

@@ -42,7 +42,7 @@ const style = `
 export function sendPage(reply: FastifyReply, { locale }: Texts, title: string, content: Markup, status = 200) {
   const page = html`
     <!doctype html>
-    <html lang="${locale}">
+    <html lang="${new Intl.Locale(locale).baseName}">
       <head>
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width" />

@@ -26,7 +26,7 @@ test('deadlines are told once, and once more where a clock was ahead', async () 
   }
   const soon = deadline - 1800
   expect([told(deadline + 30 * day), told(deadline - day), told(soon), told(soon)]).toEqual([
-    ['deadline'],
+    ['due'],
     [],
     ['deadline'],
     [],
