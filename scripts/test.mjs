@@ -1,4 +1,5 @@
-// Everything that must hold: types, lint, unit tests, and what people do in a real browser.
+// Everything that must hold: types, lint, unit tests, and what people do in a real browser. With names, such as
+// `npm test polls`, only the tests in files that are called so.
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { browser, build, headlessShell, install, root, run } from './prepare.mjs'
@@ -8,6 +9,7 @@ const unitReport = join(results, 'unit.json')
 const browserReport = join(results, 'browser.json')
 const read = path => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {})
 
+const names = process.argv.slice(2)
 let passed = 0
 let failed = 0
 
@@ -30,19 +32,26 @@ mkdirSync(results, { recursive: true })
 const chromium = await browser()
 await build()
 
+const unitOptions = ['--reporter=minimal', '--reporter=json', `--outputFile=${unitReport}`]
+const browserOptions = ['--config=e2e/playwright.config.ts', '--reporter=dot,json']
+if (names.length) {
+  unitOptions.push('--passWithNoTests')
+  browserOptions.push('--pass-with-no-tests')
+}
+
 async function inFiles() {
   await step('types', 'vue-tsc', ['--noEmit'])
   await step('lint', 'npm', ['run', '--silent', 'lint'])
 }
 
 async function inUse() {
-  await step('unit tests', 'vitest', ['run', '--reporter=minimal', '--reporter=json', `--outputFile=${unitReport}`], {
+  await step('unit tests', 'vitest', ['run', ...names, ...unitOptions], {
     count() {
       const { numPassedTests, numFailedTests } = read(unitReport)
       return [numPassedTests, numFailedTests]
     },
   })
-  await step('browser tests', 'playwright', ['test', '--config=e2e/playwright.config.ts', '--reporter=dot,json'], {
+  await step('browser tests', 'playwright', ['test', ...names, ...browserOptions], {
     more: {
       CHROMIUM: chromium,
       HEADLESS_SHELL: headlessShell() ?? chromium,
@@ -55,7 +64,7 @@ async function inUse() {
   })
 }
 
-await Promise.all([inFiles(), inUse()])
+await Promise.all([names.length ? undefined : inFiles(), inUse()])
 
 console.log(`${passed} passed, ${failed} failed`)
-process.exit(failed ? 1 : 0)
+process.exit(failed || !passed ? 1 : 0)
