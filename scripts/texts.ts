@@ -11,6 +11,7 @@ const usage = `npm run texts                       adds new texts to the English
 npm run texts -- --complete         tells what is missing or wrong in any language
 npm run texts -- --list LANG        writes what LANG lacks, line by line, for whoever translates it
 npm run texts -- --list LANG --all  the same with all texts, and what LANG says now
+npm run texts -- --new fi_FI        begins a catalog for another language and its country
 npm run texts -- --take LANG FILE   takes over lines of number, tab and translation
 npm run texts -- --drop             drops what nobody reads any more from all catalogs
 
@@ -64,6 +65,33 @@ async function takeFrom(name?: string, file?: string) {
   if (faults.length) process.exitCode = 1
 }
 
+async function begin(name = '') {
+  const id = `${name}.utf8.stavora`
+  const tag = name.replace('_', '-')
+  const isKnown = /^[a-z]{2,3}_[A-Z]{2}$/.test(name) && Intl.DateTimeFormat.supportedLocalesOf(tag).length > 0
+  if (!isKnown || catalogIDs.includes(id)) {
+    console.error(isKnown ? `${id} is there already.` : 'Which language, and where? Such as fi_FI')
+    process.exit(1)
+  }
+  const names = (count: number, options: Intl.DateTimeFormatOptions, dateOf: (at: number) => number) => {
+    const { format } = new Intl.DateTimeFormat(tag, { ...options, timeZone: 'UTC' })
+    return Array.from({ length: count }, (_, at) =>
+      format(dateOf(at)).replace(/^./u, sign => sign.toLocaleUpperCase(tag)),
+    )
+  }
+  const months = (month: 'long' | 'short') => names(12, { month }, at => Date.UTC(2023, at))
+  // That year began with a Sunday.
+  const days = (weekday: 'long' | 'short') => names(7, { weekday }, at => Date.UTC(2023, 0, 1 + at))
+  const DATETIME_FORMATS = {
+    MONTH: months('long'),
+    SHORTMONTH: months('short'),
+    DAY: days('long'),
+    SHORTDAY: days('short'),
+  }
+  await writeCatalog({ id, DATETIME_FORMATS, custom: {}, sections: {} })
+  console.log(`${id} has the names of months and days. Its texts: npm run texts -- --list ${name}`)
+}
+
 async function drop() {
   const needed = new Set(entries.map(({ key }) => key))
   for (const catalog of catalogIDs.map(readCatalog)) {
@@ -83,6 +111,7 @@ const [task, ...args] = process.argv.slice(2)
 if (!task) await addNew()
 else if (task === '--complete') tellGaps()
 else if (task === '--list') list(args[0], args.includes('--all'))
+else if (task === '--new') await begin(args[0])
 else if (task === '--take') await takeFrom(...args)
 else if (task === '--drop') await drop()
 else console.log(usage)
