@@ -5,7 +5,7 @@ import { board } from './board.ts'
 import { calendarMonth } from './calendarMonth.ts'
 import { dayOverview } from './dayOverview.ts'
 import { figureExports } from './figureExports.ts'
-import { openHotel, type Row } from './harness.ts'
+import { openHotel } from './harness.ts'
 import { hotelFigures } from './hotelFigures.ts'
 import { longText } from './longText.ts'
 import { longWork } from './longWork.ts'
@@ -49,20 +49,17 @@ if (!topics.length) {
 }
 
 const isBusy = loadavg()[0]! > availableParallelism() / 2
-const hotel = await openHotel()
-const rows: Row[] = []
-try {
-  for (const topic of topics) rows.push(...(await topic(hotel)))
-} finally {
-  await hotel.close()
-}
-
 const amount = (value: number, unit: string) => `${value.toFixed(unit && value < 10 ? 1 : 0)} ${unit}`.trimEnd()
 const print = (...[what, measured, wanted, ok]: [string, string, string, string]) =>
   console.log(what.padEnd(48), measured.padStart(9), wanted.padStart(11), '', ok)
 
 print('', 'measured', 'wanted', '')
-for (const { what, measured, wanted, unit } of rows) {
-  print(what, amount(measured, unit), `<= ${amount(wanted, unit)}`, measured <= wanted ? 'ok' : 'NOT OK')
+const hotel = await openHotel()
+try {
+  for (const topic of topics)
+    for (const { what, measured, wanted, unit } of await topic(hotel))
+      print(what, amount(measured, unit), `<= ${amount(wanted, unit)}`, measured <= wanted ? 'ok' : 'NOT OK')
+} finally {
+  await hotel.close()
 }
 if (isBusy) console.log('\nThis machine had other work: without it, the times are shorter.')
