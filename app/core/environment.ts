@@ -10,7 +10,7 @@ export type ModuleKey = 'home' | AreaModule
 export const possibleModules: ModuleKey[] = ['home', ...moduleAreas.map(area => areas[area].module)]
 
 /** Where the server is, and for which edition the page runs. */
-export function generateAPIBase(
+function generateAPIBase(
   page: { host: string; origin: string },
   appOS: AppOS,
   appType: AppType,

@@ -37,7 +37,7 @@ export const routineNames = ({ t }: Texts): Record<string, string> => ({
 })
 
 /** How a quorl works before it decides anything: rooms are cleaned, then inspected; machines are maintained. */
-export function openModule(db: Database, quorlID: number, flavour: Flavour) {
+function openModule(db: Database, quorlID: number, flavour: Flavour) {
   const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
   const names = routineNames(textsOf(language))
   const admins = db.get<{ ID: number }>("SELECT ID FROM groups WHERE quorlID = ? AND name = 'Admin'", quorlID)

@@ -5,7 +5,7 @@ import { basicSettingsOf } from './module.ts'
 import type { WorkRow } from './rows.ts'
 
 /** The people and groups ("u_12", "g_3") to whom a kind of maintenance goes beforehand. */
-export function recipientKeys(
+function recipientKeys(
   db: Database,
   { roomTypeID, quorlID }: Pick<WorkRow, 'roomTypeID' | 'quorlID'>,
 ): string[] {

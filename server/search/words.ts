@@ -1,6 +1,6 @@
 import { foldWords, otherSpellings } from '../../api/words.ts'
 
-export const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text)]
+const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text)]
 
 /** Letters of different words. A book has fewer; what has more, such as a list of codes, is found by the first of them. */
 const mostLetters = 100_000

@@ -109,9 +109,6 @@ function compareFields(db: Database, userID: number, request: Partial<ProfileReq
   return { after, isChanged: JSON.stringify(after) !== JSON.stringify(before) }
 }
 
-export const hasFields = (db: Database, userID: number, request: Partial<ProfileRequest>): boolean =>
-  !compareFields(db, userID, request).isChanged
-
 /** Writes what the request holds, except for these fields. Tells whether anything is different now. */
 export function saveFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[]): boolean {
   const { after, isChanged } = compareFields(db, userID, request, except)

@@ -20,7 +20,7 @@ import { courseOf } from './courseOf.ts'
 import { valueIn } from './timeBuckets.ts'
 
 /** What most charts of entries ask for. */
-export const entriesAsked = ({
+const entriesAsked = ({
   entryType,
   startDate,
   endDate,
@@ -35,7 +35,7 @@ export const entriesAsked = ({
 })
 
 /** "8 hours", "3 days" */
-export const formatDuration = (hours: number): string =>
+const formatDuration = (hours: number): string =>
   Number.isInteger(hours / 24) ? timeSpan(hours / 24, 'day') : timeSpan(hours, 'hour')
 
 /** After two days, nobody counts hours. */

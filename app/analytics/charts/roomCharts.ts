@@ -61,7 +61,7 @@ export function countWorks(rows: WorkCounts[]): HousekeepingStatusCounts {
 const worksLike = { dirty: 'open', pickup: 'rework', clean: 'inspection_pending', inspected: 'done' }
 
 /** The same of rooms. */
-export function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
+function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
   const works = Object.entries(worksLike).map(([state, workStatus]) => ({
     workStatus,
     vacant: row[`vacant_statusCount_${state}`],

@@ -11,8 +11,7 @@ export interface Offer {
   today: Day
 }
 
-export const comparisons = ['', 'weekBefore', 'yearBefore', 'custom', 'hotels'] as const
-export type Comparison = (typeof comparisons)[number]
+export type Comparison = '' | 'weekBefore' | 'yearBefore' | 'custom' | 'hotels'
 
 /** What somebody looks at. */
 export interface Choice {

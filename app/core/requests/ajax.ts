@@ -122,7 +122,7 @@ function accepted<T>(reply: Reply): T {
 }
 
 /** One server path. */
-export class AjaxRequest {
+class AjaxRequest {
   private config: AjaxConfig
   private path: string
 

@@ -51,7 +51,7 @@ export function getFileValidationParams({ ID, hash }: Pick<StoredFile, 'ID' | 'h
 }
 
 /** The address of a stored file as it may be kept: without what opens it for one person. */
-export function removeValidationParams(address: string): string {
+function removeValidationParams(address: string): string {
   if (!isOwn(address) || !address.includes('uploads/')) return address
   const [path = '', ...rest] = address.split('?')
   const kept = rest

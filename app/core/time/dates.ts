@@ -3,11 +3,11 @@ import { dateOf, dayOf, weekdayOf, weekOf as weekOfDay, type Day } from '@api/da
 // English on purpose: patterns read and write these names whatever the language of the app.
 const shortMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
 const shortDays = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ')
-export const MONTH_NAMES = [
+const MONTH_NAMES = [
   ...'January February March April May June July August September October November December'.split(' '),
   ...shortMonths,
 ]
-export const DAY_NAMES = [...'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' '), ...shortDays]
+const DAY_NAMES = [...'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' '), ...shortDays]
 
 /** "DD.MM." is "DD", ".", "MM", ".": only a whole run of one character is a token. */
 const runs = (pattern: string) => pattern.match(/(.)\1*/gsu) ?? []
@@ -181,7 +181,7 @@ export function parseDate(text: string, preferDayFirst = false): Date | undefine
   }
 }
 
-export function isLeapYear(year: number): boolean {
+function isLeapYear(year: number): boolean {
   return (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 }
 

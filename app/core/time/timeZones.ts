@@ -81,7 +81,7 @@ export function timeZoneText(date = new Date()): string {
 
 const homequorl = () => quorls.get()?.[user.get()?.homequorlID ?? ''] ?? user.getSortedQuorls()[0]
 
-export const getHomequorlzoneInfo = () => homequorl()?.timezoneInfo
+const getHomequorlzoneInfo = () => homequorl()?.timezoneInfo
 
 /** By which the server reads and writes the days and times of this person. */
 export const hotelTimezone = () => homequorl()?.timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone

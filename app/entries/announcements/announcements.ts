@@ -29,7 +29,7 @@ export interface Announceable {
 
 export const typeOf = ({ itemType, type }: Announceable) => itemType ?? type ?? ''
 
-export const getItemIdObject = ({ ID, taskID, dayID }: Announceable): AnnouncedID =>
+const getItemIdObject = ({ ID, taskID, dayID }: Announceable): AnnouncedID =>
   taskID ? { taskID, dayID: dayID ?? 0 } : { ID: ID! }
 
 const about = (entry: Announceable) => ({

@@ -30,7 +30,7 @@ type Field = FormField<LabelValues>
 const spans = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 14, 30, 45, 60]
 const asChoices = (labels: HousekeepingLabel[]): Choice<number>[] =>
   labels.map(({ ID, name }) => ({ value: Number(ID), label: name }))
-export const isOfPms = ({ createrType }: Partial<HousekeepingLabel>) => createrType === 'apiCustomer'
+const isOfPms = ({ createrType }: Partial<HousekeepingLabel>) => createrType === 'apiCustomer'
 
 /** Two times of a day. Midnight stands for no time. */
 function period(

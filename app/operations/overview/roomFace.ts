@@ -71,7 +71,7 @@ export const wordsOf = (house: House): string[] => [
   ]),
 ]
 
-export function wordOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, house: House): string {
+function wordOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, house: House): string {
   if (state === 'outOfOrder') return house.translateWorkUnitStatus('out_of_order')
   if (state === 'outOfService') return house.translateWorkUnitStatus('out_of_service')
   if (state === 'unassigned') return house.translateWorkStatusToText({ workStatus: 'unassigned' })

@@ -45,7 +45,7 @@ export const isWritten = ({ text }: WrittenAnswer) => text.trim() !== ''
 
 const momentText = (time: number | null) => (time ? `@${time}` : '')
 
-export function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollRequest, 'subjectID'> {
+function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollRequest, 'subjectID'> {
   const { user = [], group = [] } = recipientsToJson(form.recipientList)
   const isForSome = form.recipientOption === pollAudience.chosen
   return {

@@ -66,7 +66,7 @@ async function chooseFollowUp(entry: TaskEvent) {
   if (type) void followUp(entry, type)
 }
 
-export function anotherText(type: string): string {
+function anotherText(type: string): string {
   const { section } = kindOf(type)
   if (section === 'repairs') return lang.t('Create another repair order', 'repairs')
   if (section === 'guestRequests') return lang.t('Create another guest request', 'guestRequests')
@@ -74,9 +74,9 @@ export function anotherText(type: string): string {
 }
 
 /** What somebody reports one after the other begins with the same place and kind. */
-export const mayWriteAnother = ({ type, quorlID }: TaskEvent) =>
+const mayWriteAnother = ({ type, quorlID }: TaskEvent) =>
   kindOf(type).section !== 'tasks' && taskOffers([type], quorlID).length > 0
-export const writeAnother = ({ type, quorlID, locationID, categoryID, locExtra, catExtra }: TaskEvent) =>
+const writeAnother = ({ type, quorlID, locationID, categoryID, locExtra, catExtra }: TaskEvent) =>
   void ask(type, { quorlID, locationID, categoryID, locExtra, catExtra })
 
 /** What its author thought would come next. */

@@ -116,7 +116,7 @@ export const location = () =>
   node({ name: 'locationID', label: lang.t('Filter location', 'tasks'), tree: roomLocations })
 
 /** Whose entries follow from a person or group, or from none. "My" entries are hers then; a group has only those of all. */
-export function withPerson(item: TagInputItem | undefined, texts: Texts, whenNobody: string): Texts {
+function withPerson(item: TagInputItem | undefined, texts: Texts, whenNobody: string): Texts {
   const { filter = '', userID, groupID } = texts
   if (item?.type === 'group') return { filter: 'all' }
   if (item) return { filter: filter === 'all' ? 'my' : filter }

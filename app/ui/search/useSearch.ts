@@ -12,7 +12,7 @@ interface Searching {
 }
 
 /** The hits for a typed text, with the typed word among them where it may be chosen. */
-export function hitsFor(api: SearchApi, text: string, freetext: boolean, admits?: Searching['admits']): TagInputItem[] {
+function hitsFor(api: SearchApi, text: string, freetext: boolean, admits?: Searching['admits']): TagInputItem[] {
   const found = api.search(text)
   const hits = admits ? found.filter(admits) : found
   const typed = text.trim()

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { inSteps } from '../../core/aside/inSteps.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
-import { reportQueue } from './queue.ts'
+import { reportDocuments } from './documents.ts'
 import { sweepReports } from './reportFile.ts'
 import { reportTypes } from './reportTypes.ts'
 import { nextDue, reportMaker, writeDueRuns } from './runs.ts'
@@ -10,7 +10,7 @@ import { reportSchedules } from './schedules.ts'
 
 /** Files that are made by themselves at their time, and taken to where people want them. */
 export function scheduledReports(app: FastifyInstance) {
-  for (const routes of [reportTypes, reportSchedules, reportQueue]) routes(app)
+  for (const routes of [reportTypes, reportSchedules, reportDocuments]) routes(app)
   app.addHook('onReady', () => sweepReports(app))
   let isOver = false
   let timer: NodeJS.Timeout | undefined

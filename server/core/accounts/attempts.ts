@@ -3,7 +3,7 @@ import { minute, unixNow } from '../time/time.ts'
 
 export type Wait = (milliseconds: number) => Promise<unknown>
 
-export const tooManyAttempts = () => new Refusal(429, 'Too many attempts. Please wait a moment.')
+const tooManyAttempts = () => new Refusal(429, 'Too many attempts. Please wait a moment.')
 
 interface Line {
   failures: number

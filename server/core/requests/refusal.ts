@@ -13,6 +13,9 @@ export class Refusal extends Error {
   }
 }
 
+/** The words under which a form reacts to a refusal. */
+export const refuseForm = (error: string, more: object = {}) => new Refusal(400, error, { errors: [error], ...more })
+
 /** For whoever decides about something, or sends its form back, as it was before others changed it. */
 export const outdated = () => new Refusal(409, 'This has changed since you read it. Please read it again.')
 

@@ -23,7 +23,7 @@ interface Pool extends EntryPlace {
   part: string
 }
 
-export const poolPlace = (db: Database, poolID: number) =>
+const poolPlace = (db: Database, poolID: number) =>
   db.get<Pool>('SELECT kind, entryID AS ID, dayID, part FROM attachmentPools WHERE ID = ?', poolID)
 
 /** The entry that a pool belongs to, if this session may read it with these files. */

@@ -7,7 +7,7 @@ import { assetQuorls, mayReadAssets } from './rights.ts'
 import { fieldsOfType, findType } from './typeFields.ts'
 
 /** The type, if this person may see its assets. */
-export function openType(request: FastifyRequest, ID: unknown): TreeNode {
+function openType(request: FastifyRequest, ID: unknown): TreeNode {
   const { db } = request.server
   const type = findType(db, ID)
   if (!type || !mayReadAssets(db, sessionOf(request).userID, type.quorlID)) {

@@ -82,7 +82,7 @@ export function comesByItself(label: LabelRule, room: RoomDay, condition: Condit
 }
 
 /** A room that nobody used for some time is looked after, and again after as long. */
-export function isLongEmpty({ refreshAfter }: LabelOptions, { day, lastUse }: RoomDay): boolean {
+function isLongEmpty({ refreshAfter }: LabelOptions, { day, lastUse }: RoomDay): boolean {
   if (!refreshAfter || lastUse === undefined) return false
   const empty = day - lastUse
   return empty > 0 && empty % refreshAfter === 0

@@ -4,12 +4,12 @@ import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { hasRight } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal, refuseForm } from '../../core/requests/refusal.ts'
 import { idOrNothing, single, textOrNull } from '../../core/requests/schemas.ts'
 import { editVersion, noteEdit } from '../../entries/edits.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
-import { formBody, refuse, time } from '../changing/formSchema.ts'
+import { formBody, time } from '../changing/formSchema.ts'
 import { newCreater, peopleIn } from '../people.ts'
 import { openAppointment } from './openAppointment.ts'
 import { participantsOf } from './people.ts'
@@ -50,7 +50,7 @@ function requireCalendar(db: Database, userID: number, quorlID: number, wish: Wi
 function requirePeople(db: Database, quorlID: number, { options, isTemplate }: Wish) {
   const { user = [], group = [], all } = options.recipients
   if (isTemplate || all || !(user.length + group.length)) return
-  if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuse('NO_VALID_USER_LEFT')
+  if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuseForm('NO_VALID_USER_LEFT')
 }
 
 /** The form of an appointment, and what templates and drafts hold of one. */

@@ -23,7 +23,7 @@ import {
 import { peopleToTell, tell } from './tell.ts'
 
 /** The app says that somebody was probably faster. */
-export const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
+const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
 
 const readTarget = (userID: StatusActionRequest['userID']): Target | undefined =>
   userID === undefined ? undefined : userID === 'global' ? 'global' : Number(userID)

@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } f
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal, refuseForm } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 import { editVersion, noteEdit } from '../../entries/edits.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
@@ -16,7 +16,7 @@ import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findDay, optionsOf, placeOfDay, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
-import { formBody, minutes, refuse, time } from './formSchema.ts'
+import { formBody, minutes, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
@@ -56,7 +56,7 @@ function keepToRights(wish: Wish, rights: FormRights, userID: number, former?: D
 function requirePeople(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: Wish) {
   if (isTemplate || peopleIn(db, quorlID, options.recipients, lock).length) return
   if (options.dispatcher && peopleIn(db, quorlID, options.dispatcher, lock).length) return
-  throw refuse('NO_VALID_USER_LEFT')
+  throw refuseForm('NO_VALID_USER_LEFT')
 }
 
 /** Answers for tasks and, under the tool's own path, for the entries of a tool. */

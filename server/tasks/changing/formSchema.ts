@@ -1,4 +1,3 @@
-import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 
 const people = record({}, { user: { type: 'array', items: id }, group: { type: 'array', items: id }, all: single })
@@ -61,6 +60,3 @@ export const formBody = (
     },
     { editVersion: id, notificationOptions: reminders, recipients: people, observers: people, ...more },
   )
-
-/** The words under which a form reacts to a refusal. */
-export const refuse = (error: string, more: object = {}) => new Refusal(400, error, { errors: [error], ...more })

@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
 import { forgetEntry, hasTraces } from '../../entries/readers.ts'
-import { refuse } from '../changing/formSchema.ts'
+import { refuseForm } from '../../core/requests/refusal.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
 import type { Entry, FullDay, SeriesDay, SeriesKind, Wish } from './kind.ts'
 import { columnsOf, ruleOf } from './rule.ts'
@@ -171,7 +171,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const isToCome = mode === 'onlyMe' && next !== null && date >= next && hasDay(ruleOf(entry), date)
     if (!other && !isToCome) return
     const shown = (one: Times & Moments & { title: string }) => ({ name: one.title, ...kind.span(one) })
-    throw refuse('DAYID_COLLISION', {
+    throw refuseForm('DAYID_COLLISION', {
       errorInfo: {
         appointment1: shown({ ...wish, ...momentsOn(date, wish, timezone) }),
         appointment2: shown(other ?? { ...entry, ...momentsOn(date, entry, timezone) }),

@@ -92,7 +92,7 @@ export function currentLink({ selection: { $from, from, to }, doc }: EditorState
 }
 
 /** An address as people write it: with or without its beginning. */
-export function completeAddress(typed: string): string {
+function completeAddress(typed: string): string {
   const text = typed.trim()
   if (!text || /^(https?:|mailto:|tel:|\/|#)/i.test(text)) return text
   if (/^[^\s/@]+@[^\s/@]+$/.test(text)) return `mailto:${text}`

@@ -29,7 +29,7 @@ const keys: Record<string, Command> = {
 }
 
 /** Text without markup: an empty line ends a paragraph, others only break it. */
-export function readPlainText(text: string): TextNode[] {
+function readPlainText(text: string): TextNode[] {
   return text.split(/(?:\r?\n){2,}/).map(paragraph => {
     const lines = paragraph.split(/\r?\n/).map(line => (line ? [schema.text(line)] : []))
     const words = lines.flatMap((line, at) => (at ? [nodes.hard_break!.create(), ...line] : line))

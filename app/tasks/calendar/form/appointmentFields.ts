@@ -27,7 +27,7 @@ export interface FieldContext {
 }
 
 /** Those who take part in the calendar. From her own one somebody may invite whom she likes. */
-export function guestsOf(calendar: CalendarRecord | undefined, quorlID: Id): RecipientsOptions {
+function guestsOf(calendar: CalendarRecord | undefined, quorlID: Id): RecipientsOptions {
   const everybody = { quorlID, exclusionStates: [areas.calendar.lock] }
   if (!calendar || calendar.subscriptions.all || calendar.personalCalendarForUser) return everybody
   const { user, groups } = calendar.subscriptions
@@ -55,7 +55,7 @@ const remindOptions = (): Choice[] => [
 
 type Times = Pick<AppointmentForm, 'startTime' | 'endTime' | 'allDay' | 'repeat'>
 
-export function wrongEnd({ startTime, endTime, allDay }: Times): string | false {
+function wrongEnd({ startTime, endTime, allDay }: Times): string | false {
   if (allDay || !startTime || !endTime || endTime > startTime) return false
   return endTime === startTime
     ? lang.t('Start and end time should not be equal!', 'calendar')
@@ -63,7 +63,7 @@ export function wrongEnd({ startTime, endTime, allDay }: Times): string | false 
 }
 
 /** The last repeat may begin in the evening and last into the next day. */
-export function wrongRepeat({ startTime, endTime, repeat }: Times): string | false {
+function wrongRepeat({ startTime, endTime, repeat }: Times): string | false {
   const [end, last] = [toDate(endTime), toDate(repeat.repeatEnd)]
   const isCut = repeat.useRepeats && end && last && localDay(end) > localDay(last) + 1
   return (isCut || isEndWrong(repeat, startTime)) && lang.t('The last day lies before the first one.', 'tasks')

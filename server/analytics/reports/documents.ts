@@ -83,7 +83,7 @@ function documentsFor(asker: Asker, quorlID: number, asked: QueueRequest) {
 }
 
 /** What was made, and what went wrong. */
-export function reportQueue(app: FastifyInstance) {
+export function reportDocuments(app: FastifyInstance) {
   const { db } = app
 
   app.post<{ Body: QueueRequest }>(
