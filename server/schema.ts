@@ -2,7 +2,7 @@ import { checklistsSchema } from './checklists/schema.ts'
 import { countedWithoutDeleted, sumsOfRooms } from './analytics/rooms/schema.ts'
 import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
 import { hotelsLeftOut, mailsOfRuns, reportsTables, runsAsOrdered, runsByTime } from './analytics/reports/schema.ts'
-import { accountTables, hotelsWithoutTerms, languagesOfBrowsers } from './core/data/accountTables.ts'
+import { accountTables, hotelsWithoutTerms, languagesOfBrowsers, resetsInLog } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
 import { answeredRequestsTable } from './core/requests/answerOnce.ts'
@@ -138,4 +138,5 @@ export const steps = [
   alarmsThatRang,
   mailsOfRuns,
   reminderOfStart,
+  resetsInLog,
 ]

@@ -16,7 +16,6 @@ import { answerOnce } from '../core/requests/answerOnce.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsForRequest } from '../core/texts.ts'
-import { unixNow } from '../core/time/time.ts'
 import { ranksBelow, requireEditing } from './editing.ts'
 
 const password = text(200)
@@ -80,16 +79,8 @@ export function passwords(app: FastifyInstance) {
         setPassword(db, userID, hash)
         // Two people know this one, so it is only good for the way to the next.
         db.run('UPDATE users SET needsPassword = 1 WHERE ID = ?', userID)
-        db.run(
-          'INSERT INTO passwordResets (userID, byUserID, quorlID, reason, createTime) VALUES (?, ?, ?, ?, ?)',
-          userID,
-          session.userID,
-          quorlID,
-          reason,
-          unixNow(),
-        )
       })
-      request.log.warn({ userID, byUserID: session.userID }, 'A password was changed')
+      request.log.warn({ userID, byUserID: session.userID, reason }, 'A password was changed')
       return { success: true }
     },
   )

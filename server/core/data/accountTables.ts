@@ -80,5 +80,8 @@ export const accountTables = `
 /** What people's browsers wanted when they signed in last: in a hotel without a language of its own they are written to in it. */
 export const languagesOfBrowsers = 'ALTER TABLE users ADD COLUMN browserLanguage TEXT'
 
+/** Why somebody got a new password stands in the log, as all else of that kind. */
+export const resetsInLog = 'DROP TABLE passwordResets'
+
 /** Without pages that say what is agreed to, nobody is asked to agree. */
 export const hotelsWithoutTerms = 'ALTER TABLE quorls ADD COLUMN asksForTerms INTEGER NOT NULL DEFAULT 1'
