@@ -28,7 +28,10 @@ const isWanted = () =>
   })
 
 /** What the checklist of an entry has to do with the entry's own actions. */
-export function useChecklist(entry: Readonly<ShallowRef<TaskEvent | undefined>>, isWhole: Readonly<Ref<boolean>>) {
+export function useChecklistActions(
+  entry: Readonly<ShallowRef<TaskEvent | undefined>>,
+  isWhole: Readonly<Ref<boolean>>,
+) {
   const me = user.get()?.ID ?? 0
   const checklist = computed(() => (isWhole.value && entry.value ? getChecklistApi(entry.value) : undefined))
 
