@@ -5,7 +5,7 @@ const grows = new RegExp(
     '(min-|max-)?(width|height)|contain-intrinsic-(size|height)',
     'flex|flex-basis|grid-(template|auto)-(columns|rows)',
     'top|bottom|padding-(top|bottom)',
-    '--(bar|column|names|tabs)',
+    '--(top-bar|column|names|tabs)',
   ]
     .map(names => `^(${names})$`)
     .join('|'),
