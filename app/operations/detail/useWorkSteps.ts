@@ -115,17 +115,21 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     if (step !== 'done' || isComplete() || (await isWantedUnfinished())) await send(step, seen)
   }
 
+  /** A room has several lists, and the last answers of two may arrive together. */
+  let isAsking = false
   /** An answer has begun the work, or was the last one. */
   async function completed() {
     void reload(true)
     // Whoever tapped "Clean" behind her last answer has said it already.
-    if (busy.value || !isComplete() || !work.value || isFinished(work.value.workStatus)) return
+    if (isAsking || busy.value || !isComplete() || !work.value || isFinished(work.value.workStatus)) return
+    isAsking = true
     const isDone = await confirmModal.ask({
       headline: lang.t('Complete task', 'housekeeping'),
       text: lang.t('This checklist is completed. Should the work be marked as done?', 'housekeeping'),
       yes: lang.t('Yes', 'housekeeping'),
       no: lang.t('No', 'housekeeping'),
     })
+    isAsking = false
     if (isDone) await take('done')
   }
 
