@@ -19,7 +19,8 @@ async function check(): Promise<Check> {
 }
 
 async function follow(stored: SessionSettings, answer: Check) {
-  if (answer === 'ended') return void user.endSession(stored.sessionID)
+  // Whoever has signed out by herself meanwhile needn't be told.
+  if (answer === 'ended') return void (user.get() && user.endSession(stored.sessionID))
   // Another tab may have signed in as somebody else meanwhile.
   if (!answer?.user || !user.isKept()) return
   user.setAuth(stored.sessionID ?? '', answer.user, true, answer.xsrf_token)
