@@ -111,6 +111,7 @@ test('who stays with her words when something is required of her is told so, and
 }) => {
   await signIn('reception')
   await page.goto('/#!/news')
+  await page.getByRole('heading', { name: 'News' }).waitFor()
   await page.getByRole('main').getByRole('link').first().click()
   const comment = page.getByRole('textbox', { name: 'Comment' })
   await comment.fill('Vases are in the cellar')

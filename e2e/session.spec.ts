@@ -1,8 +1,20 @@
+import type { Page } from '@playwright/test'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { appIsKept, expect, keepAppNow, keptApp, password, test } from './test.ts'
 
 test.use({ signsInByHand: true })
+
+/** What a tab asks while another one signs out would end its session, too: here it asks only afterwards. */
+async function holdBack(page: Page) {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  await page.waitForLoadState('networkidle')
+  await page.route('**/*', async route => {
+    if (route.request().resourceType() === 'fetch') await promise
+    await route.continue()
+  })
+  return resolve
+}
 
 test('a wrong password says so and keeps the name; a reload keeps the session; a logout leaves nothing', async ({
   page,
@@ -87,10 +99,12 @@ test('a session that the server ended leads back to the login screen and says wh
 
 test('who signs in again in a second tab goes on in both', async ({ page, context, signIn }) => {
   await signIn('reception')
+  const goOn = await holdBack(page)
   const second = await context.newPage()
   await second.goto('/#!/logout')
   await second.getByRole('button', { name: 'Continue' }).waitFor()
   await signIn('reception', second)
+  goOn()
   // Several requests at once are refused for the former session.
   await page.goto('/#!/search?q=room')
   await expect(page.getByRole('main').getByRole('link').first()).toBeVisible()
@@ -104,12 +118,14 @@ test('another person in a second tab: the first one says so, and leaves her sess
   signIn,
 }) => {
   await signIn('reception')
+  const goOn = await holdBack(page)
   const second = await context.newPage()
   await second.goto('/')
   await second.getByRole('button', { name: 'Menu' }).click()
   await second.getByRole('button', { name: 'Logout' }).click()
   await second.getByRole('button', { name: 'Continue' }).waitFor()
   await signIn('housekeeping', second)
+  goOn()
   const dialog = page.getByRole('dialog', { name: 'User change' })
   await expect(dialog).toContainText('logged in while this page from Maya Lindholm was still opened')
   const refused = page.waitForResponse(response => response.status() === 400)
