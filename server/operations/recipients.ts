@@ -5,10 +5,7 @@ import { basicSettingsOf } from './module.ts'
 import type { WorkRow } from './rows.ts'
 
 /** The people and groups ("u_12", "g_3") to whom a kind of maintenance goes beforehand. */
-function recipientKeys(
-  db: Database,
-  { roomTypeID, quorlID }: Pick<WorkRow, 'roomTypeID' | 'quorlID'>,
-): string[] {
+function recipientKeys(db: Database, { roomTypeID, quorlID }: Pick<WorkRow, 'roomTypeID' | 'quorlID'>): string[] {
   const type = db.get<{ options: string; recipients: string }>(
     'SELECT options, recipients FROM roomTypes WHERE ID = ?',
     roomTypeID,

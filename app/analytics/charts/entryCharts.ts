@@ -20,13 +20,7 @@ import { courseOf } from './courseOf.ts'
 import { valueIn } from './timeBuckets.ts'
 
 /** What most charts of entries ask for. */
-const entriesAsked = ({
-  entryType,
-  startDate,
-  endDate,
-  quorlID,
-  includeDone,
-}: ChartPlace): EntryDaysRequest => ({
+const entriesAsked = ({ entryType, startDate, endDate, quorlID, includeDone }: ChartPlace): EntryDaysRequest => ({
   type: entryType,
   minDate: startDate,
   maxDate: endDate,
