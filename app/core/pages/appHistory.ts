@@ -81,10 +81,12 @@ function restore(url: string) {
   if (left && last?.url === url && last.place === currentPlace()) pages = left
 }
 
+const isStartPage = (url: string) => startPages.includes(url.split('?')[0] ?? '')
+
 /** Follows the router and decides from the page's address where the app starts. */
 function install() {
   const url = window.location.hash.replace(/^#!?/, '')
-  if (!startPages.includes(url.split('?')[0] ?? '')) {
+  if (!isStartPage(url)) {
     start = { url }
     pages = [{ url: '/' }, { url: '/home' }]
     restore(url)
@@ -116,6 +118,8 @@ export const appHistory = {
   getStartupUrl: () => start.url,
   /** With the number of whoever was there, if anybody was signed in. */
   setStartupUrl(url: string, userID?: Id) {
+    // Whoever is on her way in, or out again, is nowhere yet.
+    if (isStartPage(url)) return
     start = { url, userID }
     store(startKey, start)
   },
