@@ -163,6 +163,8 @@ test('who is signed out while she writes goes on where she was, and her comment 
   await openPost(page, tap)
   await newComment(page).click()
   await page.keyboard.type('Typed in the last minute')
+  // Her tap is the first to hear of it.
+  await page.waitForLoadState('networkidle')
   await page.evaluate(async () => {
     const { sessionID, xsrf_token } = JSON.parse(localStorage.getItem('settings')!)
     await fetch('/user/logout', { headers: { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrf_token } })

@@ -65,6 +65,7 @@ test('nothing moves under the thumb when the network goes, and the notice stays 
   const row = page.getByRole('link', { name: /Count the cash/ }).last()
   await row.waitFor()
   const placeOf = async () => Math.round((await row.boundingBox())!.y)
+  await page.waitForLoadState('networkidle')
   const place = await placeOf()
   await page.context().setOffline(true)
   await expect(page.getByText('You are offline')).toBeInViewport()

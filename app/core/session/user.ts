@@ -303,6 +303,8 @@ export const user = {
       } else events.emit('userChanged', { other: next })
       return isSame
     }
+    // The page is on its way to the login screen already, and no longer where she was.
+    if (own && !ajax.getUID()) return false
     const parted = partFromSession()
     if (own) appHistory.setStartupUrl(currentUrl(), own.ID)
     user.clearAuth()
