@@ -10,5 +10,6 @@ const others = ['activeUsersTableModule', 'activeDevicesTableModule', 'taskCompl
 test.each(statTables.filter(table => !others.includes(table)))('there is a figure for each key of %s', async table => {
   const { app } = await openHotel()
   const columns = columnsOf(table, { type: 'REPAIR', labels: [{ ID: 1, name: 'Baby cot' }] })
+  expect(new Set(columns.map(({ uniqueId }) => uniqueId)).size).toBe(columns.length)
   for (const key of columns.flatMap(({ keys }) => keys)) expect(() => figureOf(app.db, key)).not.toThrow()
 })
