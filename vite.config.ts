@@ -34,7 +34,12 @@ function chunks(modules: Modules) {
   const names = new Map<string, string>()
   for (const [name, screens] of Object.entries(together)) {
     const found = new Set(screens.map(screen => folder(`./app/${screen}`)))
-    for (const id of found) modules.getModuleInfo(id)?.importedIds.forEach(imported => found.add(imported))
+    for (const id of found) {
+      const module = modules.getModuleInfo(id)
+      // Without it the build would go on, and the start get slower.
+      if (!module) throw new Error(`vite.config.ts names ${id}, which the app doesn't have.`)
+      module.importedIds.forEach(imported => found.add(imported))
+    }
     for (const id of [...found].slice(screens.length)) if (!names.has(id)) names.set(id, name)
   }
   return names
