@@ -4,7 +4,7 @@ import { readSheet } from '../core/paper/readSheet.ts'
 import { directoryChanged, nameStale } from '../core/house/directory.ts'
 import { treeChanged } from '../core/house/trees.ts'
 import { textsOf } from '../core/texts.ts'
-import { routineNames, routinesOf, settingsOf } from '../operations/module.ts'
+import { routineNames, routinesOf, settingsOf, usualSettings } from '../operations/module.ts'
 import { rulesChanged } from '../operations/planning/planDay.ts'
 import { arrangeGroups, type Routines } from './arrangeGroups.ts'
 import { arrangePlaces } from './arrangePlaces.ts'
@@ -58,10 +58,9 @@ function takeSettings(app: FastifyInstance, settings: FileSettings) {
   equip(db, app.settings)
 }
 
-/** How rooms are looked after: with all that the file may hold to be seen. */
 function openRooms(db: Database): Routines {
   const settings = settingsOf(db, quorlID, 'housekeeping')
-  const basicSettings = { ...settings.basicSettings, enableCommonAreas: true, showUnassignedInOverview: true }
+  const basicSettings = { ...settings.basicSettings, ...usualSettings }
   db.run(
     "UPDATE workModules SET settings = ? WHERE quorlID = ? AND flavour = 'housekeeping'",
     JSON.stringify({ ...settings, basicSettings }),

@@ -29,6 +29,14 @@ export const routineRecord = ({ ID, type, name, isEnabled, stepGroup, followUpID
   followUpID: followUpID ?? 0,
 })
 
+/** How a hotel looks after its rooms: with all that is to be seen, and with the hours of those who do. */
+export const usualSettings: BasicSettings = {
+  enableWorkTimeButtons: true,
+  enableBreakTimeButtons: true,
+  showUnassignedInOverview: true,
+  enableCommonAreas: true,
+}
+
 /** What the routines are called that every quorl begins with, by their types. */
 export const routineNames = ({ t }: Texts): Record<string, string> => ({
   maintenance: t('Maintenance', 'housekeeping'),

@@ -1,10 +1,10 @@
 import type { Quest } from '../../../api/checklists.ts'
-import type { BasicSettings } from '../../../api/works/settings.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/data/database.ts'
 import { defaultLanguage } from '../../../api/catalogIDs.ts'
 import { grant } from '../../core/house/usualRights.ts'
 import { momentOf, type Day } from '../../core/time/localTime.ts'
+import { usualSettings } from '../../operations/module.ts'
 import { planDay, todayIn } from '../../operations/planning/planDay.ts'
 import { addTag, bindTag } from '../../operations/tags/store.ts'
 import { floorDuties } from '../../core/house/duties.ts'
@@ -27,13 +27,6 @@ interface Place {
   ID: number
   name: string
   parentID: number | null
-}
-
-const settings: BasicSettings = {
-  enableWorkTimeButtons: true,
-  enableBreakTimeButtons: true,
-  showUnassignedInOverview: true,
-  enableCommonAreas: true,
 }
 
 /** Every hotel with rooms looks after them: by whom, by what rules, and how far it has come today. */
@@ -60,7 +53,11 @@ function addHouse(db: Database, house: House) {
   const { quorlID, words, today } = house
   const author = db.get<{ ID: number }>("SELECT ID FROM users WHERE login = 'manager'")!.ID
   const list = (quests: Quest[]) => saveChecklist(db, author, null, { quests, mode: 'alone' }).ID
-  db.insert('workModules', { quorlID, flavour: 'housekeeping', settings: JSON.stringify({ basicSettings: settings }) })
+  db.insert('workModules', {
+    quorlID,
+    flavour: 'housekeeping',
+    settings: JSON.stringify({ basicSettings: usualSettings }),
+  })
 
   const routine = (type: string, name: string, stepGroup: string, followUpID: number | null = null) =>
     db.insert('routines', { quorlID, flavour: 'housekeeping', type, name, stepGroup, followUpID })
