@@ -79,6 +79,21 @@ test('whoever has given it back is asked again only when she is named anew', asy
   expect(await states([kitchen], [ben])).toEqual(['inProgress', 'inProgress'])
 })
 
+test('who no longer works here gives back what she has taken on, unless nobody else can do it', async () => {
+  const { act, create, detail, regroup, activate } = await openKitchen()
+  regroup(dora, [kitchen])
+  const [taken, own] = [await create('Taxi', forKitchen), await create('Bread', { recipients: { user: [ben] } })]
+  for (const task of [taken, own]) await act(ben, task, 'process')
+  activate(ben, '0')
+  const states = async (task: typeof own) =>
+    (await detail(ann, task)).recipients.map(({ recipientID, stateString }) => [Number(recipientID), stateString])
+  expect(await states(taken)).toEqual([
+    [ben, 'inactive'],
+    [dora, 'inProgress'],
+  ])
+  expect(await states(own)).toEqual([[ben, 'inProcess']])
+})
+
 test('who hands out repairs follows her group; without any they go to those who do them', async () => {
   const { create, db, detail, regroup } = await openKitchen()
   const fields = JSON.stringify({ dispatcher: { user: [], group: [kitchen] } })

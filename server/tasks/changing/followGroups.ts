@@ -4,14 +4,21 @@ import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { notify } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
-import { placeOfDay, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { lockOfList } from '../kinds.ts'
+import { peopleIn } from '../people.ts'
+import { placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { doAction } from './acting.ts'
+import { findOffer } from './actions.ts'
 import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
 import { peopleToTell } from './tell.ts'
 
 /** So many days are looked through within a few milliseconds. */
 const atOnce = 10
 
-/** People come into groups, and leave them: what nobody has taken on follows, some days at a time. Tells whether there was any. */
+/**
+ * People come into groups, and leave them: what nobody has taken on follows, some days at a time, and who no longer works
+ * here gives back what others can do. Tells whether there was any.
+ */
 export function followGroups(db: Database): boolean {
   const some = db.all<{ eventID: number; isWaiting: 0 | 1 }>(
     `SELECT eventID, isDone = 0 AND NOT EXISTS (
@@ -25,6 +32,7 @@ export function followGroups(db: Database): boolean {
     for (const { eventID, isWaiting } of some) {
       db.run('DELETE FROM regroupedDays WHERE eventID = ?', eventID)
       if (isWaiting) regroup(db, eventID)
+      else giveBack(db, eventID)
     }
   })
   return true
@@ -41,6 +49,18 @@ function regroup(db: Database, eventID: number) {
   // When nobody is left who hands it out, all of its recipients are new to it.
   if (before.state === 'inDispatch') tellNewcomers(db, day, [])
   else if (isToday(db, day)) tellNewcomers(db, day, former)
+}
+
+function giveBack(db: Database, eventID: number) {
+  const read = () => readDays(db, [eventID])[0]!
+  const user = recipientsOf(db, [eventID]).map(({ userID }) => userID)
+  const here = peopleIn(db, read().quorlID, { user }, lockOfList(read().list))
+  for (const userID of user.filter(ID => !here.includes(ID))) {
+    const day = read()
+    const work = workOf(day, recipientsOf(db, [eventID]))
+    const mayGive = findOffer(work, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
+    if (mayGive) doAction(db, day, userID, { taskID: day.taskID, dayID: day.dayID, action: 'cancel', userID })
+  }
 }
 
 /** The rest of a series is found in one's lists. */
