@@ -147,14 +147,14 @@ test('without a reservation system each guest room is cleaned each day', async (
   vi.setSystemTime(noonOf(db, 1, today + 1) * 1000)
   expect(day()).toEqual(morning)
   expect(planOf(db, 1, today + 1)).toMatchObject({ checkoutsToClean: 2, previousToClean: 0 })
-  // Nobody has used 102.
-  setRoomStatus(db, rooms.slice(1), 'inspected', eva)
+  // Nobody has used 102, and Eva has time for the lobby.
+  setRoomStatus(db, rooms.slice(1), 'inspected', 1)
   while (planToday(db));
   const open = db.all(
-    "SELECT name FROM works JOIN workUnits ON workUnits.ID = unitID WHERE day = ? AND status = 'open' ORDER BY name",
+    "SELECT name, userID FROM works JOIN workUnits ON workUnits.ID = unitID WHERE day = ? AND status = 'open' ORDER BY name",
     today + 1,
   )
-  expect(open).toEqual([{ name: '101' }, { name: 'Lobby' }])
+  expect(open).toEqual(['101', 'Lobby'].map(name => ({ name, userID: eva })))
 })
 
 test('mistakes are told with their rows, and nothing changes', async () => {

@@ -16,7 +16,7 @@ import { timeRemaining } from './details.ts'
 import { giveWork } from './giveWork.ts'
 import { openWanted, openWork, requireWorks } from './openWork.ts'
 import { dayIn } from './planning/planDay.ts'
-import { isAway, noonOf } from './planning/sharing.ts'
+import { creditsOf, isAway, noonOf } from './planning/sharing.ts'
 import { possibleRecipients } from './recipients.ts'
 import { checkpointsOf, workRecords } from './records.ts'
 import { findUnit, findWork, placeOfWork, readUnits, type UnitRow, type WorkRow } from './rows.ts'
@@ -184,10 +184,8 @@ export function workActions(app: FastifyInstance) {
       const quorlID = requireWorks(request, request.body.quorlID, routine?.flavour ?? 'housekeeping', 'manage')
       if (routine?.quorlID !== quorlID) throw new Refusal(404, 'This is no longer there.')
       const asked = typeof day === 'number' ? dayIn(db, quorlID, day) : requireDay(day)
-      const staff = db.all<{ userID: number; capacity: number; assigned: number | null }>(
-        `SELECT helpers.userID, capacity,
-           (SELECT sum(credits) FROM works
-              WHERE works.userID = helpers.userID AND day = ?2 AND works.routineID = ?1) AS assigned
+      const staff = db.all<{ userID: number; capacity: number; assigned: number }>(
+        `SELECT helpers.userID, capacity, ${creditsOf('helpers.userID', '?2', '?1')} AS assigned
          FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?3')}`,
         Number(routineID),
         asked,
@@ -197,7 +195,7 @@ export function workActions(app: FastifyInstance) {
         success: true,
         result: {
           creditsCapacity: Object.fromEntries(staff.map(({ userID, capacity }) => [userID, capacity])),
-          creditsAssigned: Object.fromEntries(staff.map(({ userID, assigned }) => [userID, assigned ?? 0])),
+          creditsAssigned: Object.fromEntries(staff.map(({ userID, assigned }) => [userID, assigned])),
         },
       }
     },

@@ -152,9 +152,13 @@ test.for<[string, (db: Database, day: string) => unknown]>([
   expect(await candidates()).toEqual(['2', '4'])
   leave(db, day)
   expect(await candidates()).toEqual(['4'])
-  expect((await mine(ann, 4)).map(({ ID, userID }) => [ID, userID])).toEqual([[open!.ID, 4]])
-  expect((await all()).find(({ ID }) => ID === begun!.ID)).toMatchObject({ userID: 2 })
   const isHere = db.get("SELECT 1 FROM memberships WHERE userID = 2 AND isActivated = '1'")
+  // Who was shut out can't finish it.
+  const given = (isHere ? [open] : [open, begun]).map(work => [work!.ID, 4])
+  expect((await mine(ann, 4)).map(({ ID, userID }) => [ID, userID])).toEqual(given)
+  expect((await all()).find(({ ID }) => ID === begun!.ID)).toMatchObject(
+    isHere ? { userID: 2, workStatus: 'in_progress' } : { userID: 4, workStatus: 'paused' },
+  )
   expect((await call(ben, 'work/details', { workID: open!.ID })).work?.userID).toBe(isHere ? 4 : undefined)
 })
 

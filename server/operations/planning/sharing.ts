@@ -1,12 +1,15 @@
 import { hasValue } from '../../../api/common.ts'
 import type { Day } from '../../../api/days.ts'
 import type { Flavour } from '../../../api/works/rooms.ts'
+import type { WorkStatus } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { hour } from '../../core/time/time.ts'
 import { giveWork, isLeftBehind } from '../giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
+import { findWork } from '../rows.ts'
+import { writeStatus } from '../writeStatus.ts'
 import { allot, type Helper } from './allot.ts'
 
 export interface DayToShare {
@@ -23,20 +26,39 @@ export const noonOf = (db: Database, quorlID: number, day: Day): number =>
 export const isAway = (userID: string, moment: string) =>
   `EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)`
 
-/** What was given to somebody who no longer does such work, or isn't there on this day, goes back to the others. */
+/**
+ * In SQL, with the names of three values: what somebody's work of a day counts. Rooms that others have called done, since
+ * nobody had used them, take none of her time.
+ */
+export const creditsOf = (userID: string, day: string, routineID: string) =>
+  `coalesce((SELECT sum(credits) FROM works
+     WHERE works.userID = ${userID} AND day = ${day} AND works.routineID = ${routineID} AND (
+       status NOT IN ('done', 'inactive')
+       OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID = works.userID))), 0)`
+
+/**
+ * What was given to somebody who no longer does such work, or isn't there on this day, goes back to the others. Who no
+ * longer works here can't even finish the room that she is in.
+ */
 export function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare) {
-  const left = db.all<{ ID: number }>(
-    `SELECT ID FROM works
-     WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND ${isLeftBehind}
-       AND (${isAway('works.userID', '?4')} OR NOT EXISTS (
+  const left = db.all<{ ID: number; status: WorkStatus }>(
+    `SELECT ID, status FROM works
+     WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND (
+       ${isLeftBehind} AND (${isAway('works.userID', '?4')} OR NOT EXISTS (
          SELECT 1 FROM routineHelpers AS helpers
-         WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID))`,
+         WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID))
+       OR status = 'in_progress' AND EXISTS (
+         SELECT 1 FROM memberships
+         WHERE memberships.userID = works.userID AND memberships.quorlID = ?1 AND isActivated = '0'))`,
     quorlID,
     flavour,
     day,
     noonOf(db, quorlID, day),
   )
-  for (const { ID } of left) giveWork(db, ID, null, { isHandedOver: false, time: now })
+  for (const { ID, status } of left) {
+    if (status === 'in_progress') writeStatus(db, findWork(db, ID)!, 'paused', { time: now })
+    giveWork(db, ID, null, { isHandedOver: false, time: now })
+  }
 }
 
 /** Gives what nobody has to those who are there on this day, unless people take it themselves. */
@@ -45,6 +67,7 @@ export function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare
   const free = db.all<{ ID: number; routineID: number; sectionID: number | null; credits: number }>(
     `SELECT works.ID, routineID, sectionID, credits FROM works JOIN workUnits ON workUnits.ID = unitID
      WHERE works.quorlID = ? AND flavour = ? AND day = ? AND userID IS NULL AND isHandedOver = 0
+       AND ${isLeftBehind}
      ORDER BY sectionID, unitID`,
     quorlID,
     flavour,
@@ -53,9 +76,7 @@ export function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare
   for (const [routineID, works] of Map.groupBy(free, work => work.routineID)) {
     const staff = db
       .all<Omit<Helper, 'sections'> & { sections: string }>(
-        `SELECT helpers.userID, sections,
-           capacity - coalesce((SELECT sum(credits) FROM works
-             WHERE works.userID = helpers.userID AND day = ?2 AND works.routineID = ?1), 0) AS capacity
+        `SELECT helpers.userID, sections, capacity - ${creditsOf('helpers.userID', '?2', '?1')} AS capacity
          FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?3')}
          ORDER BY helpers.userID`,
         routineID,
