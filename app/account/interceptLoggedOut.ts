@@ -76,7 +76,7 @@ async function waitForStep(failure: FailedReply, refusal: Refusal, resend: () =>
 
 /** What some answers mean for the whole app, whoever asked: an ended session, a locked network, a required step. */
 export const interceptLoggedOut: Interceptor = {
-  reply({ headers }) {
+  reply({ headers, request }) {
     const names = headers
       .get('x-stavora-cache-update')
       ?.split(',')
@@ -84,8 +84,8 @@ export const interceptLoggedOut: Interceptor = {
     if (!names) return
     // The server tells each session once, and all tabs share one.
     message_broadcast({ command: 'cacheUpdated', names })
-    // A large group doesn't ask for everything in the same second.
-    const delay = quorls.getTotalUsers() < largeGroup ? 0 : Math.random() * halfAnHour
+    // A large group doesn't ask for everything in the same second; whoever changes something sees it at once.
+    const delay = request.key || quorls.getTotalUsers() < largeGroup ? 0 : Math.random() * halfAnHour
     const tell = () => events.emit('cacheUpdated', { names })
     if (delay) setTimeout(tell, delay)
     else tell()

@@ -1,8 +1,7 @@
-import { today } from '@/core/time/today.ts'
-import { houseOf, qvFinishSetup, type House } from '@/operations/qvFinishSetup.ts'
+import { houseOf, useHouse, type House } from '@/operations/qvFinishSetup.ts'
 import type { Id } from '@api/common.ts'
 import { defaultColors } from '@api/works/colors.ts'
-import { watch } from 'vue'
+import { effectScope, watch } from 'vue'
 
 /** Whoever sees a hotel's figures need not work there: then they are told in the usual words and colours. */
 const usualHouse = () =>
@@ -17,14 +16,19 @@ const usualHouse = () =>
   })
 
 /** How a hotel speaks of its rooms. */
-export const houseOfChart = ({ quorlID }: { quorlID: Id }) =>
-  new Promise<House>(resolve => {
-    const { house, failed } = qvFinishSetup.of({ quorlID, day: today(), flavour: 'housekeeping' })
-    watch(
-      [house, failed],
-      () => {
-        if (house.value || failed.value) resolve(house.value ?? usualHouse())
-      },
-      { immediate: true },
+export function houseOfChart({ quorlID }: { quorlID: Id }): Promise<House> {
+  const asking = effectScope(true)
+  const answer = asking.run(() => {
+    const { house, failed } = useHouse(() => ({ quorlID, flavour: 'housekeeping' }))
+    return new Promise<House>(resolve =>
+      watch(
+        [house, failed],
+        () => {
+          if (house.value || failed.value) resolve(house.value ?? usualHouse())
+        },
+        { immediate: true },
+      ),
     )
-  })
+  })!
+  return answer.finally(() => asking.stop())
+}

@@ -1,15 +1,25 @@
 import { events } from '@/core/events.ts'
+import { effectScope } from 'vue'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { qvFinishSetup } from './qvFinishSetup.ts'
+import { useHouse } from './qvFinishSetup.ts'
 
-test('a label that somebody makes while the app runs has its name there', async () => {
-  onTestFinished(() => void vi.unstubAllGlobals())
+test('a label that somebody makes while the app runs has its name there, and only what shows is read again', async () => {
+  const scopes = [effectScope(true), effectScope(true)]
+  onTestFinished(() => {
+    scopes.forEach(scope => scope.stop())
+    vi.unstubAllGlobals()
+  })
   const labels = [{ ID: 1, name: 'Cot' }]
   const settings = { basicSettings: {}, wording: {}, colorSettings: {}, creditsWording: '' }
-  vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ success: true, routines: [], settings, labels })))
-  const { house } = qvFinishSetup.of({ quorlID: 1, day: 20_000, flavour: 'housekeeping' })
-  await vi.waitFor(() => expect(house.value?.getLabelByID(1)?.name).toBe('Cot'))
+  const fetched = vi.fn(() => Promise.resolve(Response.json({ success: true, routines: [], settings, labels })))
+  vi.stubGlobal('fetch', fetched)
+  const [left, shown] = scopes.map((scope, at) =>
+    scope.run(() => useHouse(() => ({ quorlID: at + 1, flavour: 'housekeeping' }))),
+  )
+  await vi.waitFor(() => [left, shown].forEach(one => expect(one!.house.value?.getLabelByID(1)?.name).toBe('Cot')))
+  scopes[0]!.stop()
   labels.push({ ID: 2, name: 'Fresh fruit' })
   events.emit('cacheUpdated', { names: ['settingGroups'] })
-  await vi.waitFor(() => expect(house.value?.getLabelByID(2)?.name).toBe('Fresh fruit'))
+  await vi.waitFor(() => expect(shown!.house.value?.getLabelByID(2)?.name).toBe('Fresh fruit'))
+  expect(fetched).toHaveBeenCalledTimes(3)
 })

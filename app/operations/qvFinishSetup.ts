@@ -2,21 +2,20 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { events } from '@/core/events.ts'
 import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
+import { today } from '@/core/time/today.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { Day } from '@api/days.ts'
 import type { HousekeepingLabel, LabelRole } from '@api/works/labels.ts'
 import { closedState, type Condition, type Flavour, givenStatuses, type RoomStates } from '@api/works/rooms.ts'
 import { roomStatusPhrases, roomWordPhrase } from '@api/works/roomTexts.ts'
 import type { SetupState } from '@api/works/settings.ts'
 import { conditionPhrase, workStatusPhrase, type Phrase, type StatedWork } from '@api/works/statusTexts.ts'
-import { computed, effectScope, type ComputedRef, type ShallowRef } from 'vue'
+import { computed, effectScope, watch, type ComputedRef, type ShallowRef } from 'vue'
 
-export interface SetupPlace {
+interface SetupPlace {
   quorlID: Id
-  day: Day
   flavour: Flavour
 }
 
@@ -83,31 +82,64 @@ interface Setup {
   house: ComputedRef<House | undefined>
   failed: Readonly<ShallowRef<unknown>>
   reload(): Promise<void>
+  /** How many screens show something of it. */
+  screens: number
+  end(): void
 }
 
+/** Each quorl and flavour has one, which all screens share and none can switch under another. */
 const known = new Map<string, Setup>()
-const keyOf = ({ quorlID, day, flavour }: SetupPlace) => `${quorlID} ${day} ${flavour}`
 
-/** Each quorl, day and flavour has a state of its own, which all screens share and none can switch under another. */
-function of(place: SetupPlace): Setup {
-  const key = keyOf(place)
+function setupOf({ quorlID, flavour }: SetupPlace): Setup {
+  const key = `${quorlID} ${flavour}`
   const held = known.get(key)
   if (held) return held
-  const { quorlID, day, flavour } = place
-  const body = { day: getDateText(onDay(day), '', true), quorlID, type: flavour }
   // It outlives the screen that asked first.
-  const setup = effectScope(true).run((): Setup => {
-    const { data, failed, reload } = useReading(() => ajax('housekeeping/getSetupState.json').postc<SetupState>(body))
-    // Somebody has changed labels or rules: what comes with a work would have no name here.
-    events.on('cacheUpdated', ({ data: { names } }) => names.includes('settingGroups') && void reload())
-    return { house: computed(() => data.value && houseOf(data.value)), failed, reload }
-  })!
+  const scope = effectScope(true)
+  const ask = () =>
+    ajax('housekeeping/getSetupState.json').postc<SetupState>({
+      day: getDateText(onDay(today()), '', true),
+      quorlID,
+      type: flavour,
+    })
+  const { data, failed, reload } = scope.run(() => useReading(ask))!
+  const house = computed(() => data.value && houseOf(data.value))
+  const setup = { house, failed, reload, screens: 0, end: () => scope.stop() }
   known.set(key, setup)
   return setup
 }
 
-export const qvFinishSetup = {
-  of,
-  /** After a change of labels or rules. */
-  refresh: () => Promise.all([...known.values()].map(({ reload }) => reload())),
+// Somebody has changed labels or rules: what comes with a work would have no name here.
+events.on('cacheUpdated', ({ data: { names } }) => {
+  if (!names.includes('settingGroups')) return
+  for (const [key, { screens, reload, end }] of known) {
+    if (screens) void reload()
+    else {
+      known.delete(key)
+      end()
+    }
+  }
+})
+
+/** How the quorl works of which a screen shows something, as soon as that is known. */
+export function useHouse(place: () => SetupPlace | undefined) {
+  const setup = computed(() => {
+    const shown = place()
+    return shown && setupOf(shown)
+  })
+  watch(
+    setup,
+    (shown, _before, whenOver) => {
+      if (!shown) return
+      shown.screens++
+      whenOver(() => shown.screens--)
+    },
+    { immediate: true },
+  )
+  return {
+    house: computed(() => setup.value?.house.value),
+    /** Why it could not be read. */
+    failed: computed(() => setup.value?.failed.value),
+    reload: async () => setup.value?.reload(),
+  }
 }

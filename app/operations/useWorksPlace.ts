@@ -10,7 +10,7 @@ import type { Flavour } from '@api/works/rooms.ts'
 import { computed, ref } from 'vue'
 import { useRoute, type LocationQueryRaw } from 'vue-router'
 import { worksQuorls } from './flavours.ts'
-import { qvFinishSetup } from './qvFinishSetup.ts'
+import { useHouse } from './qvFinishSetup.ts'
 
 /** Where she looked last: the next screen begins there. */
 const lastQuorl = ref<Id>()
@@ -41,7 +41,6 @@ export function useWorksPlace(flavour: Flavour) {
     return router.replace({ query: next })
   }
 
-  const setup = computed(() => qvFinishSetup.of({ quorlID: quorlID.value, day: day.value, flavour }))
   return {
     flavour,
     day,
@@ -52,10 +51,7 @@ export function useWorksPlace(flavour: Flavour) {
     quorls,
     query,
     go,
-    house: computed(() => setup.value.house.value),
-    /** Why the house could not be read. */
-    failed: computed(() => setup.value.failed.value),
-    reload: () => setup.value.reload(),
+    ...useHouse(() => ({ quorlID: quorlID.value, flavour })),
   }
 }
 

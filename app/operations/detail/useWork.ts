@@ -9,7 +9,7 @@ import type { Flavour } from '@api/works/rooms.ts'
 import { isToDo, offeredSteps } from '@api/works/steps.ts'
 import { computed, ref, watch } from 'vue'
 import { mayInQuorl, mayOverlook } from '../flavours.ts'
-import { qvFinishSetup } from '../qvFinishSetup.ts'
+import { useHouse } from '../qvFinishSetup.ts'
 import { refreshOwnWorks } from '../useOwnWorks.ts'
 import { kindOfWork } from './stepTexts.ts'
 
@@ -32,15 +32,7 @@ export function useWork(flavour: Flavour, workID: Id) {
   const hadIt = ref(false)
   watch(isOwn, (_now, before) => (hadIt.value ||= Boolean(before)))
 
-  const setup = computed(() => {
-    const day = readDay(work.value?.date ?? '')
-    return day === undefined ? undefined : qvFinishSetup.of({ quorlID: work.value!.quorlID, day, flavour })
-  })
-  const house = computed(() => setup.value?.house.value)
-  const houseReading = {
-    failed: computed(() => setup.value?.failed.value),
-    reload: () => setup.value?.reload(),
-  }
+  const { house, ...houseReading } = useHouse(() => work.value && { quorlID: work.value.quorlID, flavour })
   // Several people work at one room, and not all they do is told to everybody.
   eachMinute(() => Promise.all([houseReading.failed.value && houseReading.reload(), reload(true)]))
 

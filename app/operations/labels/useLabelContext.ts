@@ -1,18 +1,17 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { today } from '@/core/time/today.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { LabelList } from '@api/works/labels.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import type { Routine, SettingGroup } from '@api/works/settings.ts'
 import { computed } from 'vue'
-import { qvFinishSetup } from '../qvFinishSetup.ts'
+import { useHouse } from '../qvFinishSetup.ts'
 import type { LabelContext } from './labelFields.ts'
 import { roomTypesOf } from './roomTypes.ts'
 
 /** All that one must know to change the labels of a quorl. */
 export function useLabelContext(quorlID: Id, flavour: Flavour) {
-  const setup = qvFinishSetup.of({ quorlID, day: today(), flavour })
+  const setup = useHouse(() => ({ quorlID, flavour }))
   const labels = useReading(() =>
     ajax('housekeeping/labels.json').post<LabelList>({ quorlID, basicSettingsType: flavour }),
   )
@@ -35,7 +34,7 @@ export function useLabelContext(quorlID: Id, flavour: Flavour) {
   return {
     context,
     reading: { failed, reload },
-    /** After a change: all screens of the house show its labels. */
-    refresh: () => Promise.all([qvFinishSetup.refresh(), labels.reload(), groups.reload()]),
+    /** After a change. The house follows by itself, on all screens. */
+    refresh: () => Promise.all([labels.reload(), groups.reload()]),
   }
 }
