@@ -2,12 +2,18 @@ import { events } from '@/core/events.ts'
 import { newMemory, type ListMemory } from '@/ui/list/listMemory.ts'
 import type { Id } from '@api/common.ts'
 import type { Flavour } from '@api/works/rooms.ts'
-import { reactive, shallowRef, type ShallowRef } from 'vue'
+import { reactive, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
 import type { DayAnswers, DayFilter } from './dayModel.ts'
 
 export interface ReadDay extends DayAnswers {
   /** Which day of which quorl it is. */
   key: string
+}
+
+/** How the table of rooms is sorted. */
+export interface TableOrder {
+  by: 'workName' | 'eta' | 'housekeepingWork' | 'inspectionWork'
+  isReversed: boolean
 }
 
 /** An overview as somebody left it to look into a room. */
@@ -17,6 +23,7 @@ export interface OverviewMemory {
   filter: DayFilter
   /** The people whose rooms are unfolded; 0 for what nobody has. */
   unfolded: Set<Id>
+  order: Ref<TableOrder>
   /** Which rooms and people were in sight. */
   drawn: ListMemory<never>
 }
@@ -39,6 +46,7 @@ export function recallOverview(flavour: Flavour): OverviewMemory {
           answers: shallowRef(),
           filter: reactive(noFilter()),
           unfolded: reactive(new Set<Id>()),
+          order: ref({ by: 'workName', isReversed: false }),
           drawn: newMemory(),
         }
   memories.delete(place)
