@@ -52,19 +52,39 @@ test('a type of repair gets its own people, and the types below it follow', asyn
   await expect(dialog.getByRole('treeitem', { name: 'Mixer' })).toHaveCount(0)
 })
 
-for (const { path, title, above, add, place } of [
-  { path: 'assets', title: 'Manage asset types', above: 'Lifts', add: 'Add sub type', place: 'Parent type' },
-  { path: 'handbooks', title: 'Categories', above: 'Safety', add: 'New category', place: 'Parent category' },
+for (const { path, tree, title, above, add, place } of [
+  {
+    path: 'assets',
+    tree: '**/assetManagement/getTypes',
+    title: 'Manage asset types',
+    above: 'Lifts',
+    add: 'Add sub type',
+    place: 'Parent type',
+  },
+  {
+    path: 'handbooks',
+    tree: '**/handbook/categories',
+    title: 'Categories',
+    above: 'Safety',
+    add: 'New category',
+    place: 'Parent category',
+  },
 ]) {
   test(`${title}: a new one moves to the top, and goes`, async ({ page, signIn }) => {
     await signIn('admin')
     await page.goto(`/#!/${path}`)
     await page.getByRole('button', { name: 'More' }).first().click()
+    await page.route(tree, route => route.fulfill({ status: 500 }))
     await page.getByRole('menuitem', { name: title }).click()
     const dialog = page.getByRole('dialog', { name: title })
     const item = dialog.getByRole('treeitem', { name: 'Spare' })
 
+    // What a form begins with is what holds now, or nothing.
     await dialog.getByRole('treeitem', { name: above }).click()
+    const again = dialog.getByRole('button', { name: 'Try again' })
+    await again.waitFor()
+    await page.unroute(tree)
+    await again.click()
     await dialog.getByRole('button', { name: add }).click()
     await dialog.getByLabel('Name', { exact: true }).fill('Spare')
     await dialog.getByRole('button', { name: 'Save' }).click()

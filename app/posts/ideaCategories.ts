@@ -14,6 +14,7 @@ const known = cachedResource(
 /** What ideas are about, in the words of each quorl. */
 export const ideaCategories = {
   ready: known.ready,
+  fresh: known.fresh,
   refresh: known.refresh,
   getAll: () => known.value ?? [],
   of: (quorlID: Id) => ideaCategories.getAll().filter(category => sameId(category.quorlID, quorlID)),

@@ -48,8 +48,8 @@ interface TreeSource {
   hasFailed?: () => boolean
   /** Loads it, also once more after a failure. */
   ready?: () => Promise<unknown>
-  /** Reads it again. */
-  refresh?: () => Promise<unknown>
+  /** Reads it again, or fails. */
+  fresh?: () => Promise<unknown>
 }
 
 /** What every tree can be asked. `read` gives the tree as it is known now. */
@@ -86,8 +86,9 @@ export type TreeQuestions = ReturnType<typeof treeQuestions>
 
 /** A tree that is loaded at first use. */
 export const loadedTree = (resource: CachedResource<Tree>, title?: () => string) => ({
-  ...treeQuestions(() => resource.value, { title, hasFailed: () => resource.failed, ready: resource.ready }),
+  ...treeQuestions(() => resource.value, { title, hasFailed: () => resource.failed }),
   ready: resource.ready,
+  fresh: resource.fresh,
   refresh: resource.refresh,
 })
 

@@ -12,7 +12,9 @@ export interface CachedResource<T> {
   readonly failed: boolean
   /** Settles with the first answer, or fails with it. */
   ready(): Promise<T>
-  /** Asks the server again; several calls at once send one request. */
+  /** What the server says now, or why it can't be asked; several calls at once send one request. */
+  fresh(): Promise<T>
+  /** The same for whoever can go on with what is known. */
   refresh(): Promise<void>
 }
 
@@ -24,21 +26,22 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
   const known = shallowRef<T>()
   const failed = shallowRef(false)
   let loading: Promise<T> | undefined
-  let refreshing: Promise<void> | undefined
+  let refreshing: Promise<T> | undefined
 
   function take(answer: A): T {
     failed.value = false
     return (known.value = read(answer))
   }
+  const miss = () => void (failed.value = true)
 
   async function load(): Promise<T> {
     await loginProcess
     events.on('cacheUpdated', ({ data }) => {
       if (!data.names.includes(staleName)) return
       // What is under way may have been read before it changed.
-      void (refreshing ?? Promise.resolve()).then(resource.refresh)
+      void Promise.allSettled([refreshing]).then(resource.refresh)
     })
-    return ajax(path).getc<A>().update(take, false).then(take)
+    return ajax(path).getc<A>().update(take, false).mistake(miss, false).then(take)
   }
 
   const resource: CachedResource<T> = {
@@ -51,20 +54,22 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
     },
     ready: () =>
       (loading ??= load().catch(failure => {
-        failed.value = true
+        miss()
         // The next one who asks tries again.
         loading = undefined
         throw failure
       })),
-    refresh: () =>
+    fresh: () =>
       (refreshing ??= ajax(path)
         .get<A>(false)
-        .then(
-          answer => void take(answer),
-          () => undefined,
-        )
+        .then(take)
         .finally(() => (refreshing = undefined))),
+    refresh: () => resource.fresh().then(() => undefined, miss),
   }
-  whenOnlineAgain(() => failed.value && resource.ready().catch(() => undefined))
+  async function catchUp() {
+    await resource.ready()
+    if (failed.value) await resource.refresh()
+  }
+  whenOnlineAgain(() => failed.value && catchUp().catch(() => undefined))
   return resource
 }

@@ -84,7 +84,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
   }
   const others = useOthers<Values & Place>(form, {
     async read() {
-      await tree.refresh?.()
+      await tree.fresh?.()
       return knownNode(tree.getPath(own!.ID) ?? [])
     },
     topics: () => kind.topics ?? [],
