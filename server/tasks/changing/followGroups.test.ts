@@ -80,7 +80,7 @@ test('whoever has given it back is asked again only when she is named anew', asy
 })
 
 test('who no longer works here gives back what she has taken on, unless nobody else can do it', async () => {
-  const { act, create, detail, regroup, activate } = await openKitchen()
+  const { act, create, detail, people, regroup, activate } = await openKitchen()
   regroup(dora, [kitchen])
   const [taken, own] = [await create('Taxi', forKitchen), await create('Bread', { recipients: { user: [ben] } })]
   for (const task of [taken, own]) await act(ben, task, 'process')
@@ -92,6 +92,9 @@ test('who no longer works here gives back what she has taken on, unless nobody e
     [dora, 'inProgress'],
   ])
   expect(await states(own)).toEqual([[ben, 'inProcess']])
+  // Whoever comes next can do it, too.
+  regroup(ann, [kitchen])
+  expect(people('Taxi')).toEqual([`${ann},${dora}`])
 })
 
 test('who hands out repairs follows her group; without any they go to those who do them', async () => {

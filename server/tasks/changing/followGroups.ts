@@ -23,6 +23,9 @@ export function followGroups(db: Database): boolean {
   const some = db.all<{ eventID: number; isWaiting: 0 | 1 }>(
     `SELECT eventID, isDone = 0 AND NOT EXISTS (
        SELECT 1 FROM taskHistory WHERE taskHistory.eventID = taskDays.eventID AND action IN ('accept', 'process', 'do')
+         -- Who has given it back is no longer at it.
+         AND NOT EXISTS (SELECT 1 FROM taskRecipients AS own
+           WHERE own.eventID = taskDays.eventID AND own.userID = taskHistory.userID AND own.state = 'inactive')
      ) AS isWaiting
      FROM regroupedDays JOIN taskDays USING (eventID) LIMIT ?`,
     atOnce,
