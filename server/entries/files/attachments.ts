@@ -199,13 +199,16 @@ export function takeOut(db: Database, { ticket, userID, poolID }: UploadSession,
   )
 }
 
+/** Copies are told by what they hold. */
+const isSame = (one: AttachmentRow, other: AttachmentRow) =>
+  (['title', 'file', 'link', 'item'] as const).every(column => one[column] === other[column])
+
 /**
  * Gives a form copies of another entry's files. Asked for twice, they are there once. A checklist has to be copied
  * itself, and links between entries belong to those alone.
  */
 export function copyIntoForm(db: Database, session: UploadSession, poolID: number): AttachmentRow[] {
   const known = sessionFiles(db, session)
-  const same = ['title', 'file', 'link', 'item'] as const
   return db
     .all<AttachmentRow>(
       "SELECT * FROM attachments WHERE poolID = ? AND role != 'checklist' AND role NOT LIKE '%/%' ORDER BY ID",
@@ -213,7 +216,7 @@ export function copyIntoForm(db: Database, session: UploadSession, poolID: numbe
     )
     .map(
       file =>
-        known.find(one => same.every(column => one[column] === file[column])) ??
+        known.find(one => isSame(one, file)) ??
         // Until the form is saved, they are hers.
         addFile(db, { ...file, poolID: null, ticket: session.ticket, createrID: session.userID, size: 0 }),
     )
@@ -260,11 +263,40 @@ export const poolFor = (db: Database, place: EntryPlace, part: Part = ''): numbe
   findPool(db, place, part)?.ID ??
   db.insert('attachmentPools', { kind: place.kind, entryID: place.ID, dayID: place.dayID, part })
 
+/** The files of an entry, or of a part of it. */
+export const filesIn = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
+  db.all<AttachmentRow>(
+    `SELECT attachments.* FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
+     WHERE kind = ? AND entryID = ? AND dayID = ? AND part = ? ORDER BY attachments.ID`,
+    kind,
+    ID,
+    dayID,
+    part,
+  )
+
 /** Gives an entry the files of another one; on the disk they stay the same. */
 export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: EntryPlace, toPart: Part) {
-  const source = findPool(db, from, fromPart)
-  const files = source ? db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ? ORDER BY ID', source.ID) : []
-  for (const file of files) copyFile(db, poolFor(db, to, toPart), file)
+  for (const file of filesIn(db, from, fromPart)) copyFile(db, poolFor(db, to, toPart), file)
+}
+
+/** What has come to an entry's files since they were these, and what has gone, comes and goes elsewhere, too. */
+export function followFiles(
+  db: Database,
+  before: AttachmentRow[],
+  from: EntryPlace,
+  to: EntryPlace,
+  toPart: Part = '',
+) {
+  const now = filesIn(db, from)
+  const gone = before.filter(file => !now.some(one => isSame(one, file)))
+  const added = now.filter(file => !before.some(one => isSame(one, file)))
+  // There is one checklist at most, and each place may have its own.
+  const hasOtherList = [...gone, ...added].some(({ role }) => role === 'checklist')
+  for (const file of filesIn(db, to, toPart)) {
+    const goes = gone.some(one => isSame(one, file)) || (hasOtherList && file.role === 'checklist')
+    if (goes) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
+  }
+  for (const file of added) copyFile(db, poolFor(db, to, toPart), file)
 }
 
 type Pool = [place: EntryPlace, part?: Part]

@@ -3,7 +3,7 @@ import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
-import type { Moments } from './times.ts'
+import type { Moments, Times } from './times.ts'
 
 /** What a version says beside its texts. */
 export interface AppointmentOptions {
@@ -22,7 +22,7 @@ export interface AppointmentOptions {
 }
 
 /** One day of an appointment with all that it says. */
-export interface AppointmentDay extends FullDay, Moments {
+export interface AppointmentDay extends FullDay, Moments, Times {
   begins: number
   quorlID: number
   calendarID: number | null
@@ -33,7 +33,6 @@ export interface AppointmentDay extends FullDay, Moments {
   locationID: number | null
   locExtra: string
   isPublic: 0 | 1
-  isAllDay: 0 | 1
   options: string
   isDraft: 0 | 1
   timezone: string
@@ -47,8 +46,8 @@ export interface AnswerRow {
 
 const selectDays = `
   SELECT appointmentDays.*, calendarID, createrID, appointmentVersions.createTime, title, text, locationID, locExtra,
-    isPublic, isAllDay, appointmentVersions.options, isDraft, repeatType, rate, dayOfWeek, firstDay, lastDay,
-    dayInMonth, timezone
+    isPublic, isAllDay, startSeconds, endSeconds, laterDays, appointmentVersions.options, isDraft,
+    repeatType, rate, dayOfWeek, firstDay, lastDay, dayInMonth, timezone
   FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = appointmentDays.versionID
     JOIN appointments ON appointments.ID = appointmentDays.taskID JOIN quorls ON quorls.ID = appointmentDays.quorlID`
 

@@ -9,9 +9,8 @@ import { readBasics, readSeries, readTime } from '../changing/saving.ts'
 import type { AppointmentOptions } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
 
-/** What a form says, in the words of the database. */
-export interface Wish extends Times {
-  moments: Moments
+/** What a version says. */
+export interface Content extends Times {
   calendarID: number | null
   title: string
   text: string
@@ -19,8 +18,13 @@ export interface Wish extends Times {
   locExtra: string
   isPublic: 0 | 1
   options: AppointmentOptions
-  series: Series
   isTemplate: boolean
+}
+
+/** What a form says, in the words of the database. */
+export interface Wish extends Content {
+  moments: Moments
+  series: Series
   isDraft: boolean
 }
 

@@ -1,7 +1,7 @@
 import type { AppointmentEditRequest } from '../../../api/calendar.ts'
 import { expect, test, vi } from 'vitest'
 import { dateOf, dayOf, localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
-import { ann, at, ben, openCalendarHotel, timezone, today, type Changes, type Place } from './fixture.ts'
+import { ann, at, ben, dora, openCalendarHotel, timezone, today, type Changes, type Place } from './fixture.ts'
 import { growAllSeries } from './series.ts'
 
 const hour = 3600
@@ -117,6 +117,40 @@ test('a day of a series changes alone, or with all that follow', async () => {
   for (const table of ['appointments', 'appointmentDays', 'appointmentVersions', 'comments', 'entryReaders']) {
     expect([table, app.db.all(`SELECT * FROM ${table}`)]).toEqual([table, []])
   }
+})
+
+test('a day that was changed alone takes over only what changes in all', async () => {
+  const { change, create, detail, starts } = await openSeries()
+  const open = { basicData: { isPublic: 2 } }
+  const series = await create('Tasting', {
+    timeOptions: { ...from(nextMonday, 9, 10), ...until(nextMonday + 28) },
+    ...open,
+  })
+  const place = (at: number): Place => ({ taskID: series.taskID, dayID: series.repeats![at]!.dayID })
+  const own = { basicData: { isPublic: 2, text: 'Two of them' }, recipients: { user: [ben, dora] } }
+  await change(place(2), 'Wine tasting', 'onlyMe', from(nextMonday + 15, 14, 16), own)
+  await change(
+    place(1),
+    'Tasting',
+    'future',
+    { ...from(nextMonday + 7, 9, 10), ...until(nextMonday + 28) },
+    {
+      basicData: { isPublic: 0, calendarID: 2 },
+      notificationOptions: { role: { RECIPIENTS: 30 } },
+    },
+  )
+  const changed = { isPublic: 0, calendarID: 2, reminder: { RECIPIENTS: '30' } }
+  for (const at of [1, 3, 4])
+    expect(await detail(ann, place(at))).toMatchObject({ title: 'Tasting', text: '', ...changed })
+  const { realRecipients, ...event } = await detail(ann, place(2))
+  expect(event).toMatchObject({ title: 'Wine tasting', text: 'Two of them', ...changed })
+  expect(realRecipients).toEqual({ user: [ben, dora], group: [] })
+  expect(starts(series)[2]).toBe(`${text(nextMonday + 15)} 14`)
+
+  // Where the hour changes, it does so in all, and each lasts as long.
+  await change(place(1), 'Tasting', 'future', { ...from(nextMonday + 7, 11, 13), ...until(nextMonday + 28) })
+  const { startTime, endTime } = await detail(ann, place(2))
+  expect([clock(startTime), clock(endTime)]).toEqual([`${text(nextMonday + 15)} 11`, `${text(nextMonday + 15)} 13`])
 })
 
 test('a single appointment becomes a series, and a series grows with time', async () => {

@@ -2,6 +2,7 @@ import { seriesOf } from '../series/series.ts'
 import { takeNumbers } from './numbers.ts'
 import type { AppointmentDay } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
+import { renewVersion } from './versions.ts'
 
 export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
   name: 'calendar',
@@ -23,6 +24,8 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
       db.insert('appointmentDays', { ...day, eventID: first + at, taskID, versionID, quorlID, isTemplate }),
     )
   },
+
+  renew: renewVersion,
 })
 
 export const growAllSeries = appointmentSeries.growAll

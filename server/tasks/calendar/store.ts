@@ -1,62 +1,18 @@
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { handOnFiles, takeUploads } from '../../entries/files/attachments.ts'
+import { filesIn, handOnFiles, takeUploads } from '../../entries/files/attachments.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { takeNumbers } from './numbers.ts'
 import { filesOfVersion, findDay, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
+import { writeVersion } from './versions.ts'
 
 interface Author {
   userID: number
   ticket?: string | null
-}
-
-/** Who wrote it, and when. */
-type Origin = Pick<AppointmentDay, 'createrID' | 'createTime'>
-
-/** Keeps what a form says in this version, or in a new one. Gives its id. */
-function writeVersion(db: Database, taskID: number, wish: Wish, origin: Origin, former?: number): number {
-  const row = {
-    taskID,
-    calendarID: wish.calendarID,
-    title: wish.title,
-    text: wish.text,
-    locationID: wish.locationID,
-    locExtra: wish.locExtra,
-    isPublic: wish.isPublic,
-    isAllDay: wish.isAllDay,
-    startSeconds: wish.startSeconds,
-    endSeconds: wish.endSeconds,
-    laterDays: wish.laterDays,
-    options: JSON.stringify(wish.options),
-    ...origin,
-  }
-  if (former) db.update('appointmentVersions', former, row)
-  const versionID = former ?? db.insert('appointmentVersions', row)
-  setPeople(db, versionID, wish)
-  return versionID
-}
-
-function setPeople(db: Database, versionID: number, { options, isTemplate }: Wish) {
-  for (const table of ['appointmentPeople', 'appointmentReminders']) {
-    db.run(`DELETE FROM ${table} WHERE versionID = ?`, versionID)
-  }
-  // Nobody comes to a template.
-  if (isTemplate) return
-  for (const [isObserver, { user = [], group = [], all }] of [options.recipients, options.observers].entries()) {
-    const add = (who: { userID?: number; groupID?: number }) =>
-      db.insert('appointmentPeople', { versionID, userID: null, groupID: null, isObserver, ...who })
-    if (all) add({})
-    for (const userID of user) add({ userID: Number(userID) })
-    for (const groupID of group) add({ groupID: Number(groupID) })
-  }
-  for (const [role, minutes] of Object.entries(options.reminder)) {
-    if (minutes === '' || !Number.isFinite(Number(minutes))) continue
-    db.insert('appointmentReminders', { versionID, role, minutes: Number(minutes) })
-  }
 }
 
 /** Keeps a new appointment, and gives its first day. To be called in a transaction. */
@@ -110,12 +66,13 @@ export function changeAppointment(
   const { taskID, eventID, createTime } = day
   // The other days of a series keep what they say.
   const former = repeats(day) ? undefined : day.versionID
+  const before = { ...day, files: filesIn(db, filesOfVersion(day.versionID)) }
   const answered = answeredDays(db, taskID)
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
-  appointmentSeries.change(db, changed(), day, wish, mode)
+  appointmentSeries.change(db, changed(), before, wish, mode)
   askAgain(db, answered, author.userID)
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })

@@ -10,6 +10,13 @@ export interface Times {
   laterDays: number
 }
 
+export const timesOf = ({ isAllDay, startSeconds, endSeconds, laterDays }: Times): Times => ({
+  isAllDay,
+  startSeconds,
+  endSeconds,
+  laterDays,
+})
+
 export interface Moments {
   /** In the hotel, also for what lasts all day. */
   begins: number

@@ -130,9 +130,10 @@ function setAlarms(db: Database, day: DayRow, options: TaskOptions, since?: numb
   if (start && isSet(escalationTime)) add('escalation', start + Number(escalationTime) * minute)
 }
 
-/** After a version has changed: its days show it in the lists. */
-export const refreshDays = (db: Database, versionID: number) =>
+/** After days have got another version, or theirs has changed: they show it in the lists. */
+export const refreshDays = (db: Database, eventIDs: number[]) =>
   db.run(
-    `UPDATE taskDays SET (${copied}) = (SELECT ${copied} FROM taskVersions WHERE ID = versionID) WHERE versionID = ?`,
-    versionID,
+    `UPDATE taskDays SET (${copied}) = (SELECT ${copied} FROM taskVersions WHERE ID = versionID)
+     WHERE eventID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(eventIDs),
   )

@@ -12,8 +12,8 @@ import type { TaskList } from '../kinds.ts'
 import { priorities } from '../reading/record.ts'
 import type { TaskOptions } from '../reading/rows.ts'
 
-/** What a form says, in the words of the database. */
-export interface Wish {
+/** What a version says. */
+export interface Content {
   type: string
   title: string
   text: string
@@ -24,6 +24,10 @@ export interface Wish {
   locExtra: string
   isPublic: 0 | 1
   options: TaskOptions
+}
+
+/** What a form says, in the words of the database. */
+export interface Wish extends Content {
   /** 0 without one. */
   deadline: number
   /** The same by the clocks of the hotel, since midnight. */

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { RepeatDay, TaskEditRequest } from '../../../api/taskEditing.ts'
 import type { RepeatRef, TaskEvent } from '../../../api/tasks.ts'
 import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
-import { ann, ben, openTaskHotel, type Changes } from '../fixture.ts'
+import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
 import { growAllSeries } from './series.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -277,3 +277,59 @@ test('whoever deletes single days finds them where they are now', async () => {
   await call(ann, 'tasks2/deleteRepeats', { taskID: task.taskID, dayIDs: [repeats[1].startDayID] })
   expect((await dates(task)).slice(0, 2)).toEqual(['01-04', '01-18'])
 })
+
+test.for(['TASK', 'WALK', 'REPAIR'])(
+  'a day that was changed alone takes over only what changes in all (%s)',
+  async type => {
+    const { at, begin, edit, dayOn, detail, call, goTo, times } = await openOn('2027-01-04')
+    const task = await begin('2027-01-04', weekly, { editOptions: { type }, basicData: { tags: 'daily' } })
+    /** Keeps what the day says, as the form does, but for these changes. */
+    async function change(date: string, editMode: 'onlyMe' | 'future', { basicData, timeOptions, ...more }: Changes) {
+      const day = await detail(ann, await dayOn(task, date))
+      const { ticket } = await call(ann, 'tasks/attachement/getTicket', { ...day, poolId: day.attachementPoolID })
+      const title = basicData?.head ?? day.title
+      await call(ann, 'tasks/attachement/addRef', { ticket, role: 'attachement', item: { link: title } })
+      const answer = await edit(ann, title, {
+        editOptions: { taskID: day.taskID, dayID: day.dayID, editMode, type },
+        basicData: { text: day.text, tags: day.tags?.join(), ticket, ...basicData },
+        timeOptions: { start: `@${day.deadline}`, ...weekly, ...timeOptions },
+        recipients: day.realRecipients,
+        ...more,
+      })
+      expect(answer.error).toBeUndefined()
+    }
+    await change('2027-01-25', 'onlyMe', {
+      basicData: { head: 'With the inspector', tags: 'daily,papers' },
+      timeOptions: { start: `@${at('2027-01-26 14:00')}` },
+      recipients: { user: [ann], group: [] },
+    })
+
+    await change('2027-01-11', 'future', {
+      basicData: { text: 'Bring the keys', tags: '' },
+      recipients: { user: [ben, dora], group: [] },
+    })
+    goTo('2027-02-15')
+    const said = async (date: string) => {
+      const { title, text, tags, realRecipients, attachements } = await detail(ann, await dayOn(task, date))
+      return [title, text, tags, realRecipients.user, attachements.map(({ item }) => (item as { link: string }).link)]
+    }
+    expect(await said('2027-01-04')).toEqual(['Round', '', ['daily'], [ben], []])
+    const changed = ['Round', 'Bring the keys', [], [ben, dora], ['Round']]
+    for (const date of ['2027-01-11', '2027-02-01', '2027-03-15']) expect(await said(date)).toEqual(changed)
+    expect(await said('2027-01-26')).toEqual([
+      'With the inspector',
+      'Bring the keys',
+      ['papers'],
+      [ann, dora],
+      ['With the inspector', 'Round'],
+    ])
+    expect((await times(task)).slice(2, 5)).toEqual(['01-18 09:00', '01-26 14:00', '02-01 09:00'])
+
+    await change('2027-01-11', 'future', { timeOptions: { start: `@${at('2027-01-11 08:00')}` } })
+    expect((await times(task)).slice(2, 5)).toEqual(['01-18 08:00', '01-26 08:00', '02-01 08:00'])
+
+    const onFridays = { start: `@${at('2027-01-15 08:00')}`, dayOfWeek: [5] }
+    await change('2027-01-11', 'future', { timeOptions: onFridays })
+    expect((await said('2027-01-29'))[0]).toBe('With the inspector')
+  },
+)

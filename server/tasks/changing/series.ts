@@ -1,14 +1,19 @@
+import { isDeepStrictEqual } from 'node:util'
 import { moveResponses } from '../../checklists/responses.ts'
-import type { Database } from '../../core/data/database.ts'
 import { momentOf } from '../../core/time/localTime.ts'
-import { copyFiles } from '../../entries/files/attachments.ts'
-import { placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
-import type { SeriesDay } from '../series/kind.ts'
+import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
+import { optionsOf, placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
 import { seriesOf } from '../series/series.ts'
 import { addDay, refreshDays, setPeople } from './days.ts'
+import { renewVersion } from './versions.ts'
 
 /** Where the files are kept that each new day gets. It is no day, so that none takes them along when it is deleted. */
 const seriesPlace = (taskID: number) => ({ kind: 'task', ID: taskID, dayID: -1 })
+
+const escalationOf = (day: Pick<DayRow, 'options'>, deadline: number) => {
+  const { escalationType, escalationTime } = optionsOf(day)
+  return { deadline, escalationType, escalationTime }
+}
 
 export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, DayRow>({
   name: 'task',
@@ -31,21 +36,29 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     }
   },
 
-  prepare(db, day, { seconds }) {
+  prepare(db, day, { seconds }, before) {
     db.update('tasks', day.taskID, { seconds })
-    db.run("DELETE FROM attachmentPools WHERE kind = 'task' AND entryID = ? AND part = 'series'", day.taskID)
-    copyFiles(db, placeOfDay(day), '', seriesPlace(day.taskID), 'series')
+    if (!before) {
+      db.run("DELETE FROM attachmentPools WHERE kind = 'task' AND entryID = ? AND part = 'series'", day.taskID)
+    }
+    followFiles(db, before?.files ?? [], placeOfDay(day), seriesPlace(day.taskID), 'series')
   },
 
-  follow(db, day, later) {
-    refreshDays(db, day.versionID)
-    for (const one of later) {
-      takeFiles(db, day, one)
-      moveResponses(db, placeOfDay(one), day.checklistID)
-      const [changed] = readDays(db, [one.eventID])
-      const former = db.get<Pick<DayRow, 'options'>>('SELECT options FROM taskVersions WHERE ID = ?', one.versionID)
-      setPeople(db, changed!, { former, since: changed!.deadline })
-    }
+  renew: (db, versionID, day, before) => ({ versionID: renewVersion(db, versionID, day, before) }),
+
+  follow(db, day, before, later) {
+    const IDs = later.map(({ eventID }) => eventID)
+    refreshDays(db, IDs)
+    readDays(db, IDs).forEach((changed, at) => {
+      followFiles(db, before.files, placeOfDay(day), placeOfDay(changed))
+      moveResponses(db, placeOfDay(changed), changed.checklistID)
+      const former = later[at]!
+      const keepsEscalation = isDeepStrictEqual(
+        escalationOf(former, former.moment),
+        escalationOf(changed, changed.deadline),
+      )
+      setPeople(db, changed, { former, since: keepsEscalation ? undefined : changed.deadline })
+    })
   },
 
   /** Somebody has worked on it, answered, written or marked it for herself. */
@@ -60,20 +73,5 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
       dayID,
     ),
 })
-
-/** What came from the series goes; what was added to this day stays. */
-function takeFiles(db: Database, day: DayRow, later: SeriesDay) {
-  db.run(
-    `DELETE FROM attachments
-     WHERE poolID = (SELECT ID FROM attachmentPools WHERE kind = 'task' AND entryID = ?1 AND dayID = ?2 AND part = '')
-       AND EXISTS (
-         SELECT 1 FROM attachmentPools JOIN attachments AS old ON old.poolID = attachmentPools.ID
-         WHERE kind = 'task' AND entryID = ?1 AND part = 'series' AND old.title = attachments.title
-           AND old.file IS attachments.file AND old.link IS attachments.link AND old.item IS attachments.item)`,
-    later.taskID,
-    later.dayID,
-  )
-  copyFiles(db, placeOfDay(day), '', placeOfDay(later), '')
-}
 
 export const growAllSeries = taskSeries.growAll

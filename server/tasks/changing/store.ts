@@ -3,7 +3,7 @@ import { hungChecklist } from '../../checklists/checklists.ts'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { takeUploads } from '../../entries/files/attachments.ts'
+import { filesIn, takeUploads } from '../../entries/files/attachments.ts'
 import type { TaskList } from '../kinds.ts'
 import { placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
@@ -80,15 +80,16 @@ export function changeTask(
   extra: VersionExtra,
 ): DayRow {
   const { eventID, taskID, checklistID } = day
+  const before = { ...day, files: filesIn(db, placeOfDay(day)) }
   // The other days of a series keep what they say.
   const versionID = writeVersion(db, wish, { ...extra, checklistID }, repeats(day) ? undefined : day.versionID)
   db.update('taskDays', eventID, { versionID, deadline: wish.deadline }, 'eventID')
-  refreshDays(db, versionID)
+  refreshDays(db, [eventID])
   if (wish.deadline !== day.deadline) deadlineIsOver(db, day)
   const changed = () => readDays(db, [eventID])[0]!
   takeFiles(db, changed(), author)
   setPeople(db, changed(), { former: day, since: wish.keepsEscalation ? undefined : unixNow() })
-  taskSeries.change(db, changed(), day, wish, mode)
+  taskSeries.change(db, changed(), before, wish, mode)
   db.run(
     'UPDATE tasks SET isDraft = ?, includeInAnalytics = max(includeInAnalytics, ?) WHERE ID = ?',
     wish.isDraft ? 1 : 0,

@@ -1,5 +1,8 @@
 import type { Database } from '../../core/data/database.ts'
-import type { Wish } from './saving.ts'
+import { followFieldValues } from '../fieldRows.ts'
+import { optionsOf, type DayRow } from '../reading/rows.ts'
+import { takeOver } from '../series/takeOver.ts'
+import type { Content } from './saving.ts'
 
 /** What a form does not say itself. */
 export interface VersionExtra {
@@ -11,27 +14,31 @@ export interface VersionExtra {
 }
 
 /** Keeps what a form says in this version, or in a new one. Gives its id. */
-export function writeVersion(db: Database, wish: Wish, extra: VersionExtra, former?: number): number {
+export function writeVersion(db: Database, content: Content, extra: VersionExtra, former?: number): number {
   const row = {
-    type: wish.type,
-    priority: wish.priority,
-    categoryID: wish.categoryID,
-    locationID: wish.locationID,
-    isPublic: wish.isPublic,
-    title: wish.title,
-    text: wish.text,
-    catExtra: wish.catExtra,
-    locExtra: wish.locExtra,
-    options: JSON.stringify(wish.options),
-    ...extra,
+    type: content.type,
+    priority: content.priority,
+    categoryID: content.categoryID,
+    locationID: content.locationID,
+    isPublic: content.isPublic,
+    title: content.title,
+    text: content.text,
+    catExtra: content.catExtra,
+    locExtra: content.locExtra,
+    options: JSON.stringify(content.options),
+    createrID: extra.createrID,
+    createTime: extra.createTime,
+    dataTypeID: extra.dataTypeID,
+    customFieldPoolID: extra.customFieldPoolID,
+    checklistID: extra.checklistID ?? null,
   }
   if (former) db.update('taskVersions', former, row)
   const versionID = former ?? db.insert('taskVersions', row)
-  setGroups(db, versionID, wish)
+  setGroups(db, versionID, content)
   return versionID
 }
 
-function setGroups(db: Database, versionID: number, { options }: Wish) {
+function setGroups(db: Database, versionID: number, { options }: Content) {
   db.run('DELETE FROM taskGroups WHERE versionID = ?', versionID)
   db.run(
     `INSERT OR IGNORE INTO taskGroups (versionID, groupID)
@@ -39,4 +46,20 @@ function setGroups(db: Database, versionID: number, { options }: Wish) {
     versionID,
     JSON.stringify(options.recipients.group ?? []),
   )
+}
+
+const readVersion = (row: DayRow): Content & VersionExtra => ({ ...row, options: optionsOf(row) })
+
+const hasPeople = ({ options }: Content) => {
+  const { user = [], group = [], all } = options.recipients
+  return all || user.length + group.length > 0
+}
+
+/** Makes a version of another one, in which the same has changed as in this day. Gives its id. */
+export function renewVersion(db: Database, formerID: number, day: DayRow, before: DayRow): number {
+  const own = readVersion(db.get<DayRow>('SELECT * FROM taskVersions WHERE ID = ?', formerID)!)
+  const renewed = takeOver(own, readVersion(before), readVersion(day))
+  // Where she has taken off all who had to do it, those do it who do the others.
+  if (hasPeople(own) && !hasPeople(renewed)) renewed.options.recipients = optionsOf(day).recipients
+  return writeVersion(db, renewed, { ...renewed, ...followFieldValues(db, day.quorlID, own, before, day) })
 }

@@ -1,6 +1,7 @@
 import type { Series } from '../../../api/repeats.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Day } from '../../core/time/localTime.ts'
+import type { AttachmentRow } from '../../entries/files/attachments.ts'
 import type { RuleColumns } from './rule.ts'
 
 export interface SeriesDay {
@@ -17,6 +18,24 @@ export interface FullDay extends SeriesDay, RuleColumns {
   isTemplate: 0 | 1
   deadline?: number
   begins?: number
+}
+
+/** A day as it was before somebody changed it, with its files. */
+export type Former<Row> = Row & { files: AttachmentRow[] }
+
+/** A day that changes with an earlier one. */
+export interface LaterDay extends SeriesDay {
+  /** When it begins or is due. */
+  moment: number
+  /** What its version said. */
+  options: string
+}
+
+/** A version that has taken the place of another one. */
+export interface Renewed<Times> {
+  versionID: number
+  /** Where it tells them itself. */
+  times?: Times
 }
 
 /** What a form says. */
@@ -55,10 +74,12 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
   /** How people are told of them. */
   span(day: Times & Moments): { start: number; end: number }
   addDays(db: Database, entry: Entry<Times>, days: (Pick<SeriesDay, 'dayID' | 'planned'> & Moments)[]): void
-  /** Keeps what days to come will need beside the version. */
-  prepare?(db: Database, day: Row, times: Times): void
-  /** Gives later days what this one has beside its version. They come as they were before. */
-  follow?(db: Database, day: Row, later: SeriesDay[]): void
+  /** Keeps what days to come will need beside the version. With `before` only what has changed since. */
+  prepare?(db: Database, day: Row, times: Times, before?: Former<Row>): void
+  /** Makes a version of another one, in which the same has changed as in this day. */
+  renew(db: Database, versionID: number, day: Row, before: Former<Row>): Renewed<Times>
+  /** Changes in later days what this one has beside its version. They come as they were before. */
+  follow?(db: Database, day: Row, before: Former<Row>, later: LaterDay[]): void
   /**
    * Whether somebody is at work on a day: then it stays, also where the rule has no date for it any more. Where nothing is
    * worked on, days move along with the one that was changed.

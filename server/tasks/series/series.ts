@@ -1,4 +1,5 @@
-import { daysIn, hasDay, nextDay } from '../../../api/repeats.ts'
+import { isDeepStrictEqual } from 'node:util'
+import { daysIn, hasDay, nextDay, type Series } from '../../../api/repeats.ts'
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
@@ -6,7 +7,7 @@ import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
 import { forgetEntry, hasTraces } from '../../entries/readers.ts'
 import { refuseForm } from '../../core/requests/refusal.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
-import type { Entry, FullDay, SeriesDay, SeriesKind, Wish } from './kind.ts'
+import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, Wish } from './kind.ts'
 import { columnsOf, ruleOf } from './rule.ts'
 
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
@@ -19,8 +20,9 @@ export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' |
  * ahead, and the clock brings the next. What a day says stands in a version, which it may share with others.
  *
  * - Somebody changes this day: it gets a version of its own. In the series it still stands for its date, wherever it is moved.
- * - Somebody changes all that follow: the rule begins anew with this day, and later ones take over its version. They keep
- *   their ids, and so what people have written and answered. What was taken out stays out. Earlier days stay as they are.
+ * - Somebody changes all that follow: the rule begins anew with this day, and later ones take over what she has changed.
+ *   They keep their ids, and so what people have written and answered, and what else was changed in them alone. What was
+ *   taken out stays out. Earlier days stay as they are.
  *
  * Whatever changes something is to be called in a transaction.
  */
@@ -28,7 +30,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   const { name, entries, versions, days, moment, horizon, momentsOn, wasBegun } = kind
 
   /** Somebody has changed a day: what that means for the others. `before` is the day as it was. */
-  function change(db: Database, day: Row, before: Row, wish: Wish<Times>, mode: EditMode) {
+  function change(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, mode: EditMode) {
     if (repeats(before) && mode === 'onlyMe') return
     const { firstDay } = wish.series
     if (firstDay) db.update(days, day.eventID, { planned: firstDay }, 'eventID')
@@ -36,32 +38,24 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     else start(db, day, wish)
   }
 
-  function changeFrom(db: Database, day: Row, before: Row, wish: Wish<Times>) {
-    const { taskID, versionID } = day
+  function changeFrom(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>) {
+    const { taskID } = day
     const { series } = wish
     const former = readEntry(db, taskID)
+    const keepsTime = isAt(before, wish, former.timezone)
+    const renewed = renewing(db, day, before)
     const later = following(db, before)
-    const shift = wasBegun ? 0 : series.firstDay - before.planned
-    const taken = new Set<Day>()
-    const isFree = (date: Day) => date > series.firstDay && hasDay(series, date) && !taken.has(date)
-    const staying: SeriesDay[] = []
-    const gone: SeriesDay[] = []
-    for (const one of later) {
-      const date = [one.planned + shift, one.planned].find(isFree)
-      if (date !== undefined) {
-        taken.add(date)
-        const place = momentsOn(date, wish, former.timezone)
-        db.update(days, one.eventID, { versionID, planned: date, ...place }, 'eventID')
-      } else if (wasBegun?.(db, one)) {
-        db.update(days, one.eventID, { versionID }, 'eventID')
-      } else {
-        gone.push(one)
-        continue
-      }
-      staying.push(one)
+    const dates = datesOf(db, later, former.versionID, before, series)
+    for (const [one, date] of dates) {
+      const { versionID, times = wish } = renewed(one.versionID)
+      const { day: place } = localTime(one.moment, former.timezone)
+      // Where somebody has moved it alone, it stays, unless the series has another date for it now.
+      const stays = date === one.planned && place !== series.firstDay
+      const moments = !(stays && keepsTime) && momentsOn(stays ? place : date, times, former.timezone)
+      db.update(days, one.eventID, { versionID, planned: date, ...moments }, 'eventID')
     }
-    kind.follow?.(db, day, staying)
-    removeDays(db, taskID, IDsOf(gone))
+    kind.follow?.(db, day, before, [...dates.keys()])
+    removeDays(db, taskID, IDsOf(later.filter(one => !dates.has(one))))
 
     const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, day.eventID)
     if (series.type === 'noRepeat' && hasOthers) {
@@ -70,19 +64,66 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     }
     const rule = ruleOf(former)
     const had = new Set([before, ...later].map(({ planned }) => planned))
-    start(db, day, wish, date => {
+    const shift = wasBegun ? 0 : series.firstDay - before.planned
+    const toCome = { ...day, versionID: renewed(former.versionID).versionID }
+    start(db, toCome, keepsTime ? { ...former, series } : wish, before, date => {
       const formerly = date - shift
       return hasDay(rule, formerly) && formerly < (former.nextDay ?? Infinity) && !had.has(formerly)
     })
   }
 
+  /** The dates that later days have in a series that begins anew. Those without one go. */
+  function datesOf(db: Database, later: LaterDay[], versionID: number, before: Row, series: Series) {
+    const dates = new Map<LaterDay, Day>()
+    const shift = series.firstDay - before.planned
+    const had = new Set(later.map(({ planned }) => planned))
+    const taken = new Set<Day>()
+    const isFree = (date: Day) => date > series.firstDay && hasDay(series, date) && !taken.has(date)
+    for (const one of later) {
+      const { planned } = one
+      const along = planned + shift
+      const isBegun = wasBegun?.(db, one)
+      const wanted = wasBegun ? [planned] : [along, planned]
+      // What says something of its own isn't made anew for the next date.
+      if (one.versionID !== versionID && !isBegun && !had.has(along)) wanted.push(along)
+      const date = wanted.find(isFree) ?? (isBegun ? planned : undefined)
+      if (date === undefined) continue
+      taken.add(date)
+      dates.set(one, date)
+    }
+    return dates
+  }
+
+  /** Whether a day is at this time already, on whichever date. */
+  function isAt(day: Row, times: Times, timezone: string) {
+    const { day: date } = localTime(day[moment] ?? 0, timezone)
+    const moments = momentsOn(date, times, timezone)
+    return isDeepStrictEqual({ ...day, ...moments }, { ...day })
+  }
+
+  /** Gives the version that takes the place of another one. Days that shared one still do. */
+  function renewing(db: Database, day: Row, before: Former<Row>) {
+    const known = new Map<number, Renewed<Times>>([[before.versionID, { versionID: day.versionID }]])
+    return (versionID: number): Renewed<Times> => {
+      const renewed = known.get(versionID) ?? kind.renew(db, versionID, day, before)
+      known.set(versionID, renewed)
+      return renewed
+    }
+  }
+
   /** Gives an entry its rule, and the days after its first one. A template keeps the rule for what is made of it. */
-  function start(db: Database, day: Row, wish: Wish<Times>, wasTakenOut?: (date: Day) => boolean) {
+  function start(
+    db: Database,
+    day: Row,
+    wish: Wish<Times>,
+    before?: Former<Row>,
+    wasTakenOut?: (date: Day) => boolean,
+  ) {
     const { taskID, versionID, isTemplate } = day
     const { series } = wish
     db.update(entries, taskID, { versionID, ...columnsOf(series), nextDay: null })
     if (series.type === 'noRepeat' || isTemplate) return
-    kind.prepare?.(db, day, wish)
+    kind.prepare?.(db, day, wish, before)
     grow(db, taskID, series.firstDay + 1, wasTakenOut)
   }
 
@@ -189,9 +230,10 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
 
   /** The days that change with an earlier one. Where that has lost its deadline, it stands where it was planned. */
   const following = (db: Database, day: Row) =>
-    db.all<SeriesDay>(
-      `SELECT eventID, versionID, taskID, dayID, planned FROM ${days}
-       WHERE taskID = ?1 AND eventID != ?2 AND ${kind.isOpen} AND iif(?3, ${moment} > ?3, ${moment} AND planned > ?4)
+    db.all<LaterDay>(
+      `SELECT eventID, versionID, ${days}.taskID, dayID, planned, ${moment} AS moment, options
+       FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
+       WHERE ${days}.taskID = ?1 AND eventID != ?2 AND ${kind.isOpen} AND iif(?3, ${moment} > ?3, ${moment} AND planned > ?4)
        ORDER BY ${moment}`,
       day.taskID,
       day.eventID,

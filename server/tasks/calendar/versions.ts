@@ -1,0 +1,76 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Database } from '../../core/data/database.ts'
+import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
+import type { Former } from '../series/kind.ts'
+import { takeOver } from '../series/takeOver.ts'
+import { filesOfVersion, optionsOf, type AppointmentDay } from './rows.ts'
+import type { Content } from './saving.ts'
+import { timesOf } from './times.ts'
+
+/** Who wrote it, and when. */
+type Origin = Pick<AppointmentDay, 'createrID' | 'createTime'>
+
+/** Keeps what a form says in this version, or in a new one. Gives its id. */
+export function writeVersion(db: Database, taskID: number, content: Content, origin: Origin, former?: number): number {
+  const row = {
+    taskID,
+    calendarID: content.calendarID,
+    title: content.title,
+    text: content.text,
+    locationID: content.locationID,
+    locExtra: content.locExtra,
+    isPublic: content.isPublic,
+    isAllDay: content.isAllDay,
+    startSeconds: content.startSeconds,
+    endSeconds: content.endSeconds,
+    laterDays: content.laterDays,
+    options: JSON.stringify(content.options),
+    createrID: origin.createrID,
+    createTime: origin.createTime,
+  }
+  if (former) db.update('appointmentVersions', former, row)
+  const versionID = former ?? db.insert('appointmentVersions', row)
+  setPeople(db, versionID, content)
+  return versionID
+}
+
+function setPeople(db: Database, versionID: number, { options, isTemplate }: Content) {
+  for (const table of ['appointmentPeople', 'appointmentReminders']) {
+    db.run(`DELETE FROM ${table} WHERE versionID = ?`, versionID)
+  }
+  // Nobody comes to a template.
+  if (isTemplate) return
+  for (const [isObserver, { user = [], group = [], all }] of [options.recipients, options.observers].entries()) {
+    const add = (who: { userID?: number; groupID?: number }) =>
+      db.insert('appointmentPeople', { versionID, userID: null, groupID: null, isObserver, ...who })
+    if (all) add({})
+    for (const userID of user) add({ userID: Number(userID) })
+    for (const groupID of group) add({ groupID: Number(groupID) })
+  }
+  for (const [role, minutes] of Object.entries(options.reminder)) {
+    if (minutes === '' || !Number.isFinite(Number(minutes))) continue
+    db.insert('appointmentReminders', { versionID, role, minutes: Number(minutes) })
+  }
+}
+
+/** Whom it is open to. */
+const audienceOf = ({ isPublic, options }: Content) => (options.recipients.all ? 'all' : isPublic)
+
+const readVersion = (row: AppointmentDay): Content & Origin => ({ ...row, options: optionsOf(row), isTemplate: false })
+
+/** Makes a version of another one, in which the same has changed as in this day. */
+export function renewVersion(db: Database, formerID: number, day: AppointmentDay, before: Former<AppointmentDay>) {
+  const own = readVersion(db.get<AppointmentDay>('SELECT * FROM appointmentVersions WHERE ID = ?', formerID)!)
+  const [former, now] = [readVersion(before), readVersion(day)]
+  const renewed = takeOver(own, former, now)
+  // These mean something only together.
+  const times = isDeepStrictEqual(timesOf(former), timesOf(now)) ? timesOf(own) : timesOf(now)
+  if (audienceOf(former) !== audienceOf(now)) {
+    renewed.isPublic = now.isPublic
+    renewed.options.recipients.all = now.options.recipients.all
+  }
+  const versionID = writeVersion(db, day.taskID, { ...renewed, ...times }, renewed)
+  copyFiles(db, filesOfVersion(formerID), '', filesOfVersion(versionID), '')
+  followFiles(db, before.files, filesOfVersion(day.versionID), filesOfVersion(versionID))
+  return { versionID, times }
+}
