@@ -180,14 +180,19 @@ test('a day with a list of its own keeps its answers when an earlier one is chan
   const answer = { checklistID: own.checklist.ID, questID: doors!.ID, item: next, userID: ben, createTime: now }
   await call(ben, 'tm2/checklists/respond', { ...answer, state: 'problem', comment: 'Open' })
 
-  await edit(ann, 'Late round', { editOptions: { taskID, dayID, editMode: 'future' }, timeOptions })
+  const later = { editOptions: { taskID, dayID, editMode: 'future' }, timeOptions } as const
+  await edit(ann, 'Late round', later)
   const { title, clResponses } = await detail(ben, next)
-  expect([title, clResponses]).toMatchObject(['Late round', [{ questID: checklist.quests[1]!.ID, comment: 'Open' }]])
+  expect([title, clResponses]).toMatchObject(['Late round', [{ questID: doors!.ID, comment: 'Open' }]])
+
+  const { ticket: changed, checklist: list } = await attach(ann, checklist, { transferResponses: true })
+  await edit(ann, 'Late round', { ...later, basicData: { ticket: changed } })
+  expect((await detail(ben, next)).clResponses).toMatchObject([{ questID: list.quests[1]!.ID, comment: 'Open' }])
   // This device still shows the day as it was.
   const { changes } = await call(ben, 'tm2/checklists/respond', {
     ...answer,
     questID: own.checklist.quests[1]!.ID,
     state: 'done',
   })
-  expect(changes.new).toMatchObject([{ questID: checklist.quests[0]!.ID }])
+  expect(changes.new).toMatchObject([{ questID: list.quests[0]!.ID }])
 })
