@@ -7,7 +7,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { requestArchive } from './archives.ts'
 import { mayOpenPool } from './fileAccess.ts'
-import { readableTitle } from './uploads.ts'
+import { readableTitle } from './incoming.ts'
 
 const sorts = ['ID', 'ID_desc', 'natural', 'natural_desc']
 
