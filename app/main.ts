@@ -59,6 +59,7 @@ import { Quasar } from 'quasar'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
 import { installRoutes } from './routes.ts'
+import { holdPlace } from './ui/heldPlace.ts'
 import { followFocus } from './ui/keptFocus.ts'
 import { guardSecondTaps } from './ui/secondTaps.ts'
 import { followPhoneTextSize } from './ui/textScale.ts'
@@ -70,6 +71,7 @@ checkStorage()
 guardSecondTaps()
 followFocus()
 followPhoneTextSize()
+holdPlace()
 
 // The language: of the session that the device keeps, or of the device itself.
 language.resetLanguage()

@@ -211,3 +211,28 @@ test('a list leads to the form of a new entry, and asks for the hotel only who h
   await places.filter({ hasText: 'Hotel am Park' }).click()
   await expect(other).toHaveURL(/\/walk\/create\/2\?type=INSPECTION$/)
 })
+
+test('what one reads stays under the thumb when something new comes in above, also in Safari', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await page.addInitScript(() => {
+    const supports = CSS.supports.bind(CSS)
+    CSS.supports = (name: string) => name !== 'overflow-anchor: auto' && supports(name)
+  })
+  await signIn('manager')
+  await page.goto('/#!/news')
+  await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
+  await page.addStyleTag({ content: 'html { overflow-anchor: none }' })
+  const row = page.locator(`[data-row="${await page.locator('.entry-row').nth(7).getAttribute('data-row')}"]`)
+  const place = () => row.evaluate(element => element.getBoundingClientRect().top)
+  await row.evaluate(element => element.scrollIntoView())
+  const before = await place()
+
+  hotel.sql(`UPDATE posts SET title = 'The lift is out of order', lastAction = 2 * lastAction WHERE ID =
+    (SELECT ID FROM posts WHERE kind = 'news' AND quorlID = 1 AND readPublic = 2 ORDER BY lastAction LIMIT 1)`)
+  await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
+  await expect(page.locator('.entry-row').first()).toContainText('The lift is out of order')
+  expect(await place()).toBeCloseTo(before, -1)
+})

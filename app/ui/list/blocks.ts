@@ -4,6 +4,8 @@ export interface Block<Item> {
 }
 
 export interface Section<Item> {
+  /** Stays when another one comes in above. */
+  id: string
   name: string
   blocks: Block<Item>[]
   count: number
@@ -18,10 +20,13 @@ export function intoSections<Item>(items: Item[], sectionOf: (item: Item) => str
   for (const item of items) {
     const name = sectionOf(item)
     let section = sections.at(-1)
-    if (section?.name !== name) sections.push((section = { name, blocks: [], count: 0 }))
+    if (section?.name !== name) {
+      const id = `${name}/${sections.filter(one => one.name === name).length}`
+      sections.push((section = { id, name, blocks: [], count: 0 }))
+    }
     let block = section.blocks.at(-1)
     if (!block || block.items.length === blockSize) {
-      block = { id: `${sections.length}/${section.blocks.length}`, items: [] }
+      block = { id: `${section.id}/${section.blocks.length}`, items: [] }
       section.blocks.push(block)
     }
     block.items.push(item)
