@@ -47,8 +47,9 @@ export const lang = {
   amount: (value: number, decimals = 0): string => formatOf(decimals).format(value),
   /** For sorting by the alphabet of the language, and numbers by their value: "Room 9", "Room 10". */
   compare: (one: string, other: string): number => orderOf(locale()).compare(one, other),
-  /** "Anna, Ben" */
-  list: (parts: string[]): string => parts.join(locale().startsWith('ja') ? '、' : ', '),
+  /** "Anna, Ben": what people read, of what there is. */
+  list: (parts: (string | number | false | null | undefined)[]): string =>
+    parts.filter(Boolean).join(locale().startsWith('ja') ? '、' : ', '),
   monthList: () => liveCatalog.value.DATETIME_FORMATS.MONTH,
   monthListShort: () => liveCatalog.value.DATETIME_FORMATS.SHORTMONTH,
   month: (index: number) => liveCatalog.value.DATETIME_FORMATS.MONTH[index],

@@ -64,7 +64,7 @@ export function houseOf(state: SetupState) {
     },
     translateSettingConditionToText: (condition: Condition) => shown(conditionPhrase(condition, wording)),
     translateWorkUnitStatus: (word: string) => shown(roomWordPhrase(word, house)),
-    translateWorkUnitStatusToText: (unit: Partial<RoomStates>) => roomStatusPhrases(unit, house).map(shown).join(', '),
+    translateWorkUnitStatusToText: (unit: Partial<RoomStates>) => lang.list(roomStatusPhrases(unit, house).map(shown)),
     getAvailableHousekeepingStati: () => givenStatuses(house.inspects),
     getCreditsWording(capital = false): string {
       const word = creditsWording || 'credits'

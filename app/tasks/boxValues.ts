@@ -39,7 +39,7 @@ export function valueText({ type, value }: ActionBoxValue): string {
   if (type === 'number') return lang.number(String(value ?? ''))
   if (type === 'bool') return hasValue(value) ? '✓' : '✗'
   if (type === 'tree') return parseTreeJson(value)
-  if (type === 'user_group') return parseJson<{ type: string; ID: Id }>(value).map(named).join(', ')
+  if (type === 'user_group') return lang.list(parseJson<{ type: string; ID: Id }>(value).map(named))
   return String(value ?? '')
 }
 

@@ -19,7 +19,7 @@ export function checklistProgress({ clMeta, options }: Counted) {
   const problems = problem
     ? lang.tn('1 problem', '%number problems', Number(problem), 'tasks', { '%number': Number(problem) })
     : ''
-  return { short, problems, text: [text, problems].filter(Boolean).join(', ') }
+  return { short, problems, text: lang.list([text, problems]) }
 }
 
 /** Whether items still wait for an answer, as far as the counts of a list tell. */

@@ -4,8 +4,4 @@ import type { RecipientsJson } from '@api/common.ts'
 
 /** Whom an entry is for, in one line. */
 export const recipientsText = (recipients?: RecipientsJson): string =>
-  recipients?.all
-    ? lang.t('All', 'members')
-    : jsonToRecipients(recipients)
-        .map(({ name }) => name)
-        .join(', ')
+  recipients?.all ? lang.t('All', 'members') : lang.list(jsonToRecipients(recipients).map(({ name }) => name))

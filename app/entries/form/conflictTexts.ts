@@ -3,7 +3,7 @@ import type { EditConflict } from '@api/templates.ts'
 
 type Conflict = Partial<Pick<EditConflict, 'changedBy' | 'isOwn'>>
 
-export const namesIn = ({ changedBy = [] }: Conflict) => changedBy.join(', ')
+export const namesIn = ({ changedBy = [] }: Conflict) => lang.list(changedBy)
 
 export const headlineOf = (conflict: Conflict) =>
   conflict.isOwn

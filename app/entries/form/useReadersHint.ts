@@ -16,9 +16,7 @@ export function useReadersHint(path: string, hint: Ref<string>, request: () => o
       if (wanted === 'false') return
       const show = (answer?: ReadersAnswer) => {
         if (latest !== wanted) return
-        const names = jsonToRecipients(answer?.notPublicRead)
-          .map(({ name }) => name)
-          .join(', ')
+        const names = lang.list(jsonToRecipients(answer?.notPublicRead).map(({ name }) => name))
         hint.value = names && lang.t('Can always read: %names', 'tasks', { '%names': names })
       }
       void ajax(`${path}/alwaysAllowedToRead`)

@@ -22,14 +22,14 @@ export function valueText(field: FormField, value: unknown): string {
   if (typeof value === 'boolean' && !('options' in field)) return value ? lang.t('Yes', 'tasks') : lang.t('No', 'tasks')
   if (Array.isArray(value) && field.type !== 'choices') {
     const items = value as (Partial<TagInputItem> & { text?: string })[]
-    return escapeHtml(items.map(({ name, text }) => name ?? text).join(', '))
+    return escapeHtml(lang.list(items.map(({ name, text }) => name ?? text)))
   }
   if (field.type === 'date' || field.type === 'time' || field.type === 'datetime') {
     return clocks[field.type](new Date(Number(value) * 1000))
   }
   if ('options' in field) {
     const chosen = [value].flat()
-    return escapeHtml(field.options.flatMap(one => (chosen.includes(one.value) ? one.label : [])).join(', '))
+    return escapeHtml(lang.list(field.options.flatMap(one => (chosen.includes(one.value) ? one.label : []))))
   }
   if (typeof value === 'object')
     return isList(value!) ? value.quests.map(({ quest }) => `<div>${quest}</div>`).join('') : ''

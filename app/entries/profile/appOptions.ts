@@ -40,7 +40,7 @@ export function lockOptions(products: string[] = []): Choice<string>[] {
       const lock = key !== 'ppm' && entryType(key)?.exclusion
       return lock ? { value: lock, label: moduleName(key) } : []
     }),
-    ...(names.length ? [{ value: 'noGlitch', label: names.join(', ') }] : []),
+    ...(names.length ? [{ value: 'noGlitch', label: lang.list(names) }] : []),
     ...(products.includes('market') ? [{ value: 'noMarket', label: lang.t('Market place', 'header') }] : []),
     { value: 'noMembers', label: lang.t('Members', 'header') },
   ]

@@ -1,5 +1,6 @@
 import { getItemURL } from '@/core/house/entryTypes.ts'
 import { readEncoded } from '@/core/requests/files.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/notifications.ts'
 
 /** What a placeholder picture in a text asks for: entries that carry certain values, as a table or a list. */
@@ -56,7 +57,7 @@ export function dataTableRows(spec: DataTableSpec, { objects = [], metaData = {}
   return objects.slice(0, spec.limit).map(object => {
     const values = metaData[object.type ?? '']?.[object.ID ?? ''] ?? {}
     return spec.cols.map(column => {
-      if (column !== '%title') return valueCell([values[column] ?? []].flat().join(', '))
+      if (column !== '%title') return valueCell(lang.list([values[column] ?? []].flat()))
       return { content: object.curentVersion?.title ?? '', link: `#!${getItemURL(object)}` }
     })
   })

@@ -82,7 +82,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       void confirmModal.tell({
         headline: lang.t('Please add these files once more', 'attachments'),
         text: lang.t('This form was open for so long that they are no longer there: %names', 'attachments', {
-          '%names': names.join(', '),
+          '%names': lang.list(names),
         }),
         bold: names,
       })

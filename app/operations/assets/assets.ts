@@ -34,7 +34,7 @@ export const marksOf = ({ status }: Pick<Asset, 'status'>): Mark[] => {
 
 /** "Cellar > Boiler room, behind the door" */
 export const placeOf = ({ locationID, meta }: Pick<Asset, 'locationID' | 'meta'>) =>
-  [roomLocations.getPathText(locationID), meta.locExtra].filter(Boolean).join(', ')
+  lang.list([roomLocations.getPathText(locationID), meta.locExtra])
 
 export const typeOf = ({ assetTypeID }: Pick<Asset, 'assetTypeID'>) => assetTypes.getPathText(assetTypeID)
 

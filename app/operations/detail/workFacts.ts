@@ -6,13 +6,11 @@ import type { BasicSettings } from '@api/works/settings.ts'
 
 /** "2 adults, 1 baby" */
 export const guestsText = ({ adults, children, babies }: Reservation): string =>
-  [
+  lang.list([
     adults && lang.tn('1 adult', '%count adults', adults, 'housekeeping', { '%count': adults }),
     children && lang.tn('1 child', '%count children', children, 'housekeeping', { '%count': children }),
     babies && lang.tn('1 baby', '%count babies', babies, 'housekeeping', { '%count': babies }),
-  ]
-    .filter(Boolean)
-    .join(', ')
+  ])
 
 /** Whose stay begins on this day. */
 export const arriving = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) =>

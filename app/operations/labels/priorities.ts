@@ -33,7 +33,7 @@ function usesOf(value: number, { house, settingGroups, mode, hideLabelIds = [] }
   const settings = [...groupBy(settingGroups, one => String(one.superSettingGroupID)).values()].flatMap(groups => {
     const own = groups.flatMap(({ workSettings }) => workSettings).filter(one => Number(one.priority) === value)
     const cases = new Set(own.map(({ settingCondition }) => house.translateSettingConditionToText(settingCondition)))
-    return own.length ? [`${own[0]!.name} (${[...cases].join(', ')})`] : []
+    return own.length ? [`${own[0]!.name} (${lang.list([...cases])})`] : []
   })
   return [...labels.map(({ name }) => name), ...(mode === 'interval' ? [] : new Set(settings))]
 }

@@ -37,7 +37,7 @@ const period = (from = 0, to = 0) => ({ '%from': etaToString(from), '%to': etaTo
 function intervalText({ intervalApplyType, cleaningStep, cleaningDays = [] }: LabelOptions): string {
   const step = Number(cleaningStep ?? 2)
   if (intervalApplyType === 'cleaningDays') {
-    return weekdays.flatMap((name, day) => (cleaningDays.includes(name) ? lang.dayShort(day) : [])).join(', ')
+    return lang.list(weekdays.flatMap((name, day) => (cleaningDays.includes(name) ? lang.dayShort(day) : [])))
   }
   return everyText('stayDays', step)
 }

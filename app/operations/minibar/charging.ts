@@ -40,6 +40,6 @@ export function chargeTaken(bar: RoomMinibar, room: string, taken: Taken) {
   const charges = chargesOf(bar, taken)
   if (!charges.length) return
   const nameOf = (ID: Id) => articles.find(one => one.ID === ID)?.title
-  const what = charges.map(({ articleID, count }) => `${count} ${nameOf(articleID)}`).join(', ')
+  const what = lang.list(charges.map(({ articleID, count }) => `${count} ${nameOf(articleID)}`))
   add(`bar/${minibarID}/debitMinibarStock`, { minibarID, unitID, charges }, lang.labelled(room, what))
 }

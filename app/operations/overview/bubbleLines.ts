@@ -36,9 +36,9 @@ export function bubbleLines(work: WorkGroup, house: House): string[] {
   const tasks = work.tasks?.map(({ name }) => name) ?? (task ? [task] : [])
   return [
     ...(workUnit.type === 'location' && work.routineType !== 'maintenance'
-      ? [line(lang.t('Reservations', 'housekeeping'), reservations.join(', '))]
+      ? [line(lang.t('Reservations', 'housekeeping'), lang.list(reservations))]
       : []),
-    ...(tasks.length ? [line(lang.t('Task', 'housekeeping'), tasks.join(', '))] : []),
+    ...(tasks.length ? [line(lang.t('Task', 'housekeeping'), lang.list(tasks))] : []),
     line(lang.t('Type', 'housekeeping'), house.getRoutineByID(work.routineID)?.name ?? work.routineType),
     ...(Number(work.userID) ? [people.fromName(work.userID)] : []),
     ...(state ? [line(lang.t('Room status', 'housekeeping'), state)] : []),
@@ -49,16 +49,14 @@ export function bubbleLines(work: WorkGroup, house: House): string[] {
       : []),
     ...(questCount
       ? [
-          [
+          lang.list([
             line(
               lang.t('Checklist', 'housekeeping'),
               lang.t('%doneFraction done', 'housekeeping', { '%doneFraction': `${done}/${questCount}` }),
             ),
             problem && lang.tn('1 problem', '%number problems', problem, 'housekeeping', { '%number': problem }),
             skipped && lang.tn('1 skipped', '%number skipped', skipped, 'housekeeping', { '%number': skipped }),
-          ]
-            .filter(Boolean)
-            .join(', '),
+          ]),
         ]
       : []),
   ]

@@ -1,5 +1,6 @@
 import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
 import { hasValue } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { ChecklistTag, Quest } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { metaOf, needsNfc } from '@api/quests.ts'
@@ -27,7 +28,4 @@ export function locationOf(quest: Quest): ChecklistTag[] {
   return [...asTags(location, roomLocations), ...extra]
 }
 
-export const locationText = (quest: Quest) =>
-  locationOf(quest)
-    .map(({ name }) => name)
-    .join(', ')
+export const locationText = (quest: Quest) => lang.list(locationOf(quest).map(({ name }) => name))

@@ -5,7 +5,7 @@ import type { GenericField } from '@api/fields.ts'
 
 /** What stands in a field, in words; nothing for an empty one. A text may hold markup. */
 export function fieldText({ type, meta = {} }: GenericField, value: unknown): string {
-  if (Array.isArray(value)) return (value as TagInputItem[]).map(({ name }) => name).join(', ')
+  if (Array.isArray(value)) return lang.list((value as TagInputItem[]).map(({ name }) => name))
   if (value === null || value === undefined || value === '') return ''
   switch (type) {
     case 'bool':

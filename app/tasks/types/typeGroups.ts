@@ -54,7 +54,7 @@ function peopleGroup(
     isOwn: says(field),
     read: path => ({ [name]: jsonToRecipients(inherited<RecipientsJson>(path, field), { quorlID }) }),
     inputs: () => [{ name, type: 'people', label: title, required: true, quorlID, exclusionStates: [info.lock] }],
-    text: values => (values[name] as TagInputItem[]).map(item => item.name).join(', '),
+    text: values => lang.list((values[name] as TagInputItem[]).map(item => item.name)),
     send: values => ({ [name]: recipientsToJson(values[name] as TagInputItem[]) }),
     neutral: { [name]: { user: [], groups: [] } },
   }
@@ -155,7 +155,7 @@ function notificationGroup(): TypeGroup {
       occasions
         .flatMap(({ name, label, options }) => {
           const on = options.filter(({ value }) => (values[name] as string[]).includes(value))
-          return on.length ? lang.labelled(label, on.map(one => one.label).join(', ')) : []
+          return on.length ? lang.labelled(label, lang.list(on.map(one => one.label))) : []
         })
         .join(' · '),
     send: values => ({ notificationConfig: occasions.flatMap(({ name }) => values[name] as string[]) }),

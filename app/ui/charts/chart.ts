@@ -68,7 +68,7 @@ export const numberText = ({ textOf = lang.amount }: Chart, value?: number) =>
 /** A value in words: "Maximum, Done: 4". */
 export function valueText(chart: Chart, row: ChartRow, series: number): string {
   const names = [row.names?.[series] || row.name, chart.series[series]!.name]
-  return lang.labelled(names.filter(Boolean).join(', '), numberText(chart, row.values[series]))
+  return lang.labelled(lang.list(names), numberText(chart, row.values[series]))
 }
 
 /** Strong colours get a darker edge. */

@@ -34,7 +34,7 @@ function linesOf({ created, changed = 0, waiting, missing, left = [], inactive =
       lang.t(
         'These stay as they are, since changes are waiting there, you may not edit them, or they are too long: %names',
         'handbook',
-        { '%names': left.join(', ') },
+        { '%names': lang.list(left) },
       ),
   ].filter(line => line !== false)
   return lines.length ? lines : [lang.t('Everything is as it was.', 'handbook')]

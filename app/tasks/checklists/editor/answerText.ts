@@ -55,7 +55,7 @@ export function answerText(quest: Quest): string {
   if (questType === 'headline' || response === 'none') return ''
   if (response === 'number') return numberText(metaOf(quest))
   if (response === 'select') {
-    return lang.labelled(lang.t('Dropdown', 'checklist'), (metaOf(quest).selectOptions ?? []).join(', '))
+    return lang.labelled(lang.t('Dropdown', 'checklist'), lang.list(metaOf(quest).selectOptions ?? []))
   }
   return response === 'required' ? lang.t('Text, must be filled in', 'checklist') : lang.t('Text', 'checklist')
 }
