@@ -1,0 +1,11 @@
+import { lang } from '@/i18n/lang.ts'
+
+/** Gives the pictures of one form names: browsers call every pasted one the same, or nothing at all. */
+export function pictureNames() {
+  let count = 0
+  return function named(file: File, isPasted: boolean): File {
+    if (file.name && !/^blob$/i.test(file.name) && !(isPasted && /^image\.\w+$/.test(file.name))) return file
+    const ending = file.type.split('/')[1]?.toLowerCase().replace(/\W.*/, '') ?? 'png'
+    return new File([file], `${lang.t('Pasted picture', 'attachments')} ${++count}.${ending}`, { type: file.type })
+  }
+}

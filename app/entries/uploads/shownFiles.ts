@@ -1,0 +1,67 @@
+import { sameId } from '@/core/text.ts'
+import type { AttachmentRecord } from '@api/attachments.ts'
+import { computed, reactive, shallowRef } from 'vue'
+import { isInText } from './fileMarkup.ts'
+
+/** What others have made of the entry is no part of the form. */
+const isOfForm = ({ role }: AttachmentRecord) => !role.includes('/')
+/** References have no file to tell them apart. */
+const isCopy = (one: AttachmentRecord, other: AttachmentRecord) =>
+  sameId(one.ID, other.ID) || (!!one.fileName && one.fileName === other.fileName && one.title === other.title)
+
+/** The files that a form shows: those that its entry will have. The server knows each by a number of its own. */
+export function shownFiles(first: AttachmentRecord[] = [], maxFiles = Infinity) {
+  const state = reactive({ files: [...first] })
+  const text = shallowRef('')
+  const wasInText = reactive(new Set<string>())
+  const deleted = computed(() =>
+    state.files.filter(file => wasInText.has(String(file.ID)) && !isInText(file, text.value)),
+  )
+  /** By the server's own numbers. */
+  const takenOff: number[] = []
+
+  /** A list that was sorted no longer tells it. */
+  const indexOf = (record: AttachmentRecord) =>
+    typeof record.index === 'number' ? record.index : state.files.findIndex(one => sameId(one.ID, record.ID))
+
+  return {
+    get all() {
+      return state.files
+    },
+    indexOf,
+    isTakenOff: (index: number) => takenOff.includes(index),
+
+    add(records: AttachmentRecord[] = []) {
+      // The same file chosen once more is the file that is there.
+      state.files.push(...records.filter(one => !state.files.some(({ ID }) => sameId(ID, one.ID))))
+      if (state.files.length > maxFiles) state.files.splice(0, state.files.length - maxFiles)
+    },
+    takeOff(gone: AttachmentRecord[]) {
+      takenOff.push(...gone.map(indexOf))
+      state.files = state.files.filter(one => !gone.some(record => sameId(record.ID, one.ID)))
+    },
+    /** A picture that was cropped is another file, in the same place. */
+    exchange(record: AttachmentRecord, fields?: Partial<AttachmentRecord>) {
+      takenOff.push(indexOf(record))
+      Object.assign(record, fields)
+    },
+    /** The entry has these files now, in place of those `before`. */
+    catchUp(files: AttachmentRecord[], before: AttachmentRecord[]) {
+      const own = state.files.filter(file => !before.some(({ ID }) => sameId(ID, file.ID)))
+      state.files = [...files.filter(file => !takenOff.includes(indexOf(file))), ...own]
+    },
+    /** Which of the files that are elsewhere this form no longer shows. */
+    missingOf: (there: AttachmentRecord[]) =>
+      there.filter(file => isOfForm(file) && !state.files.some(one => isCopy(one, file))),
+
+    /** The text that the files belong to, as it is now. */
+    follow(written: string) {
+      text.value = written
+      for (const file of state.files) if (isInText(file, written)) wasInText.add(String(file.ID))
+    },
+    /** Stood in the text and were deleted there. */
+    get deleted() {
+      return deleted.value
+    },
+  }
+}

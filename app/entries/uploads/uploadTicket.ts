@@ -1,0 +1,59 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { answerOf } from '@/core/requests/refusal.ts'
+import type { TicketAnswer, UploadTicket } from '@api/attachments.ts'
+import { shallowRef } from 'vue'
+import { tooLargeText, type Fields } from './uploadQueue.ts'
+
+/** In bytes, as the server said with the last ticket. */
+let maxFileSize: number | undefined
+
+/** Spares a file a way on which it would be refused. */
+export function refuseTooLarge({ size }: File) {
+  if (maxFileSize && size > maxFileSize) throw tooLargeText(maxFileSize)
+}
+
+interface TicketOptions {
+  /** A session that is open already. */
+  first?: UploadTicket
+  /** A ticket has come, in place of an older one where `isReplaced`. Nobody gets it before this is done. */
+  begin(answer: TicketAnswer, isReplaced: boolean): unknown
+}
+
+/** Under its ticket the server collects what one form changes about its files. It is asked for when it is first needed. */
+export function uploadTicket(path: string, subject: Fields, { first, begin }: TicketOptions) {
+  const current = shallowRef(first ?? null)
+  let asked: Promise<UploadTicket> | undefined = first ? Promise.resolve(first) : undefined
+
+  async function ask(): Promise<UploadTicket> {
+    const answer = await ajax(`${path}/getTicket`).post<TicketAnswer>(subject, false)
+    maxFileSize = answer.maxFileSize
+    const isReplaced = current.value !== null
+    current.value = answer.ticket
+    await begin(answer, isReplaced)
+    return answer.ticket
+  }
+  const get = () =>
+    (asked ??= ask().catch(failure => {
+      asked = undefined
+      throw failure
+    }))
+
+  return {
+    /** None while nothing has changed. */
+    get current() {
+      return current.value
+    },
+    get,
+    /** One that the server no longer knows is replaced once. */
+    async use<T>(send: (ticket: UploadTicket) => Promise<T>): Promise<T> {
+      const ticket = await get()
+      try {
+        return await send(ticket)
+      } catch (failure) {
+        if (answerOf(failure).error !== 'invalidTicket') throw failure
+        if (current.value === ticket) asked = undefined
+        return send(await get())
+      }
+    },
+  }
+}
