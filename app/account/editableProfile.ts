@@ -2,6 +2,7 @@ import { people } from '@/core/house/people.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
+import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
 import type { Id } from '@api/common.ts'
 
@@ -12,7 +13,9 @@ import type { Id } from '@api/common.ts'
 export type ProfileScope = 'all' | 'app' | 'place'
 
 const rank = (userID: Id, quorlID: Id) =>
-  user.getUserIsMainAdmin({ ID: userID }, quorlID) ? 2 : Number(user.getUserIsAdmin({ ID: userID }, quorlID))
+  membership.getUserIsMainAdmin({ ID: userID }, quorlID)
+    ? 2
+    : Number(membership.getUserIsAdmin({ ID: userID }, quorlID))
 
 /** Administrators are changed by their like. */
 const ranksBelow = (userID: Id, quorlID: Id) => rank(user.get()!.ID, quorlID) < rank(userID, quorlID)
@@ -24,5 +27,5 @@ export function profileScope(userID: Id): ProfileScope | undefined {
   if (rights.hasAccess(home, 'profile', 'edit')) return ranksBelow(userID, home) ? undefined : 'all'
   // Of a guest only her groups and locks here can change, and those are given by administrators.
   const here = currentGlobals.value?.ID ?? ''
-  return quorls.isUserInQuorl(userID, here) && user.getUserIsAdmin(user.get()!, here) ? 'place' : undefined
+  return quorls.isUserInQuorl(userID, here) && membership.getUserIsAdmin(user.get()!, here) ? 'place' : undefined
 }

@@ -1,6 +1,6 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { rights } from '@/core/house/rights.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { Flavour } from '@api/works/rooms.ts'
@@ -20,11 +20,11 @@ export const mayInQuorl = (flavour: Flavour, quorlID: Id, ...actions: Action[]) 
 
 /** The quorls in which this person has anything to do with it. */
 export const worksQuorls = (flavour: Flavour) =>
-  user
+  membership
     .getSortedQuorls()
     .filter(
       ({ ID }) =>
-        user.hasProduct(flavour, ID) && mayInQuorl(flavour, ID, 'read', 'readOther', 'manage', 'administrate'),
+        membership.hasProduct(flavour, ID) && mayInQuorl(flavour, ID, 'read', 'readOther', 'manage', 'administrate'),
     )
 
 /** Whether she sees more than her own works. */

@@ -1,6 +1,6 @@
 import { rights } from '@/core/house/rights.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { IdeaCategoriesAnswer } from '@api/ideas.ts'
@@ -23,6 +23,6 @@ export const ideaCategories = {
 
 /** Where somebody says what ideas can be about. */
 export const managedQuorls = () =>
-  user
+  membership
     .getSortedQuorls()
     .filter(({ ID, products }) => products.includes('ideas') && rights.hasAccess(ID, 'ideaCategory', 'write'))

@@ -3,7 +3,7 @@ import { templateCategories } from '@/core/house/trees.ts'
 import { templates } from '@/entries/templates/templates.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ucfirst } from '@/core/text.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { activitySection } from '@/ui/activities/activitySection.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
@@ -100,7 +100,7 @@ const whose = (personID: string, hasArchive?: boolean) =>
       { value: '/mine/forMe', label: lang.t('For me', 'tasks') },
       { value: '/mine/withMe', label: lang.t('Observed', 'tasks') },
       { value: '/mine/commented', label: lang.t('Commented', 'news') },
-      ...(user.isExternalUserInAllQuorls() ? [] : [{ value: '/all', label: lang.t('All', 'tasks') }]),
+      ...(membership.isExternalUserInAllQuorls() ? [] : [{ value: '/all', label: lang.t('All', 'tasks') }]),
       ...(hasArchive
         ? [
             { value: '/myArchive', label: lang.t('My archive', 'news') },

@@ -1,6 +1,6 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
 import { rights } from '@/core/house/rights.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
 import { areaInfo } from '@api/entryTypes.ts'
@@ -10,7 +10,7 @@ import { createUrl } from './formUrls.ts'
 /** Where the signed-in person may write posts of a kind, the app's own quorl first. */
 export function writableIn(kind: PostKind): Id[] {
   const { module, rights: modules } = areaInfo(kind)
-  return user
+  return membership
     .getSortedQuorls()
     .filter(({ ID, products }) => products.includes(module!) && rights.hasAccess(ID, modules[0]!, 'write'))
     .map(({ ID }) => ID)

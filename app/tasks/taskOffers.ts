@@ -2,7 +2,7 @@ import { getTypeName } from '@/core/house/entryTypes.ts'
 import { rights } from '@/core/house/rights.ts'
 import { roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
@@ -15,7 +15,7 @@ import { kindOf } from './taskKinds.ts'
 /** Where the signed-in person may write entries of each kind, the app's own quorl first. */
 const writablePlaces = computed(() => {
   const places = new Map<string, Id[]>()
-  for (const quorl of user.getSortedQuorls()) {
+  for (const quorl of membership.getSortedQuorls()) {
     for (const kind of writableKinds(quorl, rights.of(quorl.ID))) {
       places.set(kind, [...(places.get(kind) ?? []), quorl.ID])
     }

@@ -3,6 +3,7 @@ import { entryType } from '@/core/house/entryTypes.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { memorized } from '@/core/notices/memorized.ts'
+import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { draftCount } from '@/core/store/drafts.ts'
 import { ucfirst } from '@/core/text.ts'
@@ -57,9 +58,9 @@ const entryOf = (key: AreaModule): SideMenuEntry => {
 
 /** What the person works with: the modules of her quorls in their fixed order, hers at the top, the quorls' own tools, and what is made of it all. */
 export function toolEntries(): SideMenuEntry[] {
-  const own = Object.values(quorls.getTmTools() ?? {}).filter(tool => user.hasProduct(tool.productName))
+  const own = Object.values(quorls.getTmTools() ?? {}).filter(tool => membership.hasProduct(tool.productName))
   const isFirst = (key: ModuleKey) => Number(key === user.get()?.firstModule)
-  const modules = user.getModules().toSorted((a, b) => isFirst(b) - isFirst(a))
+  const modules = membership.getModules().toSorted((a, b) => isFirst(b) - isFirst(a))
   return [
     ...modules.flatMap(key => (key === 'home' ? [] : entryOf(key))),
     ...own.map(tool => ({ url: `tmTool/${tool.key}`, title: tool.name, iconType: tool.icon ?? '' })),
@@ -71,7 +72,7 @@ export function otherEntries(): SideMenuEntry[] {
   const members = { url: 'user', title: word('members', lang.t('Members', 'members')), iconType: 'projectUser' }
   return [
     { url: 'settings', title: lang.t('Settings', 'mobileApp'), iconType: 'settings' },
-    ...(user.hasProduct('memberlist', user.get()?.homequorlID) ? [members] : []),
+    ...(membership.hasProduct('memberlist', user.get()?.homequorlID) ? [members] : []),
     { url: 'feedback', title: lang.t('Feedback', 'feedback'), iconType: 'feedback' },
   ]
 }

@@ -1,5 +1,5 @@
 import { formatDate, onDay } from '@/core/time/dates.ts'
-import { user } from '@/core/session/user.ts'
+import { getDateFormat } from '@/core/house/quorlGlobals.ts'
 import { lang } from '@/i18n/lang.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
 import LineChart from '@/ui/charts/LineChart.vue'
@@ -23,7 +23,7 @@ function namesOf(size: Stretch, { key, first }: Bucket, count: number) {
   if (size !== 'day') return { name: key }
   const date = onDay(first)
   const weekday = lang.dayShort(date.getDay())!
-  const pattern = user.getDateFormat().formats.date
+  const pattern = getDateFormat().formats.date
   return {
     name: `${weekday} ${formatDate(date, pattern)}`,
     short: count > mostBars + 1 ? formatDate(date, pattern.replace(/[^DM.]?Y+[^DM.]?/i, '')) : weekday,

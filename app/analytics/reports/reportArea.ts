@@ -1,6 +1,6 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { mayReport } from '@/entries/reports/reportOffer.ts'
 import { hasReports } from '@/entries/reports/reportsMenu.ts'
 import { moduleName } from '@/ui/sideMenu.ts'
@@ -45,6 +45,6 @@ function toolArea(key: string): ReportArea | undefined {
 /** Nothing where the running hotel lacks it or has no reports, or she may not have them made. */
 export function reportArea(type: string): ReportArea | undefined {
   const area = areas[type]?.() ?? toolArea(type)
-  const isOffered = area && user.hasProduct(area.product, currentGlobals.value?.ID) && hasReports()
+  const isOffered = area && membership.hasProduct(area.product, currentGlobals.value?.ID) && hasReports()
   return isOffered && mayReport(area.module) ? area : undefined
 }

@@ -1,4 +1,4 @@
-import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '@api/directory.ts'
+import type { DateFormatSetting, QuorlGlobalsAnswer, QuorlGlobalsRecord } from '@api/directory.ts'
 import { shallowRef, type ShallowRef } from 'vue'
 import { ajax } from '../requests/ajax.ts'
 import { loginStore } from '../session/loginStore.ts'
@@ -13,6 +13,14 @@ const current = shallowRef(stored ? shown(stored) : undefined)
 
 /** The settings of the quorl that the app runs for: its words, colour, language and date format. */
 export const currentGlobals: Readonly<ShallowRef<QuorlGlobalsRecord | undefined>> = current
+
+const defaultDateFormat: DateFormatSetting = {
+  key: 'default',
+  name: 'DD.MM.YYYY HH:mm',
+  example: '29.12.2016 18:09',
+  formats: { date: 'DD.MM.YYYY', time: 'HH:mm', datetime: 'DD.MM.YYYY HH:mm', dateonly: 'DD.MM.' },
+}
+export const getDateFormat = () => current.value?.dateformat ?? defaultDateFormat
 
 /** Who asked last: the login page gets the settings of another quorl than a person who signs in there. */
 let latest: { session: string | null; done: Promise<void> } | undefined

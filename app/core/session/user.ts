@@ -1,31 +1,20 @@
 import type { Id } from '@api/common.ts'
-import type { DateFormatSetting } from '@api/directory.ts'
-import type {
-  AvailableLanguages,
-  LoginAnswer,
-  LoginRequest,
-  LogoutAnswer,
-  RequiredStep,
-  SessionUser,
-} from '@api/session.ts'
-import { areaInfo, areas, moduleAreas, type Lock } from '@api/entryTypes.ts'
+import type { LoginAnswer, LoginRequest, LogoutAnswer, RequiredStep, SessionUser } from '@api/session.ts'
 import { deviceInformation } from '@/device/information.ts'
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
-import { computed, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { isNavigationFailure, NavigationFailureType } from 'vue-router'
 import { BrowserDetection, getDeviceId, message_broadcast } from '../device.ts'
-import { appOS, appType, appVersion, possibleModules, webAppVersion, type ModuleKey } from '../environment.ts'
+import { appOS, appType, appVersion, webAppVersion } from '../environment.ts'
 import { events } from '../events.ts'
 import { getAreaURL } from '../house/entryTypes.ts'
-import { currentGlobals } from '../house/quorlGlobals.ts'
-import { quorls, type QuorlMember, type QuorlRecord } from '../house/quorls.ts'
+import { quorls, type QuorlMember } from '../house/quorls.ts'
 import { appHistory } from '../pages/appHistory.ts'
 import { currentUrl, router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
 import { answerOf } from '../requests/refusal.ts'
 import { forgetAnswers, localStorageCache } from '../store/localStorageCache.ts'
 import { sameId } from '../text.ts'
-import { lang } from '@/i18n/lang.ts'
 import { language } from './language.ts'
 
 /** The session as the device keeps it. */
@@ -36,36 +25,12 @@ export interface SessionSettings {
   xsrf_token?: string
 }
 
-const defaultDateFormat: DateFormatSetting = {
-  key: 'default',
-  name: 'DD.MM.YYYY HH:mm',
-  example: '29.12.2016 18:09',
-  formats: { date: 'DD.MM.YYYY', time: 'HH:mm', datetime: 'DD.MM.YYYY HH:mm', dateonly: 'DD.MM.' },
-}
-
 /** A text of section "user". */
 export const sessionEnded = 'Your session has ended. Please sign in again.'
 
 const root = localStorageCache()
 const current = shallowRef<SessionUser | null>()
 const loggedIn = shallowRef(false)
-
-const isMember = (quorl: QuorlRecord) => Boolean(current.value && quorl.users[current.value.ID]?.isActivated)
-
-/** What keeps people out of a product; one lock shuts all tools. */
-const productLocks = new Map<string, Lock | undefined>([
-  ...moduleAreas.map(area => [areas[area].module, areaInfo(area).lock] as const),
-  ['memberlist', areas.user.lock],
-  ['moments', areas.moment.lock],
-])
-const isShut = (quorl: QuorlRecord, lock?: Lock) =>
-  Boolean(lock && quorl.users[current.value?.ID ?? '']?.states?.includes(lock))
-
-/** Whether a quorl has switched it on, and lets this person in. */
-function offers(quorl: QuorlRecord, product: string): boolean {
-  const isTool = quorl.tmTools.some(tool => tool.productName === product)
-  return quorl.products.includes(product) && !isShut(quorl, isTool ? areas.tool.lock : productLocks.get(product))
-}
 
 /** The screen on which a required step is taken. */
 const stepUrl = (info: RequiredStep) => (info === 'reconfirmPrivacy' ? '/reconfirmPrivacy' : '/importantSettings')
@@ -174,14 +139,7 @@ async function interrupt(info: RequiredStep): Promise<boolean> {
   return true
 }
 
-const sortedQuorls = computed((): QuorlRecord[] => {
-  const first = currentGlobals.value?.ID
-  return quorls
-    .getArray()
-    .sort((a, b) => Number(sameId(b.ID, first)) - Number(sameId(a.ID, first)) || lang.compare(a.name, b.name))
-})
-
-/** The session: who is logged in, and what this person may use. */
+/** The session: who is signed in, how it began, and how it ends. */
 export const user = {
   login,
 
@@ -326,41 +284,4 @@ export const user = {
   },
 
   newVersionUrl: (answer: LoginAnswer) => `/newVersion?forceUpdate=${answer.appVersions?.forceUpdate ?? ''}`,
-
-  /** The modules that some quorl of this person offers. */
-  getModules(): ModuleKey[] {
-    const own = quorls.getArray().filter(isMember)
-    return possibleModules.filter(module => own.some(quorl => offers(quorl, module)))
-  },
-  hasProduct(product: string, quorlID?: Id): boolean {
-    const place = quorlID && quorls.get()?.[quorlID]
-    if (quorlID) return Boolean(place && offers(place, product))
-    return quorls.getArray().some(quorl => isMember(quorl) && offers(quorl, product))
-  },
-  /** Whether an area is shut for this person in a quorl, or wherever she works. */
-  isKeptOut: (lock: Lock, quorlID?: Id) =>
-    quorls.getArray().every(quorl => (quorlID && !sameId(quorl.ID, quorlID)) || isShut(quorl, lock)),
-  /** People from outside see only what concerns them. */
-  isExternalUserInAllQuorls: () => quorls.getArray().every(quorl => quorl.users[user.get()?.ID ?? '']?.isExternal),
-  getGroupByName(name: string, quorl: QuorlRecord) {
-    const isPublic = name === 'Admin' || name === 'MainAdmin' ? 0 : 1
-    return Object.values(quorl.groups).find(one => one.name === name && Number(one.isPublic) === isPublic) ?? false
-  },
-  getUserIsAdmin: (person: { ID: Id }, quorl?: QuorlRecord | Id) => isInGroup('Admin', person, quorl),
-  getUserIsMainAdmin: (person: { ID: Id }, quorl?: QuorlRecord | Id) => isInGroup('MainAdmin', person, quorl),
-
-  /** The quorl that the app runs for first, the others by name. */
-  getSortedQuorls: () => sortedQuorls.value,
-  getDateFormat: () => currentGlobals.value?.dateformat ?? defaultDateFormat,
-
-  async getAvailableLanguages() {
-    const answer = await ajax('gettext/getAvailableLanguages').get<AvailableLanguages>()
-    return answer.languages
-  },
-}
-
-function isInGroup(name: string, person: { ID: Id }, place?: QuorlRecord | Id): boolean {
-  const quorl = typeof place === 'object' ? place : place && quorls.get()?.[place]
-  const group = quorl && user.getGroupByName(name, quorl)
-  return Boolean(group && quorls.getGroup2Users(group.ID).some(id => sameId(id, person.ID)))
 }

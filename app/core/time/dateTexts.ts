@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import { readDay } from '@api/days.ts'
 import type { DateFormatSetting } from '@api/directory.ts'
-import { user } from '../session/user.ts'
+import { getDateFormat } from '../house/quorlGlobals.ts'
 import { formatDate, localDay, onDay } from './dates.ts'
 import { relativeTime } from './relativeTime.ts'
 
@@ -24,7 +24,7 @@ export const toSeconds = (date: Date) => Math.round(date.getTime() / 1000)
 function write(time: Time, emptyText: string, part: keyof typeof fixedFormats, format?: Format) {
   const date = toDate(time)
   if (!date) return emptyText
-  const formats: DateFormatSetting['formats'] = user.getDateFormat().formats
+  const formats: DateFormatSetting['formats'] = getDateFormat().formats
   return formatDate(date, format === true ? fixedFormats[part] : format || formats[part])
 }
 

@@ -1,5 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import { quorls } from '../house/quorls.ts'
+import { membership } from '../house/membership.ts'
 import { user } from '../session/user.ts'
 
 /** Half a year apart, so that one of them lies in summer time wherever there is one. */
@@ -79,7 +80,7 @@ export function timeZoneText(date = new Date()): string {
   return parts.find(({ type }) => type === 'timeZoneName')?.value ?? getLocalTimezone(date)
 }
 
-const homequorl = () => quorls.get()?.[user.get()?.homequorlID ?? ''] ?? user.getSortedQuorls()[0]
+const homequorl = () => quorls.get()?.[user.get()?.homequorlID ?? ''] ?? membership.getSortedQuorls()[0]
 
 const getHomequorlzoneInfo = () => homequorl()?.timezoneInfo
 

@@ -1,5 +1,5 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { quorl, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
@@ -9,7 +9,7 @@ import { allAreas } from '@api/entryTypes.ts'
 /** Of which kinds of entries it tells; of all where none is chosen. */
 function types(): FilterField {
   const offered = allAreas.flatMap(([area, { module }]) =>
-    module && user.hasProduct(module) ? [{ value: area, label: getTypeName(area, 2) }] : [],
+    module && membership.hasProduct(module) ? [{ value: area, label: getTypeName(area, 2) }] : [],
   )
   return {
     params: { activityTypes: '' },

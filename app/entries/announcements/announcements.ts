@@ -1,6 +1,7 @@
 import { rights } from '@/core/house/rights.ts'
 import { ajax, serverAddress } from '@/core/requests/ajax.ts'
 import { getFileValidationParams } from '@/core/requests/files.ts'
+import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
 import type {
   AnnouncedID,
@@ -40,7 +41,7 @@ const about = (entry: Announceable) => ({
 
 export const announcements = {
   canAnnounce: ({ quorlID }: Pick<Announceable, 'quorlID'>) =>
-    user.hasProduct('announcements', quorlID) && Boolean(rights.hasAccess(quorlID, 'announcement', 'edit')),
+    membership.hasProduct('announcements', quorlID) && Boolean(rights.hasAccess(quorlID, 'announcement', 'edit')),
 
   isAnnounced: (entry: Announceable) => ajax('home/isAnnounced').post<IsAnnouncedAnswer>(about(entry)),
   load: async (entry: Announceable): Promise<AnnouncementRecord> =>

@@ -1,6 +1,6 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import type { HomeStreamAnswer, StreamType } from '@api/board/records.ts'
 import { onScopeDispose, watch } from 'vue'
@@ -32,6 +32,6 @@ export function followBoard(filters: ListFilters<StreamFilters>) {
     const board = ajax('dashboard/getDashboardMobile').getc<HomeStreamAnswer>(false)
     board.update(lead, false).then(lead, () => undefined)
   }
-  const hasBoard = () => hasActivities() && user.hasProduct('dashboard', currentGlobals.value?.ID)
+  const hasBoard = () => hasActivities() && membership.hasProduct('dashboard', currentGlobals.value?.ID)
   watch(hasBoard, has => has && ask(), { immediate: true })
 }

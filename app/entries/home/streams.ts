@@ -1,11 +1,11 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { notifications } from '@/core/notices/notifications.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { momentsStream } from '@/ui/momentsStream.ts'
 import type { StreamType } from '@api/board/records.ts'
 
-export const hasActivities = () => user.hasProduct('activityStream', currentGlobals.value?.ID)
+export const hasActivities = () => membership.hasProduct('activityStream', currentGlobals.value?.ID)
 
 /** The streams that this person can read. */
 export const readableStreams = (): { name: StreamType; label: string }[] => [
@@ -31,5 +31,5 @@ export const streamTabs = () =>
 /** Whose stream it can be. */
 export const streamPlaces = () => [
   { value: '', label: lang.t('All quorls', 'home') },
-  ...user.getSortedQuorls().map(quorl => ({ value: String(quorl.ID), label: quorl.name })),
+  ...membership.getSortedQuorls().map(quorl => ({ value: String(quorl.ID), label: quorl.name })),
 ]

@@ -1,6 +1,6 @@
 import { entryType, getAreaURL } from '@/core/house/entryTypes.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { range } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
@@ -12,7 +12,7 @@ const tools = () => Object.values(quorls.getTmTools() ?? {})
 export const startPages = (): Choice<string | null>[] => [
   { value: null, label: lang.t('Default', 'user') },
   { value: 'home', label: lang.t('Home', 'user') },
-  ...user
+  ...membership
     .getModules()
     .filter(key => getAreaURL(key) !== '/home')
     .map(key => ({ value: key, label: moduleName(key) })),
@@ -36,7 +36,7 @@ export const logoutTimes = (): Choice<string>[] => [
 export function lockOptions(products: string[] = []): Choice<string>[] {
   const names = tools().map(({ name }) => name)
   return [
-    ...user.getModules().flatMap(key => {
+    ...membership.getModules().flatMap(key => {
       const lock = key !== 'ppm' && entryType(key)?.exclusion
       return lock ? { value: lock, label: moduleName(key) } : []
     }),

@@ -1,11 +1,13 @@
 import { rights } from '@/core/house/rights.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { DeferredWithUpdate } from '@/core/requests/DeferredWithUpdate.ts'
+import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
 import type { ConnectForProfile, PasswordPolicyEntry, ProfileAnswer, SecuritySettings } from '@api/account.ts'
 import type { Id } from '@api/common.ts'
+import type { AvailableLanguages } from '@api/session.ts'
 
 export interface LoadedProfile {
   /** Nothing for somebody who is being registered. */
@@ -23,11 +25,11 @@ async function readAnswer(userID: string): Promise<ProfileAnswer> {
 }
 
 async function load(userID?: string, quorlID?: Id): Promise<LoadedProfile> {
-  const leads = quorlID ? user.getUserIsAdmin(user.get()!, quorlID) : user.get()?.isAdmin
+  const leads = quorlID ? membership.getUserIsAdmin(user.get()!, quorlID) : user.get()?.isAdmin
   const none: ConnectForProfile = { connectClearances: {}, groupsByQuorl: {} }
   const [answer, known, connections, security] = await Promise.all([
     userID ? readAnswer(userID) : undefined,
-    user.getAvailableLanguages(),
+    ajax('gettext/getAvailableLanguages').get<AvailableLanguages>(),
     leads ? ajax('admin/getConnectForProfile.json', { quorlID }).get<ConnectForProfile>() : none,
     // Without the quorl's rules the usual length is asked for; the server knows them in any case.
     userID
@@ -37,7 +39,7 @@ async function load(userID?: string, quorlID?: Id): Promise<LoadedProfile> {
           .catch(() => undefined),
     rights.ready(),
   ])
-  const languages = Object.entries(known)
+  const languages = Object.entries(known.languages)
   return {
     answer,
     locale: languages.find(([, { ID }]) => ID === answer?.user.language)?.[0] ?? '',

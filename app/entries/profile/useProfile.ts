@@ -2,6 +2,7 @@ import { profileScope } from '@/account/editableProfile.ts'
 import { people } from '@/core/house/people.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls, type QuorlRecord } from '@/core/house/quorls.ts'
+import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { hasValue, sameId } from '@/core/text.ts'
 import { useForm } from '@/ui/inputs/useForm.ts'
@@ -39,7 +40,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   const isNew = !userID
   const isOwn = people.isUser(userID ?? '')
   const quorl = quorls.get()![quorlID ?? ''] ?? quorls.get()![currentGlobals.value!.ID]!
-  const isAdmin = quorlID ? user.getUserIsAdmin(user.get()!, quorlID) : Boolean(user.get()?.isAdmin)
+  const isAdmin = quorlID ? membership.getUserIsAdmin(user.get()!, quorlID) : Boolean(user.get()?.isAdmin)
   const home = isNew ? quorl : people.getUserHomeQuorl(userID)
   const scope = isNew ? (isAdmin ? 'all' : undefined) : profileScope(userID)
 
@@ -48,13 +49,13 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   // Administrators send their own people to other networks; others they move only where they administrate, too.
   const isFromHere = isNew || sameId(home.ID, quorl.ID)
   const networks = networksOf(connections, groupIDs).filter(
-    ({ quorlID }) => isFromHere || user.getUserIsAdmin(user.get()!, quorlID),
+    ({ quorlID }) => isFromHere || membership.getUserIsAdmin(user.get()!, quorlID),
   )
   const connected = connectedNow(networks, groupIDs)
 
   const places = answer ? activePlaces(answer).map(place => place.quorlID) : [quorl.ID]
   const worksHere = isNew || quorls.isUserInQuorl(userID, quorl.ID)
-  const hasGroups = worksHere && user.getUserIsAdmin(user.get()!, quorl)
+  const hasGroups = worksHere && membership.getUserIsAdmin(user.get()!, quorl)
   const external = externalRule(isAdmin, quorl.userProfileRestrictions?.actions)
   const emailRule = quorl.quorlEmailSettings as { hideEmail?: Flag } | undefined
   const { isEmailHidden, isClosed } = closedFields(quorl, home, isOwn || isNew)

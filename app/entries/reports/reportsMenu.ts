@@ -1,7 +1,7 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { rights } from '@/core/house/rights.ts'
 import { router } from '@/core/pages/router.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFileClockOutline } from '@mdi/js'
@@ -9,7 +9,9 @@ import { mdiFileClockOutline } from '@mdi/js'
 /** Whether somebody may have any reports of the running hotel come by themselves. */
 export function hasReports(): boolean {
   const { ID = '' } = currentGlobals.value ?? {}
-  return user.hasProduct('reports', ID) && Object.values(rights.of(ID) ?? {}).some(({ report }) => Boolean(report))
+  return (
+    membership.hasProduct('reports', ID) && Object.values(rights.of(ID) ?? {}).some(({ report }) => Boolean(report))
+  )
 }
 
 export const reportsMenu = (): MoreItem[] =>

@@ -1,6 +1,6 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { areaInfo, areas, searchNumberOf, type SearchArea } from '@api/entryTypes.ts'
@@ -21,13 +21,13 @@ const choiceOf = (area: SearchArea) => ({ value: String(areas[area].search), lab
 
 /** What the search can be narrowed to: the person's modules, the tools of her quorl, and the people. */
 export function searchTypes() {
-  const modules: (string | undefined)[] = user.getModules()
+  const modules: (string | undefined)[] = membership.getModules()
   const tools = Object.values(quorls.getTmTools(currentGlobals.value?.ID) ?? {})
   return [
     ...(Object.keys(names) as SearchArea[]).filter(area => modules.includes(areaInfo(area).module)).map(choiceOf),
     ...tools
-      .filter(tool => user.hasProduct(tool.productName))
+      .filter(tool => membership.hasProduct(tool.productName))
       .map(tool => ({ value: searchNumberOf(tool), label: tool.name })),
-    ...(user.isKeptOut(areas.user.lock) ? [] : [choiceOf('user')]),
+    ...(membership.isKeptOut(areas.user.lock) ? [] : [choiceOf('user')]),
   ]
 }

@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
 import {
@@ -19,13 +19,13 @@ import {
 export const templates = {
   /** Whether this quorl offers templates of the kind; without one, whether any of the person's does. */
   templatesEnabled(type: TemplateWord, quorlID?: Id): boolean {
-    const has = (product: string, id: Id) => user.hasProduct(product, id)
+    const has = (product: string, id: Id) => membership.hasProduct(product, id)
     const isOn = (id: Id) =>
       kindsOfWord(type).some(kind => {
         const { area, product } = templateKinds[kind]
         return has(areas[area].templates, id) && has(product, id)
       })
-    return quorlID ? isOn(quorlID) : user.getSortedQuorls().some(({ ID }) => isOn(ID))
+    return quorlID ? isOn(quorlID) : membership.getSortedQuorls().some(({ ID }) => isOn(ID))
   },
   /** Its module in the table of rights. */
   rightsModule: (type: TemplateWord) => templateKinds[kindsOfWord(type)[0]!].rights,

@@ -2,7 +2,7 @@ import { rights } from '@/core/house/rights.ts'
 import { assetTypes, roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
 import type { Asset, AssetConfigurationAnswer, MeasurementsAnswer } from '@api/assets.ts'
@@ -17,9 +17,9 @@ export const assetConfiguration = cachedResource(
 
 /** The quorls that keep their assets here, and where this person may do something with them. */
 export const assetQuorls = (action?: 'write' | 'administrate') =>
-  user
+  membership
     .getSortedQuorls()
-    .filter(({ ID }) => user.hasProduct('assets', ID) && (!action || rights.hasAccess(ID, 'asset', action)))
+    .filter(({ ID }) => membership.hasProduct('assets', ID) && (!action || rights.hasAccess(ID, 'asset', action)))
 
 const tones: Record<string, Tone> = { inUse: 'done', outOfOrder: 'late' }
 

@@ -1,7 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { eachMinute } from '@/core/notices/staysFresh.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { ItemRef } from '@api/notifications.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
@@ -11,8 +11,8 @@ import { computed, shallowRef, watch } from 'vue'
 function listsFor({ quorlID }: WorkDetails): string[] {
   const tools = Object.values(quorls.getTmTools(quorlID) ?? {})
   return [
-    ...(user.hasProduct('repairTool', quorlID) ? ['tasks2/repairs'] : []),
-    ...(user.hasProduct('guestRequest', quorlID) ? ['guestRequest'] : []),
+    ...(membership.hasProduct('repairTool', quorlID) ? ['tasks2/repairs'] : []),
+    ...(membership.hasProduct('guestRequest', quorlID) ? ['guestRequest'] : []),
     ...tools.flatMap(({ baseCtrl }) => baseCtrl ?? []),
   ]
 }

@@ -1,6 +1,6 @@
 import { rights } from '@/core/house/rights.ts'
 import { router } from '@/core/pages/router.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
@@ -10,7 +10,7 @@ import { mdiFridgeOutline, mdiReceiptTextOutline } from '@mdi/js'
 import { minibarReport } from './minibarReport.ts'
 
 const may = (quorlID: Id, ...actions: string[]) =>
-  user.hasProduct('minibar', quorlID) && actions.some(action => rights.hasAccess(quorlID, 'minibar', action))
+  membership.hasProduct('minibar', quorlID) && actions.some(action => rights.hasAccess(quorlID, 'minibar', action))
 
 /** For the menu of a supervisor's day. */
 export const minibarsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] =>

@@ -1,14 +1,14 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
 import { rights } from '@/core/house/rights.ts'
 import { handbookCategories } from '@/core/house/trees.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
 
 export const handbookQuorls = () =>
-  user.getSortedQuorls().filter(({ products }) => products.includes(areas.article.module))
+  membership.getSortedQuorls().filter(({ products }) => products.includes(areas.article.module))
 
 /** Where the signed-in person may write articles. */
 export const articlePlaces = (): Id[] =>
@@ -17,7 +17,8 @@ export const articlePlaces = (): Id[] =>
     .map(({ ID }) => ID)
 
 /** Where she may take them over from the outside wiki, too. */
-export const wikiPlaces = (): Id[] => articlePlaces().filter(ID => user.hasProduct('confluenceArticlesImport', ID))
+export const wikiPlaces = (): Id[] =>
+  articlePlaces().filter(ID => membership.hasProduct('confluenceArticlesImport', ID))
 
 /** Articles go into the category that is shown, where she may write in its hotel. */
 export function articleOffers(categoryID?: string): CreateOffer[] {

@@ -1,5 +1,5 @@
 import { quorls } from '@/core/house/quorls.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { sameId } from '@/core/text.ts'
 import { threadOf } from '@/entries/comments/commentRows.ts'
 import type { MessengerInformation } from '@api/comments.ts'
@@ -17,7 +17,7 @@ export function guestChat({ type, quorlID, commentPool, messengerInformation }: 
     botUserID: facebookUser,
     facebookHotelUser,
     // Without the messenger the conversation can be read, but not answered.
-    deactivateCommentBox: messengerInformation?.deactivateCommentBox || !user.hasProduct('facebookBot', quorlID),
+    deactivateCommentBox: messengerInformation?.deactivateCommentBox || !membership.hasProduct('facebookBot', quorlID),
   }
   return {
     info,

@@ -1,6 +1,6 @@
 import { quorls, type QuorlRecord } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 
 const lets =
   (action: 'read' | 'write') =>
@@ -8,6 +8,6 @@ const lets =
     products.includes('moments') && rights.hasAccess(ID, 'moment', action)
 
 /** The quorls in which the person may read moments, or share some. */
-export const momentPlaces = (action: 'read' | 'write') => user.getSortedQuorls().filter(lets(action))
+export const momentPlaces = (action: 'read' | 'write') => membership.getSortedQuorls().filter(lets(action))
 
 export const canReadMoments = () => quorls.getArray().some(lets('read'))

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type {
@@ -27,7 +27,7 @@ export function getButtons(quorlID: Id, type: string): { questType: QuestType; t
     headline: lang.t('Subheading', 'checklist'),
     status: lang.t('Inspection', 'checklist'),
     checkpoint: lang.t('Checkpoint', 'checklist'),
-    ...(user.hasProduct('assets', quorlID) && { measurement: lang.t('Measurement', 'checklist') }),
+    ...(membership.hasProduct('assets', quorlID) && { measurement: lang.t('Measurement', 'checklist') }),
   }
   return (Object.entries(texts) as [QuestType, string][])
     .map(([questType, text]) => ({ questType, text }))

@@ -1,3 +1,4 @@
+import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { Checklist } from '@api/checklists.ts'
@@ -26,7 +27,7 @@ export function getChecklistRecipients({ recipients, createrID, rights }: Entry,
 export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
   const { taskID, dayID, quorlID, type, title, options, rights, locationID } = entry
   const checklist = entry.attachements.find(one => one.role === 'checklist')?.item as Checklist | undefined
-  if (!checklist?.quests?.length || !user.hasProduct('tmChecklists', quorlID)) return undefined
+  if (!checklist?.quests?.length || !membership.hasProduct('tmChecklists', quorlID)) return undefined
   return {
     apiBase: 'tm2/checklists',
     subject: { taskID, dayID, quorlID, type, title },

@@ -1,5 +1,5 @@
 import { router } from '@/core/pages/router.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { openDialog } from '@/ui/dialogs.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { watch, type Ref } from 'vue'
@@ -17,7 +17,7 @@ export const canBeIncluded = (entry: TaskEvent) =>
   ['TASK', 'TODO', 'WALK', 'INSPECTION'].includes(entry.type) &&
   repeats(entry) &&
   entry.rights.edit &&
-  user.hasProduct('analytics', entry.quorlID)
+  membership.hasProduct('analytics', entry.quorlID)
 
 /** The address of an entry that was made a moment ago. */
 let created: string | undefined

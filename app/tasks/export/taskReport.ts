@@ -1,5 +1,5 @@
 import { quorls, type QuorlRecord } from '@/core/house/quorls.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { sameId } from '@/core/text.ts'
 import { noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -17,7 +17,8 @@ interface Chosen {
 }
 
 /** The hotels whose entries of a kind can be exported, by the product that offers it. */
-export const exportQuorls = (product: string) => user.getSortedQuorls().filter(({ ID }) => user.hasProduct(product, ID))
+export const exportQuorls = (product: string) =>
+  membership.getSortedQuorls().filter(({ ID }) => membership.hasProduct(product, ID))
 
 /** The entries of a hotel as a table: of the shown one, where it can be, else of the app's own. */
 export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool?: TmToolRecord): ReportOffer<Chosen> {

@@ -1,7 +1,7 @@
 import { entryType } from '@/core/house/entryTypes.ts'
 import { freeTag, type TagInputItem } from '@/core/house/recipients.ts'
 import { roomLocations, taskCategories, type TreeQuestions } from '@/core/house/trees.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import type { DayName, HiddenRole } from '@/entries/form/entryFormKind.ts'
 import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
@@ -132,7 +132,7 @@ export function useTaskForm() {
         mayHide: mayInForm('hide', type.value, quorlID),
         isDispatched: isDispatched.value,
         needsCreater: needsCreater(entry),
-        countsInAnalytics: user.hasProduct('analytics', quorlID),
+        countsInAnalytics: membership.hasProduct('analytics', quorlID),
         readersHint: readersHint.value,
         extras: extrasOf(quorlID).map(field => ({ ...field, name: extraName(field.name) })),
       }),

@@ -3,7 +3,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import { roomLocations } from '@/core/house/trees.ts'
 import { hasValue } from '@/core/text.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
   choice,
@@ -29,9 +29,9 @@ export function whose(otherwise?: 'my'): FilterField {
       { value: 'byMe', label: lang.t('By me', 'tasks') },
       { value: 'forMe', label: lang.t('For me', 'tasks') },
       { value: 'observed', label: lang.t('Observed', 'tasks') },
-      ...(user.isExternalUserInAllQuorls() ? [] : [{ value: 'all', label: lang.t('All', 'tasks') }]),
+      ...(membership.isExternalUserInAllQuorls() ? [] : [{ value: 'all', label: lang.t('All', 'tasks') }]),
     ],
-    otherwise: otherwise ?? (user.isExternalUserInAllQuorls() ? 'my' : 'all'),
+    otherwise: otherwise ?? (membership.isExternalUserInAllQuorls() ? 'my' : 'all'),
     told: 'always',
     also(value, texts): Texts {
       if (value !== 'all') return {}

@@ -2,7 +2,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 import { guestRequestTypes, repairType, type TreeQuestions } from '@/core/house/trees.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/directory.ts'
@@ -31,7 +31,7 @@ export interface TypeTree {
 }
 
 const editable = (product: string, moduleIn: (quorlID: Id) => string | undefined) =>
-  user
+  membership
     .getSortedQuorls()
     .filter(({ ID, products }) => products.includes(product) && canEdit(ID, moduleIn(ID)))
     .map(({ ID }) => ID)

@@ -7,7 +7,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import { today } from '@/core/time/today.ts'
 import type { TreeQuestions } from '@/core/house/trees.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice, FormField } from '../inputs/formFields.ts'
 
@@ -101,7 +101,7 @@ export function withoutNodes(texts: Texts): Texts {
 
 /** One quorl or all, of those that offer the product; nobody with a single one is asked. */
 export function quorl(product?: string): FilterField {
-  const places = user.getSortedQuorls().filter(({ ID }) => !product || user.hasProduct(product, ID))
+  const places = membership.getSortedQuorls().filter(({ ID }) => !product || membership.hasProduct(product, ID))
   const options = places.map(({ ID, name }) => ({ value: String(ID), label: name }))
   return {
     ...choice({

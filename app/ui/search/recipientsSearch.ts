@@ -1,7 +1,7 @@
 import { people } from '@/core/house/people.ts'
 import { quorls, type Directory, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/house/quorls.ts'
 import { itemKey, type ChosenEntry } from '@/core/house/recipients.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
@@ -84,7 +84,7 @@ function admitsGroup(group: GroupRecord, options: RecipientsOptions) {
   const isIn =
     options.groupsWithoutUsers ||
     quorls.getGroup2Users(group.ID).length ||
-    user.isKeptOut(areas.user.lock, group.quorlID)
+    membership.isKeptOut(areas.user.lock, group.quorlID)
   return !isKeptOut && Number(group.isPublic) === 1 && isIn && isNamed(options.restrictGroups, group.ID)
 }
 

@@ -1,7 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { freeTag, type ChosenEntry, type TagInputItem } from '@/core/house/recipients.ts'
 import type { ChosenNode, TreeQuestions } from '@/core/house/trees.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
@@ -60,7 +60,7 @@ export const treeSearch = {
       if (!tree.isKnown()) return undefined
       if (quorlID) return [tree.get(quorlID) ?? []].flat()
       // Most people look for something in their own hotel.
-      const order = user.getSortedQuorls().map(({ ID }) => String(ID))
+      const order = membership.getSortedQuorls().map(({ ID }) => String(ID))
       const placeOf = (root: CategoryTreeNode) => order.indexOf(String(root.quorlID))
       return tree.getAll().sort((a, b) => placeOf(a) - placeOf(b))
     }

@@ -1,5 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { handbookCategories } from '@/core/house/trees.ts'
+import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { HandbookCategory } from '@api/articles.ts'
@@ -11,7 +12,7 @@ function isNamed(categoryID: Id, permission: 'editPermission' | 'approvalPermiss
   const named = path.findLast(node => node[permission] !== null && node[permission] !== undefined)?.[permission]
   if (!named) return undefined
   const me = user.get()!
-  if (user.getUserIsAdmin(me, path[0]?.quorlID)) return true
+  if (membership.getUserIsAdmin(me, path[0]?.quorlID)) return true
   const groups = quorls.getUser2Groups(me.ID)
   return (
     (named.user ?? []).some(ID => sameId(ID, me.ID)) ||

@@ -3,7 +3,7 @@ import { rights } from '@/core/house/rights.ts'
 import { handbookCategories } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { failureText } from '@/core/requests/refusal.ts'
-import { user } from '@/core/session/user.ts'
+import { membership } from '@/core/house/membership.ts'
 import { sameId } from '@/core/text.ts'
 import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
@@ -89,7 +89,7 @@ export function useArticleForm() {
           ? Boolean(entry.value?.rights)
           : ['administrate', 'private'].some(right => rights.hasAccess(quorlID, 'handbook', right)),
         readersHint: readersHint.value,
-        hasReview: user.hasProduct('articleReview', quorlID),
+        hasReview: membership.hasProduct('articleReview', quorlID),
         needsComment: quorls.get()?.[quorlID]?.versionCommentsRequired === 'Y',
       }),
 

@@ -1,5 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { roomLocations } from '@/core/house/trees.ts'
+import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { DayName } from '@/entries/form/entryFormKind.ts'
@@ -39,7 +40,7 @@ export function useAppointmentForm() {
   const isAnywhere = !changed && !quorls.get()?.[given.quorlID ?? '']
 
   const offeredIn = (quorlID: Id) =>
-    (isAnywhere ? user.getSortedQuorls().map(({ ID }) => ID) : [quorlID]).flatMap(calendars.getWritable)
+    (isAnywhere ? membership.getSortedQuorls().map(({ ID }) => ID) : [quorlID]).flatMap(calendars.getWritable)
 
   /** The calendar that is asked for, if she may write in it; else her own, or the only one. */
   function calendarFor(quorlID: Id, wish?: Id | null, mayBeOwn = true): string | null {
