@@ -162,6 +162,19 @@ test.for<[string, (db: Database, day: string) => unknown]>([
   expect((await call(ben, 'work/details', { workID: open!.ID })).work?.userID).toBe(isHere ? 4 : undefined)
 })
 
+test('whoever was given a room hears of it as long as it is hers, and until midnight', async () => {
+  const { db, ann, ben, mine, call, told } = await openDay()
+  const rooms = (await mine(ben, 2)).map(({ ID }) => ID)
+  const asked = () => db.all("SELECT userID FROM notifications WHERE action = 'assign' AND isOpen = 1")
+  const pass = (userID: number) => call(ann, 'work/passOnWork', { workID: rooms[0], userID })
+  await pass(4)
+  await pass(2)
+  expect(asked()).toEqual([{ userID: 2 }])
+  goTo(7, today + 1)
+  await told(today + 1)
+  expect(asked()).toEqual([])
+})
+
 test('who gets a room that somebody has begun gets neither her time nor her place, and her late answers count', async () => {
   const { db, ann, ben, enter, mine, step, call } = await openDay()
   const dora = enter(4)

@@ -1,5 +1,6 @@
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
+import { notificationsChanged } from '../entries/happenings.ts'
 
 /** In SQL: what others can do when she who has it goes home. A room in which she has paused waits for somebody, too. */
 export const isLeftBehind = "status IN ('open', 'waiting', 'delay', 'rework', 'failed', 'paused')"
@@ -12,6 +13,16 @@ export const holderAt = (db: Database, workID: number, time: number): number | u
     time,
   )?.userID ?? undefined
 
+/** What somebody was asked to do in a room is nothing to hear of when somebody else has it, or when its day is over. */
+export function askNoLonger(db: Database, condition: string, ...values: number[]) {
+  const told = db.all<{ userID: number }>(
+    `UPDATE notifications SET isOpen = 0
+     WHERE kind = 'workGroup' AND action IN ('assign', 'regress') AND isOpen = 1 AND ${condition} RETURNING userID`,
+    ...values,
+  )
+  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+}
+
 /**
  * Says who has a work from now on, or that nobody has it. Works are given and taken nowhere else: they don't know
  * themselves who had them before, and since when.
@@ -22,6 +33,7 @@ export function giveWork(
   userID: number | null,
   { isHandedOver = true, time = unixNow() } = {},
 ) {
+  askNoLonger(db, 'entryID = ?', workID)
   db.update('works', workID, { userID, isHandedOver: isHandedOver ? 1 : 0 })
   db.insert('workAssignments', { workID, userID, createTime: time })
 }

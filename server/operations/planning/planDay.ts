@@ -7,7 +7,7 @@ import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
-import { giveWork } from '../giveWork.ts'
+import { askNoLonger, giveWork } from '../giveWork.ts'
 import { pmsMeaning } from '../pms/meaning.ts'
 import { beginQuorlDay } from '../quorlDays.ts'
 import { findWork, type UnitRow } from '../rows.ts'
@@ -155,6 +155,12 @@ function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
   }
   takeOver(db, quorlID, day)
   takeInspectionsAlong(db, quorlID, day)
+  askNoLonger(
+    db,
+    `EXISTS (SELECT 1 FROM works WHERE ID = entryID AND quorlID = ? AND flavour = 'housekeeping' AND day < ?)`,
+    quorlID,
+    day,
+  )
 }
 
 /** Who is at an empty room at midnight goes on with it in the new day: it is cleaned once. What was forgotten is done anew. */
