@@ -7,7 +7,7 @@ import { followLinks } from '@/core/pages/appLinks.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { followArrivals } from '@/core/pages/arrival.ts'
 import { appOS, editionLogo } from '@/core/environment.ts'
-import { draftCount } from '@/core/store/drafts.ts'
+import { drafts } from '@/core/store/drafts.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/session/language.ts'
 import { loginProcess } from '@/core/session/loginProcess.ts'
@@ -122,7 +122,7 @@ followPush()
 followLinks()
 ownTags.codeOf = smartTagCode
 followMemorized()
-events.once('loginComplete', () => void whenIdle(() => draftCount.ready().catch(() => undefined)))
+events.once('loginComplete', () => void whenIdle(() => drafts.ready().catch(() => undefined)))
 // The first repair order of the day may be written where there is no network.
 events.once('loginComplete', () => void whenIdle(() => readFormTrees().catch(() => undefined)))
 // What was done without a connection goes out, whatever screen is open.

@@ -5,7 +5,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import { memorized } from '@/core/notices/memorized.ts'
 import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
-import { draftCount } from '@/core/store/drafts.ts'
+import { drafts } from '@/core/store/drafts.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Wording } from '@api/directory.ts'
@@ -95,8 +95,8 @@ export function firstEntries(): SideMenuEntry[] {
       iconType: 'favored',
       count: memorized.get('favList').length,
     },
-    ...(draftCount.value
-      ? [{ url: 'drafts', title: lang.t('Drafts', 'mobileApp'), iconType: 'drafts', count: draftCount.value }]
+    ...(drafts.value?.length
+      ? [{ url: 'drafts', title: lang.t('Drafts', 'mobileApp'), iconType: 'drafts', count: drafts.value.length }]
       : []),
   ]
 }
