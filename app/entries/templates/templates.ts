@@ -1,6 +1,7 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { membership } from '@/core/house/membership.ts'
+import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
 import {
@@ -15,6 +16,9 @@ import {
   type TemplateWord,
 } from '@api/templates.ts'
 
+const device = () => localStorageCache(String(ajax.getUID()))
+const foundKey = (type: TemplateWord, quorlID: Id) => `hasTemplates/${type}/${quorlID}`
+
 /** What new entries begin with, and what people have begun to write. */
 export const templates = {
   /** Whether this quorl offers templates of the kind; without one, whether any of the person's does. */
@@ -27,6 +31,9 @@ export const templates = {
       })
     return quorlID ? isOn(quorlID) : membership.getSortedQuorls().some(({ ID }) => isOn(ID))
   },
+  /** Whether anybody has made one, as this device knows it from last time: a form keeps their place until they come. */
+  wereFound: (type: TemplateWord, quorlID: Id) => device().getItem<boolean>(foundKey(type, quorlID)) ?? true,
+  noteFound: (type: TemplateWord, quorlID: Id, isAny: boolean) => device().setItem(foundKey(type, quorlID), isAny),
   /** Its module in the table of rights. */
   rightsModule: (type: TemplateWord) => templateKinds[kindsOfWord(type)[0]!].rights,
 
