@@ -8,6 +8,7 @@ import type { PostDescription } from './postDescription.ts'
 import { listRecords } from './records.ts'
 import { mayReadPost } from './rights.ts'
 import { postInList } from './rows.ts'
+import { tagCloud } from './tagCloud.ts'
 
 const pageSize = 20
 
@@ -42,8 +43,6 @@ export function postList(app: FastifyInstance, description: PostDescription) {
          AND ${mayReadPost}`,
       { kind, reader: session.userID, quorls: JSON.stringify(visibleQuorls(db, session).open) },
     )
-    const tags = rows.flatMap(row => row.tags.split(',')).map(tag => tag.trim())
-    const uses = Map.groupBy(tags.filter(Boolean), tag => tag)
-    return { success: true, tagCloud: Object.fromEntries([...uses].map(([tag, { length }]) => [tag, length])) }
+    return tagCloud(rows.map(({ tags }) => tags))
   })
 }

@@ -23,6 +23,7 @@ export interface FieldContext {
   readersHint: string
   /** Of ideas, by name. */
   categories: string[]
+  usedTags: () => string[]
 }
 
 const audienceTexts: Record<PostKind, () => [label: string, some: string]> = {
@@ -166,7 +167,7 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
     { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: postRules[kind].needsText || !at.hasFiles },
     ...readers(values, at),
     ...(wordsOfPost(kind).hasArchive ? [...publishing(values, at), ...ending(values, at)] : []),
-    { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
+    { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
     at.isNew && {
       name: 'notifies',
       type: 'flag',

@@ -26,6 +26,7 @@ import { ideaCategories } from '../ideaCategories.ts'
 import { postFields } from './postFields.ts'
 import { isForSome, newPostForm, unusedTimes, type PostForm } from './postForm.ts'
 import { endFromTemplate, fromPost, savePath, templateEnd, toRequest } from './postRequest.ts'
+import { usedTags } from './usedTags.ts'
 
 /** Hotels have words of their own for a handover. */
 const wording = () => ({ '%type': ucfirst(getTypeName('handover')) })
@@ -46,6 +47,7 @@ export function usePostForm(kind: PostKind) {
   const { rights: modules, lock } = areaInfo(kind)
   const may = (action: string, quorlID: Id) => rights.hasAccess(quorlID, modules[0]!, action)
   const readersHint = ref('')
+  const tags = usedTags(path)
 
   /** Nobody writes to some people alone who may not. */
   function audienceFor(wish: PostAudience, quorlID: Id): PostAudience {
@@ -75,6 +77,7 @@ export function usePostForm(kind: PostKind) {
         hasFiles: files.areShown(),
         readersHint: readersHint.value,
         categories: kind === 'idea' ? ideaCategories.of(quorlID).map(({ name }) => name) : [],
+        usedTags: tags,
       }),
 
     async begin({ opened: { locationID, locExtra }, form, quorlID }) {

@@ -1,7 +1,7 @@
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import type { TreeQuestions } from '@/core/house/trees.ts'
 import type { Id } from '@api/common.ts'
-import type { Component } from 'vue'
+import type { Component, MaybeRefOrGetter } from 'vue'
 import type { RecipientsOptions } from '../search/recipientsSearch.ts'
 import type { ChosenPeriod } from './PeriodInput.vue'
 
@@ -63,7 +63,7 @@ export type FormField<Values = AnyValues> =
       'rooms' | 'quorls' | 'labels',
       Picking & { list: { ID: Id; name: string; color?: string }[] }
     >
-  | Field<Values, TagInputItem[], 'tags', Picking & { known?: string[] }>
+  | Field<Values, TagInputItem[], 'tags', Picking & { known?: MaybeRefOrGetter<string[]> }>
   /** A component from elsewhere, such as a rich text or files. It takes label, error, hint, disable and v-model. */
   | Field<Values, unknown, 'own', { component: Component; settings?: object }>
   /** Drawn by the page, in the slot of this name. */

@@ -76,14 +76,14 @@ test('leaving chooses nobody whom nobody chose', async () => {
   expect([field.names(), field.text()]).toEqual([[], ''])
 })
 
-test('typed words: by Enter, by comma and by leaving; the last one comes back to be mended', async () => {
+test('typed words: by Enter, by comma and by leaving, as they are written already; the last one comes back to be mended', async () => {
   const field = open({ api: tagSearch.get(['breakfast']) }, [freeTag('late')])
   await field.type('break')
   await field.press('Enter')
-  await field.type('noise, leak,')
+  await field.type('noise, Breakfast,')
   await field.type('<b>')
   await field.leave()
-  expect(field.names()).toEqual(['late', 'break', 'noise', 'leak', '<b>'])
+  expect(field.names()).toEqual(['late', 'break', 'noise', 'breakfast', '<b>'])
   await field.press('Backspace')
   expect(field.text()).toBe('<b>')
 })

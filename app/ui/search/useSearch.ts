@@ -11,13 +11,17 @@ interface Searching {
   admits?: (item: TagInputItem) => boolean
 }
 
+/** A typed word, as it is written elsewhere already. */
+const wordOf = (api: SearchApi, typed: string): TagInputItem =>
+  (api.takesWords && api.search(typed).find(({ name }) => name.toLowerCase() === typed.toLowerCase())) || freeTag(typed)
+
 /** The hits for a typed text, with the typed word among them where it may be chosen. */
 function hitsFor(api: SearchApi, text: string, freetext: boolean, admits?: Searching['admits']): TagInputItem[] {
   const found = api.search(text)
   const hits = admits ? found.filter(admits) : found
   const typed = text.trim()
   if (!freetext || !typed) return hits
-  const word = freeTag(typed)
+  const word = wordOf(api, typed)
   const others = hits.filter(hit => itemKey(hit) !== itemKey(word))
   return api.takesWords ? [word, ...others] : [...others, word]
 }
@@ -38,7 +42,7 @@ export function useSearch({ api, freetext, choose, limit, admits }: Searching) {
 
   function take(words: string[]) {
     const typed = words.map(word => word.trim()).filter(Boolean)
-    if (typed.length) choose(typed.map(freeTag))
+    if (typed.length) choose(typed.map(word => wordOf(api(), word)))
   }
   /** Whoever goes on without Enter has meant the word that stands there. What only searches chooses nothing. */
   function leave() {

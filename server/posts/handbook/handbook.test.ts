@@ -32,6 +32,13 @@ test('several languages of one article', async () => {
   ])
 })
 
+test('tells the tags that are used, each as most write it', async () => {
+  const { get, write } = await openHandbook()
+  for (const tags of ['fire', 'FIRE, lift', 'FIRE']) await write(dora, 'Alarm', { tags })
+  await write(ann, 'Plans', { tags: 'secret', base: { read: 2, edit: 2 } })
+  expect((await get(fay, 'handbook/getTagCloud')).tagCloud).toEqual({ FIRE: 3, lift: 1 })
+})
+
 test('moves what may be moved, and tells of the rest', async () => {
   const { categories, call, write } = await openHandbook()
   const [own, foreign] = [await write(dora, 'Mine'), await write(ann, 'Not mine', { base: { read: 5, edit: 2 } })]

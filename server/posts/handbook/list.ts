@@ -1,11 +1,13 @@
 import type { HandbookListAnswer, HandbookListRequest, ListedCategory } from '../../../api/articles.ts'
 import { hasValue } from '../../../api/common.ts'
+import type { TagCloud } from '../../../api/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { letInto } from '../../core/house/rights.ts'
 import { namedQuorl, sessionOf } from '../../core/requests/access.ts'
 import { idOrNothing, record, single, textOrNull } from '../../core/requests/schemas.ts'
+import { tagCloud } from '../tagCloud.ts'
 import { categoryRow, knownCategories, rootOf } from './categoryTree.ts'
 import { listRecords } from './records.ts'
 import { mayReadArticle } from './rights.ts'
@@ -124,6 +126,19 @@ export function articleList(app: FastifyInstance) {
        WHERE ID = $ID AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayReadArticle}`,
       { ID, reader, quorls: JSON.stringify(quorlIDs) },
     )[0]
+
+  /** The tags of the articles that a person may read, with their numbers. */
+  app.get('/handbook/getTagCloud', (request): TagCloud => {
+    const { userID } = sessionOf(request)
+    const open = letInto(db, userID, visibleQuorls(db, sessionOf(request)).open, 'noHandbook')
+    const rows = db.find<{ tags: string }>(
+      `SELECT (SELECT tags FROM articleVersions WHERE ID = currentID) AS tags FROM articles
+       WHERE isPublished = 1 AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${isListed}
+         AND ${mayReadArticle}`,
+      { reader: userID, quorls: JSON.stringify(open) },
+    )
+    return tagCloud(rows.map(({ tags }) => tags))
+  })
 
   app.post<{ Body: HandbookListRequest }>('/handbook.json', { schema: { body: listRequest } }, request =>
     list(request, request.body),

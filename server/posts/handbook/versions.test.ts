@@ -122,6 +122,7 @@ test('nobody else reads what waits, in any way', async () => {
     [`article.json/${hidden}`],
     [`handbook.json?categoryID=${categories.kitchen}`],
     [`handbook.json?categoryID=${categories.fire}`],
+    ['handbook/getTagCloud'],
     [`handbook.json?singleItem=1&ID=${hidden}`],
     ['sphinxSearch.json', { q: 'secret' }],
     ['sphinxSearch.json', { q: 'secret', type: 13 }],

@@ -18,6 +18,7 @@ export interface FieldContext {
   readersHint: string
   hasReview: boolean
   needsComment: boolean
+  usedTags: () => string[]
 }
 
 const category = ({ category: chosen }: ArticleForm, { quorlID }: FieldContext): FormField<ArticleForm> => ({
@@ -117,7 +118,7 @@ export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<
     },
     ...rights(values, at),
     ...notified(values, at),
-    { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
+    { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
     {
       name: 'lang',
       type: 'choice',

@@ -16,6 +16,7 @@ import { confirmModal } from '@/ui/confirmModal.ts'
 import type { ArticleAnswer, ArticleRecord, ArticleVersion, SaveArticleAnswer } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
 import { ref, watch } from 'vue'
+import { usedTags } from '../../form/usedTags.ts'
 import { articleFields } from './articleFields.ts'
 import { following, newArticleForm, type ArticleForm } from './articleForm.ts'
 import { fromArticle, toRequest } from './articleRequest.ts'
@@ -69,6 +70,7 @@ export function useArticleForm() {
   const given = givenToForm()
   const changed: Id | undefined = given.articleID
   const readersHint = ref('')
+  const tags = usedTags('handbook')
 
   const article = useEntryForm<ArticleForm, WrittenArticle, SaveArticleAnswer & Partial<ArticleAnswer>>({
     word: () => 'article',
@@ -91,6 +93,7 @@ export function useArticleForm() {
         readersHint: readersHint.value,
         hasReview: membership.hasProduct('articleReview', quorlID),
         needsComment: quorls.get()?.[quorlID]?.versionCommentsRequired === 'Y',
+        usedTags: tags,
       }),
 
     async begin({ form, quorlID }) {
