@@ -45,7 +45,7 @@ const isMarkup = ({ type }: FormField, value: unknown) =>
  * then nothing of the others' enters the form, and the next save asks again.
  */
 export function useOthers<Values extends object, State extends Known<Values> = Known<Values>>(
-  form: Pick<ReturnType<typeof useForm<Values>>, 'id' | 'values' | 'replace' | 'fieldsFor'>,
+  form: Pick<ReturnType<typeof useForm<Values>>, 'id' | 'values' | 'join' | 'fieldsFor'>,
   { read, taken, topics, workedOut, plain = [] }: Source<Values, State>,
 ) {
   const known = shallowRef<State>()
@@ -93,8 +93,7 @@ export function useOthers<Values extends object, State extends Known<Values> = K
     const before = known.value
     known.value = latest
     theirs.value = undefined
-    form.replace(latest.values)
-    Object.assign(form.values, values, ...rivals.map(({ versions, choice }) => versions[choice!]))
+    form.join(latest.values, Object.assign(values, ...rivals.map(({ versions, choice }) => versions[choice!])))
     taken?.(latest, before)
     return true
   }

@@ -62,6 +62,18 @@ test('a refusal stands at its field until the value is another one; a double tap
   expect(form.changed).toBe(false)
 })
 
+test('what others have changed while it is sent is safe with it, and what she types meanwhile is not', async () => {
+  const form = newForm()
+  form.values.title = 'Tap drips'
+  await form.submit(async () => {
+    form.join({ title: '', cost: 20, agreed: true }, { title: 'Tap drips', cost: 20, agreed: true })
+    return 'saved'
+  })
+  expect(form.changed).toBe(false)
+  await form.submit(async () => (form.values.title = 'Tap drips again'))
+  expect(form.changed).toBe(true)
+})
+
 test('a refusal of the whole form is told as it came', async () => {
   const form = newForm()
   form.values.title = 'Tap drips'

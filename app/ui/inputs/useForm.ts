@@ -54,6 +54,8 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   /** The values as they were when nobody had touched them. */
   const untouched = shallowRef(snapshot(initial))
   const isTouched = (name: string) => written(record[name]) !== untouched.value[name]
+  /** What is on its way. */
+  let sent = untouched.value
 
   const entriesFor = (at: Values) => fields(at).filter(entry => entry !== false) as (FormField | FormSection)[]
   const fieldsIn = (shown: (FormField | FormSection)[]) =>
@@ -133,6 +135,12 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       untouched.value = { ...untouched.value, ...snapshot(next) }
       Object.assign(record, next)
     },
+    /** Goes on with what others have made of it, joined with what stands here, also while it is being sent. */
+    join(next: Partial<Values>, joined: object) {
+      form.replace(next)
+      Object.assign(record, joined)
+      sent = snapshot(record)
+    },
     /** What stands there now is safe elsewhere. */
     settle: () => void (untouched.value = snapshot(record)),
 
@@ -151,7 +159,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       if (busy.value || !form.check()) return undefined
       busy.value = true
       refusal.value = ''
-      const sent = snapshot(record)
+      sent = snapshot(record)
       try {
         const answer = await send(values)
         if (answer !== undefined) untouched.value = sent
@@ -168,6 +176,6 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   return form
 }
 
-export type Form = Omit<ReturnType<typeof useForm<AnyValues>>, 'values' | 'fill' | 'replace' | 'submit'> & {
+export type Form = Omit<ReturnType<typeof useForm<AnyValues>>, 'values' | 'fill' | 'replace' | 'join' | 'submit'> & {
   values: object
 }
