@@ -22,7 +22,7 @@ import type { PostDescription } from './postDescription.ts'
 import { endOf, longestText, postForm, wrongFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
 import { listRecords, recipientsOf } from './records.ts'
-import { optionsOf, postInList, postRow, recipientRows, type PostRow } from './rows.ts'
+import { optionsOf, postHead, postInList, postRow, recipientRows, type PostRow } from './rows.ts'
 import { tellAdded, tellOfPost } from './tell.ts'
 
 type Body = { Body: SavePostRequest }
@@ -46,9 +46,9 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
 
   const filesOf = (ID: number) => (poolsOf(db, { kind, ID, dayID: 0 }).get('') ?? noFiles).attachements
 
-  /** All that people can change of it. */
+  /** All that people can change of it besides its text. */
   const contentOf = (ID: number) =>
-    JSON.stringify([{ ...postRow(db, ID), lastAction: 0 }, recipientRows(db, ID), filesOf(ID).map(file => file.ID)])
+    JSON.stringify([{ ...postHead(db, ID), lastAction: 0 }, recipientRows(db, ID), filesOf(ID).map(file => file.ID)])
 
   function save(request: FastifyRequest<Body>, former?: PostRow): SavePostAnswer {
     const { body } = request
@@ -107,7 +107,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       if (!former) readEntry(db, entry, userID)
       if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
       // Whoever only looked and saved has told nobody anything.
-      const isSame = contentOf(ID) === before
+      const isSame = former?.text === row.text && contentOf(ID) === before
       if (isSame) db.update('posts', ID, { lastAction: former!.lastAction })
       if (!isTemplate && !tellsLater && !isSame)
         tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
