@@ -11,6 +11,7 @@ import { history } from './history.ts'
 import { labelRoutes } from './labelRoutes.ts'
 import { minibars } from './minibar/index.ts'
 import { workPapers } from './paper/index.ts'
+import { passOn } from './passOn.ts'
 import { planToday } from './planning/planDay.ts'
 import { pmsFieldRoutes } from './pms/fieldRoutes.ts'
 import { outside } from './pms/outside.ts'
@@ -27,6 +28,7 @@ export function operations(app: FastifyInstance) {
   statusChanges(app)
   details(app)
   workActions(app)
+  passOn(app)
   history(app)
   workTimes(app)
   workPapers(app)

@@ -3,6 +3,7 @@ import type { Flavour } from '../../api/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
+import { id } from '../core/requests/schemas.ts'
 import { reachIn, workRights, type Reach, type WorkRights } from './rights.ts'
 import { findWork, type WorkRow } from './rows.ts'
 
@@ -45,6 +46,9 @@ export function openWanted(asker: Asker, ID: Id): WorkRow {
   }
   return openWork(asker, ID)
 }
+
+/** Works or rooms that a request names. */
+export const oneOrMore = { anyOf: [...id.anyOf, { type: 'array', items: id, minItems: 1, maxItems: 5000 }] }
 
 /** Whether a request is about rooms or machines; many leave it out for rooms. */
 export const flavour = { enum: ['housekeeping', 'ppm', null] }
