@@ -1,23 +1,19 @@
-import { hasValue, type Answer, type Id } from '../../api/common.ts'
-import { losesVotes, pollAudience, type SavePollRequest, type VoteRequest, type VotesAtStake } from '../../api/polls.ts'
+import type { Answer, Id } from '../../api/common.ts'
+import { pollAudience, type SavePollRequest, type VoteRequest } from '../../api/polls.ts'
 import { wordsOfPost } from '../../api/posts.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { addChosen } from '../core/house/chosen.ts'
-import { timezoneOf } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
-import { readMoment } from '../core/time/period.ts'
 import { unixNow } from '../core/time/time.ts'
-import { noteEdit } from '../entries/edits.ts'
 import { notify } from '../entries/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
-import { cleanHtml } from '../entries/richText.ts'
-import { answersOf, isOver, placeOfPoll, pollRow, type PollRow, votersOf, votesOf } from './pollRecord.ts'
+import { answersOf, isOver, pollRow, type PollRow, votersOf, votesOf } from './pollRecord.ts'
 import type { PostDescription } from './postDescription.ts'
 import { postEntry } from './postKind.ts'
 import { postRow, type PostRow } from './rows.ts'
+import { savePoll } from './savePoll.ts'
 
 const longestAnswer = 500
 const answerText = text(longestAnswer)
@@ -60,84 +56,19 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     return poll
   }
 
-  function writeRecipients(pollID: number, quorlID: number, request: SavePollRequest) {
-    db.run('DELETE FROM pollRecipients WHERE pollID = ?', pollID)
-    const { recipients: user, groupRecipients: group } = request
-    addChosen(db, 'pollRecipients', { pollID }, quorlID, { user, group })
-    if (!db.get('SELECT 1 FROM pollRecipients WHERE pollID = ?', pollID)) {
-      throw new Refusal(400, 'Please choose who may vote')
-    }
-  }
-
-  function save(
-    request: FastifyRequest<{ Body: SavePollRequest }>,
-    { ID: postID, quorlID }: PostRow,
-    former?: PollRow,
-  ): Answer {
-    const { body } = request
-    const { userID } = sessionOf(request)
-    const known = former ? answersOf(db, former).map(({ ID }) => String(ID)) : []
-    const still = Object.entries(body.stillAnswers ?? {}).filter(([, answer]) => answer.trim())
-    const kept = still.filter(([ID]) => known.includes(ID))
-    // What somebody else has taken out, and this form keeps, is there again.
-    const back = still.filter(([ID]) => !known.includes(ID)).map(([, answer]) => answer)
-    const added = [...back, ...body.answers].map(answer => answer.trim()).filter(Boolean)
-    if (!body.title.trim()) throw new Refusal(400, 'Please write what you want to know')
-    if (kept.length + added.length < 2) throw new Refusal(400, 'A poll needs at least two answers')
-
-    const reminder = hasValue(body.reminder) ? (readMoment(body.reminderDate, timezoneOf(db, userID)) ?? null) : null
-    const { recipientChoice = pollAudience.recipients } = body
-    const keepsAudience = former && recipientChoice === pollAudience.unchanged
-    const row = {
-      title: body.title.trim(),
-      text: cleanHtml(body.text ?? ''),
-      choice: hasValue(body.choice) ? 1 : (body.multipleChoice ?? 0),
-      isAnonymous: (hasValue(body.anonymous) ? 1 : 0) as 0 | 1,
-      deadline: body.deadline || null,
-      reminder,
-      isReminded: former?.reminder === reminder ? former.isReminded : 0,
-      isForChosen: keepsAudience ? former.isForChosen : recipientChoice === pollAudience.chosen ? 1 : 0,
-    }
-    db.transaction(() => {
-      const pollID = former?.ID ?? db.insert('polls', { ...row, postID, createrID: userID, createTime: unixNow() })
-      noteEdit(request, placeOfPoll({ ID: pollID }))
-      if (former) {
-        const rulesOf = (one: Pick<PollRow, 'choice' | 'isAnonymous'>) => ({ ...one, anonymous: !!one.isAnonymous })
-        const startsAnew = hasValue(body.deleteReplies) || losesVotes(rulesOf(former), rulesOf(row))
-        const isKept = ({ answerID }: { answerID: number }) => kept.some(([ID]) => Number(ID) === answerID)
-        const votes = votesOf(db, pollID)
-        if (body.keepVotes && !votes.every(vote => !startsAnew && isKept(vote))) {
-          const stake: VotesAtStake = { votes: startsAnew ? 'all' : 'removed' }
-          throw new Refusal(409, 'The answers have changed. Please look at them once more.', stake)
-        }
-        db.update('polls', pollID, row)
-        if (startsAnew) db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
-        db.run(
-          'DELETE FROM pollAnswers WHERE pollID = ? AND ID NOT IN (SELECT value FROM json_each(?))',
-          pollID,
-          JSON.stringify(kept.map(([ID]) => Number(ID))),
-        )
-        for (const [ID, answer] of kept) {
-          db.run('UPDATE pollAnswers SET text = ? WHERE ID = ? AND pollID = ?', answer.trim(), Number(ID), pollID)
-        }
-      }
-      for (const answer of added) db.insert('pollAnswers', { pollID, text: answer })
-      if (row.isForChosen && !keepsAudience) writeRecipients(pollID, quorlID, body)
-    })
-    return { success: true }
-  }
-
   app.post<{ Body: SavePollRequest }>(`${base}/create`, { schema: { body: pollForm } }, (request): Answer => {
     const post = openToChange(request, request.body.subjectID)
     if (pollRow(db, post.ID)) throw new Refusal(409, 'There is a poll already')
-    return save(request, post)
+    savePoll(request, post)
+    return { success: true }
   })
 
   app.post<{ Body: SavePollRequest }>(`${base}/edit`, { schema: { body: pollForm } }, (request): Answer => {
     const post = openToChange(request, request.body.subjectID)
     const former = pollRow(db, post.ID)
     if (!former) throw new Refusal(404, 'This is no longer there.')
-    return save(request, post, former)
+    savePoll(request, post, former)
+    return { success: true }
   })
 
   const named = { subjectID: id, pollID: id }
@@ -155,29 +86,9 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     `${base}/vote`,
     { schema: { body: record({ ...named, answer: { type: 'array', items: id, maxItems: 100 } }) } },
     (request): Answer => {
-      const { userID } = sessionOf(request)
       const { subjectID, pollID, answer } = request.body
       const entry = openEntry(request, { kind, ID: Number(subjectID), dayID: 0 })
-      const poll = openPoll(entry.ID, pollID)
-      const chosen = [...new Set(answer.map(Number))]
-      if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not allowed to do this.')
-      if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
-      if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'These are too many answers')
-      const known = answersOf(db, poll).map(({ ID }) => ID)
-      if (chosen.some(ID => !known.includes(ID))) {
-        throw new Refusal(409, 'The answers have changed. Please look at them once more.')
-      }
-      db.transaction(() => {
-        db.run('DELETE FROM pollVotes WHERE pollID = ? AND userID = ?', poll.ID, userID)
-        db.run(
-          `INSERT INTO pollVotes (pollID, answerID, userID, createTime)
-           SELECT pollID, ID, ?2, ?3 FROM pollAnswers WHERE pollID = ?1 AND ID IN (SELECT value FROM json_each(?4))`,
-          poll.ID,
-          userID,
-          unixNow(),
-          JSON.stringify(chosen),
-        )
-      })
+      vote(db, openPoll(entry.ID, pollID), sessionOf(request).userID, [...new Set(answer.map(Number))])
       return { success: true }
     },
   )
@@ -193,6 +104,28 @@ export function polls(app: FastifyInstance, description: PostDescription) {
       return { success: true }
     },
   )
+}
+
+/** Takes somebody's vote, in place of the one that she gave before. */
+function vote(db: Database, poll: PollRow, userID: number, chosen: number[]) {
+  if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not allowed to do this.')
+  if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
+  if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'These are too many answers')
+  const known = answersOf(db, poll).map(({ ID }) => ID)
+  if (chosen.some(ID => !known.includes(ID))) {
+    throw new Refusal(409, 'The answers have changed. Please look at them once more.')
+  }
+  db.transaction(() => {
+    db.run('DELETE FROM pollVotes WHERE pollID = ? AND userID = ?', poll.ID, userID)
+    db.run(
+      `INSERT INTO pollVotes (pollID, answerID, userID, createTime)
+       SELECT pollID, ID, ?2, ?3 FROM pollAnswers WHERE pollID = ?1 AND ID IN (SELECT value FROM json_each(?4))`,
+      poll.ID,
+      userID,
+      unixNow(),
+      JSON.stringify(chosen),
+    )
+  })
 }
 
 /** Tells those who may vote and haven't. */
