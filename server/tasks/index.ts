@@ -10,6 +10,7 @@ import { taskChecklists } from './changing/checklistHost.ts'
 import { followGroups } from './changing/followGroups.ts'
 import { customField } from './customFields.ts'
 import { dataTypes } from './dataTypes.ts'
+import { deletingTasks } from './deleting.ts'
 import { answersExport } from './paper/answerTable.ts'
 import { completionPdf, completionStatistic } from './paper/completionStatistic.ts'
 import { taskLists } from './lists/listRoutes.ts'
@@ -22,6 +23,7 @@ import { typeTrees } from './typeTrees.ts'
 /** Tasks, to-dos, walks, inspections, repairs, guest requests and the tools that quorls define. */
 export function tasks(app: FastifyInstance) {
   tasks2(app)
+  deletingTasks(app)
   taskLists(app)
   for (const path of ['task2Export', 'tm2Export', 'tmToolExport']) tableRoute(app, `/tmExport/${path}`, taskTable)
   tableRoute(app, '/tmExport/checklist', answersExport)

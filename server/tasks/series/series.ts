@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { daysIn, hasDay, nextDay, type Series } from '../../../api/repeats.ts'
+import { daysIn, hasDay, nextDay } from '../../../api/repeats.ts'
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
@@ -8,6 +8,7 @@ import { forgetEntry, hasTraces } from '../../entries/readers.ts'
 import { refuseForm } from '../../core/requests/refusal.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
 import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, Wish } from './kind.ts'
+import { laterDates } from './laterDates.ts'
 import { columnsOf, ruleOf } from './rule.ts'
 
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
@@ -45,7 +46,9 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const keepsTime = isAt(before, wish, former.timezone)
     const renewed = renewing(db, day, before)
     const later = following(db, before)
-    const dates = datesOf(db, later, former.versionID, before, series)
+    const shift = series.firstDay - before.planned
+    const isBegun = wasBegun && ((one: SeriesDay) => wasBegun(db, one))
+    const dates = laterDates(later, series, shift, { isOwn: one => one.versionID !== former.versionID, isBegun })
     for (const [one, date] of dates) {
       const { versionID, times = wish } = renewed(one.versionID)
       const { day: place } = localTime(one.moment, former.timezone)
@@ -64,34 +67,11 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     }
     const rule = ruleOf(former)
     const had = new Set([before, ...later].map(({ planned }) => planned))
-    const shift = wasBegun ? 0 : series.firstDay - before.planned
     const toCome = { ...day, versionID: renewed(former.versionID).versionID }
     start(db, toCome, keepsTime ? { ...former, series } : wish, before, date => {
-      const formerly = date - shift
+      const formerly = wasBegun ? date : date - shift
       return hasDay(rule, formerly) && formerly < (former.nextDay ?? Infinity) && !had.has(formerly)
     })
-  }
-
-  /** The dates that later days have in a series that begins anew. Those without one go. */
-  function datesOf(db: Database, later: LaterDay[], versionID: number, before: Row, series: Series) {
-    const dates = new Map<LaterDay, Day>()
-    const shift = series.firstDay - before.planned
-    const had = new Set(later.map(({ planned }) => planned))
-    const taken = new Set<Day>()
-    const isFree = (date: Day) => date > series.firstDay && hasDay(series, date) && !taken.has(date)
-    for (const one of later) {
-      const { planned } = one
-      const along = planned + shift
-      const isBegun = wasBegun?.(db, one)
-      const wanted = wasBegun ? [planned] : [along, planned]
-      // What says something of its own isn't made anew for the next date.
-      if (one.versionID !== versionID && !isBegun && !had.has(along)) wanted.push(along)
-      const date = wanted.find(isFree) ?? (isBegun ? planned : undefined)
-      if (date === undefined) continue
-      taken.add(date)
-      dates.set(one, date)
-    }
-    return dates
   }
 
   /** Whether a day is at this time already, on whichever date. */

@@ -1,0 +1,25 @@
+import type { ParkingState } from '../../../api/tasks.ts'
+import type { Database } from '../../core/data/database.ts'
+import { quorlOptions } from '../../core/house/people.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
+import { cleanHtml } from '../../entries/richText.ts'
+import type { DayRow } from '../reading/rows.ts'
+import { addHistory } from './acting.ts'
+import { peopleToTell, tell } from './tell.ts'
+
+/** Puts an entry on hold, in one of the ways that its hotel knows, or without one takes it up again. */
+export function park(db: Database, day: DayRow, userID: number, wish: { state: string; reason: string }) {
+  const { state } = wish
+  const reason = cleanHtml(wish.reason)
+  const states = (quorlOptions(db, day.quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
+  if (state && !Object.hasOwn(states, state)) throw new Refusal(400, 'This is no longer there.')
+  if (state === day.secondaryState && reason === day.parkingReason) return
+  db.transaction(() => {
+    db.update('taskDays', day.eventID, { secondaryState: state, parkingReason: state ? reason : '' }, 'eventID')
+    const action = state ? 'park' : 'unpark'
+    // The reason is no result of the work: it stands with the entry as long as it holds.
+    addHistory(db, day, { userID, action, target: 'global', state: day.state })
+    const text = [states[state]?.label, reason].filter(Boolean).join(': ')
+    tell(db, day, { action, userID, text }, peopleToTell(db, day, 'stateChange'))
+  })
+}

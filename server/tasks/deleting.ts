@@ -1,0 +1,68 @@
+import type { Answer } from '../../api/common.ts'
+import type { DeleteRepeatsRequest, RepeatDaysAnswer, TaskDeleteRequest } from '../../api/taskEditing.ts'
+import type { FastifyInstance } from 'fastify'
+import { inPieces } from '../core/aside/aside.ts'
+import { timezoneOfQuorl } from '../core/house/people.ts'
+import { id, idOrNothing, record } from '../core/requests/schemas.ts'
+import { localTime, writeDay, type Day } from '../core/time/localTime.ts'
+import { noteChange } from '../entries/edits.ts'
+import { taskSeries } from './changing/series.ts'
+import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
+import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
+
+const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
+
+/** Deleting entries, and single days of those that repeat. */
+export function deletingTasks(app: FastifyInstance) {
+  const { db } = app
+
+  const editOptions = record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID: idOrNothing })
+  app.post<{ Body: TaskDeleteRequest }>(
+    '/tasks2/delete',
+    { schema: { body: record({ editOptions }) } },
+    (request): Answer => {
+      const { editMode, ...place } = request.body.editOptions
+      const day = openTaskFor('manage', request, place)
+      db.transaction(() => {
+        // The rule of the earlier days ends with it.
+        if (editMode === 'future') noteChange(request, placeOfDay(day))
+        taskSeries.remove(db, day, editMode)
+      })
+      return { success: true }
+    },
+  )
+
+  app.post<{ Body: DayAddress }>('/tasks2/getRepeats', { schema: { body: address } }, (request): RepeatDaysAnswer => {
+    const { taskID, quorlID } = openTask(request, request.body, findAnyDay)
+    const timezone = timezoneOfQuorl(db, quorlID)
+    const days = db.all<Pick<DayRow, 'dayID' | 'planned' | 'deadline' | 'state'>>(
+      `SELECT dayID, planned, deadline, state FROM taskDays WHERE taskID = ? AND (dayID OR deadline)
+       ORDER BY iif(deadline, deadline, planned * 86400)`,
+      taskID,
+    )
+    // Its id tells where a day was planned once; people know it by where it is now.
+    const repeats = days.map(({ dayID, planned, deadline, state }) => ({
+      d: slashed(deadline ? localTime(deadline, timezone).day : planned),
+      startDayID: dayID,
+      statusType: state,
+      initialState: state,
+    }))
+    return { success: true, repeats }
+  })
+  app.post<{ Body: DeleteRepeatsRequest }>(
+    '/tasks2/deleteRepeats',
+    { schema: { body: record({ taskID: id, dayIDs: { type: 'array', items: id, maxItems: 10_000 } }) } },
+    async (request): Promise<Answer> => {
+      const { taskID, dayIDs } = request.body
+      const { taskID: ID } = openTask(request, { taskID }, findAnyDay)
+      const wanted = dayIDs.map(Number)
+      // Each day may have another creator. Those that are gone are as they should be.
+      for await (const piece of inPieces(wanted, 20)) {
+        const there = piece.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
+        for (const dayID of there) openTaskFor('manage', request, { taskID, dayID })
+      }
+      for await (const piece of inPieces(wanted, 20)) db.transaction(() => taskSeries.removeDays(db, ID, piece))
+      return { success: true }
+    },
+  )
+}
