@@ -34,7 +34,7 @@ import {
   type EntryRow,
   type LabelRow,
 } from './records.ts'
-import { hasMinibar } from './minibar/charging.ts'
+import { hasMinibar } from './minibar/stock.ts'
 import { findUnit, findWork, placeOfWork, workAfter, type WorkRow } from './rows.ts'
 import { switchableLabels } from './workLabels.ts'
 

@@ -1,13 +1,5 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import type {
-  ChargeRequest,
-  Charging,
-  DebitRequest,
-  MinibarCharge,
-  RoomMinibar,
-  RoomMinibars,
-  StockedArticle,
-} from '../../../api/minibar.ts'
+import type { ChargeRequest, Charging, DebitRequest, MinibarCharge, RoomMinibars } from '../../../api/minibar.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { isOfHouse, requireRight } from '../../core/house/rights.ts'
@@ -17,64 +9,64 @@ import { id, record, time } from '../../core/requests/schemas.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { todayIn } from '../planning/planDay.ts'
 import { findUnit, type UnitRow } from '../rows.ts'
+import { minibarsOf, takeOut } from './stock.ts'
 
 export const inHundredths = (price: number) => Math.round(price * 100)
 
 /** More than anybody carries. */
 const count = { type: 'integer', minimum: 1, maximum: 1000 }
 
-const typesInRoom = `
-  SELECT typeID FROM roomTypeUnits JOIN minibarRooms USING (roomTypeID) JOIN minibarTypes ON minibarTypes.ID = typeID
-  WHERE unitID = ?1 AND useForRooms = 1`
-
-export const hasMinibar = (db: Database, unitID: number) => Boolean(db.get(typesInRoom, unitID))
-
-/** The minibars that stand in a room by its type; a new one is full. */
-function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
-  db.whenPossible(() =>
-    db.run(`INSERT OR IGNORE INTO minibars (unitID, typeID) SELECT DISTINCT ?1, typeID FROM (${typesInRoom})`, unitID),
+function openRoom(request: FastifyRequest, unitID: Id, may: 'use' | 'read'): UnitRow {
+  const { db } = request.server
+  const unit = findUnit(db, Number(unitID))
+  if (!unit) throw new Refusal(404, 'This is no longer there.')
+  requireRight(request, unit.quorlID, 'minibar', may)
+  // People from outside get to the rooms in which they work.
+  const isLetIn = db.get(
+    `SELECT 1 WHERE ${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = ?3 AND userID = ?1 AND day = ?4)`,
+    sessionOf(request).userID,
+    unit.quorlID,
+    unit.ID,
+    todayIn(db, unit.quorlID),
   )
-  const bars = db.all<{ ID: number; unitID: number; typeID: number; title: string }>(
-    `SELECT minibars.*, title FROM minibars JOIN minibarTypes ON minibarTypes.ID = typeID
-     WHERE unitID = ?1 AND typeID IN (${typesInRoom})
-     ORDER BY minibars.ID`,
-    unitID,
+  if (!isLetIn) throw new Refusal(403, 'You are not allowed to do this.')
+  return unit
+}
+
+interface Charge {
+  articleID?: number
+  title: string
+  count: number
+  price: number
+  salesOutlet?: number
+}
+
+/** `also` is a part of it. What waited for a connection was taken earlier. */
+function book(request: FastifyRequest<{ Body: Charging }>, unit: UnitRow, charges: Charge[], also?: () => void) {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const now = unixNow()
+  const createTime = Math.min(Math.round(request.body.createTime ?? now), now)
+  db.transaction(() => {
+    const place = { quorlID: unit.quorlID, unitID: unit.ID, userID, createTime }
+    for (const charge of charges) db.insert('minibarCharges', { ...charge, ...place })
+    also?.()
+  })
+}
+
+function articleOf(db: Database, quorlID: number, ID: Id) {
+  const article = db.get<{ ID: number; title: string; price: number }>(
+    'SELECT ID, title, price FROM minibarArticles WHERE ID = ? AND quorlID = ?',
+    Number(ID),
+    quorlID,
   )
-  return bars.map(({ ID, typeID, title }) => ({
-    ID,
-    unitID,
-    minibarTypeID: typeID,
-    title,
-    articles: db.all<StockedArticle>(
-      `SELECT minibarArticles.ID, title, price / 100.0 AS price, max(0, minibarContents.count - coalesce(taken.count, 0)) AS count
-         FROM minibarContents JOIN minibarArticles ON minibarArticles.ID = minibarContents.articleID
-           LEFT JOIN minibarTaken AS taken ON taken.articleID = minibarArticles.ID AND minibarID = ?
-         WHERE typeID = ? AND isDeleted = 0 ORDER BY minibarArticles.ID`,
-      ID,
-      typeID,
-    ),
-  }))
+  if (!article) throw new Refusal(404, 'This is no longer there.')
+  return article
 }
 
 /** Counting what was taken in a room, and charging it. */
 export function minibarCharging(app: FastifyInstance) {
   const { db } = app
-
-  function openRoom(request: FastifyRequest, unitID: Id, may: 'use' | 'read'): UnitRow {
-    const unit = findUnit(db, Number(unitID))
-    if (!unit) throw new Refusal(404, 'This is no longer there.')
-    requireRight(request, unit.quorlID, 'minibar', may)
-    // People from outside get to the rooms in which they work.
-    const isLetIn = db.get(
-      `SELECT 1 WHERE ${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = ?3 AND userID = ?1 AND day = ?4)`,
-      sessionOf(request).userID,
-      unit.quorlID,
-      unit.ID,
-      todayIn(db, unit.quorlID),
-    )
-    if (!isLetIn) throw new Refusal(403, 'You are not allowed to do this.')
-    return unit
-  }
 
   const ofRoom = { schema: { body: record({ unitID: id }) } }
   app.post<{ Body: { unitID: Id } }>('/minibar/searchMinibar', ofRoom, (request): RoomMinibars => {
@@ -98,36 +90,6 @@ export function minibarCharging(app: FastifyInstance) {
       }
     },
   )
-
-  interface Charge {
-    articleID?: number
-    title: string
-    count: number
-    price: number
-    salesOutlet?: number
-  }
-
-  /** `also` is a part of it. What waited for a connection was taken earlier. */
-  function book(request: FastifyRequest<{ Body: Charging }>, unit: UnitRow, charges: Charge[], also?: () => void) {
-    const { userID } = sessionOf(request)
-    const now = unixNow()
-    const createTime = Math.min(Math.round(request.body.createTime ?? now), now)
-    db.transaction(() => {
-      const place = { quorlID: unit.quorlID, unitID: unit.ID, userID, createTime }
-      for (const charge of charges) db.insert('minibarCharges', { ...charge, ...place })
-      also?.()
-    })
-  }
-
-  const articleOf = (quorlID: number, ID: Id) => {
-    const article = db.get<{ ID: number; title: string; price: number }>(
-      'SELECT ID, title, price FROM minibarArticles WHERE ID = ? AND quorlID = ?',
-      Number(ID),
-      quorlID,
-    )
-    if (!article) throw new Refusal(404, 'This is no longer there.')
-    return article
-  }
 
   app.post<{ Body: DebitRequest; Params: { minibarID: string } }>(
     '/minibar/bar/:minibarID/debitMinibarStock',
@@ -153,20 +115,10 @@ export function minibarCharging(app: FastifyInstance) {
       )
       if (!bar) throw new Refusal(404, 'This is no longer there.')
       const taken = charges.map(({ articleID, count }) => {
-        const { ID, title, price } = articleOf(unit.quorlID, articleID)
+        const { ID, title, price } = articleOf(db, unit.quorlID, articleID)
         return { articleID: ID, title, count, price: price * count }
       })
-      book(request, unit, taken, () => {
-        for (const { articleID, count } of taken) {
-          db.run(
-            `INSERT INTO minibarTaken (minibarID, articleID, count) VALUES (?, ?, ?)
-             ON CONFLICT DO UPDATE SET count = count + excluded.count`,
-            bar.ID,
-            articleID,
-            count,
-          )
-        }
-      })
+      book(request, unit, taken, () => takeOut(db, bar.ID, taken))
       return { success: true }
     },
   )
@@ -191,7 +143,7 @@ export function minibarCharging(app: FastifyInstance) {
       const { body } = request
       const unit = openRoom(request, body.unitID, 'use')
       if ('productID' in body) {
-        const { ID, title, price } = articleOf(unit.quorlID, body.productID)
+        const { ID, title, price } = articleOf(db, unit.quorlID, body.productID)
         const charge = { articleID: ID, title, count: body.amount, price: price * body.amount }
         book(request, unit, [charge])
       } else {

@@ -29,6 +29,35 @@ function typeRecords(db: Database, quorlID: number): MinibarType[] {
   }))
 }
 
+type List<Name extends 'articleListData' | 'settingGroupListData'> = NonNullable<SaveTypeRequest[Name]>
+
+function writeContents(db: Database, typeID: number, quorlID: number, articles: List<'articleListData'>) {
+  db.run('DELETE FROM minibarContents WHERE typeID = ?', typeID)
+  for (const { articleID, count } of articles) {
+    db.run(
+      `INSERT INTO minibarContents (typeID, articleID, count)
+       SELECT ?, ID, ? FROM minibarArticles WHERE ID = ? AND quorlID = ? AND isDeleted = 0
+       ON CONFLICT DO UPDATE SET count = count + excluded.count`,
+      typeID,
+      count,
+      Number(articleID),
+      quorlID,
+    )
+  }
+}
+
+function writeRooms(db: Database, typeID: number, quorlID: number, roomTypes: List<'settingGroupListData'>) {
+  db.run('DELETE FROM minibarRooms WHERE typeID = ?', typeID)
+  for (const { settingGroupID } of roomTypes) {
+    db.run(
+      'INSERT OR IGNORE INTO minibarRooms (typeID, roomTypeID) SELECT ?, ID FROM roomTypes WHERE ID = ? AND quorlID = ?',
+      typeID,
+      Number(settingGroupID),
+      quorlID,
+    )
+  }
+}
+
 /** What stands in minibars, and in which rooms. */
 export function minibarConfiguration(app: FastifyInstance) {
   const { db } = app
@@ -159,27 +188,8 @@ export function minibarConfiguration(app: FastifyInstance) {
       return db.transaction(() => {
         const ID = typeID ? Number(typeID) : db.insert('minibarTypes', { quorlID, ...columns })
         db.update('minibarTypes', ID, columns)
-        db.run('DELETE FROM minibarContents WHERE typeID = ?', ID)
-        db.run('DELETE FROM minibarRooms WHERE typeID = ?', ID)
-        for (const { articleID, count } of articleListData ?? []) {
-          db.run(
-            `INSERT INTO minibarContents (typeID, articleID, count)
-             SELECT ?, ID, ? FROM minibarArticles WHERE ID = ? AND quorlID = ? AND isDeleted = 0
-             ON CONFLICT DO UPDATE SET count = count + excluded.count`,
-            ID,
-            count,
-            Number(articleID),
-            quorlID,
-          )
-        }
-        for (const { settingGroupID } of settingGroupListData ?? []) {
-          db.run(
-            'INSERT OR IGNORE INTO minibarRooms (typeID, roomTypeID) SELECT ?, ID FROM roomTypes WHERE ID = ? AND quorlID = ?',
-            ID,
-            Number(settingGroupID),
-            quorlID,
-          )
-        }
+        writeContents(db, ID, quorlID, articleListData ?? [])
+        writeRooms(db, ID, quorlID, settingGroupListData ?? [])
         return { success: true, typeID: ID }
       })
     },

@@ -1,0 +1,48 @@
+import type { RoomMinibar, StockedArticle } from '../../../api/minibar.ts'
+import type { Database } from '../../core/data/database.ts'
+
+const typesInRoom = `
+  SELECT typeID FROM roomTypeUnits JOIN minibarRooms USING (roomTypeID) JOIN minibarTypes ON minibarTypes.ID = typeID
+  WHERE unitID = ?1 AND useForRooms = 1`
+
+export const hasMinibar = (db: Database, unitID: number) => Boolean(db.get(typesInRoom, unitID))
+
+/** The minibars that stand in a room by its type; a new one is full. */
+export function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
+  db.whenPossible(() =>
+    db.run(`INSERT OR IGNORE INTO minibars (unitID, typeID) SELECT DISTINCT ?1, typeID FROM (${typesInRoom})`, unitID),
+  )
+  const bars = db.all<{ ID: number; unitID: number; typeID: number; title: string }>(
+    `SELECT minibars.*, title FROM minibars JOIN minibarTypes ON minibarTypes.ID = typeID
+     WHERE unitID = ?1 AND typeID IN (${typesInRoom})
+     ORDER BY minibars.ID`,
+    unitID,
+  )
+  return bars.map(({ ID, typeID, title }) => ({
+    ID,
+    unitID,
+    minibarTypeID: typeID,
+    title,
+    articles: db.all<StockedArticle>(
+      `SELECT minibarArticles.ID, title, price / 100.0 AS price, max(0, minibarContents.count - coalesce(taken.count, 0)) AS count
+         FROM minibarContents JOIN minibarArticles ON minibarArticles.ID = minibarContents.articleID
+           LEFT JOIN minibarTaken AS taken ON taken.articleID = minibarArticles.ID AND minibarID = ?
+         WHERE typeID = ? AND isDeleted = 0 ORDER BY minibarArticles.ID`,
+      ID,
+      typeID,
+    ),
+  }))
+}
+
+/** Until somebody fills it up again. */
+export function takeOut(db: Database, minibarID: number, taken: { articleID: number; count: number }[]) {
+  for (const { articleID, count } of taken) {
+    db.run(
+      `INSERT INTO minibarTaken (minibarID, articleID, count) VALUES (?, ?, ?)
+       ON CONFLICT DO UPDATE SET count = count + excluded.count`,
+      minibarID,
+      articleID,
+      count,
+    )
+  }
+}
