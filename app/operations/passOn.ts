@@ -94,7 +94,7 @@ const askAboutBegun = (begun: WorkGroup[], works: Passed[], headline: string, ho
       description: begun.map(work => ({
         content: lang.labelled(
           unitName(work.workUnit),
-          `${people.fromName(work.userID)}, ${house.translateWorkStatusToText(work)}`,
+          lang.list([people.fromName(work.userID), house.translateWorkStatusToText(work)]),
         ),
       })),
       buttons: [

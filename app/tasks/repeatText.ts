@@ -24,7 +24,7 @@ function dayOf(seconds: number): Date {
 function rhythm({ type, rate }: RepeatRule, date: Date): string {
   if (type === 'noRepeat') return lang.t('No repeats', 'tasks')
   if (type !== 'monthCount') return everyText(type, rate)
-  return `${everyText('monthly', rate)}, ${weekdayInMonthText(date.getDate(), date.getDay())}`
+  return lang.list([everyText('monthly', rate), weekdayInMonthText(date.getDate(), date.getDay())])
 }
 
 const withEnd = (text: string, end: Parameters<typeof getDateText>[0]) =>

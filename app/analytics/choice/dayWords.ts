@@ -60,5 +60,5 @@ export function choiceWords({ hotels, period, comparison, compared }: Choice, to
     comparison === 'hotels'
       ? [lang.labelled(days, hotelWords(hotels)), hotelWords(compared.hotels)]
       : [days, periodWords(compared.period, today)]
-  return `${one}, ${lang.t('compared with %other', 'statistic', { '%other': other })}`
+  return lang.list([one, lang.t('compared with %other', 'statistic', { '%other': other })])
 }

@@ -19,7 +19,7 @@ export function rangeText({ start, end }: Pick<Appointment, 'start' | 'end'>): s
   const isAllDay = start === end
   const [from, to] = [dateOf(start, isAllDay), dateOf(end, isAllDay)]
   const day = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
-  if (isAllDay) return `${day(from)}, ${lang.t('all-day', 'calendar')}`
+  if (isAllDay) return lang.list([day(from), lang.t('all-day', 'calendar')])
   const last = localDay(from) === localDay(to) ? getTimeText(to) : `${day(to)} ${getTimeText(to)}`
   const zone = inDifferentTimezone() ? ` ${timeZoneText(from)}` : ''
   return `${day(from)} ${getTimeText(from)} - ${last}${zone}`

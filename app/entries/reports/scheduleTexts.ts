@@ -29,7 +29,7 @@ export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: Repor
     case 'monthly': {
       const day = Number(repeatDate)
       const dayText = repeatDay ? weekdayInMonthText(day * 7, Number(repeatDay) % 7) : dayInMonthText(day)
-      return `${everyText('monthly', step)}, ${dayText}`
+      return lang.list([everyText('monthly', step), dayText])
     }
     case 'yearly': {
       const [, month = 1, dayOfMonth = 1] = reportDateTime.split(/[- ]/).map(Number)
