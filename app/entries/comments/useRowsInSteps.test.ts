@@ -2,6 +2,8 @@ import { expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { useRowsInSteps } from './useRowsInSteps.ts'
 
+vi.useFakeTimers()
+
 /** A thread of rows 100 pixels high, whose first row stands at `top`. */
 function thread(top: number, wantsOlder: boolean) {
   const scrolled = vi.spyOn(window, 'scrollBy').mockReset()
@@ -31,7 +33,8 @@ it.each([
 ])('older rows leave the page where it is for who $who', async ({ top, wantsOlder, scrolls }) => {
   const { folded, scrolled, range } = thread(top, wantsOlder)
   folded.value = 20
-  await vi.waitFor(() => expect(range.value).toEqual([20, Infinity]))
+  await vi.runAllTimersAsync()
+  expect(range.value).toEqual([20, Infinity])
   expect(scrolled).toHaveBeenCalledTimes(scrolls ? 4 : 0)
 })
 
@@ -39,7 +42,8 @@ it('a thread that was empty for a moment shows all that comes', async () => {
   const { count, folded, range } = thread(0, false)
   folded.value = 0
   count.value = 0
-  await new Promise(done => setTimeout(done, 250))
+  await vi.advanceTimersByTimeAsync(250)
   count.value = 90
-  await vi.waitFor(() => expect(range.value).toEqual([0, Infinity]), 5000)
+  await vi.runAllTimersAsync()
+  expect(range.value).toEqual([0, Infinity])
 })

@@ -7,9 +7,11 @@ import { deviceLog } from './deviceLog.ts'
 
 /** What was sent and waits for its answer. */
 const server: { questID: unknown; answer(status: number, reply?: unknown): Promise<void> }[] = []
-const settle = () => new Promise(done => setTimeout(done, 5))
+/** Until the app waits for an answer, or has nothing to do. */
+const settle = () => vi.advanceTimersByTimeAsync(0)
 const sent = () => server.map(({ questID }) => questID)
 
+vi.useFakeTimers()
 vi.stubGlobal('fetch', (_address: string, { body }: RequestInit) => {
   const { questID } = JSON.parse(String(body)) as QuestRespondRequest
   return new Promise<Response>((done, failed) => {
