@@ -35,6 +35,20 @@ function reasonOf(failure: unknown): string {
   return isOffline(failure) ? `${failureText(failure)} – ${kept}` : failureText(failure)
 }
 
+const leaveWords = (mayKeep: boolean) => ({
+  headline: lang.t('Unsaved comment', 'comments'),
+  text: [
+    lang.t('You have an unsaved comment. Do you really want to leave this site and discard your comment?', 'comments'),
+    mayKeep
+      ? lang.t(
+          'You can also save a draft and continue later. (The draft will be saved temporarily on this device and cannot be continued on another device)',
+          'comments',
+        )
+      : '',
+  ].join(' '),
+  stay: lang.t('Cancel', 'comments'),
+})
+
 /** Writing one comment: what is typed stays on the device until the server has it. */
 export function useCommentForm({ api, thread, edited, reply, start = '', plain = false, sent }: CommentForm) {
   const draft = api().draftOf({ reply, edited: edited?.ID })
@@ -181,22 +195,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
 
   leaveGuard.arm({
     isUnsaved,
-    words: () => ({
-      headline: lang.t('Unsaved comment', 'comments'),
-      text: [
-        lang.t(
-          'You have an unsaved comment. Do you really want to leave this site and discard your comment?',
-          'comments',
-        ),
-        edited || reply
-          ? ''
-          : lang.t(
-              'You can also save a draft and continue later. (The draft will be saved temporarily on this device and cannot be continued on another device)',
-              'comments',
-            ),
-      ].join(' '),
-      stay: lang.t('Cancel', 'comments'),
-    }),
+    words: () => leaveWords(!edited && !reply),
     saveDraft: edited || reply ? undefined : saveDraft,
     discard: clear,
   })
