@@ -103,6 +103,27 @@ test('on a morning without a reservation system, whole floors are set to dirty, 
   await expect(main.getByRole('button', { name: /Jakub Nowak/ })).toContainText(/2\d to go/)
 })
 
+test('whoever makes her window wider goes on with what she has ticked and sorted', async ({ page, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/housekeeping/overview?overviewType=room')
+  const main = page.getByRole('main')
+  const sorted = main.locator('th[aria-sort]')
+  await main.getByRole('button', { name: 'Cleaning', exact: true }).click()
+  await page.setViewportSize({ width: 1280, height: 800 })
+  const person = main.getByRole('complementary').getByRole('button', { name: /Jakub Nowak/ })
+  await expect(person).toBeVisible()
+  await expect(sorted).toHaveText('Cleaning')
+
+  await page.getByRole('button', { name: 'More' }).last().click()
+  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  await person.click()
+  const count = await page.getByText(/[1-9]\d* selected/).textContent()
+  await page.setViewportSize({ width: 390, height: 780 })
+  await expect(main.getByRole('tab', { name: 'Sections' })).toBeVisible()
+  await expect(main.locator('[data-room][aria-pressed=true]').first()).toBeVisible()
+  await expect(page.getByText(count!)).toBeVisible()
+})
+
 test('an answer for a day that no longer shows comes too late', async ({ page, signIn }) => {
   await signIn('manager')
   let release = () => {}
