@@ -1,3 +1,4 @@
+import { today } from '@/core/time/today.ts'
 import { houseOf, useHouse, type House } from '@/operations/qvFinishSetup.ts'
 import type { Id } from '@api/common.ts'
 import { defaultColors } from '@api/works/colors.ts'
@@ -19,7 +20,7 @@ const usualHouse = () =>
 export function houseOfChart({ quorlID }: { quorlID: Id }): Promise<House> {
   const asking = effectScope(true)
   const answer = asking.run(() => {
-    const { house, failed } = useHouse(() => ({ quorlID, flavour: 'housekeeping' }))
+    const { house, failed } = useHouse({ quorlID, day: today(), flavour: 'housekeeping' })
     return new Promise<House>(resolve =>
       watch(
         [house, failed],

@@ -14,7 +14,7 @@ test('a label that somebody makes while the app runs has its name there, and onl
   const fetched = vi.fn(() => Promise.resolve(Response.json({ success: true, routines: [], settings, labels })))
   vi.stubGlobal('fetch', fetched)
   const [left, shown] = scopes.map((scope, at) =>
-    scope.run(() => useHouse(() => ({ quorlID: at + 1, flavour: 'housekeeping' }))),
+    scope.run(() => useHouse({ quorlID: 1, day: 20_000 + at, flavour: 'housekeeping' })),
   )
   await vi.waitFor(() => [left, shown].forEach(one => expect(one!.house.value?.getLabelByID(1)?.name).toBe('Cot')))
   scopes[0]!.stop()

@@ -2,20 +2,21 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { events } from '@/core/events.ts'
 import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { today } from '@/core/time/today.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
+import type { Day } from '@api/days.ts'
 import type { HousekeepingLabel, LabelRole } from '@api/works/labels.ts'
 import { closedState, type Condition, type Flavour, givenStatuses, type RoomStates } from '@api/works/rooms.ts'
 import { roomStatusPhrases, roomWordPhrase } from '@api/works/roomTexts.ts'
 import type { SetupState } from '@api/works/settings.ts'
 import { conditionPhrase, workStatusPhrase, type Phrase, type StatedWork } from '@api/works/statusTexts.ts'
-import { computed, effectScope, watch, type ComputedRef, type ShallowRef } from 'vue'
+import { computed, effectScope, toValue, watch, type ComputedRef, type MaybeRefOrGetter, type ShallowRef } from 'vue'
 
 interface SetupPlace {
   quorlID: Id
+  day: Day
   flavour: Flavour
 }
 
@@ -87,18 +88,18 @@ interface Setup {
   end(): void
 }
 
-/** Each quorl and flavour has one, which all screens share and none can switch under another. */
+/** Each quorl, day and flavour has one, which all screens share and none can switch under another. */
 const known = new Map<string, Setup>()
 
-function setupOf({ quorlID, flavour }: SetupPlace): Setup {
-  const key = `${quorlID} ${flavour}`
+function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {
+  const key = `${quorlID} ${day} ${flavour}`
   const held = known.get(key)
   if (held) return held
   // It outlives the screen that asked first.
   const scope = effectScope(true)
   const ask = () =>
     ajax('housekeeping/getSetupState.json').postc<SetupState>({
-      day: getDateText(onDay(today()), '', true),
+      day: getDateText(onDay(day), '', true),
       quorlID,
       type: flavour,
     })
@@ -122,9 +123,9 @@ events.on('cacheUpdated', ({ data: { names } }) => {
 })
 
 /** How the quorl works of which a screen shows something, as soon as that is known. */
-export function useHouse(place: () => SetupPlace | undefined) {
+export function useHouse(place: MaybeRefOrGetter<SetupPlace | undefined>) {
   const setup = computed(() => {
-    const shown = place()
+    const shown = toValue(place)
     return shown && setupOf(shown)
   })
   watch(
@@ -134,7 +135,8 @@ export function useHouse(place: () => SetupPlace | undefined) {
       shown.screens++
       whenOver(() => shown.screens--)
     },
-    { immediate: true },
+    // Nothing may be forgotten that is about to be shown.
+    { immediate: true, flush: 'sync' },
   )
   return {
     house: computed(() => setup.value?.house.value),

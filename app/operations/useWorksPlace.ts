@@ -51,7 +51,7 @@ export function useWorksPlace(flavour: Flavour) {
     quorls,
     query,
     go,
-    ...useHouse(() => ({ quorlID: quorlID.value, flavour })),
+    ...useHouse(() => ({ quorlID: quorlID.value, day: day.value, flavour })),
   }
 }
 

@@ -32,7 +32,10 @@ export function useWork(flavour: Flavour, workID: Id) {
   const hadIt = ref(false)
   watch(isOwn, (_now, before) => (hadIt.value ||= Boolean(before)))
 
-  const { house, ...houseReading } = useHouse(() => work.value && { quorlID: work.value.quorlID, flavour })
+  const { house, ...houseReading } = useHouse(() => {
+    const day = readDay(work.value?.date ?? '')
+    return day === undefined ? undefined : { quorlID: work.value!.quorlID, day, flavour }
+  })
   // Several people work at one room, and not all they do is told to everybody.
   eachMinute(() => Promise.all([houseReading.failed.value && houseReading.reload(), reload(true)]))
 

@@ -1,4 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { today } from '@/core/time/today.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { LabelList } from '@api/works/labels.ts'
@@ -11,7 +12,7 @@ import { roomTypesOf } from './roomTypes.ts'
 
 /** All that one must know to change the labels of a quorl. */
 export function useLabelContext(quorlID: Id, flavour: Flavour) {
-  const setup = useHouse(() => ({ quorlID, flavour }))
+  const setup = useHouse({ quorlID, day: today(), flavour })
   const labels = useReading(() =>
     ajax('housekeeping/labels.json').post<LabelList>({ quorlID, basicSettingsType: flavour }),
   )
