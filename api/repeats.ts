@@ -6,6 +6,8 @@ export interface RepeatRule {
   rate: number
   /** The last repetition: noon of its day, as if the hotel's clocks showed UTC. */
   end?: number
+  /** The date that one day of a series stands for, wherever somebody has moved it. Told as `end` is. */
+  planned?: number
   isAllDay?: boolean
   /** Monday is 1, Sunday 7. */
   dayOfWeek?: number[]

@@ -39,6 +39,20 @@ it.each(readers.flatMap(reader => ['Europe/Berlin', 'Pacific/Auckland'].map(hote
   },
 )
 
+it('goes by the date that a day stands for, until it is moved', () => {
+  process.env.TZ = 'Pacific/Honolulu'
+  const rule: RepeatRule = { type: 'weekly', rate: 1, dayOfWeek: [1], planned: seconds('2027-01-11T12:00Z') }
+  // Wednesday and Thursday morning in Berlin.
+  const [wednesday, thursday] = [seconds('2027-01-13T08:00Z'), seconds('2027-01-14T08:00Z')]
+  const choice = repeatFromEntry(rule, wednesday, 'Europe/Berlin', 'future')
+  expect(chosen(choice.repeatdays)).toEqual([0])
+  expect(repeatToRequest(choice, wednesday, 'Europe/Berlin').dayOfWeek).toEqual([1])
+  const moved = daysFollowDeadline(choice, thursday, wednesday)
+  expect(repeatToRequest(moved, thursday, 'Europe/Berlin').dayOfWeek).toEqual([4])
+  // What is made of it begins where it is.
+  expect(chosen(repeatFromEntry(rule, wednesday, 'Europe/Berlin').repeatdays)).toEqual([0, 2])
+})
+
 it('shows the weekday and the last day that the reader lives by', () => {
   process.env.TZ = 'Pacific/Honolulu'
   const rule: RepeatRule = { type: 'weekly', rate: 1, dayOfWeek: [1, 4], end: seconds('2027-01-11T12:00Z') }

@@ -3,7 +3,7 @@ import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import type { Day } from '@api/days.ts'
 import { localTime, momentOf } from '@api/localTime.ts'
 import { isMeant, type RepeatRule } from '@api/repeats.ts'
-import type { TaskEditRequest } from '@api/taskEditing.ts'
+import type { EditMode, TaskEditRequest } from '@api/taskEditing.ts'
 
 /** How an entry repeats, as its form holds it: by the calendar of this device. */
 export interface RepeatChoice {
@@ -19,6 +19,8 @@ export interface RepeatChoice {
   repeatEnd: number | null
   /** As in a `RepeatRule`. */
   dayInMonth?: number
+  /** Where the day was moved alone: some time of the date that it stands for in its series, by which the rule goes. */
+  planned?: number
 }
 
 export const weekdays = [0, 1, 2, 3, 4, 5, 6]
@@ -43,32 +45,45 @@ const daysAhead = (deadline: number, timezone: string) =>
 /** The middle of a day on this device. */
 export const noonHere = (day: Day): number => toSeconds(onDay(day, 12 * 60))
 
-/** Some time of a rule's last day, as this device's calendar has it. `timezone` is the hotel's. */
-export function endHere({ end }: RepeatRule, time: number | null | undefined, timezone = deviceZone()): number | null {
+/** A date of a rule as this device's calendar has it, for what is due at this time. `timezone` is the hotel's. */
+function dateHere(date: number, time: number | null | undefined, timezone: string): number {
   const ahead = time ? daysAhead(time, timezone) : 0
-  return end ? noonHere(localTime(end, 'UTC').day - ahead) : null
+  return noonHere(localTime(date, 'UTC').day - ahead)
 }
 
-/** What a form shows of an entry's rule. `timezone` is the hotel's. */
+/** Some time of a rule's last day. */
+export const endHere = (
+  { end }: RepeatRule,
+  time: number | null | undefined,
+  timezone = deviceZone(),
+): number | null => (end ? dateHere(end, time, timezone) : null)
+
+/** What a form shows of an entry's rule, whichever of its days are changed. `timezone` is the hotel's. */
 export function repeatFromEntry(
   repeat: RepeatRule | undefined,
   deadline: number | null | undefined,
   timezone = deviceZone(),
+  editMode?: EditMode,
 ): RepeatChoice {
   if (!repeat || repeat.type === 'noRepeat') return daysFollowDeadline(noRepeat(), deadline)
-  const { type, rate, dayOfWeek = [], dayInMonth } = repeat
+  const { type, rate, dayOfWeek = [], dayInMonth, planned } = repeat
   const ahead = deadline ? daysAhead(deadline, timezone) : 0
   // A day that was moved has left the one that its series is meant for.
   const hasMoved = !deadline || !isMeant({ type, firstDay: localTime(deadline, timezone).day, dayInMonth })
   const chosen = new Set(dayOfWeek.map(day => (day - ahead + 7) % 7))
   const choice: RepeatChoice = {
-    useRepeats: true,
+    // One day alone doesn't repeat.
+    useRepeats: editMode !== 'onlyMe',
     repeatType: type === 'monthCount' ? 'monthly' : type,
     repeatRate: Number(rate) || 1,
     repeatdays: weekdays.map(day => chosen.has(day)),
     monthType: type === 'monthCount' ? 'monthlyCount' : 'monthlyFix',
     repeatEnd: endHere(repeat, deadline, timezone),
     ...(dayInMonth && !hasMoved && { dayInMonth }),
+  }
+  if (planned && deadline && editMode === 'future') {
+    const date = dateHere(planned, deadline, timezone)
+    if (date !== noonHere(localDay(new Date(deadline * 1000)))) return { ...choice, planned: date }
   }
   return daysFollowDeadline(choice, deadline)
 }
@@ -95,8 +110,8 @@ export function repeatToRequest(
 }
 
 /**
- * The weekday on which the entry is due is always among the chosen ones. When the deadline moves to another one, those
- * that were chosen beside the `former` go, unless the others stay with what moves.
+ * The weekday on which the entry is due is always among the chosen ones, unless it was moved there alone. When the deadline
+ * moves to another one, those that were chosen beside the `former` go, unless the others stay with what moves.
  */
 export function daysFollowDeadline(
   choice: RepeatChoice,
@@ -104,15 +119,19 @@ export function daysFollowDeadline(
   former?: number | null,
   othersStay = false,
 ): RepeatChoice {
-  const [date, before] = [toDate(deadline), toDate(former)]
-  if (!date) return choice
-  const keepsWeekday = !before || before.getDay() === date.getDay()
-  const keepsDate = !before || localDay(before) === localDay(date)
+  const [due, before] = [toDate(deadline), toDate(former)]
+  if (!due) return choice
+  const keepsWeekday = !before || before.getDay() === due.getDay()
+  const keepsDate = !before || localDay(before) === localDay(due)
+  const planned = keepsDate ? choice.planned : undefined
   const stays = (day: number) => keepsWeekday || (othersStay && day !== before.getDay())
   return {
     ...choice,
-    repeatdays: weekdays.map(day => day === date.getDay() || (stays(day) && Boolean(choice.repeatdays[day]))),
+    repeatdays: weekdays.map(
+      day => (!planned && day === due.getDay()) || (stays(day) && Boolean(choice.repeatdays[day])),
+    ),
     dayInMonth: keepsDate ? choice.dayInMonth : undefined,
+    planned,
   }
 }
 

@@ -143,7 +143,6 @@ export function nodeAndWords(node: TagInputItem | undefined, words: string | und
 export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, timezone?: string): TaskForm {
   const { options, realRecipients, detailMeta, reminder, deadline, categoryID, locationID } = event
   const { escalationTime = 'no', escalationType } = detailMeta ?? {}
-  const repeat = repeatFromEntry(event.repeat, deadline, timezone)
   const isPublic = Number(event.isPublic)
   return {
     headline: event.title,
@@ -163,8 +162,7 @@ export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, t
     privateResult: hasValue(options.privateResult),
     priority: event.priority ?? 'normal',
     deadline: deadline || null,
-    // One day alone doesn't repeat.
-    repeat: editMode === 'onlyMe' ? { ...repeat, useRepeats: false } : repeat,
+    repeat: repeatFromEntry(event.repeat, deadline, timezone, editMode),
     remindRecipients: reminder?.RECIPIENTS ?? 'no',
     remindCreater: reminder?.CREATER ?? 'no',
     remindSubscriber: reminder?.SUBSCRIBER,

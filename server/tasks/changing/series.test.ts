@@ -268,6 +268,22 @@ test('each day has its own escalation, and an edit keeps its time unless another
   expect(await due(series, '2027-03-19')).toBe(at('2027-03-19 10:00'))
 })
 
+test.for<[Rule, string[]]>([
+  [{ ...weekly, dayOfWeek: [1] }, ['01-04', '01-13', '01-18', '01-25', '02-01', '02-08']],
+  [{ repeatType: 'daily', rate: 7 }, ['01-04', '01-13', '01-18', '01-25', '02-01', '02-08']],
+])(
+  'where a day was moved alone, all later ones keep their dates until somebody moves it again (%j)',
+  async ([rule, expected]) => {
+    const { begin, change, dates } = await openOn('2027-01-04')
+    const task = await begin('2027-01-04', rule)
+    await change(task, '2027-01-11', 'onlyMe', rule, '2027-01-13')
+    await change(task, '2027-01-13', 'future', rule)
+    expect(await dates(task)).toEqual(expected)
+    await change(task, '2027-01-13', 'future', { ...rule, dayOfWeek: [4] }, '2027-01-14')
+    expect((await dates(task)).slice(0, 4)).toEqual(['01-04', '01-14', '01-21', '01-28'])
+  },
+)
+
 test('whoever deletes single days finds them where they are now', async () => {
   const { begin, change, call, dates, dayOn } = await openOn('2027-01-04')
   const task = await begin('2027-01-04', { repeatType: 'weekly' }, { editOptions: { type: 'REPAIR' } })

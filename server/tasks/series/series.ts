@@ -9,7 +9,7 @@ import { refuseForm } from '../../core/requests/refusal.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
 import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, Wish } from './kind.ts'
 import { laterDates } from './laterDates.ts'
-import { columnsOf, ruleOf } from './rule.ts'
+import { columnsOf, goingOn, ruleOf } from './rule.ts'
 
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 
@@ -33,9 +33,10 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   /** Somebody has changed a day: what that means for the others. `before` is the day as it was. */
   function change(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, mode: EditMode) {
     if (repeats(before) && mode === 'onlyMe') return
-    const { firstDay } = wish.series
-    if (firstDay) db.update(days, day.eventID, { planned: firstDay }, 'eventID')
-    if (repeats(before)) changeFrom(db, day, before, wish)
+    const { day: date } = localTime(before[moment] ?? 0, readEntry(db, day.taskID).timezone)
+    const series = repeats(before) ? goingOn(before, date, wish.series) : wish.series
+    if (series.firstDay) db.update(days, day.eventID, { planned: series.firstDay }, 'eventID')
+    if (repeats(before)) changeFrom(db, day, before, { ...wish, series })
     else start(db, day, wish)
   }
 

@@ -95,7 +95,6 @@ function timesOf(event: CalendarEvent) {
 export function fromEvent(event: CalendarEvent, names: Names, editMode?: EditMode, timezone?: string): AppointmentForm {
   const { calendarID, isAllDay, options, reminder, locationID, locExtra, recipients } = event
   const times = timesOf(event)
-  const repeat = repeatFromEntry(event.repeat, times.startTime, isAllDay ? undefined : timezone)
   const chosen = Array.isArray(recipients) ? {} : recipients
   const isPublic = Number(event.isPublic)
   return {
@@ -104,8 +103,7 @@ export function fromEvent(event: CalendarEvent, names: Names, editMode?: EditMod
     calendarID: Number(calendarID) ? String(calendarID) : null,
     ...times,
     allDay: isAllDay,
-    // One day alone doesn't repeat.
-    repeat: editMode === 'onlyMe' ? { ...repeat, useRepeats: false } : repeat,
+    repeat: repeatFromEntry(event.repeat, times.startTime, isAllDay ? undefined : timezone, editMode),
     recipientList: names.people(chosen),
     toAll: Boolean(chosen.all),
     participation: hasValue(options.hasParticipation),
