@@ -115,9 +115,11 @@ test('who stays with her words when something is required of her is told so, and
   await page.getByRole('main').getByRole('link').first().click()
   const comment = page.getByRole('textbox', { name: 'Comment' })
   await comment.fill('Vases are in the cellar')
-  // What is read once after signing in would ask, too.
-  await page.waitForLoadState('networkidle')
   hotel.sql('UPDATE quorls SET privacyTime = 2; UPDATE memberships SET acceptTime = 1 WHERE acceptTime IS NOT NULL')
+  // What is read by itself asks her nothing.
+  const refused = page.waitForResponse(response => response.status() === 401)
+  await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
+  await refused
   await press(page, 'Comment')
   await page.getByRole('dialog', { name: 'Unsaved comment' }).getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByText('Something is required of you first')).toBeVisible()

@@ -68,7 +68,7 @@ function leadToStep({ reason }: Refusal) {
 
 async function waitForStep(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
   // Nobody is torn from what she is typing by something that runs by itself.
-  if (isPoll(failure) && events.emit('interrupting').defaultPrevented) throw failure
+  if (!leading && !failure.request.isHers && events.emit('interrupting').defaultPrevented) throw failure
   leading ??= leadToStep(refusal).finally(() => (leading = undefined))
   if (!(await leading) || isPoll(failure)) throw failure
   return resend()

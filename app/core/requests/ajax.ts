@@ -142,7 +142,7 @@ class AjaxRequest {
    * back to it later keeps its `key`.
    */
   async change<T>(body?: unknown, { key = makeid(), showSync = true, method = 'POST' } = {}): Promise<T> {
-    const request: SentRequest = { method, path: this.path, body, config: this.config, key }
+    const request: SentRequest = { method, path: this.path, body, config: this.config, key, isHers: showSync }
     const { UID } = session
     changing++
     if (showSync) busy.value++
@@ -177,7 +177,8 @@ class AjaxRequest {
 
   private plain<T>(method: string, body: unknown, showSync: boolean, key?: string): UpdatePromise<T> {
     const answer = DeferredWithUpdate.defer<T>()
-    this.deliver(answer, { method, path: this.path, body, config: this.config, key }, showSync, accepted<T>)
+    const request = { method, path: this.path, body, config: this.config, key, isHers: Boolean(key) }
+    this.deliver(answer, request, showSync, accepted<T>)
     return answer.promise
   }
 

@@ -23,6 +23,8 @@ export interface SentRequest {
   config: AjaxConfig
   /** Under one key the server does a thing once, however often it is asked to. */
   key?: string
+  /** She has done something, and waits for it. All else may run by itself. */
+  isHers?: boolean
   /** The body as it was first sent: another one would be another wish. */
   json?: string
   /** The session that carried it last. */
