@@ -113,6 +113,21 @@ test('who signs in again in a second tab goes on in both', async ({ page, contex
   await expect(second.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
+test('who was signed out in one tab finds back there when she signs in again in another one', async ({
+  page,
+  context,
+  signIn,
+}) => {
+  await signIn('reception')
+  const second = await context.newPage()
+  await second.goto('/#!/logout')
+  await second.getByRole('button', { name: 'Continue' }).waitFor()
+  await page.goto('/#!/news')
+  await page.getByRole('button', { name: 'Continue' }).waitFor()
+  await signIn('reception', second)
+  await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
+})
+
 test('another person in a second tab: the first one says so, and leaves her session alone', async ({
   page,
   context,

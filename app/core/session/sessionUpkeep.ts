@@ -3,6 +3,7 @@ import { resumes } from '@/device/lifecycle.ts'
 import { webAppVersion } from '../environment.ts'
 import { events } from '../events.ts'
 import { quorlGlobals } from '../house/quorlGlobals.ts'
+import { router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
 import { sameId } from '../text.ts'
 import { initSession } from './initSession.ts'
@@ -47,9 +48,11 @@ function watchOtherTabs() {
     if (key !== 'message' || !newValue) return
     const message = JSON.parse(newValue) as { command?: string; user?: SessionUser; names?: string[] }
     if (message.command === 'cacheUpdated') return events.emit('cacheUpdated', { names: message.names ?? [] })
+    if (message.command !== 'login' || !message.user?.ID) return
     const own = user.get()?.ID
-    if (message.command !== 'login' || !message.user?.ID || !own || sameId(message.user.ID, own)) return
-    events.emit('userChanged', { other: message.user })
+    // Whoever waits at the login screen goes on from there with the new session.
+    if (!own && ['/', '/login'].includes(router.currentRoute.value.path)) return user.reload()
+    if (own && !sameId(message.user.ID, own)) events.emit('userChanged', { other: message.user })
   })
 }
 
