@@ -179,7 +179,7 @@ test('each figure of a day that one can count by hand', async () => {
     [9, 15, 'in_progress'],
     [9, 45, 'done'],
   ])
-  db.insert('workTimes', { userID: 2, type: 'pause', startTime: at(9, 50) })
+  db.insert('workTimes', { userID: 2, type: 'pause', startTime: at(9, 50), endTime: at(10, 10) })
   await takes(ann, firstLook, [[10, 0, 'in_progress']])
   await answer(firstLook!, ['done', 'problem'])
   await takes(ann, first, [[10, 5, 'rework']])

@@ -28,7 +28,7 @@ export function sumWorks({ works, departures, breaks, results, labels }: PastDay
     return { work, kind: kindOf(work), jobs: jobs.filter(({ done }) => done || work.status !== 'inactive') }
   })
   const visits = visitsOf(all)
-  const worked = workedSeconds(visits, breaks)
+  const worked = workedSeconds(breaks)
 
   /** Nothing where somebody never said that she began. */
   function secondsOf({ bouts, done }: Job): number | undefined {

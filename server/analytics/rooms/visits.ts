@@ -41,23 +41,11 @@ export function visitsOf(all: { work: PastWork; kind?: Kind; jobs: Job[] }[]): M
 }
 
 /** Tells how many seconds somebody worked between two moments, without her breaks. */
-export function workedSeconds(visits: Map<number, Visit[]>, breaks: Break[]) {
-  const rests = new Map(
-    [...Map.groupBy(breaks, ({ userID }) => userID)].map(([userID, own]) => {
-      const steps = (visits.get(userID) ?? []).flatMap(({ start, end = start }) => [start, end])
-      return [
-        userID,
-        // Many forget to end a break: with the next step it is over.
-        own.map(({ startTime, endTime }) => ({
-          start: startTime,
-          end: Math.min(endTime ?? Infinity, ...steps.filter(time => time > startTime)),
-        })),
-      ]
-    }),
-  )
+export function workedSeconds(breaks: Break[]) {
+  const rests = Map.groupBy(breaks, ({ userID }) => userID)
   return (userID: number | null, start: number, end: number) =>
     (rests.get(userID ?? 0) ?? []).reduce(
-      (sum, rest) => sum - Math.max(0, Math.min(end, rest.end) - Math.max(start, rest.start)),
+      (sum, rest) => sum - Math.max(0, Math.min(end, rest.endTime ?? end) - Math.max(start, rest.startTime)),
       end - start,
     )
 }
