@@ -27,7 +27,7 @@ const work = (status: PastWork['status'], steps: Step[], more: Partial<PastWork>
 
 const cases: [what: string, PastWork, who: number, Partial<Record<WorkSum, number>>][] = [
   [
-    'who finishes it has done all of it',
+    'who finishes it has done it',
     work(
       'done',
       [
@@ -44,7 +44,7 @@ const cases: [what: string, PastWork, who: number, Partial<Record<WorkSum, numbe
       },
     ),
     cem,
-    { cleanDoneStay: 1, cleanSecondsStay: 5400, cleanWorkers: 1, creditsDone: 5 },
+    { cleanDoneStay: 1, cleanWorkers: 1, creditsDone: 5 },
   ],
   [
     'who only says that a room is clean has not cleaned it',
@@ -100,14 +100,18 @@ const cases: [what: string, PastWork, who: number, Partial<Record<WorkSum, numbe
   ['what nobody had is to be done all the same', work('open', [], { holders: [] }), 0, { cleanToDo: 1, creditsHad: 0 }],
 ]
 
+const sumOf = (one: PastWork) =>
+  sumWorks({ works: [one], departures: new Map(), breaks: [], results: new Map(), labels: new Map() })
+
 test.each(cases)('%s', (_, one, who, expected) => {
-  const { people } = sumWorks({
-    works: [one],
-    departures: new Map(),
-    breaks: [],
-    results: new Map(),
-    labels: new Map(),
-  })
+  const { people } = sumOf(one)
   expect(people.get(who)).toMatchObject(expected)
   expect(people.get(0)).toMatchObject(expected)
+})
+
+test('a room that was passed on tells how long it took, and nothing of how long one of them takes', () => {
+  const [, passedOn] = cases[0]!
+  const { people } = sumOf(passedOn)
+  expect(people.get(0)).toMatchObject({ cleanTimedStay: 1, cleanSecondsStay: 5400 })
+  expect(people.get(cem)).toMatchObject({ cleanTimedStay: 0, cleanSecondsStay: 0 })
 })

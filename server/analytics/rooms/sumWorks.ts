@@ -59,8 +59,10 @@ export function sumWorks({ works, departures, breaks, results, labels }: PastDay
 
     const seconds = secondsOf(job)
     if (seconds === undefined) return
-    add(userID, `${kind}Timed${reason}`)
-    add(userID, `${kind}Seconds${reason}`, seconds)
+    // Where somebody else was at it, too, it doesn't tell how long she takes.
+    const alone = bouts.every(bout => bout.userID === userID) ? userID : null
+    add(alone, `${kind}Timed${reason}`)
+    add(alone, `${kind}Seconds${reason}`, seconds)
     if (kind !== 'clean' || !userID) return
     const had = work.holders.findLast(one => one.userID === userID && one.createTime <= done!.time)
     add(userID, 'turns')

@@ -42,7 +42,7 @@ const planned = {
  * Works fall on the day for which they were planned, also when somebody ends them after midnight. A room that is cleaned
  * for a guest who stays, and again when she has left, was cleaned twice; one that is sent back, once. A person's figures
  * are those of the rooms that she finished, and of the others that she had last. Timed are those that were finished and
- * of which somebody said when she began; breaks don't count.
+ * of which somebody said when she began, for a person only those at which nobody else was; breaks don't count.
  */
 function figuresOf(kind: Kind, jobs: 'Cleanings' | 'Inspections'): Record<string, RoomFigure> {
   const some = jobs.toLowerCase()
