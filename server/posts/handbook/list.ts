@@ -134,7 +134,7 @@ export function articleList(app: FastifyInstance) {
     const rows = db.find<{ tags: string }>(
       `SELECT (SELECT tags FROM articleVersions WHERE ID = currentID) AS tags FROM articles
        WHERE isPublished = 1 AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${isListed}
-         AND ${mayReadArticle}`,
+         AND currentID IN (SELECT ID FROM articleVersions WHERE tags != '') AND ${mayReadArticle}`,
       { reader: userID, quorls: JSON.stringify(open) },
     )
     return tagCloud(rows.map(({ tags }) => tags))
