@@ -225,12 +225,16 @@ export function useEntryForm<
   async function keepHere(isToSend: boolean): Promise<boolean> {
     await copy.store({ isToSend })
     if (!formCopies.isKept.value) return false
-    void confirmModal.tell({
-      headline: lang.t('Kept on this device', 'templates'),
-      text: isToSend
-        ? lang.t('There is no connection. As soon as there is one, you are asked to send it.', 'templates')
-        : lang.t('There is no connection. You find it under “Drafts”.', 'templates'),
-    })
+    const tell = () =>
+      confirmModal.tell({
+        headline: lang.t('Kept on this device', 'templates'),
+        text: isToSend
+          ? lang.t('There is no connection. As soon as there is one, you are asked to send it.', 'templates')
+          : lang.t('There is no connection. You find it under “Drafts”.', 'templates'),
+      })
+    // A message that is open would take the way back for itself.
+    if (isLeft) void tell()
+    else afterwards = tell
     return true
   }
 
@@ -302,8 +306,11 @@ export function useEntryForm<
     },
   })
   let isLeft = false
+  /** What she is told once she has left. */
+  let afterwards: (() => unknown) | undefined
   onScopeDispose(() => {
     isLeft = true
+    afterwards?.()
     intent?.reject('cancel')
   })
   // What other apps share goes into the open form.
