@@ -90,6 +90,7 @@ test('on a morning without a reservation system, whole floors are set to dirty, 
   await page.getByRole('button', { name: 'Room status' }).click()
   await page.getByRole('button', { name: 'Dirty', exact: true }).click()
   await expect(main.locator('[data-work]').filter({ hasText: /^\d{3}.*(Dirty|Unassigned)/ })).toHaveCount(count)
+  await expect(page.getByRole('status').filter({ hasText: 'Room status: Done' })).toBeAttached()
 
   await page.getByRole('button', { name: 'More' }).last().click()
   await page.getByRole('menuitem', { name: 'Select several' }).click()

@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted } from 'vue'
+import { nextTick, watch } from 'vue'
 
 let covers = 0
 
@@ -14,8 +14,22 @@ export function coverPage(): () => void {
   return () => cover(-1)
 }
 
-/** For as long as this component stands over the page. */
-export function useCoveredPage() {
-  onMounted(() => cover(1))
-  onBeforeUnmount(() => cover(-1))
+/**
+ * For as long as what this component lays over the page is open. A dialog first notes what had the focus, and can only give
+ * it back to a page that is free again.
+ */
+export function useCoveredPage(isOpen = () => true) {
+  watch(
+    isOpen,
+    (is, _before, ended) => {
+      if (!is) return
+      let uncover: (() => void) | undefined = () => undefined
+      void nextTick(() => uncover && (uncover = coverPage()))
+      ended(() => {
+        uncover?.()
+        uncover = undefined
+      })
+    },
+    { immediate: true },
+  )
 }
