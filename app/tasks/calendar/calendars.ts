@@ -24,10 +24,15 @@ const lastHidden = shallowRef<Id[]>()
 const allBut = (shown: Id[]) =>
   calendars.getLoaded().flatMap(({ ID }) => (shown.some(id => sameId(id, ID)) ? [] : [ID]))
 
+/** Nobody has an eye on the days of more hotels than these at once. */
+const mostHotels = 8
+
 /** Until somebody hides or shows one on this device, her default view decides. */
 function hiddenByDefault(): Id[] {
   const usual = userSettings.get('calendar').find(view => view.default === 1)?.settings
-  return usual?.selectedCalendars ? allBut(usual.selectedCalendars as Id[]) : []
+  if (usual?.selectedCalendars) return allBut(usual.selectedCalendars as Id[])
+  const [own, ...others] = user.getSortedQuorls()
+  return own && others.length >= mostHotels ? allBut(calendars.getCalendarsForQuorl(own.ID).map(({ ID }) => ID)) : []
 }
 const hiddenIDs = computed(() => lastHidden.value ?? deviceStore().getItem<Id[]>(hiddenKey) ?? hiddenByDefault())
 const hidden = computed(() => new Set(hiddenIDs.value.map(String)))
