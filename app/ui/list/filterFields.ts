@@ -220,8 +220,11 @@ export function person({ label, names = ['userID', 'groupID'], type, also }: Per
         ...also?.(item, texts),
       }),
     }),
-    summary: texts =>
-      texts[userID] ? people.fromName(texts[userID]) : texts[groupID] && people.getGroupName(texts[groupID]),
+    summary(texts) {
+      if (texts[userID]) return people.fromName(texts[userID])
+      const group = texts[groupID] && people.getGroup(texts[groupID])
+      return group && [group.name, quorls.nameAmongOthers(group.quorlID)].filter(Boolean).join(' · ')
+    },
   }
 }
 
