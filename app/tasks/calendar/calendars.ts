@@ -1,4 +1,5 @@
 import { safeColor } from '@/core/colors.ts'
+import { membership } from '@/core/house/membership.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { user } from '@/core/session/user.ts'
 import { userSettings } from '@/core/session/userSettings.ts'
@@ -31,7 +32,7 @@ const mostHotels = 8
 function hiddenByDefault(): Id[] {
   const usual = userSettings.get('calendar').find(view => view.default === 1)?.settings
   if (usual?.selectedCalendars) return allBut(usual.selectedCalendars as Id[])
-  const [own, ...others] = user.getSortedQuorls()
+  const [own, ...others] = membership.getSortedQuorls()
   return own && others.length >= mostHotels ? allBut(calendars.getCalendarsForQuorl(own.ID).map(({ ID }) => ID)) : []
 }
 const hiddenIDs = computed(() => lastHidden.value ?? deviceStore().getItem<Id[]>(hiddenKey) ?? hiddenByDefault())
