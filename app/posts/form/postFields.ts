@@ -23,7 +23,7 @@ export interface FieldContext {
   readersHint: string
   /** Of ideas, by name. */
   categories: string[]
-  usedTags: () => string[]
+  usedTags: () => string[] | undefined
 }
 
 const audienceTexts: Record<PostKind, () => [label: string, some: string]> = {

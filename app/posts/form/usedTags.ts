@@ -4,18 +4,19 @@ import { shallowRef } from 'vue'
 
 /** The tags that others have used, the most used first. They are asked for when somebody is about to choose one. */
 export function usedTags(path: string) {
-  const tags = shallowRef<string[]>([])
+  const tags = shallowRef<string[]>()
   let isAsked = false
-  const take = ({ tagCloud }: TagCloud) => {
+  function take({ tagCloud }: TagCloud) {
     tags.value = Object.keys(tagCloud).sort((a, b) => tagCloud[b]! - tagCloud[a]!)
   }
-  return () => {
-    if (!isAsked)
-      ajax(`${path}/getTagCloud`)
-        .getc<TagCloud>(false)
-        .update(take, false)
-        .then(take, () => undefined)
+  function ask() {
     isAsked = true
+    const asked = ajax(`${path}/getTagCloud`).getc<TagCloud>(false)
+    // Without them she writes her own.
+    asked.update(take, false).then(take, () => (tags.value = []))
+  }
+  return () => {
+    if (!isAsked) ask()
     return tags.value
   }
 }

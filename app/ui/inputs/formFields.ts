@@ -63,7 +63,7 @@ export type FormField<Values = AnyValues> =
       'rooms' | 'quorls' | 'labels',
       Picking & { list: { ID: Id; name: string; color?: string }[] }
     >
-  | Field<Values, TagInputItem[], 'tags', Picking & { known?: MaybeRefOrGetter<string[]> }>
+  | Field<Values, TagInputItem[], 'tags', Picking & { known?: MaybeRefOrGetter<string[] | undefined> }>
   /** A component from elsewhere, such as a rich text or files. It takes label, error, hint, disable and v-model. */
   | Field<Values, unknown, 'own', { component: Component; settings?: object }>
   /** Drawn by the page, in the slot of this name. */

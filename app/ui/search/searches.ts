@@ -87,9 +87,9 @@ export const workUnitSearch = listSearch('room', () => lang.t('Select room', 'mo
 export const labelSearch = listSearch('label', () => lang.t('Select label', 'mobileApp'))
 
 export const tagSearch = {
-  get: (tags: MaybeRefOrGetter<string[]>) =>
+  get: (tags: MaybeRefOrGetter<string[] | undefined>) =>
     searchApi(
-      () => toValue(tags).map(tag => entry(freeTag(tag), tag)),
+      () => toValue(tags)?.map(tag => entry(freeTag(tag), tag)),
       () => lang.t('Select tags', 'mobileApp'),
       { takesWords: true },
     ),

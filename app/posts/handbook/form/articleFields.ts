@@ -18,7 +18,7 @@ export interface FieldContext {
   readersHint: string
   hasReview: boolean
   needsComment: boolean
-  usedTags: () => string[]
+  usedTags: () => string[] | undefined
 }
 
 const category = ({ category: chosen }: ArticleForm, { quorlID }: FieldContext): FormField<ArticleForm> => ({
