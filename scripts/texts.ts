@@ -37,6 +37,7 @@ async function addNew() {
     }
     await writeCatalog(catalog)
     console.log(`${catalog.id}: ${missing.length} new`)
+    for (const { entry } of missing) console.log(`  ${englishOf(entry).join(' | ')}`)
   }
 }
 
@@ -89,7 +90,8 @@ async function begin(name = '') {
     SHORTDAY: days('short'),
   }
   await writeCatalog({ id, DATETIME_FORMATS, custom: {}, sections: {} })
-  console.log(`${id} has the names of months and days. Its texts: npm run texts -- --list ${name}`)
+  console.log(`${id} has the names of months and days. Its texts: npm run texts -- --list ${name}
+Say in scripts/texts/styles.ts how it speaks to people, and in api/plural.ts how it counts, unless as English does.`)
 }
 
 async function drop() {

@@ -7,6 +7,7 @@ import {
   statisticTypes,
   type ConfigOf,
   type DashboardModuleSettings,
+  type DashboardStatisticOptions,
   type ModuleType,
   type SharedConfig,
 } from './records.ts'
@@ -120,7 +121,7 @@ export const moduleTypes = {
         mode: optional(oneOf('created', 'done')),
         quorlID: optional(id),
         quorlIDCompare: optional(id),
-      }),
+      } satisfies Record<keyof DashboardStatisticOptions, Reader>),
     },
     isOpen: ({ options }, { figures }) => figures.includes(countedTool(options.tmType)),
   },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { areas } from '../entryTypes.ts'
-import { moduleTypes } from './moduleTypes.ts'
+import { allowedSettings, moduleTypes } from './moduleTypes.ts'
 import { offersFor } from './offers.ts'
 import { statisticTypes } from './records.ts'
 
@@ -11,6 +11,8 @@ test('whoever has everything can choose each chart, and each module that one add
   const products = ['activityStream', ...Object.values(areas).flatMap(area => ('module' in area ? [area.module] : []))]
   const offers = offersFor({ products, tmTools: [], figures: ['repairTool', 'guestRequest', 'housekeeping'] })
   const settings = offers.map(offer => offer.settings)
+  expect(new Set(offers.map(({ key }) => key)).size).toBe(offers.length)
+  expect(settings.map(allowedSettings)).toEqual(settings)
   expect([...new Set([...given, ...settings.map(({ moduleType }) => moduleType)])].sort()).toEqual(
     Object.keys(moduleTypes).sort(),
   )

@@ -20,7 +20,8 @@ import { rangeFields, rangeTexts } from '../rangeFields.ts'
 import { isComparison, isNow } from './statisticCharts.ts'
 import { statisticHeading } from './statisticHeading.ts'
 
-const icons: Partial<Record<StatisticType, string>> = {
+/** Comparisons have one in common. */
+const icons: Record<Exclude<StatisticType, `compare_${string}`>, string> = {
   'tm-states-statistic-module': mdiChartDonut,
   'create-done-statistic-module': mdiChartBar,
   'type-count-statistic-module': mdiPoll,
@@ -95,6 +96,6 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
 
 export const statisticKind: ModuleKind<'statistics'> = {
   heading: statisticHeading,
-  icon: ({ type }) => icons[type] ?? mdiCompareHorizontal,
+  icon: ({ type }) => (type in icons ? icons[type as keyof typeof icons] : mdiCompareHorizontal),
   options: optionsOf,
 }
