@@ -113,6 +113,17 @@ test('by keyboard alone one sees where one is, and comes back to where one was',
   await signIn('manager')
   await page.goto('/#!/repair')
   const row = page.getByRole('main').getByRole('link', { name: /Pool lamp/ })
+  await expect(row).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Repairs' })).toBeFocused()
+  for (const name of [/^Menu$/, /^Notifications/, /^Filter$/]) {
+    const button = page.getByRole('button', { name })
+    await button.press('Enter')
+    // Neither Tab nor a reader gets behind what is open.
+    await expect(page.locator('#app')).toHaveAttribute('inert')
+    await page.keyboard.press('Escape')
+    await expect(page.locator('.q-dialog')).toHaveCount(0)
+    await expect(button).toBeFocused()
+  }
   await row.press('Enter')
   await expect(page.getByRole('heading', { name: 'Repair order' })).toBeFocused()
   await expect(page).toHaveTitle('Pool lamp is out · Repair order · Stavora')
