@@ -1,8 +1,10 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { randomInt } from 'node:crypto'
 import { DatabaseSync } from 'node:sqlite'
 import { join } from 'node:path'
 import { expect, test } from './test.ts'
+
+test.use({ viewport: { width: 1280, height: 800 } })
 
 /** The same numbers again and again, for whoever looks for what a printed seed has found. */
 function numbersFrom(seed: number) {
@@ -14,23 +16,48 @@ function numbersFrom(seed: number) {
 }
 
 interface Kind {
+  /** What the hotel needs for it. */
+  begin?: string
   address: string
-  /** What the label of its text says. */
-  text: string
+  /** The label of its text, where it has one. */
+  text?: string
+  people: string
+  /** What holds one value: there one of two changes wins. */
+  value: (at: Page) => Locator
+  valueOf: (count: number) => string
+  /** As the question about it is called. */
+  asked: string
   /** All words of all entries of its kind, hidden ones aside. */
   words: string
+  /** In a form that is no page: neither the device nor a draft keeps what stands there. */
+  open?: (at: Page) => Promise<unknown>
 }
+
+const field = (name: string) => (at: Page) => at.getByRole('textbox', { name, exact: true })
+const clock = (group: string) => (at: Page) =>
+  at.getByRole('group', { name: group, exact: true }).getByRole('textbox', { name: 'Time' })
+const timeOf = (count: number) => `${15 + Math.floor(count / 60)}:${String(count % 60).padStart(2, '0')}`
 
 const kinds: Record<string, Kind> = {
   news: {
-    address:
-      "SELECT '/news/edit/' || ID FROM posts WHERE kind = 'news' AND isTemplate = 0 AND createrID = 2 ORDER BY ID",
+    begin: 'UPDATE posts SET readPublic = 1 WHERE ID = 1; INSERT INTO postRecipients (postID, groupID) VALUES (1, 1)',
+    address: "SELECT '/news/edit/1'",
     text: 'Text',
+    people: 'Which groups?',
+    value: field('Title'),
+    valueOf: count => `Title ${count}`,
+    asked: 'Title',
     words: "SELECT title || text FROM posts WHERE kind = 'news' AND isTemplate = 0",
   },
   article: {
+    begin: `UPDATE articles SET readBase = 2 WHERE createrID = 2;
+      INSERT INTO articlePeople (articleID, action, groupID) SELECT ID, 'read', 1 FROM articles WHERE createrID = 2`,
     address: "SELECT '/handbooks/edit/' || ID FROM articles WHERE isTemplate = 0 AND createrID = 2 ORDER BY ID",
     text: 'Text',
+    people: 'People and groups who read',
+    value: field('Title'),
+    valueOf: count => `Title ${count}`,
+    asked: 'Title',
     words: `SELECT articleVersions.title || text FROM articles
       JOIN articleVersions ON articleVersions.ID = coalesce(pendingID, currentID) WHERE isTemplate = 0`,
   },
@@ -38,16 +65,61 @@ const kinds: Record<string, Kind> = {
     address: `SELECT '/tasks/edit/' || taskID || '/' || dayID FROM taskDays JOIN tasks ON tasks.ID = taskID
       WHERE type = 'TASK' AND repeatType = 'noRepeat' AND isDone = 0 AND isTemplate = 0 AND createrID = 2 ORDER BY taskID`,
     text: 'Anything else to know?',
+    people: 'Who does it?',
+    value: clock('Due'),
+    valueOf: timeOf,
+    asked: 'Due',
     words: `SELECT title || text FROM taskDays JOIN taskVersions ON taskVersions.ID = taskDays.versionID
       JOIN tasks ON tasks.ID = taskID WHERE isTemplate = 0`,
   },
+  appointment: {
+    begin: "UPDATE appointmentVersions SET createrID = 2 WHERE title = 'Housekeeping: linen count'",
+    address: `SELECT '/calendar/edit/' || appointmentDays.taskID || '/' || dayID FROM appointmentDays
+      JOIN appointmentVersions ON appointmentVersions.ID = versionID WHERE title = 'Housekeeping: linen count'`,
+    text: 'Anything else to know?',
+    people: 'People and groups',
+    value: clock('End'),
+    valueOf: timeOf,
+    asked: 'Start',
+    words: `SELECT title || text FROM appointmentDays
+      JOIN appointmentVersions ON appointmentVersions.ID = versionID WHERE isTemplate = 0`,
+  },
+  category: {
+    address: "SELECT '/handbooks?categoryID=' || ID FROM treeNodes WHERE name = 'Reservation system'",
+    people: 'People and groups who read',
+    value: field('Name'),
+    valueOf: count => `Name ${count}`,
+    asked: 'Name',
+    words: 'SELECT name FROM treeNodes',
+    async open(at) {
+      await at.getByRole('button', { name: 'More' }).first().click()
+      await at.getByRole('menuitem', { name: 'Categories' }).click()
+    },
+  },
 }
 
+const patience = { intervals: [50], timeout: 30_000 }
+const names = ['Housekeeping', 'Kitchen', 'Restaurant and bar', 'Technical service']
 const runs = Number(process.env.CHANCE_RUNS ?? 1)
+/** A single one stays short: it runs with all other tests. */
+const isLong = runs > 1
 const firstSeed = Number(process.env.CHANCE_SEED ?? randomInt(1_000_000))
 
-for (const [name, { address, text, words }] of Object.entries(kinds)) {
-  test(`two people write into the same entry, whatever comes in between: ${name}`, async ({
+const button = (at: Page, label: string) => at.getByRole('button', { name: label, exact: true })
+
+type Topic = 'text' | 'people' | 'value'
+
+/** One of the two who write. */
+interface Writer {
+  login: string
+  at: Page
+  /** What she has changed in her form, and what the other has saved since she began. */
+  own: Set<Topic>
+  others: Set<Topic>
+}
+
+for (const [name, kind] of Object.entries(kinds)) {
+  test(`two people change the same, whatever comes in between: ${name}`, async ({
     page,
     browser,
     baseURL,
@@ -55,112 +127,209 @@ for (const [name, { address, text, words }] of Object.entries(kinds)) {
     signIn,
   }) => {
     test.setTimeout(60_000 + runs * 90_000)
-    hotel.sql('DELETE FROM templates WHERE isDraft = 1')
-    const other = await (await browser.newContext({ baseURL })).newPage()
-    for (const at of [page, other]) at.setDefaultTimeout(30_000)
-    await signIn('manager')
-    await signIn('admin', other)
+    hotel.sql(`DELETE FROM templates WHERE isDraft = 1; ${kind.begin ?? ''}`)
     const all = <Row>(sql: string) => {
       const database = new DatabaseSync(join(hotel.folder, 'hotel.sqlite'), { readOnly: true })
-      const rows = database
-        .prepare(sql)
-        .all()
-        .map(row => Object.values(row)[0]) as Row[]
+      const rows = database.prepare(sql).all()
       database.close()
-      return rows
+      return rows.map(row => Object.values(row)[0]) as Row[]
     }
-    const place = `/#!${all<string>(address)[0]!}`
+    const place = `/#!${all<string>(kind.address)[0]!}`
+    const writer = async (login: string, at: Page): Promise<Writer> => {
+      at.setDefaultTimeout(30_000)
+      await signIn(login, at)
+      // Whenever the server says that the other is at it.
+      await at.addLocatorHandler(button(at, 'Edit anyway'), warning => warning.click())
+      return { login, at, own: new Set(), others: new Set() }
+    }
+    const writers = [
+      await writer('manager', page),
+      await writer('admin', await (await browser.newContext({ baseURL })).newPage()),
+    ]
 
+    const body = (at: Page) => at.getByRole('textbox', { name: kind.text!, exact: true })
+    /** What every form of the kind shows at once. */
+    const form = (at: Page) => at.getByRole('combobox', { name: kind.people, exact: true })
+
+    async function open({ at, own, others }: Writer) {
+      if (await form(at).count()) {
+        if (own.size || !kind.open) return
+        // Untouched, it may begin anew by itself.
+        await button(at, 'Close').click()
+      }
+      others.clear()
+      await at.goto(place)
+      await kind.open?.(at)
+      await goOn(at)
+    }
+    async function goOn(at: Page) {
+      await expect(form(at)).toBeVisible()
+      const again = button(at, 'Go on')
+      if (await again.count()) await again.click()
+      if (!kind.text) return
+      const folded = at.locator('details:not([open]) > summary', { hasText: /What and where|, text,/ })
+      await body(at).or(folded).first().waitFor()
+      if (await folded.count()) await folded.click()
+    }
+
+    /** Whoever has left a form in the middle finds it there. */
+    async function comeBack({ at, own }: Writer) {
+      await expect(form(at)).toHaveCount(0)
+      if (!own.size) return
+      await at.goto('/#!/drafts')
+      await at.getByRole('banner').getByText('Drafts', { exact: true }).waitFor()
+      await at.getByRole('main').getByRole('link').first().click()
+      await goOn(at)
+    }
+
+    let count = 0
     for (let seed = firstSeed; seed < firstSeed + runs; seed++) {
       const draw = numbersFrom(seed)
       const log: string[] = [`CHANCE_SEED=${seed}`]
       const written: string[] = []
-      const body = (at: Page) => at.getByRole('textbox', { name: text, exact: true })
-      const button = (at: Page, label: string) => at.getByRole('button', { name: label, exact: true })
+      const free = [...names]
+      const isIn = new Map<string, boolean>()
+      let value: string | undefined
 
-      async function open(at: Page) {
-        if ((await body(at).count()) || log.length > 100) return
-        await at.goto('/img/logo.svg')
-        await at.goto(place)
-        await goOn(at)
-      }
-      async function goOn(at: Page) {
-        const [warning, again] = [button(at, 'Edit anyway'), button(at, 'Go on')]
-        const folded = at.locator('details:not([open]) > summary', { hasText: 'What and where' })
-        await body(at).or(warning).or(folded).first().waitFor()
-        if (await warning.count()) await warning.click()
-        if (await again.count()) await again.click()
-        await body(at).or(folded).first().waitFor()
-        if (await folded.count()) await folded.click()
-        await body(at).waitFor()
-      }
-      const steps: Record<string, (at: Page) => Promise<unknown>> = {
-        async write(at) {
+      const steps = {
+        async text({ at, own }: Writer) {
           const word = `word${seed}x${written.length}`
           await body(at).click()
           await at.keyboard.press('Control+End')
           await at.keyboard.press('Enter')
           await at.keyboard.type(word)
           written.push(word)
-          await at.waitForFunction(one => JSON.stringify(localStorage).includes(one), word)
+          own.add('text')
         },
-        async reload(at) {
+        // Nobody is added by one and taken off by the other: what both do, both see.
+        async people({ at, own }: Writer) {
+          const [who] = free.splice(draw(free.length), 1)
+          if (!who) return
+          const chosen = button(at, `Remove ${who}`)
+          isIn.set(who, !(await chosen.count()))
+          if (isIn.get(who)) {
+            await form(at).fill(who)
+            await at.getByRole('option', { name: who }).first().click()
+          } else await chosen.click()
+          await expect(chosen).toHaveCount(Number(isIn.get(who)))
+          own.add('people')
+        },
+        async value({ at, own }: Writer) {
+          await kind.value(at).fill(kind.valueOf(++count))
+          await at.keyboard.press('Tab')
+          own.add('value')
+        },
+        async reload({ at }: Writer) {
           await at.reload()
           await goOn(at)
         },
-        async draft(at) {
-          await button(at, 'Back').click()
-          const keep = button(at, 'Save draft')
+        async draft(who: Writer) {
+          const keep = button(who.at, 'Save draft')
+          await button(who.at, 'Back').click()
           await expect(async () => {
             if (await keep.count()) await keep.click()
-            expect(await body(at).count()).toBe(0)
-          }).toPass()
-          const login = at === page ? 'manager' : 'admin'
-          const isHers = `createrID = (SELECT ID FROM users WHERE login = '${login}')`
-          if (!all(`SELECT ID FROM templates WHERE isDraft = 1 AND ${isHers}`).length) return
-          await at.goto('/#!/drafts')
-          await at.getByRole('banner').getByText('Drafts', { exact: true }).waitFor()
-          await at.getByRole('main').getByRole('link').first().click()
-          await goOn(at)
+            expect(await form(who.at).count()).toBe(0)
+          }).toPass(patience)
+          await comeBack(who)
         },
-        async save(at) {
+        async offline(who: Writer) {
+          const { at, own } = who
+          if (!own.size) return
+          await at.evaluate(() => {
+            Object.defineProperty(navigator, 'onLine', { value: false, configurable: true })
+            window.dispatchEvent(new Event('offline'))
+          })
+          await button(at, 'Save').click()
+          await at.getByRole('dialog', { name: 'Kept on this device' }).getByRole('button').click()
+          await at.evaluate(() => {
+            Reflect.deleteProperty(navigator, 'onLine')
+            window.dispatchEvent(new Event('online'))
+          })
+          await comeBack(who)
+        },
+        async signOut(who: Writer) {
+          await who.at.goto('/img/logo.svg')
+          await who.at.goto('/#!/logout')
+          await who.at.getByRole('button', { name: 'Continue' }).waitFor()
+          await signIn(who.login, who.at)
+          await comeBack(who)
+        },
+        async save(who: Writer) {
+          const { at, own, others } = who
           if (draw(3) === 0) {
             // The server has it, and nobody hears so.
-            await at.route(/(change\/\d+|tasks2\/edit)$/, async route => (await route.fetch(), await route.abort()), {
-              times: 1,
-            })
+            const paths = /(change\/\d+|2\/edit|changeCategory)$/
+            await at.route(paths, async route => (await route.fetch(), await route.abort()), { times: 1 })
           }
+          const typed = await kind.value(at).inputValue()
           const question = at.getByRole('region', { name: /has changed this, too|on another device/ })
           const same = at.getByRole('dialog', { name: 'Nothing has changed' })
-          for (let attempt = 0; attempt < 5 && (await body(at).count()); attempt++) {
-            await button(at, 'Save').click()
-            await expect(async () => {
+          const isSaved = async () =>
+            !(await form(at).count()) || (kind.open && (await button(at, 'Save').isDisabled()))
+          const saved = (orAsked: boolean) =>
+            expect(async () => {
               if (await same.count()) await same.getByRole('button', { name: 'Save' }).click()
-              expect((await question.count()) || !(await body(at).count())).toBeTruthy()
-            }).toPass()
-            for (const both of await question.getByRole('button', { name: 'Keep both' }).all()) await both.click()
+              expect((orAsked && (await question.count())) || (await isSaved())).toBeTruthy()
+            }).toPass(patience)
+
+          const changedByBoth = [...own].filter(topic => others.has(topic))
+          let wasAsked = false
+          if (!(kind.open && (await isSaved()))) {
+            await button(at, 'Save').click()
+            await saved(true)
           }
-          await expect(body(at)).toHaveCount(0)
+          if (await question.count()) {
+            for (const one of await question.getByRole('group').all()) {
+              const label = (await one.getAttribute('aria-label'))!
+              const topic = { [kind.asked]: 'value', [kind.text ?? '']: 'text' }[label] ?? label
+              expect(changedByBoth, 'nobody is asked where only one has changed something').toContain(topic)
+              if (topic === 'text') await button(at, 'Keep both').click()
+              else {
+                wasAsked = true
+                if (draw(2)) own.delete('value')
+                await one.getByRole('button', { name: own.has('value') ? 'Keep mine' : /^Take / }).click()
+              }
+            }
+            // What has become the other's alone needs no saving there.
+            if (own.size || !kind.open) await button(at, 'Save').click()
+            await saved(false)
+          }
+          expect(wasAsked, 'who goes over the value of the other is asked').toBe(changedByBoth.includes('value'))
+          if (own.has('value')) value = typed
+          const [other] = writers.filter(one => one !== who)
+          if (await form(other!.at).count()) own.forEach(topic => other!.others.add(topic))
+          own.clear()
+          others.clear()
         },
       }
+
       try {
-        for (let count = 0; count < 8; count++) {
-          const [who, at] = draw(2) ? (['admin', other] as const) : (['manager', page] as const)
-          await open(at)
-          const step = ['write', 'write', 'reload', 'draft', 'save'][draw(5)]!
-          log.push(`${who} ${step}`)
-          await steps[step]!(at)
+        const known = ['text', 'people', 'value', 'save', 'reload', 'draft', 'offline', 'signOut'] as const
+        const possible = kind.open ? known.slice(1, 4) : known.slice(0, isLong ? 8 : 6)
+        for (let step = 0; step < (isLong ? 8 : 4); step++) {
+          // Both begin with a change.
+          const who = writers[step < 2 ? step : draw(2)]!
+          await open(who)
+          const next = possible[draw(step < 2 ? possible.indexOf('save') : possible.length)]!
+          log.push(`${who.login} ${next}`)
+          await steps[next](who)
         }
-        for (const at of [page, other]) if (await body(at).count()) await steps.save!(at)
-        const said = all<string>(words)
-        for (const word of written) {
-          expect(said.filter(one => one.includes(word)).length, `${word} after ${log.join(', ')}`).toBe(1)
+        for (const who of writers) {
+          log.push(`${who.login} save`)
+          if (await form(who.at).count()) await steps.save(who)
         }
-        expect(all('SELECT ID FROM templates WHERE isDraft = 1'), `drafts after ${log.join(', ')}`).toEqual([])
+        const said = all<string>(kind.words)
+        for (const word of written) expect(said.filter(one => one.includes(word)).length, word).toBe(1)
+        expect(all('SELECT ID FROM templates WHERE isDraft = 1'), 'drafts').toEqual([])
+        const [{ at }] = writers as [Writer]
+        await open(writers[0]!)
+        if (value) await expect(kind.value(at)).toHaveValue(value)
+        for (const [who, isThere] of isIn) await expect(button(at, `Remove ${who}`), who).toHaveCount(Number(isThere))
       } catch (failure) {
         console.log(log.join(', '))
         throw failure
       }
     }
+    await writers[1]!.at.context().close()
   })
 }
