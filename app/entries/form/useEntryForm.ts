@@ -10,6 +10,7 @@ import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { AnyValues } from '@/ui/inputs/formFields.ts'
+import { sameValue } from '@/ui/inputs/sameValue.ts'
 import { useForm, type Form } from '@/ui/inputs/useForm.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -138,8 +139,10 @@ export function useEntryForm<
       })
     }
     if (!kept) return
-    // She has gone on with the draft on another device: both stay.
-    if (draftVersion && !sameId(draftVersion, draft.toSend().draftVersion)) draft.forget()
+    // She has gone on with the draft on another device: both stay, unless it was this one, which ended before it heard so.
+    const { touched = Object.keys(kept.values) } = kept
+    const isSame = touched.every(name => sameValue((form.values as AnyValues)[name], (kept.values as AnyValues)[name]))
+    if (draftVersion && !isSame && !sameId(draftVersion, draft.toSend().draftVersion)) draft.forget()
     kind.resume?.(word)
     quorlID.value = place
     opened.subject = kept.subject
