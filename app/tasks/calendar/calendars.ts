@@ -28,15 +28,16 @@ const allBut = (shown: Id[]) =>
 /** Nobody has an eye on the days of more hotels than these at once. */
 const mostHotels = 8
 
-/** Until somebody hides or shows one on this device, her default view decides. */
-function hiddenByDefault(): Id[] {
-  const usual = userSettings.get('calendar').find(view => view.default === 1)?.settings
-  if (usual?.selectedCalendars) return allBut(usual.selectedCalendars as Id[])
+/** Those that she has hidden on this device, or by her default view. */
+const hiddenByHer = computed((): Id[] | undefined => {
+  const usual = userSettings.get('calendar').find(view => view.default === 1)?.settings.selectedCalendars
+  return lastHidden.value ?? deviceStore().getItem<Id[]>(hiddenKey) ?? (usual ? allBut(usual as Id[]) : undefined)
+})
+function ofManyHotels(): Id[] {
   const [own, ...others] = membership.getSortedQuorls()
   return own && others.length >= mostHotels ? allBut(calendars.getCalendarsForQuorl(own.ID).map(({ ID }) => ID)) : []
 }
-const hiddenIDs = computed(() => lastHidden.value ?? deviceStore().getItem<Id[]>(hiddenKey) ?? hiddenByDefault())
-const hidden = computed(() => new Set(hiddenIDs.value.map(String)))
+const hidden = computed(() => new Set((hiddenByHer.value ?? ofManyHotels()).map(String)))
 
 function hide(IDs: Id[]) {
   lastHidden.value = IDs
@@ -56,8 +57,8 @@ export const calendars = {
   getCalendarName: (ID: Id) => calendars.getCalendar(ID)?.name ?? '',
   getCalendarColor: (ID: Id) => safeColor(calendars.getCalendar(ID)?.color) ?? '#ffffff',
 
-  /** Whether she wants to see its appointments on this device. */
-  isVisible: (ID: Id) => !hidden.value.has(String(ID)),
+  /** Whether she wants to see its appointments on this device. What she is asked to is hidden by nobody but her. */
+  isVisible: (ID: Id, isAsked = false) => !hidden.value.has(String(ID)) || (isAsked && !hiddenByHer.value),
   getShown: () => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [ID] : [])),
   /** Hides all others; without a list it shows every one. */
   showOnly: (shown?: Id[]) => hide(shown ? allBut(shown) : []),

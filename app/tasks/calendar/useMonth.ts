@@ -29,10 +29,10 @@ export function useMonth(day: () => Day) {
   }, month)
   staysFresh(reload, one => isOfType(one, 'calendar'))
 
-  const hidden = computed(() => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [] : String(ID))))
   const placed = computed(() => {
-    const without = new Set(hidden.value)
-    const shown = data.value?.events?.filter(one => !without.has(String(one.calendarID)) && !isDeleted(one))
+    const shown = data.value?.events?.filter(
+      one => calendars.isVisible(one.calendarID, Boolean(one.ownState)) && !isDeleted(one),
+    )
     return placeAppointments(shown ?? [], localDay(first.value), localDay(last.value))
   })
   return {
