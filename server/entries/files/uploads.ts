@@ -13,6 +13,7 @@ import type {
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../../core/requests/access.ts'
+import { fewAnswers } from '../../core/requests/takeTurns.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { attachmentRecord, copyIntoForm, openUploads, poolFor, sessionFiles, takeOut } from './attachments.ts'
@@ -35,6 +36,7 @@ const entry = {
 
 /** Pictures that are pasted into a text, as JSON, which is held in memory. Larger files go by `add`. */
 const mostPasted = 7_000_000
+const oneAtATime = fewAnswers(1)
 
 interface TicketRequest {
   poolId?: Id | null
@@ -190,6 +192,8 @@ export function uploadRoutes(
     `/${base}/uploadBase64`,
     {
       bodyLimit: mostPasted,
+      // Each is held in memory as a whole, several times over.
+      onRequest: ({ session }, reply) => oneAtATime(reply, session!.userID),
       schema: {
         body: record({ ticket, baseMedia: { type: 'array', items: pasted, maxItems: 100 } }, { pastedCount: number }),
       },
