@@ -73,13 +73,19 @@ for (const { path, tree, title, above, add, place } of [
   test(`${title}: a new one moves to the top, and goes`, async ({ page, signIn }) => {
     await signIn('admin')
     await page.goto(`/#!/${path}`)
-    await page.getByRole('button', { name: 'More' }).first().click()
-    await page.route(tree, route => route.fulfill({ status: 500 }))
-    await page.getByRole('menuitem', { name: title }).click()
+    async function open() {
+      await page.getByRole('button', { name: 'More' }).first().click()
+      await page.getByRole('menuitem', { name: title }).click()
+    }
     const dialog = page.getByRole('dialog', { name: title })
     const item = dialog.getByRole('treeitem', { name: 'Spare' })
+    await open()
+    await dialog.getByRole('treeitem', { name: above }).waitFor()
+    await dialog.getByRole('button', { name: 'Close' }).click()
 
     // What a form begins with is what holds now, or nothing.
+    await page.route(tree, route => route.fulfill({ status: 500 }))
+    await open()
     await dialog.getByRole('treeitem', { name: above }).click()
     const again = dialog.getByRole('button', { name: 'Try again' })
     await again.waitFor()

@@ -140,5 +140,3 @@ export function useFormCopy(source: CopySource) {
     },
   }
 }
-
-export type OwnCopy = ReturnType<typeof useFormCopy>
