@@ -19,9 +19,9 @@ function numbersFrom(seed: number) {
 const patience = { intervals: [50], timeout: 30_000 }
 const names = ['Housekeeping', 'Kitchen', 'Restaurant and bar', 'Technical service']
 const runs = Number(process.env.CHANCE_RUNS ?? 1)
-/** A single one stays short: it runs with all other tests. */
+/** A single one runs with all other tests: it stays short, and takes the same way each time. */
 const isLong = runs > 1
-const firstSeed = Number(process.env.CHANCE_SEED ?? randomInt(1_000_000))
+const firstSeed = Number(process.env.CHANCE_SEED ?? (isLong ? randomInt(1_000_000) : 7))
 
 const button = (at: Page, label: string) => at.getByRole('button', { name: label, exact: true })
 
