@@ -161,6 +161,7 @@ test.describe('where the browser keeps nothing', () => {
   test('a part of the frame whose file got lost comes with the next tap', async ({ page, signIn }) => {
     await signIn('technician')
     await page.goto('/#!/guest')
+    await expect(page.getByRole('heading', { name: 'Guest requests' })).toBeVisible()
     // What tells of it is there by now.
     await page.waitForLoadState('networkidle')
     await page.route('**/static/*', route => route.abort())
