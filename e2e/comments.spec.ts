@@ -279,7 +279,11 @@ test('who answers somebody else is asked about the half-written answer', async (
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(newComment(page)).toHaveText('On my way')
   await second.getByRole('button', { name: 'Reply' }).click()
-  await question.getByRole('button', { name: 'Discard' }).click()
+  // So soon after the first one, a tap beside it counts as its second.
+  await expect(async () => {
+    await question.getByRole('button', { name: 'Discard' }).click({ timeout: 1000 })
+    await expect(question).toBeHidden({ timeout: 1000 })
+  }).toPass()
   await expect(newComment(page)).toHaveText('')
 })
 
