@@ -22,7 +22,7 @@ const serverPaths = '^/(?!$|\\?|@|index\\.html|app/|api/.+\\.ts|node_modules/|im
 const together = {
   base: ['main.ts'],
   login: ['account/LoginCtrl.vue'],
-  home: ['ui/TopBar.vue', 'ui/SideMenu.vue', 'entries/home/HomeCtrl.vue'],
+  home: ['ui/frame/TopBar.vue', 'ui/frame/SideMenu.vue', 'entries/home/HomeCtrl.vue'],
 }
 
 interface Modules {

@@ -48,19 +48,19 @@ import { assetChoice } from '@/tasks/checklists/editor/assetChoice.ts'
 import { appointmentDraftIntents, taskDraftIntents, taskIntents } from '@/tasks/form/taskIntents.ts'
 import { readFormTrees, taskOffers } from '@/tasks/taskOffers.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
-import { momentsStream } from '@/ui/momentsStream.ts'
-import { addedTools } from '@/ui/sideMenu.ts'
-import { setQuorlColorCss, setQuorlCss } from '@/ui/quorlStyle.ts'
+import { momentsStream } from '@/ui/frame/momentsStream.ts'
+import { addedTools } from '@/ui/frame/sideMenu.ts'
+import { setQuorlColorCss, setQuorlCss } from '@/ui/frame/quorlStyle.ts'
 import { questAsset } from '@api/assets.ts'
 import { Quasar } from 'quasar'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
 import { installRoutes } from './routes.ts'
-import { holdPlace } from './ui/heldPlace.ts'
-import { followFocus } from './ui/keptFocus.ts'
+import { holdPlace } from './ui/frame/heldPlace.ts'
+import { followFocus } from './ui/dialogs/keptFocus.ts'
 import { guardSecondTaps } from './ui/secondTaps.ts'
 import { followPhoneTextSize } from './ui/textScale.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/uncaughtErrors.ts'
@@ -79,8 +79,8 @@ const stored = user.getSettings().user
 if (stored) {
   language.initLanguage(stored)
   // The first screens are on their way while the session is put together.
-  void import('@/ui/TopBar.vue')
-  void import('@/ui/SideMenu.vue')
+  void import('@/ui/frame/TopBar.vue')
+  void import('@/ui/frame/SideMenu.vue')
   void import('@/entries/home/HomeCtrl.vue')
 }
 await language.updateCurrentLanguage()
@@ -113,7 +113,7 @@ async function keepApp() {
 }
 events.once('loginComplete', () => setTimeout(() => void keepApp().catch(() => undefined), firstTaps))
 // What tells of a lost connection has to be here before it is lost, also where the browser keeps nothing.
-events.on('authComplete', () => void whenIdle(() => import('@/ui/ConfirmModal.vue').catch(() => undefined)))
+events.on('authComplete', () => void whenIdle(() => import('@/ui/dialogs/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))
 followToday()
 followNotifications()
@@ -128,8 +128,8 @@ events.once('loginComplete', () => void whenIdle(() => readFormTrees().catch(() 
 // What was done without a connection goes out, whatever screen is open.
 void loginProcess.then(() =>
   whenIdle(async () => {
-    const { answerQueue } = await import('@/tasks/checklists/answerQueue.ts')
-    const { askBeforeLogout } = await import('@/tasks/checklists/askBeforeLogout.ts')
+    const { answerQueue } = await import('@/tasks/checklists/answers/answerQueue.ts')
+    const { askBeforeLogout } = await import('@/tasks/checklists/answers/askBeforeLogout.ts')
     const { waitingChanges } = await import('@/core/requests/waitingChanges.ts')
     answerQueue.start()
     waitingChanges.start()

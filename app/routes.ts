@@ -23,7 +23,7 @@ declare module 'vue-router' {
 /** The file of a screen. What it asks for besides its address, the table has to give. */
 type Screen<Props = object> = () => Promise<{ default: new () => { $props: Props } }>
 
-const later = () => import('@/ui/LaterCtrl.vue')
+const later = () => import('@/ui/frame/LaterCtrl.vue')
 const postList = () => import('@/posts/PostListScreen.vue')
 const postDetail = () => import('@/posts/PostDetail.vue')
 const postForm = () => import('@/posts/form/PostFormScreen.vue')

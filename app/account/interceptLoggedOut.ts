@@ -8,8 +8,8 @@ import type { FailedReply, Reply } from '@/core/requests/reply.ts'
 import { lockedNetworkText } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
-import { dismissAllDialogs } from '@/ui/dialogs.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
+import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
 
 interface Refusal {
   error?: string

@@ -1,6 +1,6 @@
 import type { AppEvent, AppEvents } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { QuorlLock } from '@api/directory.ts'
 import { shallowRef, watch } from 'vue'
 

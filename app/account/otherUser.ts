@@ -1,7 +1,7 @@
 import type { AppEvent, AppEvents } from '@/core/events.ts'
 import { partFromSession, user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 
 let isAsked = false
 

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { SideMenuEntry } from '@/ui/sideMenu.ts'
+import type { SideMenuEntry } from '@/ui/frame/sideMenu.ts'
 import { figures } from './openFigures.ts'
 
 /** For whoever may see any figures. */

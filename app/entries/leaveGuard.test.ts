@@ -1,6 +1,6 @@
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
-import { openDialogs } from '@/ui/dialogs.ts'
+import { openDialogs } from '@/ui/dialogs/dialogs.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { leaveGuard, type Guarded } from './leaveGuard.ts'
 

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/choose.ts'
+import { choose } from '@/ui/dialogs/choose.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { House } from './qvFinishSetup.ts'
 

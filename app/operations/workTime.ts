@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
 import type { WorkTimeEntry } from '@api/works/records.ts'
 import type { BasicSettings } from '@api/works/settings.ts'

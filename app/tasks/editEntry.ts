@@ -1,6 +1,6 @@
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/choose.ts'
+import { choose } from '@/ui/dialogs/choose.ts'
 import type { EditMode } from '@api/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { editUrl } from './formUrls.ts'

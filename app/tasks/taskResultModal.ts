@@ -1,5 +1,5 @@
 import { router } from '@/core/pages/router.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { TaskButton } from './taskActions.ts'
 import type { TypedResult } from './TaskResultModal.vue'

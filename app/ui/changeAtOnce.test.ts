@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { changeAtOnce } from './changeAtOnce.ts'
-import { dismissAllDialogs, openDialogs } from './dialogs.ts'
+import { dismissAllDialogs, openDialogs } from './dialogs/dialogs.ts'
 
 const settle = () => new Promise(done => setTimeout(done))
 

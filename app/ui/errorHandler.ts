@@ -2,7 +2,7 @@ import { serverAddress } from '@/core/requests/ajax.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { failureText } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from './confirmModal.ts'
+import { confirmModal } from './dialogs/confirmModal.ts'
 
 /** Shows why something failed; `failure` is what was thrown. */
 async function errorMessage(failure: unknown) {

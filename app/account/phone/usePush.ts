@@ -3,7 +3,7 @@ import { FailedReply } from '@/core/requests/reply.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { push } from '@/device/push.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import { onScopeDispose, ref } from 'vue'
 

@@ -1,4 +1,4 @@
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { Id } from '@api/common.ts'
 import { figures } from '../openFigures.ts'
 

@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
-import { moduleName } from '@/ui/sideMenu.ts'
+import { moduleName } from '@/ui/frame/sideMenu.ts'
 import type { AnalyticsTool } from '@api/figures/statistics.ts'
 
 /** Something whose figures can be seen. */

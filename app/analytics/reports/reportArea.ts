@@ -3,7 +3,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import { membership } from '@/core/house/membership.ts'
 import { mayReport } from '@/entries/reports/reportOffer.ts'
 import { hasReports } from '@/entries/reports/reportsMenu.ts'
-import { moduleName } from '@/ui/sideMenu.ts'
+import { moduleName } from '@/ui/frame/sideMenu.ts'
 
 /** Repairs, guest requests or a tool, as reports know them. */
 export interface ReportArea {

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiBullhornOutline } from '@mdi/js'

@@ -1,6 +1,6 @@
 import { answerOf } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { EditConflict } from '@api/templates.ts'
 import { headlineOf, takeText } from './conflictTexts.ts'
 

@@ -1,7 +1,7 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Answer, Flag } from '@api/common.ts'
 import type { EditLock } from '@api/templates.ts'
 import { onScopeDispose } from 'vue'

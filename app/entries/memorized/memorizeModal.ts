@@ -1,5 +1,5 @@
 import { memorized, type MemorizableRecord } from '@/core/notices/memorized.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { WatchListType } from '@api/activities.ts'
 

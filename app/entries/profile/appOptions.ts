@@ -4,7 +4,7 @@ import { membership } from '@/core/house/membership.ts'
 import { range } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
-import { moduleName } from '@/ui/sideMenu.ts'
+import { moduleName } from '@/ui/frame/sideMenu.ts'
 
 const tools = () => Object.values(quorls.getTmTools() ?? {})
 

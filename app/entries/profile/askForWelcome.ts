@@ -1,7 +1,7 @@
 import type { QuorlRecord } from '@/core/house/quorls.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { areas } from '@api/entryTypes.ts'
 import type { ProfileValues } from './profileValues.ts'
 

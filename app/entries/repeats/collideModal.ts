@@ -2,7 +2,7 @@ import { localDay } from '@/core/time/dates.ts'
 import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts.ts'
 import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { TaskEditAnswer } from '@api/taskEditing.ts'
 
 type Collision = NonNullable<TaskEditAnswer['errorInfo']>

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { ArticleAnswer } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'

@@ -1,4 +1,4 @@
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { ReportOffer } from './reportOffer.ts'
 
 /** Asks what a file shall hold, and puts it on the device. */

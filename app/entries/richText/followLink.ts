@@ -8,7 +8,7 @@ import { user } from '@/core/session/user.ts'
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import { lang } from '@/i18n/lang.ts'
 import { settings } from '@/settings.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { ref } from 'vue'
 import { rememberAllowed } from './rememberAllowed.ts'
 

@@ -1,5 +1,5 @@
 import { addBaseUrl } from '@/core/requests/files.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 
 /** Plays a video; `address` is that of a stored file, with what opens it. */
 export const videoPlayerModal = {

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { TemplateRecord, TemplateWord } from '@api/templates.ts'
 import { templates } from './templates.ts'

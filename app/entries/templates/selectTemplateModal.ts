@@ -1,5 +1,5 @@
 import { templateCategories } from '@/core/house/trees.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { SelectTemplateOptions } from './SelectTemplateModal.vue'
 
 async function load() {

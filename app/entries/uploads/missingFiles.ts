@@ -1,6 +1,6 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import type { UploadProgress } from './uploadQueue.ts'
 

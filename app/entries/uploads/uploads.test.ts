@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { openDialogs } from '@/ui/dialogs.ts'
+import { openDialogs } from '@/ui/dialogs/dialogs.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { getHtmlOfAttachement } from './fileMarkup.ts'

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import type { Flavour } from '@api/works/rooms.ts'

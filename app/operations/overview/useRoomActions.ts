@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { useBusy } from '@/ui/useBusy.ts'
 import type { Id } from '@api/common.ts'
 import type { WorkGroup } from '@api/works/records.ts'

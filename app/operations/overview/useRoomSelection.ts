@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/choose.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { choose } from '@/ui/dialogs/choose.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { SeveralAction } from '@/ui/list/listDescription.ts'
 import { useSelection } from '@/ui/list/useSelection.ts'
 import { groupBy } from '@api/groupBy.ts'

@@ -1,5 +1,5 @@
 import { afterPaint } from '@/core/afterPaint.ts'
-import { choose } from '@/ui/choose.ts'
+import { choose } from '@/ui/dialogs/choose.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import { ref, watch } from 'vue'
 import { useWorksPlace } from '../useWorksPlace.ts'

@@ -3,7 +3,7 @@ import { sameId } from '@/core/text.ts'
 import { files } from '@/device/files.ts'
 import { queuedFile } from '@/entries/uploads/queuedFile.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/choose.ts'
+import { choose } from '@/ui/dialogs/choose.ts'
 import { createOffers, type CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
 

@@ -1,5 +1,5 @@
 import { sameId } from '@/core/text.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { ArticleRecord } from '@api/articles.ts'
 import { articles } from './articles.ts'
 

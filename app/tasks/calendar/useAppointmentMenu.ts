@@ -25,7 +25,7 @@ import {
 import { computed, type ShallowRef } from 'vue'
 import { askWhichDays } from '../editEntry.ts'
 import { repeats } from '../repeatText.ts'
-import { useOwnRoles } from '../useOwnRoles.ts'
+import { useOwnRoles } from './useOwnRoles.ts'
 import { deleteAppointment } from './deleteAppointment.ts'
 
 interface Place {

@@ -4,7 +4,7 @@ import type { Quest } from '@api/checklists.ts'
 import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/quests.ts'
 import { typedCode } from '@api/tags.ts'
 import type { Round } from './questOrder.ts'
-import { isOpen } from './shownAnswers.ts'
+import { isOpen } from './answers/shownAnswers.ts'
 
 /** The tag that a text stands for: its address, or the code alone as one types it. Nothing when it is something else. */
 export function tagOfCode(text: string): ScannedTag | undefined {

@@ -1,6 +1,6 @@
 import { plainText } from '@/core/text.ts'
 import { files, type FileSource } from '@/device/files.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
 import type { Quest, QuestState } from '@api/checklists.ts'
@@ -12,10 +12,10 @@ import {
   mdiNoteEditOutline,
   mdiPaperclip,
 } from '@mdi/js'
-import { keptFiles } from './keptFiles.ts'
+import { keptFiles } from './answers/keptFiles.ts'
 import { locationText } from './quests.ts'
 import type { ShownChecklist } from './useChecklist.ts'
-import { afterFile, settled } from './validateResponse.ts'
+import { afterFile, settled } from './answers/validateResponse.ts'
 
 /** What an item is called where its own markup doesn't fit. */
 export const questText = (quest: Quest) =>
@@ -28,7 +28,7 @@ export function questMenu(checklist: ShownChecklist, quest: Quest): MoreItem[] {
   async function explain(wanted: QuestState, headline: string, label: string, required = false) {
     const { comment } = checklist.answerOf(quest)
     const question = { headline, label, text: questText(quest), comment: comment ?? '', required }
-    const reason = await openDialog(() => import('./ReasonModal.vue'), question).result.catch(() => undefined)
+    const reason = await openDialog(() => import('./answers/ReasonModal.vue'), question).result.catch(() => undefined)
     if (reason) checklist.give(quest, { state: wanted, ...reason })
   }
   const attach = async (source: FileSource) => {

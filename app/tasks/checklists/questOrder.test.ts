@@ -1,7 +1,7 @@
 import type { Quest, QuestMeta } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
 import { getNextCheckpoint, getNextQuest, getPossibleQuests, orderMessage, type Round } from './questOrder.ts'
-import type { ShownAnswer } from './shownAnswers.ts'
+import type { ShownAnswer } from './answers/shownAnswers.ts'
 
 const place = (name: string) => [{ type: 'tag' as const, name }]
 const tag: QuestMeta = { tagRequired: true, smartTagID: 'x' }

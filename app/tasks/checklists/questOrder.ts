@@ -4,7 +4,7 @@ import type { Checklist, Quest } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { isCheckpoint, isHeadline, needsTag } from '@api/quests.ts'
 import { hasTag, locationOf } from './quests.ts'
-import { isOpen, type ShownAnswer } from './shownAnswers.ts'
+import { isOpen, type ShownAnswer } from './answers/shownAnswers.ts'
 
 /** A checklist on the way through it. */
 export interface Round extends Pick<Checklist, 'quests' | 'fixedOrder'> {

@@ -8,7 +8,7 @@ import {
   mdiProgressCheck,
 } from '@mdi/js'
 import type { Quest, QuestResponse } from '@api/checklists.ts'
-import type { ShownAnswer } from './shownAnswers.ts'
+import type { ShownAnswer } from './answers/shownAnswers.ts'
 
 type State = ShownAnswer['state']
 

@@ -1,6 +1,6 @@
 import { router } from '@/core/pages/router.ts'
 import { membership } from '@/core/house/membership.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'

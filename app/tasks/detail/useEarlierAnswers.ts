@@ -7,8 +7,8 @@ import type { Checklist, Quest, QuestResponse } from '@api/checklists.ts'
 import type { TaskDetailAnswer, TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
 import { shallowRef, watch, type Ref, type ShallowRef } from 'vue'
 import type { ChecklistApi } from '../checklists/checklistApi.ts'
-import { respond, roundOf } from '../checklists/respond.ts'
-import { isOpen } from '../checklists/shownAnswers.ts'
+import { respond, roundOf } from '../checklists/answers/respond.ts'
+import { isOpen } from '../checklists/answers/shownAnswers.ts'
 
 const day = 86_400
 

@@ -2,7 +2,7 @@ import { buildDirectory, quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { router } from '@/core/pages/router.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
-import { openDialogs } from '@/ui/dialogs.ts'
+import { openDialogs } from '@/ui/dialogs/dialogs.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { taskIntents } from './taskIntents.ts'
 

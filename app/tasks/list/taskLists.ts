@@ -8,7 +8,7 @@ import { areas } from '@api/entryTypes.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 import { typesMenu } from '../types/typesMenu.ts'
-import { deadlineSection, deadlineSections, foldName, prioritySection, prioritySections } from '../taskSections.ts'
+import { deadlineSection, deadlineSections, foldName, prioritySection, prioritySections } from './taskSections.ts'
 import { taskOffers } from '../taskOffers.ts'
 import { taskKey } from '../useTaskActions.ts'
 import {

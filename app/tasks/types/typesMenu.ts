@@ -1,6 +1,6 @@
 import { rights } from '@/core/house/rights.ts'
 import { lang } from '@/i18n/lang.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { TmToolRecord } from '@api/directory.ts'
 import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'

@@ -1,10 +1,10 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/choose.ts'
+import { choose } from '@/ui/dialogs/choose.ts'
 import type { Id } from '@api/common.ts'
 import { shallowReactive } from 'vue'
-import { openDialog } from '../dialogs.ts'
+import { openDialog } from '../dialogs/dialogs.ts'
 
 /** A kind of entry that somebody may write. */
 export interface CreateOffer {

@@ -1,7 +1,7 @@
 import { answerOf, failureText, reasonsOf } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { computed, nextTick, provide, reactive, ref, shallowRef, useId } from 'vue'
-import { unsaved } from '../dialogs.ts'
+import { unsaved } from '../dialogs/dialogs.ts'
 import { errorHandler } from '../errorHandler.ts'
 import {
   isAmiss,

@@ -1,8 +1,8 @@
 import { hasCamera, readCode } from '@/device/scanner.ts'
 import { beginTagReading, tagsScanned } from '@/device/tags.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '../confirmModal.ts'
-import { openDialog, type DialogHandle } from '../dialogs.ts'
+import { confirmModal } from '../dialogs/confirmModal.ts'
+import { openDialog, type DialogHandle } from '../dialogs/dialogs.ts'
 
 let scanning: Promise<string> | undefined
 

@@ -1,4 +1,4 @@
-import { openDialog } from '../dialogs.ts'
+import { openDialog } from '../dialogs/dialogs.ts'
 import type { SlidePicture } from './slideAddress.ts'
 
 /** Pictures in full screen: swipe from one to the next, zoom with two fingers or a double tap. */

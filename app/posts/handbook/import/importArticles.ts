@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
-import { openDialog } from '@/ui/dialogs.ts'
+import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { Id } from '@api/common.ts'
 import { tellImport } from './tellImport.ts'
 

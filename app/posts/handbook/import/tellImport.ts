@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { ImportAnswer } from '@api/articles.ts'
 
 /** What came of an import, line by line. */

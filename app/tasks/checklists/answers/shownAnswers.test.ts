@@ -1,7 +1,7 @@
 import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
 import { emptyLog, placeOf, type AnswerLog } from './answerLog.ts'
-import type { ChecklistApi } from './checklistApi.ts'
+import type { ChecklistApi } from '../checklistApi.ts'
 import { answersFor, countAnswers, isNewer, latestAnswerTime } from './shownAnswers.ts'
 
 const quests: Quest[] = [

@@ -1,7 +1,7 @@
 import type { Quest } from '@api/checklists.ts'
 import { expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
-import type { ChecklistApi } from './checklistApi.ts'
+import type { ChecklistApi } from '../checklistApi.ts'
 import { respond } from './respond.ts'
 
 it('takes an answer to an item whose entry was read anew while somebody wrote', () => {

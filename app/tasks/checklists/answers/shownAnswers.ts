@@ -3,7 +3,7 @@ import type { ChecklistMeta, Quest, QuestResponse, QuestState } from '@api/check
 import type { Id } from '@api/common.ts'
 import { isHeadline, questsBelow } from '@api/quests.ts'
 import { formerOf, placeOf, type AnswerLog } from './answerLog.ts'
-import type { ChecklistApi } from './checklistApi.ts'
+import type { ChecklistApi } from '../checklistApi.ts'
 import type { KeptFile } from './keptFiles.ts'
 
 /** An answer as somebody sees it. */

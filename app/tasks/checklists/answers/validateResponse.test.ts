@@ -1,6 +1,6 @@
 import type { Quest, QuestState } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
-import type { ChecklistRoleMap } from './checklistApi.ts'
+import type { ChecklistRoleMap } from '../checklistApi.ts'
 import type { ShownAnswer } from './shownAnswers.ts'
 import { afterFile, afterText, blockedByReadOnly, completed, toggled, validateResponse } from './validateResponse.ts'
 

@@ -4,7 +4,7 @@ import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { storedNumber } from '@api/numbers.ts'
 import { complaintAbout } from '@api/quests.ts'
-import type { ChecklistApi, ChecklistRole } from './checklistApi.ts'
+import type { ChecklistApi, ChecklistRole } from '../checklistApi.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
 
 /** The words for what the server and this app call by a key. What has none is a text already. */

@@ -2,7 +2,7 @@ import { router } from '@/core/pages/router.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { formCopies } from '@/entries/form/formCopies.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/confirmModal.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { answerQueue } from './answerQueue.ts'
 import { deviceLog } from './deviceLog.ts'
 
