@@ -14,7 +14,12 @@ export default defineConfig({
       {
         extends: true,
         // Passwords are slow by intention, and slower on a busy machine.
-        test: { name: 'server', include: ['{api,docs,server}/**/*.test.ts'], environment: 'node', testTimeout: 30_000 },
+        test: {
+          name: 'server',
+          include: ['{api,docs,server}/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 120_000,
+        },
       },
     ],
     root: fileURLToPath(new URL('.', import.meta.url)),

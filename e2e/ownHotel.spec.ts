@@ -50,9 +50,8 @@ async function takeStep(page: Page, title: string) {
   await press(page, 'Continue')
 }
 
-test.skip(({ answersLate }) => answersLate, 'No proxy stands before this server.')
-
 test('a new hotel lives through its first three days', async ({ browser }) => {
+  test.slow()
   const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
   const file = join(folder, 'hotel.csv')
   const groups = (name: string) => [`Group;Formerly;May do;Rooms;Credits a day`, `${name};Housekeeping;rooms;clean;50`]
@@ -153,8 +152,8 @@ test('a new hotel lives through its first three days', async ({ browser }) => {
     await nina.goto(`${address}#!/housekeeping?mine=1`)
     await expect(nina.getByRole('link', { name: /^102/ })).toBeVisible()
   } finally {
-    await Promise.all([admin.close(), nina.close()])
     server.kill()
+    await Promise.all([admin.close(), nina.close()])
     rmSync(folder, { recursive: true, force: true })
   }
 })

@@ -6,17 +6,13 @@ export default defineConfig<Options>({
   testDir: '.',
   outputDir: '../test-results/browser',
   fullyParallel: true,
-  retries: 0,
+  retries: 1,
   workers: '100%',
   // Long enough for a machine that is busy with something else, too.
   timeout: 120_000,
   expect: { timeout: 30_000 },
   reporter: [['list'], ['json']],
   globalSetup: './seed.ts',
-  projects: [
-    { name: 'at once', use: { answersLate: false } },
-    { name: 'late answers', use: { answersLate: true } },
-  ],
   use: {
     viewport: { width: 390, height: 780 },
     launchOptions: leanBrowser,

@@ -12,21 +12,21 @@ const ignore = () => undefined
 const isBuilt = (path: string) => existsSync(fileURLToPath(new URL(`../dist${path}`, import.meta.url)))
 
 /**
- * Keeps an address while the server behind it stops and starts again. With a seed it holds each answer back for a
- * while, so that they arrive in another order. The n-th answer of a path always waits equally long, so that the same
- * seed repeats a failure.
+ * Keeps an address while the server behind it stops and starts again. Half of the answers it holds back for a while,
+ * so that they arrive in another order. The n-th answer of a path waits equally long for the same seed.
  */
-export async function startProxy(seed?: string) {
+export async function startProxy(seed: string) {
   let server: string | undefined
   const counts = new Map<string, number>()
 
   function delay({ method, url }: IncomingMessage): number {
     const path = url!.split('?')[0]!
-    if (!seed || isBuilt(path)) return 0
+    if (isBuilt(path)) return 0
     const name = `${method} ${path}`
     const count = (counts.get(name) ?? 0) + 1
     counts.set(name, count)
-    return createHash('sha1').update(`${seed} ${name} ${count}`).digest().readUInt32BE() % (longest + 1)
+    const drawn = createHash('sha1').update(`${seed} ${name} ${count}`).digest().readUInt32BE() % (2 * longest)
+    return Math.max(0, drawn - longest)
   }
 
   const proxy = createServer((asked, answer) => {

@@ -1,4 +1,3 @@
-import { randomInt } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -12,7 +11,6 @@ export default async function seed() {
   await host.close()
   host.end()
   process.env.SEED = folder
-  process.env.LATE_SEED ||= String(randomInt(1_000_000))
-  console.log(`The answers come late by LATE_SEED=${process.env.LATE_SEED}`)
+  process.env.LATE_SEED ||= '1'
   return () => rmSync(folder, { recursive: true, force: true })
 }

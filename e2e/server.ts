@@ -18,7 +18,7 @@ export function startHost() {
   }
   return {
     open: (dataDir: string, settings: Record<string, string> = {}) =>
-      ask({ DATA_DIR: dataDir, DEMO_PASSWORD: password, ...settings }),
+      ask({ DATA_DIR: dataDir, DEMO_PASSWORD: password, LOG_LEVEL: 'error', ...settings }),
     close: () => ask('close'),
     end: () => child.kill(),
   }

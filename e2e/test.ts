@@ -24,8 +24,6 @@ interface Hotel {
 export interface Options {
   /** For tests of the account: most others find the session on the device, as people do on most days. */
   signsInByHand: boolean
-  /** Whether the server's answers are held back, each for another while. */
-  answersLate: boolean
 }
 
 interface Fixtures extends Options {
@@ -83,12 +81,11 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
   ],
 
   signsInByHand: [false, { option: true }],
-  answersLate: [false, { option: true }],
 
-  hotel: async ({ answersLate, host }, use) => {
+  hotel: async ({ host }, use) => {
     const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
     cpSync(process.env.SEED!, folder, { recursive: true })
-    const proxy = await startProxy(answersLate ? process.env.LATE_SEED : undefined)
+    const proxy = await startProxy(process.env.LATE_SEED!)
     const { address } = proxy
     const start = async () => proxy.leadTo(await host.open(folder, { PUBLIC_URL: address }))
     async function stop() {
@@ -111,17 +108,19 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
     proxy.stop()
     rmSync(folder, { recursive: true, force: true })
   },
-  /** Late answers meet a browser that keeps no app, but for the tests that need one. */
-  serviceWorkers: async ({ answersLate }, use, { tags }) =>
-    use(answersLate && !tags.includes(keptApp.tag) ? 'block' : 'allow'),
+  /** A browser keeps the app only for the tests that need it. */
+  // eslint-disable-next-line no-empty-pattern
+  serviceWorkers: async ({}, use, { tags }) => use(tags.includes(keptApp.tag) ? 'allow' : 'block'),
   /** The app tells so of an error that nothing in it has expected. */
-  context: async ({ context }, use) => {
+  context: async ({ context, browser }, use) => {
     const errors: string[] = []
     context.on('dialog', async dialog => {
       if (dialog.message().startsWith('Fehlermeldung')) errors.push(dialog.message())
       await (dialog.type() === 'beforeunload' ? dialog.accept() : dialog.dismiss())
     })
     await use(context)
+    // Those of other people would go on in the worker's next tests.
+    for (const other of browser.contexts()) if (other !== context) await other.close()
     expect(errors).toEqual([])
   },
   baseURL: async ({ hotel }, use) => use(hotel.address),

@@ -30,18 +30,21 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
 
 /**
  * Runs a command to its end; gives its exit code and, when it isn't shown, what it printed.
- * `reword` changes what is shown.
+ * `reword` changes what is shown, `hear` is told all that isn't.
  */
-export function run(command, args, { show = true, reword, more = {} } = {}) {
+export function run(command, args, { show = true, reword, hear, more = {} } = {}) {
   return new Promise(done => {
     const stdio = show && !reword ? 'inherit' : ['ignore', 'pipe', 'pipe']
     const [program, values] = isWindows ? [shellLine([command, ...args]), []] : [command, args]
     const child = spawn(program, values, { cwd: root, env: { ...env, ...more }, stdio, shell: isWindows })
     let output = ''
     running.add(child)
-    const take = data => (reword ? process.stdout.write(reword(String(data))) : (output += data))
-    child.stdout?.on('data', take)
-    child.stderr?.on('data', take)
+    const take = data => {
+      if (reword) return process.stdout.write(reword(data))
+      output += data
+      hear?.(data)
+    }
+    for (const stream of [child.stdout, child.stderr]) stream?.setEncoding('utf8').on('data', take)
     child.on('error', error => (output += error))
     child.on('close', code => {
       running.delete(child)

@@ -13,12 +13,31 @@ const names = process.argv.slice(2)
 let passed = 0
 let failed = 0
 
+/** What is running: how many tests are through, and of how many, where that is known. */
+const running = new Map()
+const { isTTY } = process.stdout
+const clearLine = isTTY ? '\r\x1b[K' : ''
+
+function tellProgress() {
+  const steps = [...running].map(([title, { done, all }]) => (done || all ? `${title}: ${done}${all}` : title))
+  if (steps.length) process.stdout.write(`${clearLine}...    ${steps.join(', ')}${isTTY ? '' : '\n'}`)
+}
+
 /** `count` tells how many tests passed and how many failed; what has no tests counts as one. */
 async function step(title, command, args, { more, count } = {}) {
   const started = Date.now()
-  const { code, output } = await run(command, args, { show: false, more })
+  const far = { done: 0, all: '' }
+  running.set(title, far)
+  // Each dot is a test.
+  const hear = text => {
+    far.done += text.split('·').length - 1
+    const [, all] = /Running (\d+) tests/.exec(text) ?? []
+    if (all) far.all = ` of ${all}`
+  }
+  const { code, output } = await run(command, args, { show: false, hear, more })
+  running.delete(title)
   const isGood = code === 0
-  console.log(`${isGood ? 'ok    ' : 'FAILED'} ${title} (${Math.round((Date.now() - started) / 1000)} s)`)
+  console.log(`${clearLine}${isGood ? 'ok    ' : 'FAILED'} ${title} (${Math.round((Date.now() - started) / 1000)} s)`)
   if (!isGood) console.log(output)
   const [good = 0, bad = 0] = count?.() ?? [Number(isGood)]
   passed += good
@@ -32,11 +51,17 @@ mkdirSync(results, { recursive: true })
 const chromium = await browser()
 await build()
 
-const unitOptions = ['--reporter=minimal', '--reporter=json', `--outputFile=${unitReport}`]
+const unitOptions = ['--reporter=dot', '--reporter=json', `--outputFile=${unitReport}`]
 const browserOptions = ['--config=e2e/playwright.config.ts', '--reporter=dot,json']
 if (names.length) {
   unitOptions.push('--passWithNoTests')
   browserOptions.push('--pass-with-no-tests')
+}
+
+/** Those that passed only at the second try. */
+function shaky({ suites = [], specs = [] }) {
+  const own = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
+  return [...own.map(({ file, line, title }) => `e2e/${file}:${line} ${title}`), ...suites.flatMap(shaky)]
 }
 
 async function inFiles() {
@@ -64,7 +89,10 @@ async function inUse() {
   })
 }
 
+console.log('Testing: this takes some minutes ...')
+setInterval(tellProgress, isTTY ? 1000 : 30_000).unref()
 await Promise.all([names.length ? undefined : inFiles(), inUse()])
 
+for (const test of shaky(read(browserReport))) console.log(`only at the second try: ${test}`)
 console.log(`${passed} passed, ${failed} failed`)
 process.exit(failed || !passed ? 1 : 0)

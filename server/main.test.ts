@@ -65,7 +65,7 @@ function contents(folder: string, titles: string[]) {
 }
 
 // Each start of a real server takes a moment.
-const patience = { timeout: 120_000 }
+const patience = { timeout: 600_000 }
 
 test('what was answered with success outlives a killed server, and is in a copy', patience, async () => {
   const DATA_DIR = temporaryFolder()

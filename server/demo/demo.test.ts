@@ -69,6 +69,6 @@ test('has a large chain to measure with, and tells what happened in the order of
     app.db.get(
       "SELECT ID FROM tasks WHERE list != 'template' AND ID NOT IN (SELECT entryID FROM searchPlaces WHERE kind = 'task')",
     )
-  await expect.poll(lost).toBeUndefined()
+  await expect.poll(lost, { timeout: 60_000 }).toBeUndefined()
   await app.close()
 })

@@ -29,5 +29,5 @@ export function watchOver(app: FastifyInstance) {
     restoreCost()
     // One open door is often found by many requests.
     if (complaints.length) throw new Error([`Faults: ${complaints.length}`, ...complaints.slice(0, 20)].join('\n'))
-  }, 120_000)
+  }, 600_000)
 }

@@ -55,7 +55,10 @@ test.each<[string, (socket: Socket) => unknown, number | string]>([
   const server = createServer(socket => socket.on('error', () => {}).once('data', () => answer(socket)))
   onTestFinished(() => void server.close())
   await once(server.listen(0, '127.0.0.1'), 'listening')
-  const sent = get({ port: (server.address() as AddressInfo).port, signal: AbortSignal.timeout(500) })
+  const sent = get({
+    port: (server.address() as AddressInfo).port,
+    signal: AbortSignal.timeout(expected === 'aborted' ? 500 : 30_000),
+  })
   const ended = once(sent, 'close').catch(() => undefined)
   const status = statusOf(sent)
   if (typeof expected === 'number') expect(await status).toBe(expected)
