@@ -109,8 +109,7 @@ test('who stays with her words when something is required of her is told so, and
   hotel,
   signIn,
 }) => {
-  await signIn('reception')
-  await page.goto('/#!/news')
+  await signIn('reception', '/news')
   await page.getByRole('heading', { name: 'News' }).waitFor()
   await page.getByRole('main').getByRole('link').first().click()
   const comment = page.getByRole('textbox', { name: 'Comment' })
@@ -131,8 +130,7 @@ test('who stays with her words when something is required of her is told so, and
 
 test('the lock shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {
   hotel.sql("UPDATE quorls SET globals = json_set(globals, '$.mobilePinExpiration', 5)")
-  await signIn('reception')
-  await page.goto('/#!/settings')
+  await signIn('reception', '/settings')
   await page.reload()
   await press(page, 'Set up pin code')
   await page.getByLabel('Password', { exact: true }).fill(password)
@@ -159,8 +157,7 @@ test.describe('where the browser keeps nothing', () => {
   test.use({ serviceWorkers: 'block' })
 
   test('a part of the frame whose file got lost comes with the next tap', async ({ page, signIn }) => {
-    await signIn('technician')
-    await page.goto('/#!/guest')
+    await signIn('technician', '/guest')
     await expect(page.getByRole('heading', { name: 'Guest requests' })).toBeVisible()
     // What tells of it is there by now.
     await page.waitForLoadState('networkidle')
@@ -181,8 +178,7 @@ test.describe('where the browser keeps nothing', () => {
     signIn,
   }) => {
     hotel.sql("UPDATE quorls SET globals = json_set(globals, '$.mobilePinExpiration', '0')")
-    await signIn('technician')
-    await page.goto('/#!/settings')
+    await signIn('technician', '/settings')
     await page.getByRole('link', { name: 'Profile' }).click()
     await page.getByRole('button', { name: 'Change password' }).waitFor()
     await page.route('**/static/*', route => route.abort())
@@ -203,8 +199,7 @@ test('the own profile: a half-filled form is not left without a question, not ev
   page,
   signIn,
 }) => {
-  await signIn('technician')
-  await page.goto('/#!/settings')
+  await signIn('technician', '/settings')
   await page.getByRole('link', { name: 'Profile' }).click()
   await page.getByText('Job', { exact: true }).click()
   await page.getByLabel('Position').fill('Head of technics')
@@ -228,8 +223,7 @@ test('the own profile: a half-filled form is not left without a question, not ev
 })
 
 test('a new name shows at once, however slow the line is', async ({ page, signIn }) => {
-  await signIn('technician')
-  await page.goto('/#!/user/detail')
+  await signIn('technician', '/user/detail')
   await expect(page.getByText('Position')).toBeVisible()
   await page.getByText('Edit profile').click()
   await page.getByLabel('First name').fill('Kim')
@@ -249,8 +243,7 @@ test('a new name shows at once, however slow the line is', async ({ page, signIn
 
 test('a new password is told rule by rule what it lacks', async ({ page, hotel, signIn }) => {
   hotel.sql(`UPDATE quorls SET passwordPolicies = '[{"generalSettings":true,"charCount":12,"atLeastOneNumber":true}]'`)
-  await signIn('housekeeping')
-  await page.goto('/#!/settings')
+  await signIn('housekeeping', '/settings')
   await page.getByRole('link', { name: 'Profile' }).click()
   await press(page, 'Change password')
   const dialog = page.getByRole('dialog', { name: 'Change password' })
@@ -271,8 +264,7 @@ test('a new password is told rule by rule what it lacks', async ({ page, hotel, 
 })
 
 test('who is registered from the members of a hotel works there', async ({ page, signIn }) => {
-  await signIn('admin')
-  await page.goto('/#!/user?quorlID=2')
+  await signIn('admin', '/user?quorlID=2')
   await expect(page.getByRole('heading', { name: 'Members' })).toBeVisible()
   await press(page, 'New')
   await expect(page.getByText('New person · Hotel am Park')).toBeVisible()
@@ -292,8 +284,7 @@ test('who is registered from the members of a hotel works there', async ({ page,
 })
 
 test('an administrator registers an external person, and locks an area for her', async ({ page, hotel, signIn }) => {
-  await signIn('admin')
-  await page.goto('/#!/settings')
+  await signIn('admin', '/settings')
   await page.getByRole('link', { name: 'New person' }).click()
   await press(page, 'Save')
   await expect(page.getByLabel('First name')).toBeFocused()
@@ -338,10 +329,9 @@ test('an administrator registers an external person, and locks an area for her',
 
 test('who no longer works here is signed out, and her profile tells it', async ({ page, browser, baseURL, signIn }) => {
   const karim = await (await browser.newContext({ baseURL })).newPage()
-  await signIn('technician', karim)
+  await signIn('technician', '/', karim)
   await expect(karim.getByRole('heading', { name: 'Home' })).toBeVisible()
-  await signIn('admin')
-  await page.goto('/#!/user/detail/5')
+  await signIn('admin', '/user/detail/5')
   await page.getByRole('link', { name: 'Edit profile' }).click()
   const hasLeft = page.getByRole('switch', { name: 'No longer works here' })
   await hasLeft.click()

@@ -41,8 +41,7 @@ test('a manager asks what went wrong last week, and comes back to the answer', a
 
 test('who compares hotels makes a cluster of them, and sees it at once', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('admin')
-  await page.goto('/#!/analytics?type=housekeeping&tab=cleaningTime&view=area')
+  await signIn('admin', '/analytics?type=housekeeping&tab=cleaningTime&view=area')
   const hotels = page.getByRole('region', { name: 'Hotel' })
   await expect(hotels.getByRole('row', { name: /^All properties/ })).toBeVisible()
   await hotels.getByRole('button', { name: /^Stayover/ }).click()
@@ -70,23 +69,20 @@ test('who compares hotels makes a cluster of them, and sees it at once', async (
 })
 
 test('a link to hotels that are not hers says so, and leads to hers', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/analytics?type=repair&quorlID=999&dateRange=someDay')
+  await signIn('manager', '/analytics?type=repair&quorlID=999&dateRange=someDay')
   await expect(page.getByText('The figures of these hotels are not open to you.')).toBeVisible()
   await page.getByRole('button', { name: 'Show mine' }).click()
   await expect(page.getByText(/last 30 days$/)).toBeVisible()
 })
 
 test('statistics of repairs open from their list, for whoever may see them', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/repair')
+  await signIn('manager', '/repair')
   await page.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Statistics' }).click()
   await expect(page.getByText('Repairs, last 30 days')).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).click()
   await expect(page.getByRole('heading', { name: 'Repairs', level: 1 })).toBeVisible()
 
-  await signIn('external')
-  await page.goto('/#!/statistics/repair')
+  await signIn('external', '/statistics/repair')
   await expect(page.getByText('No figures are open to you here.')).toBeVisible()
 })

@@ -1,8 +1,7 @@
 import { expect, test } from './test.ts'
 
 test('a post with a picture of its own stands on the home page, and leads to itself', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/news')
+  await signIn('manager', '/news')
   await page.getByRole('link', { name: /House rules for the staff car park/ }).click()
   await page.getByRole('article').getByRole('button', { name: 'More', exact: true }).first().click()
   await page.getByRole('menuitem', { name: 'Show on home page' }).click()

@@ -2,8 +2,7 @@ import { expect, test } from './test.ts'
 
 test('an appointment is written with people, and a refused save keeps what was typed', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('manager')
-  await page.goto('/#!/calendar/createApp/1?date=04.01.2027')
+  await signIn('manager', '/calendar/createApp/1?date=04.01.2027')
   await page.getByLabel('Title').fill('Tasting of the new menu')
   await page.getByLabel('Calendar').selectOption('Team meetings')
   await page.getByRole('combobox', { name: 'People and groups' }).fill('housek')

@@ -21,8 +21,7 @@ test('every list finds its place on a board, and each row and heading opens what
   page,
   signIn,
 }) => {
-  await signIn('reception')
-  await page.goto('/#!/dashboard')
+  await signIn('reception', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.getByRole('button', { name: 'Add module' }).click()
   await page.getByRole('tab', { name: 'Listings of entries' }).click()
@@ -49,8 +48,7 @@ test('every list finds its place on a board, and each row and heading opens what
 })
 
 test('what a list shows is chosen, kept, and follows what happens', async ({ page, signIn }) => {
-  await signIn('reception')
-  await page.goto('/#!/dashboard')
+  await signIn('reception', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.getByRole('button', { name: 'Add module' }).click()
   await page.getByRole('tab', { name: 'Listings of entries' }).click()

@@ -5,8 +5,7 @@ test(
   'a month shows what is on, without the calendars that somebody hides, also after a reload and offline',
   keptApp,
   async ({ page, context, signIn }) => {
-    await signIn('reception')
-    await page.goto('/#!/calendar')
+    await signIn('reception', '/calendar')
     const today = page.getByRole('gridcell', { selected: true })
     const rows = page.getByRole('main').getByRole('link')
     const dinner = rows.filter({ hasText: 'Rotary Club dinner' })
@@ -42,8 +41,7 @@ test(
 )
 
 test('somebody who is invited finds it by a word, answers and changes her mind', async ({ page, signIn }) => {
-  await signIn('reception')
-  await page.goto('/#!/calendar')
+  await signIn('reception', '/calendar')
   await page.getByRole('grid').waitFor()
   await page.getByRole('banner').getByRole('button', { name: 'Search' }).click()
   await page.getByRole('searchbox').fill('linen')

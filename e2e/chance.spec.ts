@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test'
-import { randomInt } from 'node:crypto'
 import { DatabaseSync } from 'node:sqlite'
 import { join } from 'node:path'
 import { kinds } from './chanceKinds.ts'
-import { expect, test } from './test.ts'
+import { expect, seedOf, test } from './test.ts'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
@@ -20,8 +19,7 @@ const patience = { intervals: [50], timeout: 30_000 }
 const names = ['Housekeeping', 'Kitchen', 'Restaurant and bar', 'Technical service']
 const runs = Number(process.env.CHANCE_RUNS ?? 1)
 /** A single one runs with all other tests: it stays short, and takes the same way each time. */
-const isLong = runs > 1
-const firstSeed = Number(process.env.CHANCE_SEED ?? (isLong ? randomInt(1_000_000) : 7))
+const isLong = Boolean(process.env.TRIALS) || runs > 1
 
 const button = (at: Page, label: string) => at.getByRole('button', { name: label, exact: true })
 
@@ -43,7 +41,8 @@ for (const [name, kind] of Object.entries(kinds)) {
     baseURL,
     hotel,
     signIn,
-  }) => {
+  }, { repeatEachIndex }) => {
+    const firstSeed = seedOf(repeatEachIndex)
     test.setTimeout(60_000 + runs * 90_000)
     hotel.sql(`DELETE FROM templates WHERE isDraft = 1; ${kind.begin ?? ''}`)
     const all = <Row>(sql: string) => {
@@ -55,7 +54,7 @@ for (const [name, kind] of Object.entries(kinds)) {
     const place = `/#!${all<string>(kind.address)[0]!}`
     const writer = async (login: string, at: Page): Promise<Writer> => {
       at.setDefaultTimeout(30_000)
-      await signIn(login, at)
+      await signIn(login, '/', at)
       // Whenever the server says that the other is at it.
       await at.addLocatorHandler(button(at, 'Edit anyway'), warning => warning.click())
       return { login, at, own: new Set(), others: new Set() }
@@ -169,7 +168,7 @@ for (const [name, kind] of Object.entries(kinds)) {
           await who.at.goto('/img/logo.svg')
           await who.at.goto('/#!/logout')
           await who.at.getByRole('button', { name: 'Continue' }).waitFor()
-          await signIn(who.login, who.at)
+          await signIn(who.login, '/', who.at)
           await comeBack(who)
         },
         async save(who: Writer) {

@@ -148,7 +148,7 @@ test('a lost reply counts once; an answer that came too late is sent back with t
   await expect(checklist.getByRole('status')).toContainText('4 answers wait')
 
   const other = await (await browser.newContext({ baseURL, viewport: { width: 390, height: 780 } })).newPage()
-  await signIn('reception', other)
+  await signIn('reception', '/', other)
   const sameList = await openChecklist(other, 'repair', /Tap drips/)
   await expect(sameList.getByRole('checkbox', { name: /Ask at the desk/ })).toBeChecked()
   await sameList.getByLabel('Note (required)').fill('B-20')

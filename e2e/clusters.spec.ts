@@ -9,7 +9,7 @@ test('who is named in a cluster finds its figures in the menu, until it is delet
 }) => {
   const other = await browser.newPage({ baseURL: hotel.address })
   const entry = other.getByRole('link', { name: 'Analytics' })
-  await signIn('external', other)
+  await signIn('external', '/', other)
   await other.getByRole('button', { name: 'Menu' }).click()
   await expect(other.getByRole('link', { name: 'Settings' })).toBeVisible()
   await expect(entry).toHaveCount(0)

@@ -73,7 +73,7 @@ test('a comment with photos is written, sent, changed, answered and deleted', as
 test('on a phone, one tap sends a comment, and one that is deleted stays away', async ({ browser, hotel, signIn }) => {
   const phone = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true }
   const page = await browser.newPage({ baseURL: hotel.address, ...phone })
-  await signIn('reception', page)
+  await signIn('reception', '/', page)
   await openPost(page, tap)
   await newComment(page).tap()
   await page.getByRole('toolbar', { name: 'Formatting' }).waitFor()
@@ -221,8 +221,7 @@ test('somebody who is mentioned is led to the comment, however many came after i
     FROM (SELECT * FROM comments ORDER BY ID DESC LIMIT 1), json_each('${JSON.stringify(numbers)}')`)
 
   const other = await browser.newPage({ baseURL: hotel.address })
-  await signIn('technician', other)
-  await other.goto('/#!/notifications')
+  await signIn('technician', '/notifications', other)
   await other.getByText('Mentions you').first().click()
   await expect(commentWith(other, 'Please look at it')).toBeInViewport()
   await expect(other.getByText(/^Drop \d+$/)).toHaveCount(numbers.length)

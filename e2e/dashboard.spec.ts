@@ -60,8 +60,7 @@ test('the front office puts together what it looks at each morning', async ({ pa
 })
 
 test('on a phone she arranges the same board, and leads on from it', async ({ page, signIn }) => {
-  await signIn('reception')
-  await page.goto('/#!/dashboard')
+  await signIn('reception', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).press('Enter')
   await expect(page.getByRole('button', { name: 'More', exact: true })).toBeFocused()
   await choose(page, 'Overdue tasks', 'Up')
@@ -121,8 +120,7 @@ test('a change that is refused while she holds another module leaves that one in
   signIn,
 }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('reception')
-  await page.goto('/#!/dashboard')
+  await signIn('reception', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   const { promise: isHeld, resolve: hold } = Promise.withResolvers<void>()
   await page.route(
@@ -147,8 +145,7 @@ test('a change that is refused while she holds another module leaves that one in
 })
 
 test('whoever leaves the screen while a change is under way finds it made', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/dashboard')
+  await signIn('manager', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   const { promise: isBack, resolve: comeBack } = Promise.withResolvers<void>()
   await page.route('**/dashboard/deleteModule', async route => {
@@ -168,8 +165,7 @@ test('whoever leaves the screen while a change is under way finds it made', asyn
 })
 
 test('a board travels as text from one person to another', async ({ page, browser, hotel, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/dashboard')
+  await signIn('manager', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Import / export' }).click()
@@ -179,8 +175,7 @@ test('a board travels as text from one person to another', async ({ page, browse
   const text = await field.inputValue()
 
   const elsewhere = await browser.newPage({ baseURL: hotel.address })
-  await signIn('reception', elsewhere)
-  await elsewhere.goto('/#!/dashboard')
+  await signIn('reception', '/dashboard', elsewhere)
   await elsewhere.getByRole('button', { name: 'Edit', exact: true }).click()
   await elsewhere.getByRole('button', { name: 'More', exact: true }).click()
   await elsewhere.getByRole('menuitem', { name: 'Import / export' }).click()
@@ -198,8 +193,7 @@ test('whoever may not arrange her board finds what she keeps and what is on, and
 }) => {
   hotel.sql(`UPDATE appointmentDays SET startTime = unixepoch(), endTime = unixepoch() + 7200
     WHERE versionID IN (SELECT ID FROM appointmentVersions WHERE title = 'Lift inspection')`)
-  await signIn('housekeeping')
-  await page.goto('/#!/dashboard')
+  await signIn('housekeeping', '/dashboard')
   await expect(page.getByRole('region', { name: 'Memorized' }).getByRole('link').last()).toContainText(
     'Count the small',
   )

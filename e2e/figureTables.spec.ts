@@ -3,8 +3,7 @@ import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
 test('a head housekeeper sees who needed how long, and takes the table with her', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/analytics?type=housekeeping&tab=cleaningTime')
+  await signIn('manager', '/analytics?type=housekeeping&tab=cleaningTime')
   await page.getByRole('button', { name: 'Each person' }).click()
   const people = page.getByRole('region', { name: 'Person' })
   await expect(people.getByRole('row').nth(2)).toBeVisible()
@@ -27,8 +26,7 @@ test('a head housekeeper sees who needed how long, and takes the table with her'
 })
 
 test('a task tells how complete its checklists were', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/analytics?type=tasks&tab=checklists')
+  await signIn('manager', '/analytics?type=tasks&tab=checklists')
   await page.getByRole('region', { name: 'Task' }).getByRole('button', { name: 'Night round', exact: true }).click()
   await expect(page.getByRole('dialog', { name: 'Completion of checklists' }).getByText('Night round')).toBeVisible()
 })
@@ -37,8 +35,7 @@ test('a table comes again each week, compared with the days before, and a change
   page,
   signIn,
 }) => {
-  await signIn('manager')
-  await page.goto('/#!/analytics?type=repair&dateRange=lastWeek&compareMode=true&dateRangeCompare=weekBefore')
+  await signIn('manager', '/analytics?type=repair&dateRange=lastWeek&compareMode=true&dateRangeCompare=weekBefore')
   await page.getByRole('button', { name: 'Export' }).click()
   const offer = page.getByRole('dialog', { name: 'Export figures' })
   await offer.getByRole('checkbox', { name: 'Done (Total)' }).press('Space')

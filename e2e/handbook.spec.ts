@@ -2,8 +2,7 @@ import { expect, test } from './test.ts'
 
 test('an article is written, found, and becomes a new version when it is changed', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 390, height: 780 })
-  await signIn('manager')
-  await page.goto('/#!/handbooks')
+  await signIn('manager', '/handbooks')
   await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
   await page.getByRole('link', { name: /^Safety/ }).click()
   await page.getByRole('button', { name: 'New', exact: true }).click()
@@ -38,8 +37,7 @@ test('what waits for approval is declined with a reason, and its author reads it
   baseURL,
   signIn,
 }) => {
-  await signIn('manager')
-  await page.goto('/#!/handbooks')
+  await signIn('manager', '/handbooks')
   await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
   await page.getByRole('link', { name: /^Safety/ }).click()
   await page.getByRole('link', { name: /^Fire/ }).click()
@@ -55,7 +53,7 @@ test('what waits for approval is declined with a reason, and its author reads it
 
   // Who has no part in it reads what is in force.
   const other = await browser.newPage({ baseURL })
-  await signIn('housekeeping', other)
+  await signIn('housekeeping', '/', other)
   await other.goto(page.url())
   await expect(other.getByText(/Version 1/)).toBeVisible()
   await expect(other.getByText('The bus stop has moved.')).toHaveCount(0)
@@ -63,8 +61,7 @@ test('what waits for approval is declined with a reason, and its author reads it
 
 test('the template of an article is changed where the handbook is', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('manager')
-  await page.goto('/#!/handbooks')
+  await signIn('manager', '/handbooks')
   const open = async () => {
     await page.getByRole('button', { name: 'More', exact: true }).click()
     await page.getByRole('menuitem', { name: 'Manage templates' }).click()
@@ -82,8 +79,7 @@ test('the template of an article is changed where the handbook is', async ({ pag
 })
 
 test('pages of the wiki become articles, and keep up with it', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/handbooks')
+  await signIn('manager', '/handbooks')
   await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
   await page.getByRole('link', { name: /^Staff/ }).click()
   const dialog = page.getByRole('dialog')

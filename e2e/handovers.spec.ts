@@ -102,7 +102,7 @@ test('the checklist of a handover is answered together, and leads to what it cam
   await checklist.getByRole('checkbox', { name: /Baby cot/ }).click()
   await isTaken
   const other = await (await browser.newContext({ baseURL, viewport: { width: 1280, height: 800 } })).newPage()
-  await signIn('reception', other)
+  await signIn('reception', '/', other)
   await open(other, /Family Berglund/)
   await expect(other.getByRole('checkbox', { name: /Baby cot/ })).toBeChecked()
   await expect(other.getByRole('region', { name: 'Follow-ups' })).toContainText('Two more pillows')

@@ -6,8 +6,7 @@ test('a label for every second day of a stay is on tomorrow’s rooms', async ({
   hotel.sql(
     `UPDATE stays SET arrival = unixepoch() / 86400 - 1, departure = unixepoch() / 86400 + 3 WHERE state = 'here'`,
   )
-  await signIn('manager')
-  await page.goto('/#!/housekeeping/overview')
+  await signIn('manager', '/housekeeping/overview')
   await page.getByRole('button', { name: 'More' }).last().click()
   await page.getByRole('menuitem', { name: 'Labels' }).click()
   const dialog = page.getByRole('dialog', { name: 'Labels' })
@@ -30,7 +29,6 @@ test('a label for every second day of a stay is on tomorrow’s rooms', async ({
   const tomorrow = Math.floor(Date.now() / 1000) + 86_400
   await page.goto('/#!/logout')
   await page.getByRole('button', { name: 'Continue' }).waitFor()
-  await signIn('housekeeping')
-  await page.goto(`/#!/housekeeping?day=${tomorrow}`)
+  await signIn('housekeeping', `/housekeeping?day=${tomorrow}`)
   await expect(page.getByText('Fresh fruit').first()).toBeVisible()
 })

@@ -4,8 +4,7 @@ test('a colleague is found by typing, her page opens, and the way back ends at t
   page,
   signIn,
 }) => {
-  await signIn('admin')
-  await page.goto('/#!/user')
+  await signIn('admin', '/user')
   const rows = page.getByRole('main').getByRole('link')
   await rows.first().waitFor()
   // Far enough down that several blocks of rows lie between.
@@ -32,8 +31,7 @@ test('a colleague is found by typing, her page opens, and the way back ends at t
 })
 
 test('the address of a filtered list shows the same list to a colleague', async ({ page, browser, hotel, signIn }) => {
-  await signIn('admin')
-  await page.goto('/#!/user')
+  await signIn('admin', '/user')
   await page.getByRole('button', { name: 'Filter' }).click()
   await page.getByRole('radio', { name: 'Hotel am Park' }).click()
   await page.getByRole('radio', { name: 'Küche' }).click()
@@ -43,14 +41,13 @@ test('the address of a filtered list shows the same list to a colleague', async 
   const own = await names()
 
   const other = await browser.newPage({ baseURL: hotel.address })
-  await signIn('manager', other)
+  await signIn('manager', '/', other)
   await other.goto(page.url())
   await expect(other.getByRole('main').getByRole('link').locator('strong')).toHaveText(own)
 })
 
 test('what is written and exported from the list of one hotel is of that hotel', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/repair')
+  await signIn('manager', '/repair')
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
   await page.getByRole('radio', { name: 'Hotel am Park' }).click()
   await page.getByRole('button', { name: 'Show list' }).click()
@@ -72,8 +69,7 @@ test('what is written and exported from the list of one hotel is of that hotel',
 })
 
 test('a saved filter narrows whatever is searched', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/search?q=room')
+  await signIn('manager', '/search?q=room')
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
   await page.getByLabel('Filter type').selectOption('Repair')
   await page.getByLabel('Save these filters as').fill('Only repairs')
@@ -204,16 +200,14 @@ test('a list leads to the form of a new entry, and asks for the hotel only who h
   hotel,
   signIn,
 }) => {
-  await signIn('housekeeping')
-  await page.goto('/#!/repair')
+  await signIn('housekeeping', '/repair')
   // The start page has such a button, too.
   await page.getByRole('heading', { name: 'Repairs' }).waitFor()
   await page.getByRole('button', { name: 'New', exact: true }).click()
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR$/)
 
   const other = await browser.newPage({ baseURL: hotel.address })
-  await signIn('manager', other)
-  await other.goto('/#!/tasks')
+  await signIn('manager', '/tasks', other)
   await other.getByRole('heading', { name: 'Tasks' }).waitFor()
   await other.getByRole('button', { name: 'New', exact: true }).click()
   await other.getByRole('button', { name: 'Inspection' }).click()
@@ -232,8 +226,7 @@ test('what one reads stays under the thumb when something new comes in above, al
     const supports = CSS.supports.bind(CSS)
     CSS.supports = (name: string) => name !== 'overflow-anchor: auto' && supports(name)
   })
-  await signIn('manager')
-  await page.goto('/#!/news')
+  await signIn('manager', '/news')
   await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
   await page.addStyleTag({ content: 'html { overflow-anchor: none }' })
   const row = page.locator(`[data-row="${await page.locator('.entry-row').nth(7).getAttribute('data-row')}"]`)

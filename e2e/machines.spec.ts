@@ -2,8 +2,7 @@ import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
 test('a technician takes a round that nobody has, and reads a meter', async ({ page, signIn }) => {
-  await signIn('technician')
-  await page.goto('/#!/ppm')
+  await signIn('technician', '/ppm')
   await page.getByRole('button', { name: 'Take it on' }).click()
   await expect(page.getByText('Are you sure you want to accept Fire door 6: Fire doors?')).toBeVisible()
   await page.getByRole('dialog').getByRole('button', { name: 'Take it on' }).click()
@@ -58,8 +57,7 @@ test('a technician takes a round that nobody has, and reads a meter', async ({ p
 
 test('what a checklist asks for at a meter stands on the page of the machine', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('manager')
-  await page.goto('/#!/tasks/create/1')
+  await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('Read the meters')
   await page.getByRole('checkbox', { name: 'Everybody in the hotel' }).check()
   await page.getByRole('radio', { name: 'One of them' }).check()
@@ -91,8 +89,7 @@ test('a label asks for a reading, and each work takes it at its own machine', as
     `UPDATE works SET isHandedOver = 1, userID = (SELECT ID FROM users WHERE login = 'manager') WHERE flavour = 'ppm'`,
   )
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('manager')
-  await page.goto('/#!/ppm/overview')
+  await signIn('manager', '/ppm/overview')
   await page.getByRole('button', { name: 'More' }).last().click()
   await page.getByRole('menuitem', { name: 'Labels' }).click()
   const dialog = page.getByRole('dialog', { name: 'Labels' })

@@ -1,8 +1,7 @@
 import { expect, test } from './test.ts'
 
 test('a moment is shared, survives a refusal, and gets a reaction and a comment', async ({ page, signIn }) => {
-  await signIn('housekeeping')
-  await page.goto('/#!/home?type=Moments')
+  await signIn('housekeeping', '/home?type=Moments')
   await page.getByRole('button', { name: 'Share a moment' }).click()
   await page.getByRole('textbox', { name: 'What do you want to share?' }).fill('Snow on the terrace #winter')
   await page.keyboard.press('End')

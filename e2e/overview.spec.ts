@@ -5,8 +5,7 @@ test('a supervisor sees her day by rooms, and finds her place again after lookin
   page,
   signIn,
 }) => {
-  await signIn('manager')
-  await page.goto('/#!/housekeeping/overview?overviewType=sections')
+  await signIn('manager', '/housekeeping/overview?overviewType=sections')
   const main = page.getByRole('main')
   const rooms = main.locator('[data-room]')
   await expect(main.getByRole('heading', { name: /^Floor 1/ })).toContainText(/\d+ of \d+ to go/)
@@ -76,8 +75,7 @@ test('on a morning without a reservation system, whole floors are set to dirty, 
   hotel.sql(`
     DELETE FROM works; DELETE FROM stays; DELETE FROM apiCustomers; UPDATE workDays SET isStale = 1;
     UPDATE workUnits SET housekeepingStatus = 'inspected', frontOfficeStatus = 'vacant', isDnd = 0`)
-  await signIn('manager')
-  await page.goto('/#!/housekeeping')
+  await signIn('manager', '/housekeeping')
   await expect(page).toHaveURL(/overview/)
   const main = page.getByRole('main')
   await main.getByRole('tab', { name: 'Sections' }).click()
@@ -105,8 +103,7 @@ test('on a morning without a reservation system, whole floors are set to dirty, 
 })
 
 test('whoever makes her window wider goes on with what she has ticked and sorted', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/housekeeping/overview?overviewType=room')
+  await signIn('manager', '/housekeeping/overview?overviewType=room')
   const main = page.getByRole('main')
   const sorted = main.locator('th[aria-sort]')
   await main.getByRole('button', { name: 'Cleaning', exact: true }).click()

@@ -160,8 +160,7 @@ test('the camera reads the address on a tag, and so does a phone without the app
     }
     Object.defineProperty(navigator, 'mediaDevices', { value: devices })
   }, svg)
-  await signIn('technician', page)
-  await page.goto('/#!/search')
+  await signIn('technician', '/search', page)
   await page.getByRole('button', { name: 'Scan QR' }).click()
   await expect(page).toHaveURL(/mobileTag\/brisq\/code\/pool$/)
   await page.goto('/tag/a%26b')
@@ -213,8 +212,7 @@ test('where an NFC tag is required, a phone that reads none says so', async ({ p
     UPDATE checklists SET fixedOrder = 1 WHERE ID IN (SELECT checklistID FROM quests WHERE questType = 'checkpoint');
     UPDATE quests SET meta = json_set(meta, '$.nfcRequired', json('true'), '$.nfcID', '4:' || pos)
     WHERE questType = 'checkpoint';`)
-  await signIn('technician')
-  await page.goto('/#!/tasks?filter=all')
+  await signIn('technician', '/tasks?filter=all')
   await page
     .getByRole('link', { name: /Night round/ })
     .first()
@@ -228,8 +226,7 @@ test('a switch that is refused goes back and says so; one whose answer is lost i
   hotel,
   signIn,
 }) => {
-  await signIn('reception')
-  await page.goto('/#!/settings')
+  await signIn('reception', '/settings')
   await page.getByRole('link', { name: /^Push notifications/ }).click()
   const sound = page.getByRole('switch', { name: 'Sound' })
   const ideas = page.getByRole('switch', { name: 'Ideas' })
@@ -286,8 +283,7 @@ test('a blank tag gets an address of its own, and then leads to a machine, from 
     Object.assign(window, { NDEFReader })
   })
   const holdToTag = () => page.evaluate(() => void window.dispatchEvent(new Event('tag')))
-  await signIn('technician', page)
-  await page.goto('/#!/search')
+  await signIn('technician', '/search', page)
   await press(page, 'Scan QR')
   await page.getByLabel('Code or address on the tag').waitFor()
   await holdToTag()

@@ -54,8 +54,7 @@ test('whoever goes on to the next field has chosen nobody, and finds there what 
   signIn,
 }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('admin')
-  await page.goto('/#!/repair')
+  await signIn('admin', '/repair')
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
   await page.getByRole('combobox', { name: 'Person or group' }).click()
   await page.keyboard.type('housekeeping')
@@ -82,8 +81,7 @@ test('nobody gets to the list with a date that narrows nothing', async ({ page, 
 })
 
 test('a note stays until it is saved, with every word that was typed as a tag', async ({ page, signIn }) => {
-  await signIn('reception')
-  await page.goto('/#!/repair')
+  await signIn('reception', '/repair')
   await page.getByText('Tap drips').click()
   // The list has a button of this name, too.
   const entry = page.getByRole('region', { name: 'Tap drips' })

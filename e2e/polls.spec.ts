@@ -1,8 +1,7 @@
 import { expect, test } from './test.ts'
 
 test('a poll is asked, answered, and told with its voters', async ({ page, browser, baseURL, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/news')
+  await signIn('manager', '/news')
   await page.getByRole('link', { name: /House rules for the staff car park/ }).click()
   await page.waitForURL(/news\/detail/)
   const news = page.url()
@@ -20,7 +19,7 @@ test('a poll is asked, answered, and told with its voters', async ({ page, brows
   await expect(form).toBeHidden()
 
   const other = await (await browser.newContext({ baseURL })).newPage()
-  await signIn('housekeeping', other)
+  await signIn('housekeeping', '/', other)
   await other.goto(news)
   const poll = other.getByRole('region', { name: 'Poll' })
   await poll.getByRole('radio', { name: 'Yes' }).click()
@@ -42,7 +41,7 @@ test('a poll is asked, answered, and told with its voters', async ({ page, brows
   await expect(page.getByLabel('Answer 2', { exact: true })).toHaveValue('Now and then')
 
   // Somebody else who looks after it asks something else meanwhile.
-  await signIn('admin', other)
+  await signIn('admin', '/', other)
   await other.goto(news)
   await other.getByRole('button', { name: 'More about the poll' }).click()
   await other.getByRole('menuitem', { name: 'Change the poll' }).click()

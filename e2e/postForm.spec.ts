@@ -10,8 +10,7 @@ test('a handover reaches the person it is for, with its file and the repair that
   signIn,
 }) => {
   await page.setViewportSize({ width: 390, height: 780 })
-  await signIn('reception')
-  await page.goto('/#!/repair')
+  await signIn('reception', '/repair')
   await page.getByRole('link', { name: /Pool lamp is out/ }).click()
   const repair = page.getByRole('region', { name: 'Pool lamp is out' })
   await repair.getByRole('button', { name: 'More', exact: true }).click()
@@ -43,8 +42,7 @@ test('a handover reaches the person it is for, with its file and the repair that
   await expect(page.getByRole('region', { name: 'Follow-ups' })).toContainText('No swimming tonight')
 
   const other = await (await browser.newContext({ baseURL })).newPage()
-  await signIn('manager', other)
-  await other.goto('/#!/handovers')
+  await signIn('manager', '/handovers', other)
   await other.getByRole('link', { name: /No swimming tonight/ }).click()
   await expect(other.getByText('The lamp comes tomorrow.')).toBeVisible()
   await other.getByText('Attachments (1)').click()
@@ -52,8 +50,7 @@ test('a handover reaches the person it is for, with its file and the repair that
 })
 
 test('news come out at their time, and not before', async ({ page, browser, baseURL, hotel, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/news')
+  await signIn('manager', '/news')
   await page.getByRole('heading', { name: 'News' }).waitFor()
   await page.getByRole('button', { name: 'New', exact: true }).click()
   await page.getByRole('dialog', { name: 'Where?' }).getByRole('button', { name: 'Seaview Hotel' }).click()
@@ -74,8 +71,7 @@ test('news come out at their time, and not before', async ({ page, browser, base
   await expect(page.getByRole('link', { name: /The new uniforms are here/ })).toBeVisible()
 
   const other = await (await browser.newContext({ baseURL })).newPage()
-  await signIn('reception', other)
-  await other.goto('/#!/news')
+  await signIn('reception', '/news', other)
   await expect(other.getByRole('link', { name: /The tap in 214/ })).toBeVisible()
   await expect(other.getByText('The new uniforms are here')).toHaveCount(0)
   hotel.sql("UPDATE posts SET createTime = unixepoch() - 60 WHERE title = 'The new uniforms are here'")
@@ -84,8 +80,7 @@ test('news come out at their time, and not before', async ({ page, browser, base
 })
 
 test('the draft of a change goes on after a reload, and changes the post', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/news/edit/1')
+  await signIn('manager', '/news/edit/1')
   const title = page.getByLabel('Title')
   await expect(title).not.toHaveValue('')
   const former = await title.inputValue()
@@ -108,8 +103,7 @@ test('the draft of a change goes on after a reload, and changes the post', async
 
 test('what was saved as a template fills the next one, its file included', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('manager')
-  await page.goto('/#!/news/create/1')
+  await signIn('manager', '/news/create/1')
   const title = page.getByLabel('Title')
   await title.fill('Meals this week')
   await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()

@@ -4,8 +4,7 @@ test('an idea is found by its state, read and liked, and the way back leads to t
   page,
   signIn,
 }) => {
-  await signIn('reception')
-  await page.goto('/#!/ideas')
+  await signIn('reception', '/ideas')
   const rows = page.getByRole('main').getByRole('link')
   const idea = rows.filter({ hasText: 'A tray for shoes' })
   await expect(idea).toContainText('New')
@@ -33,8 +32,7 @@ test('a post that is gone says so and leads to its list; without a network, what
   context,
   signIn,
 }) => {
-  await signIn('reception')
-  await page.goto('/#!/news')
+  await signIn('reception', '/news')
   const row = page.getByRole('link', { name: /The tap in 214/ })
   await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
   await page.goto('/#!/news/detail/99999')
@@ -59,8 +57,7 @@ test('a post that is gone says so and leads to its list; without a network, what
 })
 
 test('several news are archived at once, and one of them comes back', async ({ page, signIn }) => {
-  await signIn('reception')
-  await page.goto('/#!/news')
+  await signIn('reception', '/news')
   const rows = page.getByRole('main').getByRole('link')
   const more = page.getByRole('button', { name: 'More' })
   const titles = ['The tap in 214 drips again', 'Welcome, Leo!']
@@ -90,8 +87,7 @@ test('an idea goes its way, each step with its reason, for all to read and to pr
   baseURL,
   signIn,
 }) => {
-  await signIn('manager')
-  await page.goto('/#!/ideas')
+  await signIn('manager', '/ideas')
   await page.getByRole('link', { name: /Quiet hour/ }).click()
   const progress = page.getByRole('region', { name: 'State' })
   const dialog = page.getByRole('dialog', { name: 'Change the state' })
@@ -110,8 +106,7 @@ test('an idea goes its way, each step with its reason, for all to read and to pr
   }
 
   const other = await browser.newPage({ baseURL })
-  await signIn('reception', other)
-  await other.goto('/#!/ideas')
+  await signIn('reception', '/ideas', other)
   await other.getByRole('link', { name: /Quiet hour.*Accomplished/ }).click()
   const shown = other.getByRole('region', { name: 'State' })
   await expect(shown).toContainText('Everybody has slept well')

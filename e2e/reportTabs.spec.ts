@@ -2,8 +2,7 @@ import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
 test('a manager begins a report where the figures of repairs are, and finds it there', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/statistics/repair')
+  await signIn('manager', '/statistics/repair')
   await page.getByRole('tab', { name: 'Scheduled' }).click()
   await page.getByRole('button', { name: 'New', exact: true }).click()
 

@@ -5,8 +5,7 @@ test('a manager has the ideas of the week sent each Monday, changes it, pauses i
   page,
   signIn,
 }) => {
-  await signIn('manager')
-  await page.goto('/#!/ideas')
+  await signIn('manager', '/ideas')
   await page.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Export' }).click()
   await page.getByRole('dialog', { name: 'Export' }).getByRole('button', { name: 'Schedule' }).click()

@@ -16,8 +16,7 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
     UPDATE works SET userID = (SELECT ID FROM users WHERE login = 'housekeeping')
       WHERE routineID IN (SELECT ID FROM routines WHERE type = 'inspection');
   `)
-  await signIn('jakub')
-  await page.goto('/#!/housekeeping')
+  await signIn('jakub', '/housekeeping')
   await page.getByRole('link', { name: /Dirty/ }).first().click()
   const start = page.getByRole('button', { name: 'Start cleaning' })
   await start.waitFor()
@@ -59,8 +58,7 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
   await expect(page.getByRole('button', { name: 'Dirty' })).toBeVisible()
 
   const rosa = await (await browser.newContext({ baseURL, viewport: { width: 1280, height: 800 } })).newPage()
-  await signIn('housekeeping', rosa)
-  await rosa.goto('/#!/housekeeping')
+  await signIn('housekeeping', '/housekeeping', rosa)
   await rosa.getByRole('link', { name: 'My work' }).click()
   await rosa.getByRole('link', { name: new RegExp(`^${room}`) }).click()
   await rosa.getByRole('button', { name: 'Regress' }).click()
@@ -110,8 +108,7 @@ test('one bad answer leaves nobody without her rooms', async ({ page, signIn }) 
 })
 
 test('what was taken from a minibar waits for a connection, and is charged once', async ({ page, context, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/minibar/1')
+  await signIn('manager', '/minibar/1')
   const more = page.getByRole('button', { name: /^One more/ }).first()
   const left = page.getByText(/\d+ left/).first()
   const count = parseInt((await left.innerText()).split('· ')[1]!)

@@ -114,8 +114,7 @@ test('a link that names no day leads to the one that is up, and stays there once
   page,
   signIn,
 }) => {
-  await signIn('housekeeping')
-  await page.goto('/#!/tasks')
+  await signIn('housekeeping', '/tasks')
   const title = 'Water the plants in the lobby'
   await page.getByRole('link', { name: title }).first().click()
   await expect(page).toHaveURL(/detail/)

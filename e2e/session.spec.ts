@@ -104,7 +104,7 @@ test('who signs in again in a second tab goes on in both', async ({ page, contex
   const second = await context.newPage()
   await second.goto('/#!/logout')
   await second.getByRole('button', { name: 'Continue' }).waitFor()
-  await signIn('reception', second)
+  await signIn('reception', '/', second)
   goOn()
   // Several requests at once are refused for the former session.
   await page.goto('/#!/search?q=room')
@@ -124,7 +124,7 @@ test('who was signed out in one tab finds back there when she signs in again in 
   await second.getByRole('button', { name: 'Continue' }).waitFor()
   await page.goto('/#!/news')
   await page.getByRole('button', { name: 'Continue' }).waitFor()
-  await signIn('reception', second)
+  await signIn('reception', '/', second)
   await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
 })
 
@@ -140,7 +140,7 @@ test('another person in a second tab: the first one says so, and leaves her sess
   await second.getByRole('button', { name: 'Menu' }).click()
   await second.getByRole('button', { name: 'Logout' }).click()
   await second.getByRole('button', { name: 'Continue' }).waitFor()
-  await signIn('housekeeping', second)
+  await signIn('housekeeping', '/', second)
   goOn()
   const dialog = page.getByRole('dialog', { name: 'User change' })
   await expect(dialog).toContainText('logged in while this page from Maya Lindholm was still opened')

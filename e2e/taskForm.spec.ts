@@ -7,8 +7,7 @@ const picture = Buffer.from(
 
 test('a repair takes its kind, a picture and one more tap', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 390, height: 780 })
-  await signIn('housekeeping')
-  await page.goto('/#!/repair')
+  await signIn('housekeeping', '/repair')
   await page.getByRole('link', { name: /Air conditioning is loud/ }).waitFor()
   await page.goto('/#!/repair/create/1/REPAIR/251')
 
@@ -38,8 +37,7 @@ test('an entry that is changed keeps what nobody touched, and a refused save kee
   hotel,
   signIn,
 }) => {
-  await signIn('manager')
-  await page.goto('/#!/repair')
+  await signIn('manager', '/repair')
   await page.getByRole('link', { name: /Pool lamp is out/ }).click()
   await page.waitForURL(/repair\/detail/)
   const detail = page.url()
@@ -69,8 +67,7 @@ test('an entry that is changed keeps what nobody touched, and a refused save kee
 
 test('what is being written is kept as a draft, and goes on where it was', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('manager')
-  await page.goto('/#!/tasks/create/1')
+  await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('Count the towels')
   await page.getByRole('button', { name: 'Checklist' }).click()
   await page.getByRole('textbox', { name: 'What is to be done?' }).first().fill('Large ones')
@@ -99,8 +96,7 @@ test('what is being written is kept as a draft, and goes on where it was', async
 })
 
 test('a template fills in what nobody has typed, and becomes an entry with its checklist', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/tasks/create/1')
+  await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('My own words')
   await page.getByRole('button', { name: 'Open the pool' }).click()
   await expect(page.getByRole('group', { name: 'Template' }).getByRole('button', { name: 'Other' })).toBeVisible()
@@ -115,8 +111,7 @@ test('an inspection has the points of its template, and is left unasked while no
   page,
   signIn,
 }) => {
-  await signIn('manager')
-  await page.goto('/#!/walk/create/1?type=INSPECTION')
+  await signIn('manager', '/walk/create/1?type=INSPECTION')
   await page.getByRole('button', { name: 'All', exact: true }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Inspect the fire doors' }).click()
   await expect(page.getByRole('region', { name: 'Checklist' })).toContainText('Ground floor')
@@ -126,8 +121,7 @@ test('an inspection has the points of its template, and is left unasked while no
 
 test('a task becomes an inspection while somebody writes it', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('manager')
-  await page.goto('/#!/tasks/create/1')
+  await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('Look after the pool')
   await page.getByRole('combobox', { name: 'Who does it?' }).fill('housek')
   await page.getByRole('option').first().click()
@@ -155,8 +149,7 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   const stands = (text: string) => expect(page.getByRole('banner').getByText(text)).toBeVisible()
   await page.clock.install()
   await page.setViewportSize(phone)
-  await signIn('manager')
-  await page.goto('/#!/tasks/create/1')
+  await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').click()
   await expect(page.getByRole('banner')).not.toContainText('Draft')
   await page.keyboard.type('Close the bar')
@@ -188,8 +181,7 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   await page.close()
 
   const other = await (await browser.newContext({ baseURL, viewport: phone })).newPage()
-  await signIn('manager', other)
-  await other.goto('/#!/drafts')
+  await signIn('manager', '/drafts', other)
   await other.getByRole('link', { name: /Close the bar/ }).click()
   await other.getByText('What and where').click()
   await expect(other.getByText('Lock the back door and the cellar')).toBeVisible()
@@ -282,8 +274,7 @@ test('the files of a template come to those of the form, and what a draft has lo
 })
 
 test('whoever changes what a colleague is changing is warned', async ({ page, browser, baseURL, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/repair')
+  await signIn('manager', '/repair')
   await page.getByRole('link', { name: /Pool lamp is out/ }).click()
   await page
     .getByRole('region', { name: 'Pool lamp is out' })
@@ -294,7 +285,7 @@ test('whoever changes what a colleague is changing is warned', async ({ page, br
   const form = page.url()
 
   const other = await (await browser.newContext({ baseURL })).newPage()
-  await signIn('admin', other)
+  await signIn('admin', '/', other)
   await other.goto(form)
   const warning = other.getByRole('dialog', { name: 'Post is already being edited' })
   await warning.getByRole('button', { name: 'Edit anyway' }).click()
@@ -313,8 +304,7 @@ test(
   'what is typed without a connection outlives a reload, and is sent when there is one',
   keptApp,
   async ({ page, context, signIn }) => {
-    await signIn('technician')
-    await page.goto('/#!/repair/create/1/REPAIR/251')
+    await signIn('technician', '/repair/create/1/REPAIR/251')
     await page.getByRole('button', { name: 'Furniture' }).click()
     const words = page.getByLabel('In a few words')
     await words.fill('A chair wobbles')

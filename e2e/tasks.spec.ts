@@ -21,14 +21,12 @@ test('a repair is done from the list; whoever comes too late is told, and sees h
   baseURL,
   signIn,
 }) => {
-  await signIn('technician')
-  await page.goto('/#!/repair')
+  await signIn('technician', '/repair')
   const row = page.getByRole('article').filter({ hasText: 'Pool lamp is out' })
   await expect(row).toBeVisible()
 
   const other = await colleague(browser, baseURL)
-  await signIn('manager', other)
-  await other.goto('/#!/repair')
+  await signIn('manager', '/repair', other)
   const sameRow = other.getByRole('article').filter({ hasText: 'Pool lamp is out' })
   await sameRow.getByRole('button').click()
   await expect(sameRow.getByRole('link').getByText('Done', { exact: true })).toBeVisible()
@@ -41,8 +39,7 @@ test('a repair is done from the list; whoever comes too late is told, and sees h
 })
 
 test('"Done for all" and giving something back ask first', async ({ page, browser, baseURL, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/repair')
+  await signIn('manager', '/repair')
   await page.getByRole('button', { name: 'Done for all: Lift stops' }).click()
   const question = page.getByRole('dialog', { name: 'Done for all' })
   await expect(question).toContainText('2 people who have not done it yet')
@@ -50,8 +47,7 @@ test('"Done for all" and giving something back ask first', async ({ page, browse
   await expect(question).toBeHidden()
 
   const other = await colleague(browser, baseURL)
-  await signIn('technician', other)
-  await other.goto('/#!/repair')
+  await signIn('technician', '/repair', other)
   await other.getByRole('link', { name: /Air conditioning is loud/ }).click()
   const giveBack = other.getByRole('button', { name: 'Give back' })
   await giveBack.click()
@@ -70,8 +66,7 @@ test('a result goes out with its words once, however often one taps, and is ther
 }) => {
   let sent = 0
   page.on('request', request => request.url().endsWith('tasks2/doAction') && sent++)
-  await signIn('reception')
-  await page.goto('/#!/tasks')
+  await signIn('reception', '/tasks')
   await page
     .getByRole('link', { name: /Count the cash/ })
     .last()
@@ -90,8 +85,7 @@ test('a result goes out with its words once, however often one taps, and is ther
 })
 
 test('filters stand in the address, and the way back leads to the same row', async ({ page, signIn }) => {
-  await signIn('technician')
-  await page.goto('/#!/tasks')
+  await signIn('technician', '/tasks')
   await page.getByRole('button', { name: 'Filter' }).click()
   await page.getByRole('radio', { name: 'All' }).check()
   await page.getByLabel('Filter task type').selectOption({ label: 'Walkthroughs' })
@@ -113,8 +107,7 @@ test('what a colleague does shows without a reload, and what one was typing stay
   baseURL,
   signIn,
 }) => {
-  await signIn('reception')
-  await page.goto('/#!/repair')
+  await signIn('reception', '/repair')
   await page.getByRole('link', { name: /Tap drips/ }).click()
   const comment = page.getByRole('textbox', { name: /Comment/ })
   await comment.fill('The guest is')
@@ -122,8 +115,7 @@ test('what a colleague does shows without a reload, and what one was typing stay
   await expectAccessible(page, '.page-column')
 
   const technician = await colleague(browser, baseURL)
-  await signIn('technician', technician)
-  await technician.goto('/#!/repair')
+  await signIn('technician', '/repair', technician)
   await technician.getByRole('link', { name: /Tap drips/ }).click()
   await technician.getByRole('button', { name: 'Begin', exact: true }).click()
   await expect(technician.getByRole('region', { name: 'Tap drips' })).toContainText('In progress')
@@ -140,8 +132,7 @@ test('without a network an entry opens from the device, and an action says that 
   context,
   signIn,
 }) => {
-  await signIn('technician')
-  await page.goto('/#!/repair')
+  await signIn('technician', '/repair')
   await page.getByRole('link', { name: /Pool lamp/ }).click()
   await page.getByRole('button', { name: 'Back' }).click()
   await context.setOffline(true)
@@ -161,8 +152,7 @@ test('one day of a series is deleted, then all that follow; a bookmark is there 
   page,
   signIn,
 }) => {
-  await signIn('manager')
-  await page.goto('/#!/tasks')
+  await signIn('manager', '/tasks')
   const days = page.getByRole('link', { name: /Count the cash/ })
   const remove = async (button: string) => {
     await days.first().click()
@@ -187,8 +177,7 @@ test('one day of a series is deleted, then all that follow; a bookmark is there 
 })
 
 test('a list goes out as a table and as a PDF', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/repair')
+  await signIn('manager', '/repair')
   const save = async (action: string, button: string) => {
     await page.getByRole('button', { name: 'More', exact: true }).click()
     await page.getByRole('menuitem', { name: action }).click()
@@ -210,8 +199,7 @@ test('a list goes out as a table and as a PDF', async ({ page, signIn }) => {
 })
 
 test('whoever parks a repair sees why a colleague has just done so', async ({ page, hotel, signIn }) => {
-  await signIn('technician')
-  await page.goto('/#!/repair')
+  await signIn('technician', '/repair')
   await page
     .getByRole('link', { name: /Tap drips/ })
     .first()

@@ -14,8 +14,7 @@ test('drafts are counted in the menu, on every device, until they are gone', asy
   await expect(draft).toContainText('Seaview Hotel')
 
   const other = await browser.newPage({ baseURL: hotel.address })
-  await signIn('manager', other)
-  await other.goto('/#!/drafts')
+  await signIn('manager', '/drafts', other)
   await other.getByRole('button', { name: 'Delete draft' }).click()
   await other.getByRole('button', { name: 'Delete', exact: true }).click()
   await expect(other.getByText('No drafts.')).toBeVisible()
@@ -28,8 +27,7 @@ test('drafts are counted in the menu, on every device, until they are gone', asy
 })
 
 test('templates are found by word, kind and category, and deleted', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/tasks')
+  await signIn('manager', '/tasks')
   const dialog = page.getByRole('dialog', { name: 'Manage templates' })
   const titles = dialog.locator('strong')
   const open = async () => {
@@ -60,8 +58,7 @@ test('a template for a few keeps its settings until it is saved, and nobody else
   baseURL,
   signIn,
 }) => {
-  await signIn('manager')
-  await page.goto('/#!/tasks/create/1')
+  await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('Close the bar')
   await page.getByRole('button', { name: 'Save as template' }).click()
   const dialog = page.getByRole('dialog', { name: 'Save as template' })
@@ -81,8 +78,7 @@ test('a template for a few keeps its settings until it is saved, and nobody else
   await expect(page.getByRole('group', { name: 'Template', exact: true })).toContainText('Close the bar')
 
   const other = await (await browser.newContext({ baseURL })).newPage()
-  await signIn('technician', other)
-  await other.goto('/#!/tasks/create/1')
+  await signIn('technician', '/tasks/create/1', other)
   await other.getByRole('button', { name: 'All', exact: true }).click()
   await expect(other.locator('strong')).toHaveText(['Coach group arrives', 'Open the pool', 'Prepare a wedding'])
 })

@@ -28,8 +28,12 @@ export interface Options {
 
 interface Fixtures extends Options {
   hotel: Hotel
-  signIn: (name: string, page?: Page) => Promise<void>
+  /** Opens the app, on its start page or at another path, such as `/repair`. */
+  signIn: (name: string, path?: string, page?: Page) => Promise<void>
 }
+
+/** Trials repeat each test, and each round takes another way. */
+export const seedOf = (round: number) => Number(process.env.LATE_SEED ?? 7) + round
 
 /** For a test that opens the app without a network. */
 export const keptApp = { tag: '@kept-app' }
@@ -48,6 +52,7 @@ async function typePassword(page: Page, name: string) {
   await page.getByRole('button', { name: 'Continue' }).click()
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByRole('button', { name: 'Login' }).click()
+  await page.getByRole('heading', { name: 'Home' }).waitFor()
 }
 
 async function leaveSession(page: Page, username: string, address: string) {
@@ -65,7 +70,6 @@ async function leaveSession(page: Page, username: string, address: string) {
     sessionID,
     xsrf_token,
   })
-  await page.goto('/')
 }
 
 /** Every test has a hotel of its own, which it may turn upside down. */
@@ -82,10 +86,10 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
 
   signsInByHand: [false, { option: true }],
 
-  hotel: async ({ host }, use) => {
+  hotel: async ({ host }, use, { repeatEachIndex }) => {
     const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
     cpSync(process.env.SEED!, folder, { recursive: true })
-    const proxy = await startProxy(process.env.LATE_SEED!)
+    const proxy = await startProxy(seedOf(repeatEachIndex), repeatEachIndex % 2 === 1)
     const { address } = proxy
     const start = async () => proxy.leadTo(await host.open(folder, { PUBLIC_URL: address }))
     async function stop() {
@@ -126,9 +130,11 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
   baseURL: async ({ hotel }, use) => use(hotel.address),
 
   signIn: async ({ page: own, hotel, signsInByHand }, use) => {
-    await use(async (name, page = own) => {
+    await use(async (name, path = '/', page = own) => {
       await (signsInByHand ? typePassword : leaveSession)(page, name, hotel.address)
-      await page.getByRole('heading', { name: 'Home' }).waitFor()
+      // By hand she is there already.
+      if (path !== '/' || !signsInByHand) await page.goto(`/#!${path}`)
+      if (path === '/') await page.getByRole('heading', { name: 'Home' }).waitFor()
     })
   },
 })

@@ -13,8 +13,7 @@ test('two people change the same news, and no word gets lost', async ({ page, br
   await expect(title).not.toHaveValue('')
 
   const other = await (await browser.newContext({ baseURL })).newPage()
-  await signIn('admin', other)
-  await other.goto('/#!/news/edit/1')
+  await signIn('admin', '/news/edit/1', other)
   await other.getByRole('button', { name: 'Edit anyway' }).click()
   const othersTitle = other.getByRole('textbox', { name: 'Title' })
   await othersTitle.fill('Park on the upper deck')

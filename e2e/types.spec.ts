@@ -71,8 +71,7 @@ for (const { path, tree, title, above, add, place } of [
   },
 ]) {
   test(`${title}: a new one moves to the top, and goes`, async ({ page, signIn }) => {
-    await signIn('admin')
-    await page.goto(`/#!/${path}`)
+    await signIn('admin', `/${path}`)
     async function open() {
       await page.getByRole('button', { name: 'More' }).first().click()
       await page.getByRole('menuitem', { name: title }).click()
@@ -112,8 +111,7 @@ for (const { path, tree, title, above, add, place } of [
 
 test('repairs of a type ask for fields of their own', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await signIn('admin')
-  await page.goto('/#!/repair')
+  await signIn('admin', '/repair')
   await page.getByRole('button', { name: 'More' }).first().click()
   await page.getByRole('menuitem', { name: 'Manage data types' }).click()
   const dialog = page.getByRole('dialog', { name: 'Manage data types' })
@@ -152,8 +150,7 @@ test('repairs of a type ask for fields of their own', async ({ page, signIn }) =
 test('a repair keeps what its fields hold, also when they can’t be read', async ({ page, hotel, signIn }) => {
   hotel.sql(`UPDATE treeNodes SET fields = json_set(fields, '$.dataTypeID', (SELECT min(ID) FROM dataTypes))
     WHERE tree = 'repairTypes' AND parentID IS NULL AND quorlID = 1`)
-  await signIn('manager')
-  await page.goto('/#!/repair/create/1/REPAIR')
+  await signIn('manager', '/repair/create/1/REPAIR')
   await page.getByRole('button', { name: 'Furniture' }).click()
   await page.getByLabel('Device number').fill('AC-17')
   await page.getByRole('button', { name: 'Send' }).click()
