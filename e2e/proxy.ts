@@ -12,10 +12,10 @@ const ignore = () => undefined
 const isBuilt = (path: string) => existsSync(fileURLToPath(new URL(`../dist${path}`, import.meta.url)))
 
 /**
- * Keeps an address while the server behind it stops and starts again. Half of the answers it holds back for a while,
- * so that they arrive in another order. The n-th answer of a path waits equally long for the same seed.
+ * Keeps an address while the server behind it stops and starts again. Half of the answers, or all, it holds back for a
+ * while, so that they arrive in another order. The n-th answer of a path waits equally long for the same seed.
  */
-export async function startProxy(seed: string) {
+export async function startProxy(seed: number, isAllLate: boolean) {
   let server: string | undefined
   const counts = new Map<string, number>()
 
@@ -25,8 +25,8 @@ export async function startProxy(seed: string) {
     const name = `${method} ${path}`
     const count = (counts.get(name) ?? 0) + 1
     counts.set(name, count)
-    const drawn = createHash('sha1').update(`${seed} ${name} ${count}`).digest().readUInt32BE() % (2 * longest)
-    return Math.max(0, drawn - longest)
+    const drawn = createHash('sha1').update(`${seed} ${name} ${count}`).digest().readUInt32BE()
+    return isAllLate ? drawn % longest : Math.max(0, (drawn % (2 * longest)) - longest)
   }
 
   const proxy = createServer((asked, answer) => {

@@ -11,6 +11,5 @@ export default async function seed() {
   await host.close()
   host.end()
   process.env.SEED = folder
-  process.env.LATE_SEED ||= '1'
   return () => rmSync(folder, { recursive: true, force: true })
 }

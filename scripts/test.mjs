@@ -1,5 +1,7 @@
 // Everything that must hold: types, lint, unit tests, and what people do in a real browser. With names, such as
-// `npm test polls`, only the tests in files that are called so.
+// `npm test polls`, only the tests in files that are called so. `npm run trials` looks for the unexpected: it repeats
+// the browser tests, each time with other delays.
+import { randomInt } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { browser, build, headlessShell, install, root, run } from './prepare.mjs'
@@ -9,7 +11,8 @@ const unitReport = join(results, 'unit.json')
 const browserReport = join(results, 'browser.json')
 const read = path => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {})
 
-const names = process.argv.slice(2)
+const isTrial = process.argv[2] === '--trials'
+const names = process.argv.slice(isTrial ? 3 : 2)
 let passed = 0
 let failed = 0
 
@@ -28,9 +31,9 @@ async function step(title, command, args, { more, count } = {}) {
   const started = Date.now()
   const far = { done: 0, all: '' }
   running.set(title, far)
-  // Each dot is a test.
+  // Each sign is a test.
   const hear = text => {
-    far.done += text.split('·').length - 1
+    far.done += text.match(/[·±]/g)?.length ?? 0
     const [, all] = /Running (\d+) tests/.exec(text) ?? []
     if (all) far.all = ` of ${all}`
   }
@@ -58,6 +61,8 @@ if (names.length) {
   browserOptions.push('--pass-with-no-tests')
 }
 
+if (isTrial) browserOptions.push('--repeat-each=10', '--retries=0')
+
 /** Those that passed only at the second try. */
 function shaky({ suites = [], specs = [] }) {
   const own = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
@@ -69,18 +74,22 @@ async function inFiles() {
   await step('lint', 'npm', ['run', '--silent', 'lint'])
 }
 
-async function inUse() {
+async function unitTests() {
   await step('unit tests', 'vitest', ['run', ...names, ...unitOptions], {
     count() {
       const { numPassedTests, numFailedTests } = read(unitReport)
       return [numPassedTests, numFailedTests]
     },
   })
+}
+
+async function browserTests(more = {}) {
   await step('browser tests', 'playwright', ['test', ...names, ...browserOptions], {
     more: {
       CHROMIUM: chromium,
       HEADLESS_SHELL: headlessShell() ?? chromium,
       PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport,
+      ...more,
     },
     count() {
       const { expected = 0, flaky = 0, unexpected = 0 } = read(browserReport).stats ?? {}
@@ -89,9 +98,15 @@ async function inUse() {
   })
 }
 
-console.log('Testing: this takes some minutes ...')
 setInterval(tellProgress, isTTY ? 1000 : 30_000).unref()
-await Promise.all([names.length ? undefined : inFiles(), inUse()])
+if (isTrial) {
+  const { LATE_SEED = String(randomInt(1_000_000)) } = process.env
+  console.log(`Trying what is rare: this takes up to an hour, and the same way again with LATE_SEED=${LATE_SEED}`)
+  await browserTests({ LATE_SEED, TRIALS: '1' })
+} else {
+  if (!names.length) console.log('Testing: this takes some minutes ...')
+  await Promise.all([names.length ? undefined : inFiles(), unitTests().then(() => browserTests())])
+}
 
 for (const test of shaky(read(browserReport))) console.log(`only at the second try: ${test}`)
 console.log(`${passed} passed, ${failed} failed`)
