@@ -28,13 +28,15 @@ export interface Work {
 /** A list that people are offered actions in: one recipient's, or the one for the whole entry. */
 export type Target = number | 'global'
 
-/** Nobody needs to accept what she gave herself. */
-export const firstState = (work: Pick<Work, 'needsAcception' | 'createrID'>, userID: number): RecipientState =>
-  work.needsAcception && userID !== work.createrID ? 'pending' : 'inProgress'
-
 export const steps = ['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'] as const
 
 export const activeOf = (work: Work) => work.recipients.filter(one => one.state !== 'inactive')
+
+/** Nobody needs to accept what she gave herself, unless somebody else may do it in her place. */
+export function firstState(work: Work, userID: number): RecipientState {
+  const isHers = userID === work.createrID && (work.finishType !== 'one' || activeOf(work).length === 1)
+  return work.needsAcception && !isHers ? 'pending' : 'inProgress'
+}
 
 export const isOpen = ({ state }: Recipient) => ['pending', 'inProgress', 'inProcess'].includes(state)
 

@@ -52,6 +52,7 @@ import {
   parkedAndDone,
   peopleTakenOff,
   plannedDays,
+  takenByWriting,
   tasksOfGroups,
   tasksSchema,
   versionsOfTemplate,
@@ -139,4 +140,5 @@ export const steps = [
   mailsOfRuns,
   reminderOfStart,
   resetsInLog,
+  takenByWriting,
 ]

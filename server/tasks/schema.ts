@@ -316,3 +316,8 @@ export const alarmsThatRang = `
   DROP INDEX nextAlarms;
   CREATE INDEX nextAlarms ON taskAlarms (rang, time);
 `
+
+/** Whoever wrote something for her own group stood there as the one who had taken it. */
+export const takenByWriting = `
+  INSERT OR IGNORE INTO regroupedDays SELECT eventID FROM taskDays WHERE isDone = 0 AND list != 'template';
+`

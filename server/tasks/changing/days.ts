@@ -56,29 +56,31 @@ interface Change {
   since?: number
   /** What the day said before. */
   former?: Pick<DayRow, 'options'>
+  /** Whoever comes now has no part in it, unless nobody else is left. */
+  isOver?: boolean
 }
 
 /**
  * Brings recipients, observers and alarms in line with what the day says now. Whoever stays keeps her state, and who has
- * given it back is asked again only when she is named anew.
+ * given it back is asked again only when she is named anew, or when nobody else is left.
  */
-export function setPeople(db: Database, day: DayRow, { since, former }: Change) {
+export function setPeople(db: Database, day: DayRow, { since, former, isOver }: Change) {
   const options = optionsOf(day)
   const named = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
   const wanted = new Set(named(options.recipients))
   const observers = new Set(named(options.observers))
   const present = new Map(recipientsOf(db, [day.eventID]).map(one => [one.userID, one]))
-  const now = unixNow()
-  const asked = former ? named(addedTo(optionsOf(former).recipients, options.recipients)) : wanted
-  for (const userID of asked) {
-    const state = present.get(userID)?.state
-    if (state && !(former && state === 'inactive')) continue
+  const hasPart = (userID: number) => present.has(userID) && present.get(userID)!.state !== 'inactive'
+  const isLeft = day.state !== 'done' && ![...wanted].some(hasPart)
+  const come = former
+    ? named(addedTo(optionsOf(former).recipients, options.recipients)).filter(userID => !hasPart(userID))
+    : [...wanted].filter(userID => !present.has(userID) && (isLeft || !isOver))
+  for (const userID of isLeft && !come.length ? wanted : come) {
     db.run(
-      'INSERT OR REPLACE INTO taskRecipients (eventID, userID, state, since) VALUES (?, ?, ?, ?)',
+      "INSERT OR REPLACE INTO taskRecipients (eventID, userID, state, since) VALUES (?, ?, 'pending', ?)",
       day.eventID,
       userID,
-      firstState({ ...options, createrID: day.createrID }, userID),
-      now,
+      unixNow(),
     )
   }
   for (const userID of [...present.keys(), ...(former ? named(optionsOf(former).observers) : [])]) {
@@ -92,7 +94,29 @@ export function setPeople(db: Database, day: DayRow, { since, former }: Change) 
   }
   for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
   setAlarms(db, day, options, since)
+  beginAnew(db, day)
   writeState(db, day, workOf(day, recipientsOf(db, [day.eventID])))
+}
+
+/** Whoever hasn't taken a step yet stands where a new entry would have her: that depends on all who do it. */
+function beginAnew(db: Database, day: DayRow) {
+  const work = workOf(day, recipientsOf(db, [day.eventID]))
+  const untouched = db.all<{ userID: number }>(
+    `SELECT userID FROM taskRecipients AS own
+     WHERE eventID = ? AND state IN ('pending', 'inProgress') AND NOT EXISTS (
+       SELECT 1 FROM taskHistory
+       WHERE taskHistory.eventID = own.eventID AND createTime = since AND coalesce(taskHistory.userID, own.userID) = own.userID
+         AND action NOT IN ('dispatch', 'cancel', 'park', 'unpark'))`,
+    day.eventID,
+  )
+  for (const { userID } of untouched) {
+    db.run(
+      'UPDATE taskRecipients SET state = ? WHERE eventID = ? AND userID = ?',
+      firstState(work, userID),
+      day.eventID,
+      userID,
+    )
+  }
 }
 
 /** Those who are named now and weren't before. */

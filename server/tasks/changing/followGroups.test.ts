@@ -79,6 +79,54 @@ test('whoever has given it back is asked again only when she is named anew', asy
   expect(await states([kitchen], [ben])).toEqual(['inProgress', 'inProgress'])
 })
 
+test('what one of several does waits for any of them, whoever wrote it, until somebody takes a step', async () => {
+  const { act, create, detail, edit } = await openKitchen()
+  const task = await create('Count the till', { recipients: { user: [ann] }, stateOptions: { needsAcception: 1 } })
+  const states = async () => (await detail(ann, task)).recipients.map(({ stateString }) => stateString).join()
+  const change = async (user: number[], stateOptions: Changes['stateOptions']) => {
+    await edit(ann, 'Count the till', { editOptions: { ...task, type: 'TASK' }, recipients: { user }, stateOptions })
+    return states()
+  }
+  expect(await states()).toBe('inProgress')
+  expect(await change([ann, ben], { needsAcception: 1 })).toBe('pending,pending')
+  expect(await change([ann, ben], { needsAcception: 1, finishType: 'all' })).toBe('inProgress,pending')
+  await act(ben, task, 'accept')
+  expect(await change([ann, ben, dora], { needsAcception: 1 })).toBe('pending,inProgress,pending')
+  expect(await change([ann, ben, dora], { needsAcception: 0 })).toBe('inProgress,inProgress,inProgress')
+})
+
+test('when nobody else is left, those who had given it back are asked again', async () => {
+  const { act, activate, create, db, detail, edit } = await openKitchen()
+  const recipients = { user: [ben, dora] }
+  const [edited, left] = [await create('Taxi', { recipients }), await create('Bread', { recipients })]
+  for (const task of [edited, left]) {
+    await act(dora, task, 'process')
+    await act(ben, task, 'cancel')
+  }
+  db.run('DELETE FROM notifications')
+  await edit(ann, 'Taxi', { editOptions: { ...edited, type: 'TASK' }, recipients: { user: [ben] } })
+  activate(dora, '0')
+  for (const task of [edited, left]) {
+    expect((await detail(ann, task)).recipients).toMatchObject([{ recipientID: ben, stateString: 'inProgress' }])
+  }
+  expect(db.all("SELECT userID, entryID FROM notifications WHERE action = 'assign'")).toEqual(
+    [edited, left].map(({ taskID }) => ({ userID: ben, entryID: taskID })),
+  )
+})
+
+test('who comes into a group gets nothing of what a series had before', async () => {
+  const { create, db, people, regroup } = await openKitchen()
+  const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
+  await create('Count the eggs', { ...forKitchen, timeOptions: daily })
+  await create('Oven', { ...forKitchen, timeOptions: { start: `@${unixNow() + 60}` } })
+  db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
+  regroup(dora, [kitchen])
+  expect([people('Count the eggs'), people('Oven')]).toEqual([['2', '2', '2,4'], ['2,4']])
+  // Somebody has to do it.
+  regroup(ben, [])
+  expect(people('Count the eggs')).toEqual(['4', '4', '4'])
+})
+
 test('who no longer works here gives back what she has taken on, unless nobody else can do it', async () => {
   const { act, create, detail, people, regroup, activate } = await openKitchen()
   regroup(dora, [kitchen])

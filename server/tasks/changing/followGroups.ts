@@ -1,3 +1,4 @@
+import { isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
@@ -6,7 +7,8 @@ import { notify } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
 import { peopleIn } from '../people.ts'
-import { placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { placeOfDay, readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
+import { repeats } from '../series/series.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from './actions.ts'
 import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
@@ -44,20 +46,23 @@ export function followGroups(db: Database): boolean {
 function regroup(db: Database, eventID: number) {
   const read = () => readDays(db, [eventID])[0]!
   const before = read()
-  const former = recipientsOf(db, [eventID]).map(({ userID }) => userID)
+  const former = recipientsOf(db, [eventID])
   if (before.state === 'inDispatch') setDispatchers(db, before, dispatchersFor(db, before))
-  setPeople(db, read(), {})
+  // What a series had for days gone by is for those who were there.
+  setPeople(db, read(), { isOver: repeats(before) && daysAgo(db, before) > 0 })
   const day = read()
-  if (day.state === 'inDispatch') return
   // When nobody is left who hands it out, all of its recipients are new to it.
-  if (before.state === 'inDispatch') tellNewcomers(db, day, [])
-  else if (isToday(db, day)) tellNewcomers(db, day, former)
+  if (day.state !== 'inDispatch') tellNewcomers(db, day, before.state === 'inDispatch' ? undefined : former)
 }
 
 function giveBack(db: Database, eventID: number) {
   const read = () => readDays(db, [eventID])[0]!
-  const user = recipientsOf(db, [eventID]).map(({ userID }) => userID)
+  const recipients = recipientsOf(db, [eventID])
+  const user = recipients.map(({ userID }) => userID)
   const here = peopleIn(db, read().quorlID, { user }, lockOfList(read().list))
+  const isHeld = recipients.some(one => one.state !== 'inactive' && (here.includes(one.userID) || !isOpen(one)))
+  // Those who had given it back are asked again.
+  if (here.length && !isHeld && read().state !== 'done') return regroup(db, eventID)
   for (const userID of user.filter(ID => !here.includes(ID))) {
     const day = read()
     const work = workOf(day, recipientsOf(db, [eventID]))
@@ -66,15 +71,20 @@ function giveBack(db: Database, eventID: number) {
   }
 }
 
-/** The rest of a series is found in one's lists. */
-const isToday = (db: Database, { deadline, quorlID }: DayRow) => {
+const daysAgo = (db: Database, { deadline, quorlID }: DayRow) => {
   const timezone = timezoneOfQuorl(db, quorlID)
-  return localTime(deadline, timezone).day === localTime(unixNow(), timezone).day
+  return localTime(unixNow(), timezone).day - localTime(deadline, timezone).day
 }
 
-function tellNewcomers(db: Database, day: DayRow, former: number[]) {
-  const recipients = recipientsOf(db, [day.eventID]).map(({ userID }) => userID)
-  const people = peopleToTell(db, day, 'create').filter(ID => recipients.includes(ID) && !former.includes(ID))
+/** What isn't for today is found in one's lists, but for what somebody had given back. */
+function tellNewcomers(db: Database, day: DayRow, former: RecipientRow[] = []) {
+  const isToday = !former.length || daysAgo(db, day) === 0
+  const isNew = ({ userID, state }: RecipientRow) => {
+    const before = former.find(one => one.userID === userID)
+    return state !== 'inactive' && (before ? before.state === 'inactive' : isToday)
+  }
+  const newcomers = recipientsOf(db, [day.eventID]).filter(isNew)
+  const people = peopleToTell(db, day, 'create').filter(ID => newcomers.some(({ userID }) => userID === ID))
   const entry = { ...placeOfDay(day), quorlID: day.quorlID }
   notify(db, { entry, action: 'assign', userID: day.createrID, text: beginning(day.text) }, people)
 }
