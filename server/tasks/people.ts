@@ -1,6 +1,7 @@
 import type { RecipientsJson } from '../../api/common.ts'
 import type { TaskEditRequest } from '../../api/taskEditing.ts'
 import type { Database } from '../core/data/database.ts'
+import { adminsOf } from '../core/house/rights.ts'
 import type { TaskList } from './kinds.ts'
 import type { DayRow } from './reading/rows.ts'
 
@@ -35,6 +36,12 @@ export function newCreater(
   const wanted = Number(newCreaterID) || userID
   return peopleIn(db, quorlID, { user: [wanted] }, lock).length ? wanted : createrID
 }
+
+/** In the place of a creator who no longer works there, the administrators answer for an entry. */
+export const answerersOf = (db: Database, { quorlID, createrID }: Pick<DayRow, 'quorlID' | 'createrID'>): number[] =>
+  db.get("SELECT 1 FROM memberships WHERE quorlID = ? AND userID = ? AND isActivated = '0'", quorlID, createrID)
+    ? adminsOf(db, quorlID)
+    : [createrID]
 
 export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>): number[] =>
   db

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { setGroups } from '../../user/places.ts'
-import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
+import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
 import { followGroups } from './followGroups.ts'
 
 const kitchen = 3
@@ -125,6 +125,21 @@ test('who comes into a group gets nothing of what a series had before', async ()
   // Somebody has to do it.
   regroup(ben, [])
   expect(people('Count the eggs')).toEqual(['4', '4', '4'])
+})
+
+test('a result that waits for a creator who has left is confirmed by an administrator, who hears of it', async () => {
+  const { act, activate, db, edit } = await openKitchen()
+  const made = async (title: string) =>
+    (await edit(dora, title, { stateOptions: { needsEvaluation: 1 }, recipients: { user: [ben] } })).event
+  const [before, after] = [await made('Menu'), await made('Wine')]
+  await act(ben, before, 'do', { result: 'Soup' })
+  activate(dora, '0')
+  activate(cem, '0')
+  await act(ben, after, 'do')
+  expect(db.all("SELECT userID, entryID, text FROM notifications WHERE action = 'do' AND userID != ?", dora)).toEqual([
+    { userID: ann, entryID: before.taskID, text: 'Soup' },
+    { userID: ann, entryID: after.taskID, text: '' },
+  ])
 })
 
 test('who no longer works here gives back what she has taken on, unless nobody else can do it', async () => {

@@ -6,8 +6,16 @@ import { unixNow } from '../../core/time/time.ts'
 import { notify } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
-import { peopleIn } from '../people.ts'
-import { placeOfDay, readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
+import { answerersOf, peopleIn } from '../people.ts'
+import {
+  placeOfDay,
+  readDays,
+  recipientsOf,
+  workOf,
+  type DayRow,
+  type HistoryRow,
+  type RecipientRow,
+} from '../reading/rows.ts'
 import { repeats } from '../series/series.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from './actions.ts'
@@ -38,6 +46,7 @@ export function followGroups(db: Database): boolean {
       db.run('DELETE FROM regroupedDays WHERE eventID = ?', eventID)
       if (isWaiting) regroup(db, eventID)
       else giveBack(db, eventID)
+      tellWhoAnswers(db, readDays(db, [eventID])[0]!)
     }
   })
   return true
@@ -87,4 +96,22 @@ function tellNewcomers(db: Database, day: DayRow, former: RecipientRow[] = []) {
   const people = peopleToTell(db, day, 'create').filter(ID => newcomers.some(({ userID }) => userID === ID))
   const entry = { ...placeOfDay(day), quorlID: day.quorlID }
   notify(db, { entry, action: 'assign', userID: day.createrID, text: beginning(day.text) }, people)
+}
+
+/** A result waits for a creator who has left: whoever answers in her place hears of it, once. */
+function tellWhoAnswers(db: Database, day: DayRow) {
+  if (day.state !== 'inEvaluation') return
+  const told = db.all<{ userID: number }>(
+    "SELECT userID FROM notifications WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'do'",
+    day.taskID,
+    day.dayID,
+  )
+  const people = answerersOf(db, day).filter(ID => ID !== day.createrID && !told.some(({ userID }) => userID === ID))
+  const step = db.get<HistoryRow>(
+    "SELECT * FROM taskHistory WHERE eventID = ? AND action = 'do' ORDER BY ID DESC LIMIT 1",
+    day.eventID,
+  )
+  if (!step || !people.length) return
+  const entry = { ...placeOfDay(day), quorlID: day.quorlID }
+  notify(db, { entry, action: 'do', userID: step.createrID, text: beginning(step.result) }, people)
 }

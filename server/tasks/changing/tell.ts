@@ -3,6 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import type { Action } from '../../entries/actions.ts'
 import { activity, notify } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
+import { answerersOf } from '../people.ts'
 import { optionsOf, placeOfDay, recipientsOf, type DayRow } from '../reading/rows.ts'
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
@@ -24,7 +25,7 @@ export const subscribersOf = (db: Database, { taskID, dayID }: Pick<DayRow, 'tas
 export function peopleToTell(db: Database, day: DayRow, occasion: Occasion): number[] {
   const recipients = recipientsOf(db, [day.eventID]).flatMap(one => (one.state === 'inactive' ? [] : [one.userID]))
   return [
-    ...(isWanted(day, `${occasion}Creater`) ? [day.createrID] : []),
+    ...(isWanted(day, `${occasion}Creater`) ? answerersOf(db, day) : []),
     ...(isWanted(day, `${occasion}Recipient`) ? recipients : []),
     ...(isWanted(day, `${occasion}Subscriber`) ? subscribersOf(db, day) : []),
   ]
