@@ -141,4 +141,6 @@ export const steps = [
   reminderOfStart,
   resetsInLog,
   takenByWriting,
+  // It could be put on hold again.
+  parkedAndDone,
 ]

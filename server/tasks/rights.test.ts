@@ -26,6 +26,7 @@ test.for<[string, Partial<Standing>, Entry, Right[]]>([
   ['a recipient who may edit', { isRecipient: true }, { recipientEdit: true }, ['comment', 'edit', 'readResults']],
   ['a reader, when recipients may edit', {}, { recipientEdit: true }, ['comment', 'readResults']],
   ['the recipient of a repair', { isRecipient: true }, { list: 'repair' }, ['comment', 'park', 'readResults']],
+  ['who has done a repair', { isRecipient: true }, { list: 'repair', state: 'done' }, ['comment', 'readResults']],
   ['the reader of a repair', {}, { list: 'repair' }, ['comment', 'readResults']],
   ['who looks after a template', { editsTemplate: true }, { list: 'template' }, ['comment', 'edit', 'readResults']],
   [

@@ -92,7 +92,7 @@ export function taskRights(day: Pick<DayRow, 'list' | 'state' | 'options'>, is: 
     close: manage,
     manage,
     dispatch,
-    park: day.list === 'repair' && (edit || is.isRecipient),
+    park: day.list === 'repair' && day.state !== 'done' && (edit || is.isRecipient),
     readResults: manage || !privateResult,
   }
 }
