@@ -140,6 +140,8 @@ BEGIN
   INSERT OR IGNORE INTO searchChanges (kind, entryID) VALUES ('calendar', OLD.taskID);
 END;
 
+CREATE INDEX appointmentsByEnd ON appointmentDays (endTime) WHERE isTemplate = 0;
+
 CREATE INDEX appointmentsByMoment ON appointmentDays (begins) WHERE isTemplate = 0;
 
 CREATE INDEX appointmentsByTime ON appointmentDays (quorlID, isLong, startTime) WHERE isTemplate = 0;
@@ -683,6 +685,15 @@ CREATE TABLE formerEmails (
   expires INTEGER NOT NULL
 ) STRICT;
 
+CREATE TABLE goneEntries (
+  ID INTEGER PRIMARY KEY,
+  quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+  itemType TEXT NOT NULL, -- what it was
+  title TEXT NOT NULL,
+  time INTEGER,
+  isAllDay INTEGER NOT NULL
+) STRICT;
+
 CREATE TABLE groupMembers (
   groupID INTEGER NOT NULL REFERENCES groups ON DELETE CASCADE,
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
@@ -977,6 +988,8 @@ CREATE VIEW nodesBelow AS
     UNION ALL SELECT topID, treeNodes.ID FROM below JOIN treeNodes ON parentID = below.ID)
   SELECT topID, ID FROM below;
 
+CREATE TABLE noticesEndedUntil (time INTEGER NOT NULL) STRICT;
+
 CREATE TABLE notificationChanges (
   userID INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
   lastChange INTEGER NOT NULL
@@ -994,9 +1007,8 @@ CREATE TABLE notifications (
   commentID INTEGER,
   timestamp INTEGER NOT NULL,
   isOpen INTEGER NOT NULL DEFAULT 1 -- until it is read or swiped away
+  , isAsked INTEGER NOT NULL DEFAULT 0
 ) STRICT;
-
-CREATE INDEX beginningSoon ON notifications (entryID) WHERE action = 'start' AND isOpen = 1;
 
 CREATE INDEX dueSoon ON notifications (entryID) WHERE action = 'deadline' AND isOpen = 1;
 
@@ -1004,7 +1016,7 @@ CREATE INDEX notificationsOfEntry ON notifications (kind, entryID, dayID);
 
 CREATE INDEX notificationsOfUser ON notifications (userID, ID);
 
-CREATE INDEX openNotifications ON notifications (userID, ID) WHERE isOpen = 1;
+CREATE INDEX openNotifications ON notifications (userID, kind, entryID, dayID, isAsked, ID) WHERE isOpen = 1;
 
 CREATE TABLE orphanFiles (file TEXT PRIMARY KEY) STRICT, WITHOUT ROWID;
 
@@ -1079,6 +1091,8 @@ CREATE TABLE polls (
   createTime INTEGER NOT NULL
 ) STRICT;
 
+CREATE INDEX pollsByEnd ON polls (deadline) WHERE deadline IS NOT NULL;
+
 CREATE INDEX pollsToRemind ON polls (reminder) WHERE isReminded = 0;
 
 CREATE TABLE postRecipients (
@@ -1123,6 +1137,8 @@ END;
 CREATE INDEX postsByAction ON posts (kind, isTemplate, lastAction, ID);
 
 CREATE INDEX postsByCreation ON posts (kind, isTemplate, createTime, ID);
+
+CREATE INDEX postsByEnd ON posts (endTime) WHERE endTime IS NOT NULL;
 
 CREATE TRIGGER postsChangedForSearch AFTER UPDATE OF title, text, tags, createTime, isTemplate ON posts
 BEGIN

@@ -4,6 +4,7 @@ import { analytics } from './analytics/index.ts'
 import { dashboard } from './dashboard/index.ts'
 import type { EntryKind } from './entries/entryKind.ts'
 import { registerKind } from './entries/entryKinds.ts'
+import { goneKind } from './entries/gone.ts'
 import { entries } from './entries/index.ts'
 import { assetKind } from './operations/assets/assetKind.ts'
 import { shareOutWorks } from './operations/absence.ts'
@@ -41,6 +42,7 @@ const kinds: Record<Area, EntryKind | null> = {
 }
 for (const kind of Object.values(kinds)) if (kind) registerKind(kind)
 registerKind(calendarVersionKind)
+registerKind(goneKind)
 greetWith(sendWelcome)
 whenAway(shareOutWorks)
 

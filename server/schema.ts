@@ -12,6 +12,7 @@ import {
   announcementsSchema,
   entriesSchema,
   entryEditsTable,
+  noticesOfTwoSorts,
   sizesOfFiles,
   templatesSchema,
   tracesSchema,
@@ -143,4 +144,5 @@ export const steps = [
   takenByWriting,
   // It could be put on hold again.
   parkedAndDone,
+  noticesOfTwoSorts,
 ]

@@ -140,7 +140,7 @@ function addTask(stage: Stage, place: Place, task: DemoTask) {
     const made = createTask(db, quorlID, list, wish, { ...author, ticket }, noFields)
     db.run('UPDATE taskVersions SET createTime = ? WHERE ID = ?', createTime, made.versionID)
     db.run('UPDATE taskDays SET createTime = ? WHERE taskID = ?', createTime, made.taskID)
-    tellOfSave(db, made, author.userID, null)
+    tellOfSave(db, made, author.userID)
     return made
   })
   if (task.parked) {

@@ -4,7 +4,7 @@ import { day, hour, unixNow } from '../core/time/time.ts'
 import type { Action } from '../entries/actions.ts'
 import type { Entry } from '../entries/entry.ts'
 import { addStored, poolFor, type Part } from '../entries/files/attachments.ts'
-import { activity, notify } from '../entries/happenings.ts'
+import { activity, ask, notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import type { DemoFiles } from './files.ts'
 
@@ -84,11 +84,10 @@ export function createStage(db: Database, files: DemoFiles) {
       const happening = { entry, action, userID: who(by).ID, text: beginning(text), time, commentID }
       if (action !== 'mention') activity(db, happening)
       if (time < now - day) return
-      notify(
-        db,
-        happening,
-        to.filter(ID => entry.mayRead(ID)),
-      )
+      const isAsked = action === 'mention' || (action === 'create' && entry.kind === 'handover')
+      const people = to.filter(ID => entry.mayRead(ID))
+      if (isAsked) ask(db, happening, people)
+      else notify(db, happening, people)
     },
   }
 }

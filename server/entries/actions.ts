@@ -1,43 +1,47 @@
 import type { Texts } from '../core/texts.ts'
 
-type Phrase = (texts: Texts, names: { '%names': string }) => string
+type Phrase = (texts: Texts, words: { '%names': string; '%time': string }) => string
 
 /**
  * What people have done with entries. The names stand behind, so that no language has to know there whether they are
  * one or several, men or women.
  */
 const phrases = {
-  create: ({ t }, names) => t('Published by %names', 'activity', names),
-  edit: ({ t }, names) => t('Changed by %names', 'activity', names),
-  comment: ({ t }, names) => t('Comment by %names', 'activity', names),
-  mention: ({ t }, names) => t('Mentions you: %names', 'activity', names),
-  decide: ({ t }, names) => t('Decided by %names', 'activity', names),
-  remind: ({ t }, names) => t('Reminder from %names', 'activity', names),
-  add: ({ t }, names) => t('Created by %names', 'activity', names),
-  assign: ({ t }, names) => t('Assigned to you by %names', 'activity', names),
-  accept: ({ t }, names) => t('Accepted by %names', 'activity', names),
-  process: ({ t }, names) => t('In progress: %names', 'activity', names),
-  do: ({ t }, names) => t('Done by %names', 'activity', names),
-  finish: ({ t }, names) => t('Result confirmed by %names', 'activity', names),
-  regress: ({ t }, names) => t('Another result wanted by %names', 'activity', names),
-  reopen: ({ t }, names) => t('Reopened by %names', 'activity', names),
-  cancel: ({ t }, names) => t('Given back by %names', 'activity', names),
-  dispatch: ({ t }, names) => t('Handed out by %names', 'activity', names),
-  park: ({ t }, names) => t('Put on hold by %names', 'activity', names),
-  unpark: ({ t }, names) => t('Taken up again by %names', 'activity', names),
+  create: ({ t }, words) => t('Published by %names', 'activity', words),
+  edit: ({ t }, words) => t('Changed by %names', 'activity', words),
+  comment: ({ t }, words) => t('Comment by %names', 'activity', words),
+  mention: ({ t }, words) => t('Mentions you: %names', 'activity', words),
+  decide: ({ t }, words) => t('Decided by %names', 'activity', words),
+  remind: ({ t }, words) => t('Reminder from %names', 'activity', words),
+  vote: ({ t }, words) => t('Vote wanted by %names', 'activity', words),
+  add: ({ t }, words) => t('Created by %names', 'activity', words),
+  assign: ({ t }, words) => t('Assigned to you by %names', 'activity', words),
+  accept: ({ t }, words) => t('Accepted by %names', 'activity', words),
+  process: ({ t }, words) => t('In progress: %names', 'activity', words),
+  do: ({ t }, words) => t('Done by %names', 'activity', words),
+  finish: ({ t }, words) => t('Result confirmed by %names', 'activity', words),
+  regress: ({ t }, words) => t('Another result wanted by %names', 'activity', words),
+  reopen: ({ t }, words) => t('Reopened by %names', 'activity', words),
+  callOff: ({ t }, words) => t('Cancelled by %names', 'activity', words),
+  takeOff: ({ t }, words) => t('No longer yours: %names', 'activity', words),
+  cancel: ({ t }, words) => t('Given back by %names', 'activity', words),
+  dispatch: ({ t }, words) => t('Handed out by %names', 'activity', words),
+  park: ({ t }, words) => t('Put on hold by %names', 'activity', words),
+  unpark: ({ t }, words) => t('Taken up again by %names', 'activity', words),
   deadline: ({ t }) => t('Due soon', 'activity'),
   due: ({ t }) => t('Due now', 'activity'),
   escalation: ({ t }) => t('Still to be done', 'activity'),
-  invite: ({ t }, names) => t('Invitation from %names', 'activity', names),
-  maybe: ({ t }, names) => t('May come: %names', 'activity', names),
-  deny: ({ t }, names) => t('Can’t come: %names', 'activity', names),
-  start: ({ t }, names) => t('Begins soon, with %names', 'activity', names),
-  submit: ({ t }, names) => t('Approval wanted by %names', 'activity', names),
-  approve: ({ t }, names) => t('Approved by %names', 'activity', names),
-  decline: ({ t }, names) => t('Declined by %names', 'activity', names),
-  review: ({ t }, names) => t('Review wanted by %names', 'activity', names),
-  discard: ({ t }, names) => t('Deletion wanted by %names', 'activity', names),
-  reminder: ({ t }, names) => t('Reminder for %names', 'activity', names),
+  invite: ({ t }, words) => t('Invitation from %names', 'activity', words),
+  maybe: ({ t }, words) => t('May come: %names', 'activity', words),
+  move: ({ t }, words) => t('Now on %time. Do you come?', 'activity', words),
+  deny: ({ t }, words) => t('Can’t come: %names', 'activity', words),
+  start: ({ t }, words) => t('Begins soon, with %names', 'activity', words),
+  submit: ({ t }, words) => t('Approval wanted by %names', 'activity', words),
+  approve: ({ t }, words) => t('Approved by %names', 'activity', words),
+  decline: ({ t }, words) => t('Declined by %names', 'activity', words),
+  review: ({ t }, words) => t('Review wanted by %names', 'activity', words),
+  discard: ({ t }, words) => t('Deletion wanted by %names', 'activity', words),
+  reminder: ({ t }, words) => t('Reminder for %names', 'activity', words),
 } satisfies Record<string, Phrase>
 
 export type Action = keyof typeof phrases
@@ -45,5 +49,8 @@ export type Action = keyof typeof phrases
 /** What is said of a deadline, by nobody: it stands beside what people have done. */
 export const ofDeadlines: readonly Action[] = ['deadline', 'due', 'escalation']
 
-export const phrase = (action: Action, texts: Texts, names: string): string =>
-  phrases[action](texts, { '%names': names })
+/** Says when it would have been, too. */
+export const ofEnds: readonly Action[] = ['callOff', 'takeOff']
+
+export const phrase = (action: Action, texts: Texts, names: string, time = ''): string =>
+  phrases[action](texts, { '%names': names, '%time': time })

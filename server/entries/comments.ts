@@ -18,7 +18,7 @@ import { findPool, takeUploads } from './files/attachments.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
 import { entryKinds } from './entryKinds.ts'
-import { activity, notify, retell } from './happenings.ts'
+import { activity, ask, notify, retell } from './happenings.ts'
 import { openEntry, placeOf, subjectKeys } from './openEntry.ts'
 import { followersOf } from './readers.ts'
 import { beginning, cleanHtml, excerpt, hasContent, mentioned, withoutTokens } from './richText.ts'
@@ -72,7 +72,7 @@ function tell(db: Database, entry: Entry, userID: number, comment: CommentRow, n
   const { ID: commentID } = comment
   const text = startOf(comment)
   const readers = named.filter(ID => entry.mayRead(ID))
-  notify(db, { entry, action: 'mention', userID, text, commentID }, readers)
+  ask(db, { entry, action: 'mention', userID, text, commentID }, readers)
   // One notification for one comment is enough.
   notify(
     db,

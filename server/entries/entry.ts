@@ -23,6 +23,12 @@ export interface Guest {
   image?: string
 }
 
+/** A day without a time is the same wherever somebody looks. */
+export interface Moment {
+  time: number
+  isAllDay?: boolean
+}
+
 /** What comments, files, notifications, activities and the watch list know of an entry, whatever its kind. */
 export interface Entry extends EntryPlace {
   quorlID: number
@@ -31,11 +37,15 @@ export interface Entry extends EntryPlace {
   createTime: number
   /** The word by which the app knows what to open. */
   itemType: string
+  /** The same word, for what opens nothing any more. */
+  formerType?: string
   /** The watch list's word, where it has another one. */
   memorizedAs?: string
   /** The app's id, where it is not `ID`. */
   itemID?: number
   info?: ItemInfo
+  /** When it is, for what says so. */
+  when?: Moment
   /** Asked for every row of a list, so it has to be quick. */
   mayRead(userID: number): boolean
   /** For kinds with files that not every reader sees: whether she may open those of this part. */

@@ -1,8 +1,13 @@
 import type { DraftContent } from '../../api/templates.ts'
 import type { Database } from '../core/data/database.ts'
+import type { Action } from './actions.ts'
 import type { CommentRow } from './commentRows.ts'
 import type { Searchable } from './searchable.ts'
 import type { Entry, EntryPlace } from './entry.ts'
+
+export interface Ended extends Pick<EntryPlace, 'ID' | 'dayID'> {
+  actions: Action[]
+}
 
 export interface ContentKind {
   /** Whether this is a hidden entry, and no one that people work with. */
@@ -37,6 +42,8 @@ export interface EntryKind {
   search?: Searchable
   /** Lets its hidden entries hold what templates and drafts begin with. */
   content?: ContentKind
+  /** What the clock has ended since then, with what goes from people's bells by it. */
+  ended?(db: Database, since: number, until: number): Ended[]
   /** Told of each new comment, in the transaction that writes it. */
   commented?(db: Database, place: EntryPlace, comment: CommentRow): unknown
   /** What answers about its comments carry besides `success`. */

@@ -53,28 +53,35 @@ export function activity(db: Database, happening: Happening) {
 const comesWithTime: Action[] = [...ofDeadlines, 'reminder', 'start', 'review']
 
 /**
- * Tells these people, but neither the one who did it nor those who muted the entry.
+ * Tells people of what they follow, but neither the one who did it nor those who muted the entry.
  * To be called in the transaction that makes it true.
  */
 export function notify(db: Database, happening: Happening, people: number[]) {
-  const { entry, action, userID, text = '', commentID, time = unixNow() } = happening
-  const isPersonal = action === 'mention' || action === 'reminder'
-  const ignorers = isPersonal
-    ? []
-    : db.all<{ userID: number }>(
-        'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isIgnorer = 1',
-        entry.kind,
-        entry.ID,
-        entry.dayID,
-      )
+  const { kind, ID, dayID } = happening.entry
+  const ignorers = db.all<{ userID: number }>(
+    'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isIgnorer = 1',
+    kind,
+    ID,
+    dayID,
+  )
   const told = new Set(people)
-  for (const ignorer of ignorers) told.delete(ignorer.userID)
-  if (!comesWithTime.includes(action)) told.delete(userID)
+  for (const { userID } of ignorers) told.delete(userID)
+  write(db, happening, told, false)
+}
 
+/**
+ * Tells people of what is asked of them, or no longer: that reaches also who muted the entry, and stands first in her bell
+ * until she has looked, or until it is over. To be called in the transaction that makes it true.
+ */
+export const ask = (db: Database, happening: Happening, people: number[]) => write(db, happening, new Set(people), true)
+
+function write(db: Database, happening: Happening, told: Set<number>, isAsked: boolean) {
+  const { entry, action, userID, text = '', commentID, time = unixNow() } = happening
+  if (!comesWithTime.includes(action)) told.delete(userID)
   const list = JSON.stringify([...told])
   db.run(
-    `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp)
-     SELECT users.ID, ?, ?, ?, ?, ?, ?, ?, ? FROM json_each(?) JOIN users ON users.ID = value`,
+    `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked)
+     SELECT users.ID, ?, ?, ?, ?, ?, ?, ?, ?, ? FROM json_each(?) JOIN users ON users.ID = value`,
     entry.kind,
     entry.ID,
     entry.dayID,
@@ -83,9 +90,44 @@ export function notify(db: Database, happening: Happening, people: number[]) {
     text,
     commentID ?? null,
     time,
+    isAsked ? 1 : 0,
     list,
   )
   notificationsChanged(db, list)
+}
+
+/** Who was named somewhere, or wanted to be reminded, looks for herself whether that is over. */
+const staysUntilSeen: Action[] = ['mention', 'reminder']
+
+interface Ended {
+  /** Else for everybody. */
+  people?: number[]
+  /** Else whatever was asked. */
+  actions?: Action[]
+}
+
+/** People needn't do any more what was asked of them: it was done by whomever, called off, or is over. */
+export const askNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, true)
+
+/** People have nothing to do with it any more: whatever they were told of it goes. */
+export const tellNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, false)
+
+function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions }: Ended, isAsked: boolean) {
+  const told = db.all<{ userID: number }>(
+    `UPDATE notifications SET isOpen = 0
+     WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND isOpen = 1 AND isAsked >= ?4
+       AND (?5 IS NULL OR userID IN (SELECT value FROM json_each(?5)))
+       AND iif(?6 IS NULL, action NOT IN (SELECT value FROM json_each(?7)), action IN (SELECT value FROM json_each(?6)))
+     RETURNING userID`,
+    kind,
+    ID,
+    dayID,
+    isAsked ? 1 : 0,
+    people ? JSON.stringify(people) : null,
+    actions ? JSON.stringify(actions) : null,
+    JSON.stringify(staysUntilSeen),
+  )
+  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
 
 /** Asks those of these people who may read it to do so. In between others have their answers. */
@@ -97,7 +139,7 @@ export async function remind(
 ) {
   const time = unixNow()
   for await (const some of inPieces(people, 200)) {
-    db.transaction(() => notify(db, { ...happening, action: 'remind', time }, some.filter(mayRead)))
+    db.transaction(() => ask(db, { ...happening, action: 'remind', time }, some.filter(mayRead)))
   }
 }
 

@@ -1,8 +1,10 @@
 import type { FastifyInstance } from 'fastify'
+import { everyMinute } from '../core/time/everyMinute.ts'
 import { activities } from './activities.ts'
 import { announcements } from './announcements/index.ts'
 import { comments } from './comments.ts'
 import { editLocks } from './editLocks.ts'
+import { closeEnded } from './ended.ts'
 import { attachements } from './files/attachements.ts'
 import { download } from './files/download.ts'
 import { fitImage } from './files/fitImage.ts'
@@ -42,4 +44,5 @@ const routes = [
 /** What every entry has, whatever its kind. */
 export function entries(app: FastifyInstance) {
   for (const route of routes) app.register(route)
+  everyMinute(app, 'Ending notices', () => closeEnded(app.db))
 }

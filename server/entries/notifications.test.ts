@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { openHotel, type Hotel } from '../testing/fixture.ts'
+import { ask, askNoLonger, notify } from './happenings.ts'
+
+const openPost = { readPublic: 2, options: '{}', tags: '', createrID: 1, createTime: 1, lastAction: 1 }
 
 async function openPosts(hotel: Hotel, titles: string[]) {
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
@@ -45,6 +48,30 @@ test('whoever mutes an entry hears only of mentions', async () => {
   await ask('/news/unignore', { id: IDs[0] })
   await comment('to those who follow')
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ actionTypes: ['comment', 'mention'] }])
+})
+
+test('what is asked of somebody stands before all that happens later, and stays among very much', async () => {
+  const { app, post, enter } = await openHotel()
+  app.db.run(`UPDATE quorls SET products = '["tasks2"]'`)
+  const ben = enter(2)
+  const entryOf = (ID: number) => ({ kind: 'news', ID, dayID: 0, quorlID: 1 })
+  app.db.transaction(() => {
+    for (let ID = 1; ID <= 120; ID++) {
+      app.db.insert('posts', { ID, kind: 'news', quorlID: 1, title: `news ${ID}`, text: '', ...openPost })
+      notify(app.db, { entry: entryOf(ID), action: 'create', userID: 1 }, [2])
+    }
+    for (const ID of [1, 120]) ask(app.db, { entry: entryOf(ID), action: 'remind', userID: 1 }, [2])
+    for (const action of ['edit', 'comment'] as const) notify(app.db, { entry: entryOf(1), action, userID: 4 }, [2])
+  })
+  const { notifications } = (await post('/notifications.json', {}, ben)).json()
+  expect(notifications).toHaveLength(100)
+  expect(notifications[0]).toMatchObject({ itemTitle: 'news 1', headline: 'Reminder from Ann Lee' })
+  expect(notifications[0].actionTypes).toEqual(['comment', 'edit', 'remind', 'create'])
+
+  const place = { kind: 'news', ID: 1, dayID: 0 }
+  app.db.transaction(() => askNoLonger(app.db, place, { people: [2] }))
+  const [first] = (await post('/notifications.json', {}, ben)).json().notifications
+  expect(first.headline).toBe('Comment by Dora Fox')
 })
 
 test('a reminder comes when it is due, once', async () => {

@@ -10,13 +10,15 @@ import type {
 import type { FastifyInstance } from 'fastify'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
+import { timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { escapeHtml } from '../core/requests/pages.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
-import { ofDeadlines, phrase, type Action } from './actions.ts'
+import { ofDeadlines, ofEnds, phrase, type Action } from './actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
+import { momentText } from './moment.ts'
 import { notificationsChanged } from './happenings.ts'
 import { entryReader, readablePage } from './openEntry.ts'
 import { peopleByID } from './people.ts'
@@ -32,13 +34,25 @@ interface NotificationRow {
   text: string
   commentID: number | null
   timestamp: number
+  isAsked: 0 | 1
+  isOpen: 0 | 1
 }
 
-/** So many a person looks through in the panel; the page of all notifications has the rest. */
-const openRows = 100
+/** So many entries a person looks through in the panel; the page of all notifications has the rest. */
+const openEntries = 100
+/** Of each so many happenings are shown. */
+const rowsOfEntry = 20
 const pageRows = 60
 
-/** One record for all that happened on one entry, the newest first. The last thing that was done is what holds now. */
+/** What is asked of her stays until she has looked; of all else, what was done last. */
+function headlines(rows: NotificationRow[]): NotificationRow[][] {
+  const asked = rows.filter(row => row.isAsked && row.isOpen)
+  if (asked.length) return [...Map.groupBy(asked, ({ action }) => action).values()]
+  const others = rows.findIndex(({ action }) => action !== rows[0]!.action)
+  return rows.length ? [others < 0 ? rows : rows.slice(0, others)] : []
+}
+
+/** One record for all that happened on one entry, the newest first. */
 function recordsOf(
   db: Database,
   session: Session,
@@ -50,26 +64,29 @@ function recordsOf(
 
   return [...Map.groupBy(readable, ({ entry }) => entry)].map(([entry, group]) => {
     const rows = group.map(({ row }) => row)
-    const newest = rows[0]!
     const guest = entry.guest?.()
     const isGuest = ({ createrID }: NotificationRow) => createrID === guest?.userID
     const byWhom = (row: NotificationRow) => (isGuest(row) ? guest : people.get(row.createrID))
     const isOfDeadline = ({ action }: NotificationRow) => ofDeadlines.includes(action)
     const deadline = rows.find(isOfDeadline)
-    const deeds = rows.filter(row => !isOfDeadline(row))
-    const others = deeds.findIndex(({ action }) => action !== deeds[0]!.action)
-    const last = others < 0 ? deeds : deeds.slice(0, others)
-    const names = [...new Set(last.map(row => byWhom(row)?.name ?? ''))]
-    const doers = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
+    const told = [...headlines(rows.filter(row => !isOfDeadline(row))), ...(deadline ? [[deadline]] : [])]
+    const when = entry.when ? momentText(texts, entry.when, timezoneOfQuorl(db, entry.quorlID)) : ''
+    const sentences = told.flatMap(alike => {
+      const { action } = alike[0]!
+      const names = [...new Set(alike.map(row => byWhom(row)?.name ?? ''))]
+      const doers = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
+      return [phrase(action, texts, doers, when), ...(ofEnds.includes(action) && when ? [when] : [])]
+    })
+    const newest = told[0]![0]!
     return {
       ...itemOf(entry),
       itemTitle: entry.title,
       quorlID: entry.quorlID,
       notificationIDs: rows.map(row => row.ID),
-      timestamp: newest.timestamp,
+      timestamp: rows[0]!.timestamp,
       userID: newest.createrID,
       userPic: byWhom(newest)?.image ?? undefined,
-      headline: [deeds[0], deadline].flatMap(row => (row ? phrase(row.action, texts, doers) : [])).join('. '),
+      headline: sentences.join('. '),
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows
@@ -97,22 +114,37 @@ const infoOf = (entry: Entry, { action, commentID }: NotificationRow) => ({
   ...(action === 'reminder' && { deactivateOnClick: true }),
 })
 
-const columns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp'
+const columns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked, isOpen'
 
 const placeOf = ({ kind, entryID, dayID }: NotificationRow): EntryPlace => ({ kind, ID: entryID, dayID })
 
-/** What a person still has to look at, as far as she may read it. */
+/** What a person still has to look at, as far as she may read it. Of very much, what is asked of her comes first. */
 function openNotifications(db: Database, session: Session) {
   const { find, quorlIDs } = entryReader(db, session)
-  const { found } = readablePage(find, { size: openRows }, before =>
-    db.all<NotificationRow>(
-      `SELECT ${columns} FROM notifications WHERE userID = ? AND isOpen = 1 AND ID < ? ORDER BY ID DESC LIMIT ?`,
-      session.userID,
-      before,
-      openRows,
-    ),
+  const places = db.all<Pick<NotificationRow, 'kind' | 'entryID' | 'dayID'>>(
+    `SELECT kind, entryID, dayID FROM notifications INDEXED BY openNotifications WHERE userID = ? AND isOpen = 1
+     GROUP BY kind, entryID, dayID ORDER BY max(isAsked) DESC, max(ID) DESC LIMIT ?`,
+    session.userID,
+    10 * openEntries,
   )
-  return { found, quorlIDs }
+  const found: { row: NotificationRow; entry: Entry }[] = []
+  let count = 0
+  for (const { kind, entryID, dayID } of places) {
+    const entry = find({ kind, ID: entryID, dayID })
+    if (!entry) continue
+    const rows = db.all<NotificationRow>(
+      `SELECT ${columns} FROM notifications INDEXED BY openNotifications
+       WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ? ORDER BY isAsked DESC, ID DESC LIMIT ?`,
+      session.userID,
+      kind,
+      entryID,
+      dayID,
+      rowsOfEntry,
+    )
+    found.push(...rows.sort((a, b) => b.ID - a.ID).map(row => ({ row, entry })))
+    if (++count === openEntries) break
+  }
+  return { found: found.sort((a, b) => b.row.ID - a.row.ID), quorlIDs }
 }
 
 /** On so many entries something is new. */
@@ -186,11 +218,10 @@ export function notifications(app: FastifyInstance) {
       db.transaction(() => {
         // Older ones on the same entry were not sent any more; they would come up in place of those swiped away.
         const { changes } = db.run(
-          `UPDATE notifications SET isOpen = 0
-           WHERE userID = ?1 AND isOpen = 1 AND EXISTS (
-             SELECT 1 FROM json_each(?2) JOIN notifications AS named ON named.ID = value
-             WHERE named.userID = ?1 AND named.ID >= notifications.ID AND named.kind = notifications.kind
-               AND named.entryID = notifications.entryID AND named.dayID = notifications.dayID)`,
+          `UPDATE notifications SET isOpen = 0 WHERE ID IN (
+             SELECT older.ID FROM json_each(?2) JOIN notifications AS named ON named.ID = value
+               JOIN notifications AS older INDEXED BY openNotifications USING (userID, kind, entryID, dayID)
+             WHERE named.userID = ?1 AND older.isOpen = 1 AND older.ID <= named.ID)`,
           userID,
           JSON.stringify(IDs),
         )

@@ -314,3 +314,31 @@ export const entryEditsTable = `
 
 /** What unsaved forms may hold is limited. Of older files nobody knows the size any more. */
 export const sizesOfFiles = 'ALTER TABLE attachments ADD COLUMN size INTEGER NOT NULL DEFAULT 0'
+
+/**
+ * Something is asked of a person, or she follows what happens. And what she is told of an entry that is gone, or closed to
+ * her by now, keeps its title and its day.
+ */
+export const noticesOfTwoSorts = `
+  ALTER TABLE notifications ADD COLUMN isAsked INTEGER NOT NULL DEFAULT 0;
+  UPDATE notifications SET isAsked = 1 WHERE isOpen = 1 AND action IN (
+    'assign', 'invite', 'mention', 'remind', 'reminder', 'regress', 'submit', 'review', 'discard');
+  DROP INDEX openNotifications;
+  CREATE INDEX openNotifications ON notifications (userID, kind, entryID, dayID, isAsked, ID) WHERE isOpen = 1;
+
+  CREATE TABLE goneEntries (
+    ID INTEGER PRIMARY KEY,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    itemType TEXT NOT NULL, -- what it was
+    title TEXT NOT NULL,
+    time INTEGER,
+    isAllDay INTEGER NOT NULL
+  ) STRICT;
+
+  CREATE TABLE noticesEndedUntil (time INTEGER NOT NULL) STRICT;
+  INSERT INTO noticesEndedUntil VALUES (0);
+  CREATE INDEX postsByEnd ON posts (endTime) WHERE endTime IS NOT NULL;
+  CREATE INDEX pollsByEnd ON polls (deadline) WHERE deadline IS NOT NULL;
+  CREATE INDEX appointmentsByEnd ON appointmentDays (endTime) WHERE isTemplate = 0;
+  DROP INDEX beginningSoon;
+`

@@ -8,7 +8,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text, time } from '../core/requests/schemas.ts'
 import type { Day } from '../core/time/localTime.ts'
-import { notify } from '../entries/happenings.ts'
+import { ask } from '../entries/happenings.ts'
 import { excerpt } from '../entries/richText.ts'
 import { requireDay } from './days.ts'
 import { giveWork } from './giveWork.ts'
@@ -47,7 +47,7 @@ function tellOfWorks(db: Database, works: WorkRow[], userID: number, byWhom: num
   const names = works.map(({ unitID }) => findUnit(db, unitID)!.name)
   const entry = { ...placeOfWork(first), quorlID: first.quorlID }
   const text = works.length > 1 ? excerpt(names.join(', ')) : ''
-  notify(db, { entry, action: 'assign', userID: byWhom, text }, [userID])
+  ask(db, { entry, action: 'assign', userID: byWhom, text }, [userID])
 }
 
 /** How much those who help with a routine can do on a day, and have to do by now. */

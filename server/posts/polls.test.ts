@@ -3,6 +3,7 @@ import { losesVotes } from '../../api/polls.ts'
 import { expect, test } from 'vitest'
 import { unixNow } from '../core/time/time.ts'
 import { openHotel } from '../testing/fixture.ts'
+import { closeEnded } from '../entries/ended.ts'
 import { remindOfPolls } from './polls.ts'
 
 /** A news entry for everybody in a hotel, with a poll that Ann has made. */
@@ -83,7 +84,7 @@ test('only those who are asked vote, as long as it is open', async () => {
   expect(await read()).toMatchObject({ closed: true, recipients: { all: [1], answered: [1] } })
 })
 
-test('reminds those once who have not voted', async () => {
+test('reminds those once who have not voted, and nobody any more when it is over', async () => {
   const soon = unixNow() + 60
   const { hotel, vote, call } = await openPoll({ reminder: 1, reminderDate: `@${soon}` })
   await vote([0])
@@ -92,10 +93,16 @@ test('reminds those once who have not voted', async () => {
   db.run('UPDATE polls SET reminder = 1')
   remindOfPolls(db)
   remindOfPolls(db)
-  const told = db.all<{ userID: number }>("SELECT userID FROM notifications WHERE action = 'remind'")
-  expect(told.map(({ userID }) => userID)).not.toContain(2)
-  expect(new Set(told.map(({ userID }) => userID)).size).toBe(told.length)
+  const asked = () => db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
+  expect(asked()).toEqual([{ userID: 4 }])
   expect((await call('/notifications.json', {})).success).toBe(true)
+
+  closeEnded(db)
+  expect(asked()).toHaveLength(1)
+  db.run('UPDATE polls SET deadline = unixepoch()')
+  db.run('UPDATE noticesEndedUntil SET time = time - 60')
+  closeEnded(db)
+  expect(asked()).toEqual([])
 })
 
 test.each([

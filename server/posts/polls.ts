@@ -7,8 +7,9 @@ import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
-import { notify } from '../entries/happenings.ts'
+import { ask, askNoLonger } from '../entries/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
+import { readerRow } from '../entries/readers.ts'
 import { answersOf, isOver, pollRow, type PollRow, votersOf, votesOf } from './pollRecord.ts'
 import type { PostDescription } from './postDescription.ts'
 import { postEntry } from './postKind.ts'
@@ -60,6 +61,9 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     const post = openToChange(request, request.body.subjectID)
     if (pollRow(db, post.ID)) throw new Refusal(409, 'There is a poll already')
     savePoll(request, post)
+    // The others find it when they read the post.
+    const isReader = (userID: number) => !!readerRow(db, { kind, ID: post.ID, dayID: 0 }, userID)?.readTime
+    db.transaction(() => askForVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, isReader))
     return { success: true }
   })
 
@@ -77,7 +81,10 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     { schema: { body: record(named) } },
     (request): Answer => {
       const post = openToChange(request, request.body.subjectID)
-      db.run('DELETE FROM polls WHERE ID = ?', openPoll(post.ID, request.body.pollID).ID)
+      db.transaction(() => {
+        db.run('DELETE FROM polls WHERE ID = ?', openPoll(post.ID, request.body.pollID).ID)
+        voteNoLonger(db, post)
+      })
       return { success: true }
     },
   )
@@ -88,7 +95,11 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     (request): Answer => {
       const { subjectID, pollID, answer } = request.body
       const entry = openEntry(request, { kind, ID: Number(subjectID), dayID: 0 })
-      vote(db, openPoll(entry.ID, pollID), sessionOf(request).userID, [...new Set(answer.map(Number))])
+      const { userID } = sessionOf(request)
+      db.transaction(() => {
+        vote(db, openPoll(entry.ID, pollID), userID, [...new Set(answer.map(Number))])
+        voteNoLonger(db, postRow(db, entry.ID)!, [userID])
+      })
       return { success: true }
     },
   )
@@ -100,7 +111,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
       const post = openToChange(request, request.body.subjectID)
       const poll = openPoll(post.ID, request.body.pollID)
       const wanted = new Set(request.body.recipientIDs.map(Number))
-      db.transaction(() => remind(db, poll, sessionOf(request).userID, ID => wanted.has(ID)))
+      db.transaction(() => askForVotes(db, poll, sessionOf(request).userID, ID => wanted.has(ID)))
       return { success: true }
     },
   )
@@ -128,13 +139,17 @@ function vote(db: Database, poll: PollRow, userID: number, chosen: number[]) {
   })
 }
 
-/** Tells those who may vote and haven't. */
-function remind(db: Database, poll: PollRow, userID: number, isWanted: (ID: number) => boolean = () => true) {
+/** Asks those who may vote and haven't. */
+function askForVotes(db: Database, poll: PollRow, userID: number, isWanted: (ID: number) => boolean = () => true) {
   const answered = new Set(votesOf(db, poll.ID).map(vote => vote.userID))
   const entry = postEntry(db, postRow(db, poll.postID)!)
   const missing = votersOf(db, poll).filter(ID => !answered.has(ID) && isWanted(ID))
-  notify(db, { entry, action: 'remind', userID, text: poll.title }, missing)
+  ask(db, { entry, action: 'vote', userID, text: poll.title }, missing)
 }
+
+/** Nobody is asked any more, or not this one. */
+const voteNoLonger = (db: Database, { kind, ID }: Pick<PostRow, 'kind' | 'ID'>, people?: number[]) =>
+  askNoLonger(db, { kind, ID, dayID: 0 }, { people, actions: ['vote'] })
 
 /** Reminds of the polls whose time has come, each once. */
 export function remindOfPolls(db: Database) {
@@ -142,7 +157,7 @@ export function remindOfPolls(db: Database) {
   for (const poll of due) {
     db.transaction(() => {
       db.run('UPDATE polls SET isReminded = 1 WHERE ID = ?', poll.ID)
-      if (!isOver(poll)) remind(db, poll, poll.createrID)
+      if (!isOver(poll)) askForVotes(db, poll, poll.createrID)
     })
   }
 }

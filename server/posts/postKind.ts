@@ -1,6 +1,7 @@
 import { wordsOfPost, type PostKind } from '../../api/posts.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
+import type { Action } from '../entries/actions.ts'
 import type { Entry } from '../entries/entry.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import { forgetEntry } from '../entries/readers.ts'
@@ -12,6 +13,9 @@ import { optionsOf, postHead, postRow, type PostHead, type PostRow } from './row
 
 export const mayRead = (db: Database, ID: number, reader: number): boolean =>
   db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${mayReadPost}`, { ID, reader }).length > 0
+
+const namesPeople = (db: Database, ID: number) =>
+  !!db.get('SELECT 1 FROM postRecipients WHERE postID = ? AND isReader = 0', ID)
 
 export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['chat']): Entry => {
   const { kind, ID, quorlID, title, createrID, createTime } = post
@@ -27,7 +31,8 @@ export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['
     mayRead: userID => mayRead(db, ID, userID),
     rights: userID => rightsOn(db, post, userID),
     addressees: () => recipientsOf(db, post),
-    takesPart: () => [createrID],
+    // Whom a handover names looks after it from now on.
+    takesPart: () => [createrID, ...(kind === 'handover' && namesPeople(db, ID) ? recipientsOf(db, post) : [])],
     ...(chat && { guest: () => chat.guest(db, post), mayChat: () => chat.mayWrite(db, post) }),
   }
 }
@@ -97,6 +102,21 @@ export function postKind(description: PostDescription): EntryKind {
     find(db, ID) {
       const post = postHead(db, ID)
       return post?.kind === kind ? postEntry(db, post, description.chat) : undefined
+    },
+    ended(db, since, until) {
+      const isTold = 'EXISTS (SELECT 1 FROM notifications WHERE kind = $kind AND entryID = posts.ID AND isOpen = 1)'
+      const endedBy = (time: string, from: string) =>
+        db.find<{ ID: number; dayID: number }>(
+          `SELECT posts.ID, 0 AS dayID FROM ${from}
+           WHERE kind = $kind AND ${time} > $since AND ${time} <= $until AND ${isTold}`,
+          { kind, since, until },
+        )
+      const posts = endedBy('posts.endTime', 'posts')
+      const polls = endedBy('polls.deadline', 'polls JOIN posts ON posts.ID = postID')
+      return [
+        ...posts.map(one => ({ ...one, actions: ['create', 'edit', 'remind', 'vote'] as Action[] })),
+        ...polls.map(one => ({ ...one, actions: ['vote'] as Action[] })),
+      ]
     },
     commented(db, { ID }, comment) {
       const post = postRow(db, ID)!

@@ -3,7 +3,7 @@ import { inSteps } from '../core/aside/inSteps.ts'
 import type { Database } from '../core/data/database.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
 import { unixNow } from '../core/time/time.ts'
-import { activity, notify } from '../entries/happenings.ts'
+import { activity, ask, notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import { postEntry } from './postKind.ts'
 import { recipientsOf } from './records.ts'
@@ -19,11 +19,23 @@ export function tellOfPost(db: Database, post: PostRow, userID: number, action: 
   if (action === 'create' && !isSilent) db.insert('postsBeingTold', { postID: post.ID, publisherID: userID })
 }
 
+/** A handover is for whom it names; news and ideas are there to be read. */
+const tellNew = (db: Database, post: PostRow, userID: number, people: number[]) =>
+  (post.kind === 'handover' ? ask : notify)(
+    db,
+    { entry: postEntry(db, post), userID, action: 'create', text: beginning(post.text) },
+    people,
+  )
+
 /** Those who are addressed only since the last change hear of it as the others did when it was new. */
 export function tellAdded(db: Database, post: PostRow, userID: number, former: number[]) {
   const known = new Set(former)
-  const added = recipientsOf(db, post).filter(ID => !known.has(ID))
-  notify(db, { entry: postEntry(db, post), userID, action: 'create', text: beginning(post.text) }, added)
+  tellNew(
+    db,
+    post,
+    userID,
+    recipientsOf(db, post).filter(ID => !known.has(ID)),
+  )
 }
 
 /** Tells of posts whose time to be published has come. */
@@ -67,8 +79,7 @@ function tellSome(db: Database, isUnheard = false): boolean {
     db.transaction(() => {
       const post = postInList(db, next.postID)!
       const readers = nextReaders(db, post.ID, toldUntil)
-      const happening = { entry: postEntry(db, post), userID: publisherID, text: beginning(post.text) }
-      notify(db, { ...happening, action: 'create' }, readers)
+      tellNew(db, post, publisherID, readers)
       if (readers.length < atOnce) db.run('DELETE FROM postsBeingTold WHERE postID = ?', post.ID)
       else db.run('UPDATE postsBeingTold SET toldUntil = ? WHERE postID = ?', readers.at(-1)!, post.ID)
     }),

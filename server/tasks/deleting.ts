@@ -3,12 +3,14 @@ import type { DeleteRepeatsRequest, RepeatDaysAnswer, TaskDeleteRequest } from '
 import type { FastifyInstance } from 'fastify'
 import { inPieces } from '../core/aside/aside.ts'
 import { timezoneOfQuorl } from '../core/house/people.ts'
+import { sessionOf } from '../core/requests/access.ts'
 import { id, idOrNothing, record } from '../core/requests/schemas.ts'
 import { localTime, writeDay, type Day } from '../core/time/localTime.ts'
 import { noteChange } from '../entries/edits.ts'
 import { taskSeries } from './changing/series.ts'
+import { tellOfDeletion } from './changing/tell.ts'
 import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
-import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
+import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './reading/rows.ts'
 
 const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
 
@@ -26,6 +28,8 @@ export function deletingTasks(app: FastifyInstance) {
       db.transaction(() => {
         // The rule of the earlier days ends with it.
         if (editMode === 'future') noteChange(request, placeOfDay(day))
+        const later = editMode === 'future' ? laterDays(db, day) : []
+        for (const one of [day, ...later]) tellOfDeletion(db, one, sessionOf(request).userID)
         taskSeries.remove(db, day, editMode)
       })
       return { success: true }
@@ -61,7 +65,15 @@ export function deletingTasks(app: FastifyInstance) {
         const there = piece.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
         for (const dayID of there) openTaskFor('manage', request, { taskID, dayID })
       }
-      for await (const piece of inPieces(wanted, 20)) db.transaction(() => taskSeries.removeDays(db, ID, piece))
+      for await (const piece of inPieces(wanted, 20)) {
+        db.transaction(() => {
+          for (const dayID of piece) {
+            const day = findDay(db, ID, dayID)
+            if (day?.dayID === dayID) tellOfDeletion(db, day, sessionOf(request).userID)
+          }
+          taskSeries.removeDays(db, ID, piece)
+        })
+      }
       return { success: true }
     },
   )

@@ -39,7 +39,7 @@ export const taskKind: EntryKind = {
   find(db, ID, wantedDay) {
     const day = findDayHead(db, ID, wantedDay)
     if (!day) return undefined
-    const { taskID, dayID, eventID, quorlID, title, createrID, createTime } = day
+    const { taskID, dayID, eventID, quorlID, title, createrID, createTime, deadline } = day
     return {
       kind: 'task',
       ID,
@@ -52,6 +52,7 @@ export const taskKind: EntryKind = {
       memorizedAs: memorizedWord(day),
       itemID: eventID,
       info: { taskID, dayID },
+      ...(deadline && { when: { time: deadline } }),
       mayRead: userID => mayRead(db, day, userID),
       mayOpenPart: (userID, part) => mayOpenPart(db, day, userID, part),
       rights: userID => rightsOn(db, day, userID),

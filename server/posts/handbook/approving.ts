@@ -3,7 +3,7 @@ import { day, unixNow } from '../../core/time/time.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { approversOf } from './rights.ts'
 import { articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
-import { tellOfVersion } from './tell.ts'
+import { approvalIsOver, tellOfVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
 import { foldWords } from '../../../api/words.ts'
 
@@ -37,6 +37,7 @@ export function putInForce(db: Database, article: ArticleRow, version: VersionRo
   const now = unixNow()
   const isSmall = version.subversion > 0
   const number = isSmall ? version.version : (former?.version ?? 0) + 1
+  approvalIsOver(db, article)
   db.update('articleVersions', version.ID, { approval: 'approved', feedback: null, version: number })
   markAuthorsRead(db, version)
   // What still waits or was declined stands behind all that was approved.

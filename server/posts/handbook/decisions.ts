@@ -12,7 +12,7 @@ import { outdated, Refusal } from '../../core/requests/refusal.ts'
 import { id, record, textOrNull } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { noteChange } from '../../entries/edits.ts'
-import { notify } from '../../entries/happenings.ts'
+import { ask, askNoLonger, notify } from '../../entries/happenings.ts'
 import { readerRow } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { approvalsNeeded, approve, sortedBy } from './approving.ts'
@@ -20,6 +20,7 @@ import { articleEntry, removeArticle } from './articleKind.ts'
 import { openArticle, openWithRight, type One } from './openArticle.ts'
 import { pendingVersion } from './records.ts'
 import { mayRead, partIn } from './rights.ts'
+import { approvalIsOver } from './tell.ts'
 import { articlePlace, articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
 const oneArticle = { articleID: id }
@@ -52,6 +53,7 @@ export function decisions(app: FastifyInstance) {
         // Others write on what was in force until now.
         noteChange(request, articlePlace(article))
         if (hasValue(approval)) return approve(db, article, version, userID)
+        approvalIsOver(db, article)
         const feedback = { createrID: userID, createTime: unixNow(), text: cleanHtml(infoText ?? '') }
         db.run('DELETE FROM versionApprovals WHERE versionID = ?', version.ID)
         db.update('articleVersions', version.ID, { approval: 'declined', feedback: JSON.stringify(feedback) })
@@ -87,6 +89,7 @@ export function decisions(app: FastifyInstance) {
       db.transaction(() => {
         if (goes) return removeArticle(db, article.ID)
         noteChange(request, articlePlace(article))
+        approvalIsOver(db, article)
         db.update('articles', article.ID, { pendingID: null })
         if (former) waitAgain(former)
         db.run('DELETE FROM articleVersions WHERE ID = ?', version.ID)
@@ -113,7 +116,7 @@ export function decisions(app: FastifyInstance) {
     if (approvalsOf(article).length >= deletionsNeeded(article)) removeArticle(db, article.ID)
     else if (!article.trashUserID) {
       db.update('articles', article.ID, { trashUserID: userID })
-      notify(db, { entry: articleEntry(db, article), action: 'discard', userID }, activeAdmins(article))
+      ask(db, { entry: articleEntry(db, article), action: 'discard', userID }, activeAdmins(article))
     }
   }
 
@@ -156,6 +159,7 @@ export function decisions(app: FastifyInstance) {
         if (hasValue(approval) && approval !== 'declineDeletion') return agree(article, userID)
         db.run('DELETE FROM deletionApprovals WHERE articleID = ?', article.ID)
         db.update('articles', article.ID, { trashUserID: null })
+        askNoLonger(db, articlePlace(article), { actions: ['discard'] })
         notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [trashUserID])
       })
       return agreed(article)

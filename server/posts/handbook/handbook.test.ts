@@ -167,7 +167,13 @@ test('people follow, mute and review articles, and are reminded of them', async 
   // From now on only Ben is chosen, and Fay hears of it because she follows.
   await change(dora, ID, 'Ice machines', { notify: ['individualSelection'], recipients: [ben, cem], reviewInterval: 7 })
   await call(dora, `article/remind/${ID}/`, { unreadID: [ann, eli, cem] })
-  expect(toldOf()).toEqual({ [ann]: 'create remind', [ben]: 'create edit', [eli]: 'create', [fay]: 'create edit' })
+  expect(toldOf()).toEqual({
+    [ann]: 'create remind',
+    [ben]: 'create edit',
+    // Whoever reminds her means her.
+    [eli]: 'create remind',
+    [fay]: 'create edit',
+  })
   expect((await call(fay, `article/remind/${ID}/`, { unreadID: [ann] })).success).toBe(false)
   await call(eli, 'article/unignore', { id: ID })
 

@@ -1,11 +1,11 @@
 import type { ArticleNotify } from '../../../api/articles.ts'
 import type { Database } from '../../core/data/database.ts'
-import { activity, notify } from '../../entries/happenings.ts'
+import { activity, ask, askNoLonger, notify } from '../../entries/happenings.ts'
 import { followersOf } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'
 import { articleEntry } from './articleKind.ts'
 import { approversOf, readersOf } from './rights.ts'
-import { textOf, type ArticleRow, type VersionRow } from './rows.ts'
+import { articlePlace, textOf, type ArticleRow, type VersionRow } from './rows.ts'
 
 /** Who has written any version of it, and who is named as its editor. */
 const editorsOf = (db: Database, articleID: number): number[] =>
@@ -52,7 +52,7 @@ export function tellOfVersion(
   notify(
     db,
     happening,
-    told.filter(ID => readers.has(ID)),
+    told.filter(ID => readers.has(ID) && ID !== userID),
   )
   if (userID !== version.createrID) notify(db, { entry, action: 'approve', userID }, [version.createrID])
 }
@@ -61,8 +61,12 @@ export function tellOfVersion(
 export function askForApproval(db: Database, article: ArticleRow, userID: number, needed: number) {
   const { named, all } = approversOf(db, article)
   const areEnough = named.filter(ID => ID !== userID).length >= needed
-  notify(db, { entry: articleEntry(db, article), action: 'submit', userID }, areEnough ? named : all)
+  ask(db, { entry: articleEntry(db, article), action: 'submit', userID }, areEnough ? named : all)
 }
+
+/** Somebody has decided about it, or taken it back: nobody else has to. */
+export const approvalIsOver = (db: Database, article: ArticleRow) =>
+  askNoLonger(db, articlePlace(article), { actions: ['submit'] })
 
 /** Those who look after an article look at it again from time to time. */
 export function remindOfReview(db: Database, article: ArticleRow) {
@@ -70,5 +74,5 @@ export function remindOfReview(db: Database, article: ArticleRow) {
   const people = [article.createrID, ...editorsOf(db, article.ID)].filter(
     userID => entry.mayRead(userID) && entry.rights(userID).edit,
   )
-  notify(db, { entry, action: 'review', userID: article.createrID }, people)
+  ask(db, { entry, action: 'review', userID: article.createrID }, people)
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { closeEnded } from '../../entries/ended.ts'
 import { ann, at, ben, dora, openCalendarHotel } from './fixture.ts'
 import { remindOfAppointments } from './reminders.ts'
 
@@ -74,7 +75,7 @@ test('somebody is invited and answers, and those whom it concerns hear of it', a
   const later = { start: `@${at(1, 14)}`, end: `@${at(1, 15)}` }
   const moved = await edit(ann, 'Wine tasting', { editOptions: event, timeOptions: later })
   expect(moved.event.userStates).toMatchObject([{ recipientID: ben, stateString: 'pending' }])
-  expect(news(ben)).toEqual(['edit'])
+  expect(news(ben)).toEqual(['move'])
   await call(dora, 'calendar2/unignore', event)
   await call(ben, 'calendar/comments/create', { ...event, text: 'Which wine?', contentType: 'text/plain' })
   expect([news(ann), news(dora)]).toEqual([['comment'], ['comment']])
@@ -112,6 +113,7 @@ test('people are reminded once, but neither who said no nor who muted it', async
   const open = (hour: number) => {
     vi.useFakeTimers({ toFake: ['Date'], now: at(1, hour) * 1000 })
     remindOfAppointments(app.db)
+    closeEnded(app.db)
     vi.useRealTimers()
     return app.db.all("SELECT userID FROM notifications WHERE action = 'start' AND isOpen = 1").length
   }

@@ -18,8 +18,9 @@ import { answer } from './answering.ts'
 import { appointmentsIn, periodOf } from './month.ts'
 import { openAppointment, openAppointmentFor } from './openAppointment.ts'
 import { calendarEvent, updatesOf } from './record.ts'
-import { findAnyDay, placeOfDay } from './rows.ts'
+import { findAnyDay, laterDays, placeOfDay } from './rows.ts'
 import { appointmentSeries } from './series.ts'
+import { tellOfDeletion } from './tell.ts'
 
 /** What people do with appointments that are there. */
 export function calendar2(app: FastifyInstance) {
@@ -75,6 +76,8 @@ export function calendar2(app: FastifyInstance) {
       db.transaction(() => {
         // The rule of the earlier days ends with it.
         if (editMode === 'future') noteChange(request, placeOfDay(day))
+        const later = editMode === 'future' ? laterDays(db, day) : []
+        for (const one of [day, ...later]) tellOfDeletion(db, one, sessionOf(request).userID)
         appointmentSeries.remove(db, day, editMode)
       })
       return { success: true }

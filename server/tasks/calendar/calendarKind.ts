@@ -28,6 +28,7 @@ function entryOf(db: Database, day: AppointmentDay): Entry {
     memorizedAs: memorizedWord({ type, dayID }),
     itemID: eventID,
     info: { taskID, dayID },
+    when: { time: day.startTime, isAllDay: !!day.isAllDay },
     mayRead: userID => mayRead(db, day, userID),
     rights: userID => rightsOn(db, day, userID),
     takesPart: () => peopleToTell(db, day, 'comment'),
@@ -49,6 +50,17 @@ export const calendarKind: EntryKind = {
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM appointmentEdits WHERE taskID = ?', ID)
         ?.time ?? undefined,
   },
+  ended: (db, since, until) =>
+    db
+      .all<{ ID: number; dayID: number }>(
+        `SELECT taskID AS ID, dayID FROM appointmentDays
+         WHERE isTemplate = 0 AND endTime > ? AND endTime <= ? AND EXISTS (
+           SELECT 1 FROM notifications
+           WHERE kind = 'calendar' AND entryID = taskID AND notifications.dayID = appointmentDays.dayID AND isOpen = 1)`,
+        since,
+        until,
+      )
+      .map(place => ({ ...place, actions: ['invite', 'move', 'remind', 'start'] })),
   find(db, ID, wantedDay) {
     const day = findAnyDay(db, ID, wantedDay)
     return day && entryOf(db, day)

@@ -7,19 +7,19 @@ import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal, refuseForm } from '../../core/requests/refusal.ts'
 import { idOrNothing, single, textOrNull } from '../../core/requests/schemas.ts'
 import { editVersion, noteEdit } from '../../entries/edits.ts'
+import { filesIn } from '../../entries/files/attachments.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { formBody, time } from '../changing/formSchema.ts'
 import { newCreater, peopleIn } from '../people.ts'
 import { openAppointment } from './openAppointment.ts'
-import { participantsOf } from './people.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
-import { optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { filesOfVersion, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import { readWish, type Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
-import { tellOfSave } from './tell.ts'
+import { before, tellOfSave } from './tell.ts'
 
 const date = textOrNull(10)
 /** A date, or "@" and unix seconds. */
@@ -52,6 +52,13 @@ function requirePeople(db: Database, quorlID: number, { options, isTemplate }: W
   if (isTemplate || all || !(user.length + group.length)) return
   if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuseForm('NO_VALID_USER_LEFT')
 }
+
+/** All that a form can change of it. */
+const contentOf = (db: Database, day: AppointmentDay) =>
+  JSON.stringify([
+    { ...day, versionID: 0 },
+    filesIn(db, filesOfVersion(day.versionID)).map(file => file.content ?? file.ID),
+  ])
 
 /** The form of an appointment, and what templates and drafts hold of one. */
 export function editAppointments(app: FastifyInstance) {
@@ -94,7 +101,7 @@ export function editAppointments(app: FastifyInstance) {
     const day = createAppointment(db, quorlID, wish, { userID, ticket: basicData.ticket })
     if (wish.isTemplate) return day
     rememberUse(db, userID, wish.options.templateID ?? 0)
-    if (!silent && editOptions.sendCreateNotification !== false) tellOfSave(db, day, userID, null)
+    if (!silent && editOptions.sendCreateNotification !== false) tellOfSave(db, day, userID)
     return day
   }
 
@@ -116,10 +123,11 @@ export function editAppointments(app: FastifyInstance) {
     requirePeople(db, day.quorlID, wish)
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     appointmentSeries.requireFreeDay(db, day, wish, mode)
-    const former = participantsOf(db, day)
+    const [former, content] = [before(db, day), contentOf(db, day)]
     const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
     const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID)
-    if (!wish.isTemplate && !silent) tellOfSave(db, changed, userID, former)
+    if (!wish.isTemplate && !silent && contentOf(db, changed) !== content)
+      tellOfSave(db, changed, userID, former, editOptions.sendCreateNotification !== false)
     return changed
   }
 }

@@ -1,7 +1,10 @@
 import type { Database } from '../../core/data/database.ts'
-import { minute, noClockBeyond, unixNow } from '../../core/time/time.ts'
+import { hour, minute, noClockBeyond, unixNow } from '../../core/time/time.ts'
 import { readDays } from './rows.ts'
-import { startIsOver, tellOfStart } from './tell.ts'
+import { tellOfStart } from './tell.ts'
+
+/** What lasts all day begins at midnight, and nobody wants to hear of it then. */
+const morning = 8 * hour
 
 /** There are few different ones, however many appointments there are. */
 const usedMinutes = (db: Database) =>
@@ -23,16 +26,18 @@ export function remindOfAppointments(db: Database) {
   const due = usedMinutes(db).flatMap(minutes =>
     db.all<{ eventID: number; role: string }>(
       `SELECT eventID, role FROM appointmentDays JOIN appointmentReminders USING (versionID)
-       WHERE isTemplate = 0 AND begins > ? AND begins <= ? AND minutes = ? AND endTime > ?`,
+         JOIN appointmentVersions ON appointmentVersions.ID = versionID
+       WHERE isTemplate = 0 AND begins > ?1 - ?5 AND begins <= ?2 AND minutes = ?3 AND endTime > ?4
+         AND begins + iif(isAllDay, ?5, 0) > ?1 AND begins + iif(isAllDay, ?5, 0) <= ?2`,
       (since ?? now) + minutes * minute,
       now + minutes * minute,
       minutes,
       now,
+      morning,
     ),
   )
   // The moment is kept each time, so that a change of the clock or a restart repeats nothing.
   db.transaction(() => {
-    startIsOver(db, now)
     if (since === undefined) db.run('INSERT INTO remindedUntil (time) VALUES (?)', now)
     else db.run('UPDATE remindedUntil SET time = max(time, ?)', now)
     const roles = Map.groupBy(due, ({ eventID }) => eventID)

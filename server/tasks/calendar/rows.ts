@@ -64,6 +64,10 @@ export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
   return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
 }
 
+/** What follows this day in its series. */
+export const laterDays = (db: Database, { taskID, planned }: AppointmentDay): AppointmentDay[] =>
+  db.all<AppointmentDay>(`${selectDays} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
+
 /** The day that is meant, and no other. */
 export const findDay = (db: Database, taskID: number, dayID: number): AppointmentDay | undefined =>
   db.get<AppointmentDay>(

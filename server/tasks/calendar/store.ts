@@ -5,9 +5,11 @@ import { filesIn, handOnFiles, takeUploads } from '../../entries/files/attachmen
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { takeNumbers } from './numbers.ts'
-import { filesOfVersion, findDay, type AppointmentDay } from './rows.ts'
+import { participantsOf } from './people.ts'
+import { filesOfVersion, findDay, optionsOf, readDays, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
+import { askAgain, isMoved } from './tell.ts'
 import { writeVersion } from './versions.ts'
 
 interface Author {
@@ -31,27 +33,14 @@ export function createAppointment(db: Database, quorlID: number, wish: Wish, aut
   return findDay(db, taskID, dayID)!
 }
 
-type Answered = Pick<AppointmentDay, 'eventID' | 'startTime' | 'endTime'>
-
-const answeredDays = (db: Database, taskID: number) =>
-  db.all<Answered>(
-    `SELECT eventID, startTime, endTime FROM appointmentDays
-     WHERE taskID = ? AND eventID IN (SELECT eventID FROM appointmentAnswers)`,
+/** The days on which somebody has said whether she comes, with who it was. */
+const answeredDays = (db: Database, taskID: number) => {
+  const rows = db.all<{ eventID: number; userID: number }>(
+    'SELECT eventID, userID FROM appointmentAnswers JOIN appointmentDays USING (eventID) WHERE taskID = ?',
     taskID,
   )
-
-/** Who could come at the former time may not be able to now. Whoever moves it knows the new one. */
-function askAgain(db: Database, answered: Answered[], userID: number) {
-  for (const { eventID, startTime, endTime } of answered) {
-    db.run(
-      `DELETE FROM appointmentAnswers WHERE eventID = ?1 AND userID != ?2 AND NOT EXISTS (
-         SELECT 1 FROM appointmentDays WHERE eventID = ?1 AND startTime = ?3 AND endTime = ?4)`,
-      eventID,
-      userID,
-      startTime,
-      endTime,
-    )
-  }
+  const byDay = Map.groupBy(rows, ({ eventID }) => eventID)
+  return readDays(db, [...byDay.keys()]).map(day => ({ day, people: byDay.get(day.eventID)!.map(one => one.userID) }))
 }
 
 /** Changes an appointment as a form says. To be called in a transaction. */
@@ -73,7 +62,12 @@ export function changeAppointment(
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
   appointmentSeries.change(db, changed(), before, wish, mode)
-  askAgain(db, answered, author.userID)
+  const asked = [{ day, people: participantsOf(db, changed()) }, ...answered.filter(one => one.day.eventID !== eventID)]
+  for (const { day: former, people } of asked) {
+    const [now] = readDays(db, [former.eventID])
+    if (now && isMoved(former, now) && optionsOf(now).hasParticipation && !wish.isTemplate)
+      askAgain(db, now, author.userID, people)
+  }
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   return changed()

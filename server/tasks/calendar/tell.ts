@@ -1,9 +1,12 @@
 import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
-import { activity, notificationsChanged, notify } from '../../entries/happenings.ts'
+import { tellOfEnd } from '../../entries/gone.ts'
+import { activity, ask, notify, tellNoLonger } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { observersOf, participantsOf } from './people.ts'
 import { answersOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import type { Moments } from './times.ts'
 
 const entryOf = (day: AppointmentDay) => ({ ...placeOfDay(day), quorlID: day.quorlID })
 
@@ -19,22 +22,66 @@ export function peopleToTell(db: Database, day: AppointmentDay, occasion: 'creat
   ]
 }
 
+export const isMoved = (before: Moments, { startTime, endTime }: Moments) =>
+  before.startTime !== startTime || before.endTime !== endTime
+
+/**
+ * Who could come at the former time may not be able to now. Whoever moves it knows the new one, and whoever answers for it
+ * needn't read any more who would have come.
+ */
+export function askAgain(db: Database, day: AppointmentDay, userID: number, people: number[]) {
+  const entry = entryOf(day)
+  db.run('DELETE FROM appointmentAnswers WHERE eventID = ? AND userID != ?', day.eventID, userID)
+  tellNoLonger(db, entry, { people: [day.createrID], actions: ['accept', 'maybe', 'deny'] })
+  ask(db, { entry, action: 'move', userID }, people)
+}
+
+/** It is off. Whoever said that she doesn't come has nothing to cross out. */
+export function tellOfDeletion(db: Database, day: AppointmentDay, userID: number) {
+  if (day.endTime <= unixNow() || day.isTemplate) return
+  tellOfEnd(db, placeOfDay(day), 'callOff', userID, [...comingTo(db, day), day.createrID])
+}
+
+/** Those who are invited, but for who has said that she doesn't come. */
+export function comingTo(db: Database, day: AppointmentDay): number[] {
+  const answers = answersOf(db, day)
+  return participantsOf(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
+}
+
+/** How an appointment was before its change. */
+export const before = (db: Database, day: AppointmentDay) => ({
+  day,
+  people: participantsOf(db, day),
+  coming: comingTo(db, day),
+})
+
 /** Tells of a new or changed appointment: those who are new to it learn that they are invited. */
-export function tellOfSave(db: Database, day: AppointmentDay, userID: number, former: number[] | null) {
+export function tellOfSave(
+  db: Database,
+  day: AppointmentDay,
+  userID: number,
+  former?: ReturnType<typeof before>,
+  isWanted = true,
+) {
   const action = former ? 'edit' : 'add'
   const news = { entry: entryOf(day), userID, text: beginning(day.text) }
   activity(db, { ...news, action })
-  const people = peopleToTell(db, day, 'create')
-  const invited = new Set(participantsOf(db, day).filter(person => !former?.includes(person)))
-  notify(
-    db,
-    { ...news, action: 'invite' },
-    people.filter(person => invited.has(person)),
-  )
+  const invited = participantsOf(db, day)
+  const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [day.createrID] : [])])
+  const isNew = (person: number) => invited.includes(person) && !former?.people.includes(person)
+  // They are asked whether they come then.
+  const isAskedAgain = (person: number) =>
+    former && isMoved(former.day, day) && optionsOf(day).hasParticipation && invited.includes(person)
+  ask(db, { ...news, action: 'invite' }, [...told].filter(isNew))
+  if (former) {
+    const isOff = (person: number) => !invited.includes(person)
+    tellOfEnd(db, placeOfDay(day), 'takeOff', userID, former.coming.filter(isOff))
+  }
+  if (!isWanted) return
   notify(
     db,
     { ...news, action },
-    people.filter(person => !invited.has(person)),
+    [...told].filter(person => !isNew(person) && !isAskedAgain(person)),
   )
 }
 
@@ -43,30 +90,14 @@ export const tellOfAnswer = (db: Database, day: AppointmentDay, userID: number, 
   notify(db, { entry: entryOf(day), action, userID }, [day.createrID])
 
 export const remind = (db: Database, day: AppointmentDay, userID: number, people: number[]) =>
-  notify(db, { entry: entryOf(day), action: 'remind', userID }, people)
+  ask(db, { entry: entryOf(day), action: 'remind', userID }, people)
 
 /** It begins soon. Whoever has said that she doesn't come needs no reminder. */
 export function tellOfStart(db: Database, day: AppointmentDay, roles: string[]) {
-  const answers = answersOf(db, day)
   const people = [
     ...(roles.includes('CREATER') ? [day.createrID] : []),
-    ...(roles.includes('RECIPIENTS')
-      ? participantsOf(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
-      : []),
+    ...(roles.includes('RECIPIENTS') ? comingTo(db, day) : []),
     ...(roles.includes('SUBSCRIBER') ? observersOf(db, day) : []),
   ]
   notify(db, { entry: entryOf(day), action: 'start', userID: day.createrID }, people)
-}
-
-/** What has ended doesn't begin soon any more. */
-export function startIsOver(db: Database, now: number) {
-  const told = db.all<{ userID: number }>(
-    `UPDATE notifications SET isOpen = 0
-     WHERE action = 'start' AND isOpen = 1 AND EXISTS (
-       SELECT 1 FROM appointmentDays
-       WHERE taskID = entryID AND appointmentDays.dayID = notifications.dayID AND endTime <= ?)
-     RETURNING userID`,
-    now,
-  )
-  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }

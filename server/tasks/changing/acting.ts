@@ -20,7 +20,7 @@ import {
   type DayRow,
   type HistoryRow,
 } from '../reading/rows.ts'
-import { peopleToTell, tell } from './tell.ts'
+import { tell, tellOfStep } from './tell.ts'
 
 /** The app says that somebody was probably faster. */
 const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
@@ -43,26 +43,27 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const after = undone.length
     ? undone.reduce((reopened, one) => act(reopened, 'reopen', one, userID), work)
     : act(work, request.action, target, userID)
-  const now = unixNow()
-  writeRecipients(db, day, work, after, now)
-  writeState(db, day, after)
-  if (!['accept', 'cancel', 'dispatch'].includes(request.action)) endParking(db, day)
-  const isOver = entryState(after) === 'done'
-  deadlineIsOver(db, day, isOver ? undefined : after.recipients.flatMap(one => (isOpen(one) ? [] : one.userID)))
-  const step = addHistory(db, day, {
-    userID,
-    action: request.action,
-    target,
-    state: entryState(after),
-    result,
-    fields: request.additionalFields,
-    time: now,
+  tellOfStep(db, day, () => {
+    const now = unixNow()
+    writeRecipients(db, day, work, after, now)
+    writeState(db, day, after)
+    if (!['accept', 'cancel', 'dispatch'].includes(request.action)) endParking(db, day)
+    const isOver = entryState(after) === 'done'
+    deadlineIsOver(db, day, isOver ? undefined : after.recipients.flatMap(one => (isOpen(one) ? [] : one.userID)))
+    const step = addHistory(db, day, {
+      userID,
+      action: request.action,
+      target,
+      state: entryState(after),
+      result,
+      fields: request.additionalFields,
+      time: now,
+    })
+    takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
+    const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
+    const news = { action: happenings[request.action] ?? 'edit', userID, text: result }
+    return { ...news, ...(optionsOf(day).privateResult && { isFor }) }
   })
-  takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
-  const people = request.action === 'dispatch' ? peopleToTell(db, day, 'create') : peopleToTell(db, day, 'stateChange')
-  const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
-  const news = { action: happenings[request.action] ?? 'edit', userID, text: result }
-  tell(db, day, { ...news, ...(optionsOf(day).privateResult && { isFor }) }, people)
 }
 
 /** Whoever is at it has taken it up again. */
@@ -154,7 +155,7 @@ function remind(db: Database, day: DayRow, userID: number, people: number[]) {
   )
   const recently = new Set(reminded.map(one => one.userID))
   const others = people.filter(one => !recently.has(one))
-  if (others.length) tell(db, day, { action: 'remind', userID }, others)
+  if (others.length) tell(db, day, { action: 'remind', userID }, others, others)
 }
 
 /** Reminds everybody who still has something to do. To be called in a transaction. */

@@ -15,7 +15,7 @@ import { listOfType } from '../kinds.ts'
 import { openTask, openTaskFor } from '../openTask.ts'
 import { formRights, rightsOn } from '../rights.ts'
 import { findDay, placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
-import { peopleToTell, tell } from './tell.ts'
+import { tellOfStep } from './tell.ts'
 
 const place = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })
 
@@ -72,15 +72,17 @@ function answered(db: Database, day: DayRow, userID: number, recipientID: number
   const own = work.recipients.find(one => one.userID === recipientID)
   const begins = own?.state === 'pending' || own?.state === 'inProgress'
   if (begins) {
-    const after = act(work, 'process', recipientID, userID)
-    db.run(
-      "UPDATE taskRecipients SET state = 'inProcess', since = unixepoch() WHERE eventID = ? AND userID = ?",
-      day.eventID,
-      recipientID,
-    )
-    writeState(db, day, after)
-    addHistory(db, day, { userID, action: 'process', target: recipientID, state: 'inProcess' })
-    tell(db, day, { action: 'process', userID }, peopleToTell(db, day, 'stateChange'))
+    tellOfStep(db, day, () => {
+      const after = act(work, 'process', recipientID, userID)
+      db.run(
+        "UPDATE taskRecipients SET state = 'inProcess', since = unixepoch() WHERE eventID = ? AND userID = ?",
+        day.eventID,
+        recipientID,
+      )
+      writeState(db, day, after)
+      addHistory(db, day, { userID, action: 'process', target: recipientID, state: 'inProcess' })
+      return { action: 'process', userID }
+    })
   }
   if (isComplete) {
     const now = findDay(db, day.taskID, day.dayID)!

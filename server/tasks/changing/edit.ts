@@ -6,13 +6,14 @@ import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal, refuseForm } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 import { editVersion, noteEdit } from '../../entries/edits.ts'
+import { filesIn } from '../../entries/files/attachments.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { doAction } from './acting.ts'
-import { writeFieldValues } from '../fieldRows.ts'
+import { fieldValues, writeFieldValues } from '../fieldRows.ts'
 import { listOfType, type TaskList } from '../kinds.ts'
 import { openTask } from '../openTask.ts'
-import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
+import { newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findDay, optionsOf, placeOfDay, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
@@ -20,7 +21,7 @@ import { formBody, minutes, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
-import { tell, tellOfSave } from './tell.ts'
+import { involvedIn, tellOfSave } from './tell.ts'
 
 const fieldValue = record({ name: text(200) }, { value: {} })
 
@@ -59,6 +60,14 @@ function requirePeople(db: Database, quorlID: number, { lock }: TaskList, { opti
   throw refuseForm('NO_VALID_USER_LEFT')
 }
 
+/** All that a form can change of it. */
+const contentOf = (db: Database, day: DayRow) =>
+  JSON.stringify([
+    { ...day, versionID: 0, stateTime: 0, customFieldPoolID: 0 },
+    fieldValues(db, day.customFieldPoolID ?? 0),
+    filesIn(db, placeOfDay(day)),
+  ])
+
 /** Answers for tasks and, under the tool's own path, for the entries of a tool. */
 export function editRoute(app: FastifyInstance, path: string, preValidation?: preValidationAsyncHookHandler) {
   const { db } = app
@@ -87,7 +96,9 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
           requirePeople(db, quorlID, list, wish)
           const made = createTask(db, quorlID, list, wish, author, writeFieldValues(db, quorlID, request.body))
           if (!wish.isTemplate) rememberUse(db, userID, wish.options.templateID ?? 0)
-          if (!wish.isTemplate && !silent) announce(made, userID, editOptions.sendCreateNotification !== false)
+          // What has to be handed out first is always told to those who do that.
+          const isWanted = editOptions.sendCreateNotification !== false || made.state === 'inDispatch'
+          if (!wish.isTemplate && !silent && isWanted) tellOfSave(db, made, userID)
           return made
         }
         return change(request, former, wish, list)
@@ -101,12 +112,6 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       return { success: true, event: taskEvents(db, userID, [day])[0]!, editVersion: version }
     },
   )
-
-  /** What has to be handed out first concerns nobody else yet. */
-  function announce(day: DayRow, userID: number, isWanted: boolean) {
-    if (day.state === 'inDispatch') tell(db, day, { action: 'add', userID, text: day.text }, dispatchersOf(db, day))
-    else if (isWanted) tellOfSave(db, day, userID, null)
-  }
 
   function change(request: FastifyRequest<{ Body: TaskEditRequest }>, day: DayRow, wish: Wish, list: TaskList): DayRow {
     const { editOptions, basicData, silent } = request.body
@@ -128,7 +133,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     if (day.createrID !== userID) wish.isDraft = !!day.isDraft
     const chooseRecipients = inForm.chooseRecipients || rights.dispatch
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
-    const former = recipientsOf(db, [day.eventID]).flatMap(one => (one.state === 'inactive' ? [] : one.userID))
+    const [former, before] = [involvedIn(db, day), contentOf(db, day)]
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.
@@ -141,7 +146,8 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     // Whoever hands out an entry with changes has handed it out.
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
-    else if (!wish.isTemplate && !silent) tellOfSave(db, changed, userID, former)
+    else if (!wish.isTemplate && !silent && contentOf(db, changed) !== before)
+      tellOfSave(db, changed, userID, former, editOptions.sendCreateNotification !== false)
     return findDay(db, changed.taskID, changed.dayID)!
   }
 }

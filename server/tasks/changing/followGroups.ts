@@ -3,7 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { notify } from '../../entries/happenings.ts'
+import { ask } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
 import { answerersOf, peopleIn } from '../people.ts'
@@ -95,7 +95,7 @@ function tellNewcomers(db: Database, day: DayRow, former: RecipientRow[] = []) {
   const newcomers = recipientsOf(db, [day.eventID]).filter(isNew)
   const people = peopleToTell(db, day, 'create').filter(ID => newcomers.some(({ userID }) => userID === ID))
   const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-  notify(db, { entry, action: 'assign', userID: day.createrID, text: beginning(day.text) }, people)
+  ask(db, { entry, action: 'assign', userID: day.createrID, text: beginning(day.text) }, people)
 }
 
 /** A result waits for a creator who has left: whoever answers in her place hears of it, once. */
@@ -113,5 +113,5 @@ function tellWhoAnswers(db: Database, day: DayRow) {
   )
   if (!step || !people.length) return
   const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-  notify(db, { entry, action: 'do', userID: step.createrID, text: beginning(step.result) }, people)
+  ask(db, { entry, action: 'do', userID: step.createrID, text: beginning(step.result) }, people)
 }

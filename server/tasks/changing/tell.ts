@@ -1,10 +1,13 @@
 import type { NotificationFlag } from '../../../api/tasks.ts'
+import { activeOf, entryState, isOpen, type Recipient, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Action } from '../../entries/actions.ts'
-import { activity, notify } from '../../entries/happenings.ts'
+import { tellOfEnd } from '../../entries/gone.ts'
+import { activity, ask, askNoLonger, notify, tellNoLonger } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
-import { answerersOf } from '../people.ts'
-import { optionsOf, placeOfDay, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { answerersOf, dispatchersOf } from '../people.ts'
+import { optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { isTaken } from './actions.ts'
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
 
@@ -21,13 +24,31 @@ export const subscribersOf = (db: Database, { taskID, dayID }: Pick<DayRow, 'tas
     )
     .map(({ userID }) => userID)
 
-/** Who hears of it when this happens to an entry. */
+/** Once one of several has done it, the others have no part in it any more. */
+const hasPart = (work: Work, one: Recipient) =>
+  !isOpen(one) || work.finishType !== 'one' || !['inEvaluation', 'done'].includes(entryState(work))
+
+/** Who hears of it when this happens to an entry. What waits to be handed out concerns those who do that, not who may get it. */
 export function peopleToTell(db: Database, day: DayRow, occasion: Occasion): number[] {
-  const recipients = recipientsOf(db, [day.eventID]).flatMap(one => (one.state === 'inactive' ? [] : [one.userID]))
+  const work = workOf(day, recipientsOf(db, [day.eventID]))
+  const involved = work.inDispatch
+    ? dispatchersOf(db, day)
+    : activeOf(work).flatMap(one => (hasPart(work, one) ? one.userID : []))
   return [
     ...(isWanted(day, `${occasion}Creater`) ? answerersOf(db, day) : []),
-    ...(isWanted(day, `${occasion}Recipient`) ? recipients : []),
+    ...(isWanted(day, `${occasion}Recipient`) ? involved : []),
     ...(isWanted(day, `${occasion}Subscriber`) ? subscribersOf(db, day) : []),
+  ]
+}
+
+/** Who has to take the next step: to hand it out, to do it, or to say whether the result is good. */
+export function peopleToAct(db: Database, day: DayRow): number[] {
+  const work = workOf(day, recipientsOf(db, [day.eventID]))
+  if (work.inDispatch) return dispatchersOf(db, day)
+  const active = activeOf(work)
+  return [
+    ...active.flatMap(one => (isOpen(one) && hasPart(work, one) && !isTaken(work, one) ? one.userID : [])),
+    ...(active.some(one => one.state === 'inEvaluation') ? answerersOf(db, day) : []),
   ]
 }
 
@@ -41,33 +62,95 @@ interface News {
   isFor?: (userID: number) => boolean
 }
 
-/** Tells people, and writes what happened into the stream of the quorl. */
-export function tell(db: Database, day: DayRow, { action, userID, text = '', isFor }: News, people: number[]) {
-  const silent = { entry: { ...placeOfDay(day), quorlID: day.quorlID }, action, userID }
+const entryOf = (day: DayRow) => ({ ...placeOfDay(day), quorlID: day.quorlID })
+
+/** Tells people, of whom some have to act now, and writes what happened into the stream of the quorl. */
+export function tell(
+  db: Database,
+  day: DayRow,
+  { action, userID, text = '', isFor }: News,
+  people: number[],
+  asked: number[] = [],
+) {
+  const silent = { entry: entryOf(day), action, userID }
   const happening = { ...silent, text: beginning(text) }
   const readers = isFor ? people.filter(isFor) : people
-  notify(db, happening, readers)
-  notify(
-    db,
-    silent,
-    people.filter(person => !readers.includes(person)),
-  )
+  const others = people.filter(person => !readers.includes(person))
+  for (const [news, some] of [
+    [happening, readers],
+    [silent, others],
+  ] as const) {
+    ask(
+      db,
+      news,
+      some.filter(person => asked.includes(person)),
+    )
+    notify(
+      db,
+      news,
+      some.filter(person => !asked.includes(person)),
+    )
+  }
   activity(db, isFor ? silent : happening)
 }
 
-/** Tells of a new or changed entry: recipients who are new to it learn that they have something to do. */
-export function tellOfSave(db: Database, day: DayRow, userID: number, former: number[] | null) {
+/**
+ * Somebody takes an entry a step further, and `takeStep` gives what is told of it. Those who have to act now learn it, and
+ * those who needn't any more, or have nothing to do with it any more, find nothing of it in their bells.
+ */
+export function tellOfStep(db: Database, day: DayRow, takeStep: () => News) {
+  const [told, asked] = [peopleToTell(db, day, 'stateChange'), peopleToAct(db, day)]
+  const news = takeStep()
+  const [after] = readDays(db, [day.eventID]) as [DayRow]
+  const [toTell, toAct] = [peopleToTell(db, after, 'stateChange'), peopleToAct(db, after)]
+  const without = (people: number[], others: number[]) => people.filter(person => !others.includes(person))
+  tellNoLonger(db, placeOfDay(day), { people: without(told, [...toTell, ...toAct]) })
+  askNoLonger(db, placeOfDay(day), { people: without(asked, toAct) })
+  const newlyAsked = without(toAct, asked)
+  tell(db, after, news, [...new Set([...toTell, ...newlyAsked])], newlyAsked)
+}
+
+/** Who has something to do with an entry: at its change, those are new to it who weren't there before. */
+export const involvedIn = (db: Database, day: DayRow) => ({
+  createrID: day.createrID,
+  toAct: peopleToAct(db, day),
+  people:
+    day.state === 'inDispatch'
+      ? dispatchersOf(db, day)
+      : activeOf(workOf(day, recipientsOf(db, [day.eventID]))).map(({ userID }) => userID),
+})
+
+/** It is off. Whoever has heard of it, and would still have to do something, doesn't go there for nothing. */
+export function tellOfDeletion(db: Database, day: DayRow, userID: number) {
+  if (day.state === 'done' || day.isTemplate) return
+  tellOfEnd(db, placeOfDay(day), 'callOff', userID, [...peopleToAct(db, day), day.createrID])
+}
+
+/** Tells of a new or changed entry: those who are new to it learn that they have something to do. */
+export function tellOfSave(
+  db: Database,
+  day: DayRow,
+  userID: number,
+  former?: ReturnType<typeof involvedIn>,
+  isWanted = true,
+) {
   const action = former ? 'edit' : 'add'
-  const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-  const text = beginning(day.text)
-  activity(db, { entry, action, userID, text })
-  const people = peopleToTell(db, day, 'create')
-  const recipients = recipientsOf(db, [day.eventID]).map(one => one.userID)
-  const isNew = (person: number) => recipients.includes(person) && !former?.includes(person)
-  notify(db, { entry, action: 'assign', userID, text }, people.filter(isNew))
+  const news = { entry: entryOf(day), userID, text: beginning(day.text) }
+  activity(db, { ...news, action })
+  const { createrID, people } = involvedIn(db, day)
+  // Whoever answers for it hears of each change by others.
+  const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [createrID] : [])])
+  const asked = [
+    ...people.filter(person => told.has(person) && !former?.people.includes(person)),
+    ...(former && former.createrID !== createrID ? [createrID] : []),
+  ]
+  ask(db, { ...news, action: day.state === 'inDispatch' ? action : 'assign' }, asked)
+  const isOff = (person: number) => !people.includes(person) && person !== createrID
+  if (former) tellOfEnd(db, placeOfDay(day), 'takeOff', userID, former.toAct.filter(isOff))
+  if (!isWanted) return
   notify(
     db,
-    { entry, action, userID, text },
-    people.filter(person => !isNew(person)),
+    { ...news, action },
+    [...told].filter(person => !asked.includes(person)),
   )
 }

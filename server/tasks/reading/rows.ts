@@ -99,6 +99,10 @@ export function readDays(db: Database, eventIDs: number[]): DayRow[] {
   return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
 }
 
+/** What follows this day in its series. */
+export const laterDays = (db: Database, { taskID, planned }: DayRow): DayRow[] =>
+  db.all<DayRow>(`${selectDays()} WHERE taskID = ? AND planned > ?`, taskID, planned)
+
 /** The day that is meant, and no other: what people do must not reach the next one. */
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
   db.get<DayRow>(

@@ -22,13 +22,17 @@ export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }:
 }
 
 /** Whether somebody wants her phone to tell her now what happened to this entry. */
-export function wantsPush(options: Required<PushOptions>, entry: Pick<Entry, 'itemType' | 'quorlID'>, now: LocalTime) {
-  const area = typeOfWord(entry.itemType)?.area
+export function wantsPush(
+  options: Required<PushOptions>,
+  { itemType, formerType = itemType, quorlID: ownQuorl }: Pick<Entry, 'itemType' | 'formerType' | 'quorlID'>,
+  now: LocalTime,
+) {
+  const area = typeOfWord(formerType)?.area
   const kind = area && areaInfo(area).notices
   return (
     options.switch &&
     !(kind && options.off.includes(kind)) &&
-    !options.muteQuorls.some(quorlID => Number(quorlID) === entry.quorlID) &&
+    !options.muteQuorls.some(quorlID => Number(quorlID) === ownQuorl) &&
     isInHours(options.timer, now)
   )
 }

@@ -1,0 +1,71 @@
+import type { Database } from '../core/data/database.ts'
+import type { Action } from './actions.ts'
+import type { EntryPlace } from './entry.ts'
+import type { EntryKind } from './entryKind.ts'
+import { findEntry } from './entryKinds.ts'
+import { ask } from './happenings.ts'
+
+interface GoneRow {
+  ID: number
+  quorlID: number
+  itemType: string
+  title: string
+  time: number | null
+  isAllDay: 0 | 1
+}
+
+const kind = 'gone'
+
+/** What is left of an entry for those who were told that it is off, or no longer theirs. There is nothing to open. */
+export const goneKind: EntryKind = {
+  name: kind,
+  find(db, ID) {
+    const row = db.get<GoneRow>('SELECT * FROM goneEntries WHERE ID = ?', ID)
+    if (!row) return undefined
+    const { quorlID, itemType, title, time, isAllDay } = row
+    return {
+      kind,
+      ID,
+      dayID: 0,
+      quorlID,
+      title,
+      createrID: 0,
+      createTime: 0,
+      itemType: 'quorl',
+      formerType: itemType,
+      ...(time && { when: { time, isAllDay: !!isAllDay } }),
+      mayRead: userID =>
+        !!db.get('SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND userID = ?', kind, ID, userID),
+      rights: () => ({ comment: false, edit: false, close: false }),
+      takesPart: () => [],
+    }
+  },
+}
+
+/** Those of these people who have heard of it, or seen it. */
+const whoKnow = (db: Database, { kind, ID, dayID }: EntryPlace, people: number[]): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT value AS userID FROM json_each(?4) WHERE EXISTS (
+         SELECT 1 FROM notifications WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND userID = value
+       ) OR EXISTS (SELECT 1 FROM entryReaders WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND userID = value)`,
+      kind,
+      ID,
+      dayID,
+      JSON.stringify(people),
+    )
+    .map(({ userID }) => userID)
+
+/**
+ * Tells people that something is off, or no longer theirs. To be called before the entry goes, since whoever has never
+ * heard of it needn't now.
+ */
+export function tellOfEnd(db: Database, place: EntryPlace, action: Action, userID: number, people: number[]) {
+  const told = whoKnow(db, place, people).filter(ID => ID !== userID)
+  const entry = told.length ? findEntry(db, place) : undefined
+  if (!entry) return
+  const { quorlID, itemType, title, when } = entry
+  const row = { quorlID, itemType, title, time: when?.time ?? null, isAllDay: when?.isAllDay ? 1 : 0 }
+  const ID = db.insert('goneEntries', row)
+  ask(db, { entry: { kind, ID, dayID: 0, quorlID }, action, userID }, told)
+}

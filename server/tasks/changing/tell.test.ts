@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import type { NotificationRecord } from '../../../api/notifications.ts'
+import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
+
+type Hotel = Awaited<ReturnType<typeof openTaskHotel>>
+type Deed = (hotel: Hotel, task: { taskID: number; dayID: number }) => Promise<unknown>
+
+const take =
+  (who: number, action: string, more = {}): Deed =>
+  ({ act }, task) =>
+    act(who, task, action, more)
+const change =
+  (changes: Changes, title = 'Oven'): Deed =>
+  ({ edit }, task) =>
+    edit(ann, title, { ...toBoth, ...changes, editOptions: { ...task, type: 'TASK', ...changes.editOptions } })
+const look =
+  (who: number): Deed =>
+  ({ detail }, task) =>
+    detail(who, task)
+const remove: Deed = ({ call }, task) => call(ann, 'tasks2/delete', { editOptions: { ...task, editMode: 'onlyMe' } })
+
+const toBoth: Changes = { recipients: { user: [ben, dora] } }
+const toEach: Changes = { ...toBoth, stateOptions: { finishType: 'all' } }
+const accepted: Changes = { ...toBoth, stateOptions: { needsAcception: 1 } }
+const confirmed: Changes = { stateOptions: { needsEvaluation: 1 } }
+const onMonday: Changes = { timeOptions: { start: `@${Date.UTC(2100, 0, 4, 10) / 1000}` } }
+
+test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
+  ['is new', toBoth, [], ['', 'Assigned to you by Ann Lee', 'Assigned to you by Ann Lee']],
+  ['is changed', {}, [change({ recipients: { user: [ben] } }, 'Stove')], ['', 'Assigned to you by Ann Lee', '']],
+  ['is changed after a look', {}, [look(ben), change({ recipients: {} }, 'Stove')], ['', 'Changed by Ann Lee', '']],
+  ['is saved without a change', toBoth, [look(ben), look(dora), change({})], ['', '', '']],
+  [
+    'gets another person in silence',
+    {},
+    [look(ben), change({ editOptions: { sendCreateNotification: false } }, 'Stove')],
+    ['', '', 'Assigned to you by Ann Lee'],
+  ],
+  [
+    'is taken off somebody',
+    { ...toBoth, ...onMonday },
+    [change({ ...onMonday, recipients: { user: [ben] } })],
+    ['', 'Assigned to you by Ann Lee', 'No longer yours: Ann Lee. Mon 4 January at 10:00'],
+  ],
+  ['is deleted', onMonday, [remove], ['', 'Cancelled by Ann Lee. Mon 4 January at 10:00', '']],
+  ['is deleted once it was done', {}, [take(ben, 'do'), remove], ['', '', '']],
+  ['is taken on by one of two', accepted, [take(ben, 'accept')], ['Accepted by Ben Bo', '', 'Accepted by Ben Bo']],
+  [
+    'is given back',
+    accepted,
+    [take(ben, 'accept'), take(ben, 'cancel')],
+    ['Given back by Ben Bo', '', 'Given back by Ben Bo'],
+  ],
+  ['is done by one of two', toBoth, [take(ben, 'do')], ['Done by Ben Bo', '', '']],
+  ['is done by one of all', toEach, [take(ben, 'do')], ['Done by Ben Bo', '', 'Assigned to you by Ann Lee']],
+  [
+    'is done for her',
+    toEach,
+    [take(ann, 'do', { userID: ben })],
+    ['', 'Done by Ann Lee', 'Assigned to you by Ann Lee'],
+  ],
+  ['waits for a word', confirmed, [take(ben, 'do')], ['Done by Ben Bo', '', '']],
+  [
+    'is sent back to who muted it',
+    confirmed,
+    [({ call }, task) => call(ben, 'tasks2/ignore', task), take(ben, 'do'), take(ann, 'regress')],
+    ['', 'Another result wanted by Ann Lee', ''],
+  ],
+])('who hears when a task %s', async ([, changes, deeds, bells]) => {
+  const hotel = await openTaskHotel()
+  const task = await hotel.create('Oven', changes)
+  for (const deed of deeds) await deed(hotel, { taskID: Number(task.taskID), dayID: Number(task.dayID) })
+  const bellOf = async (who: number) =>
+    (await hotel.call(who, 'notifications.json', {})).notifications
+      .map(({ headline }: NotificationRecord) => headline)
+      .join(' | ')
+  expect([await bellOf(ann), await bellOf(ben), await bellOf(dora)]).toEqual(bells)
+})
