@@ -30,6 +30,28 @@ test('with a thumb: a colleague is found without her umlauts, and is still chose
   await expect(page).not.toHaveURL(/userID/)
 })
 
+test('with a thumb: "Select" takes the room and the colleague that were typed, and asks where it could be several', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/tasks/create/1')
+  const all = page.getByRole('dialog')
+  const select = all.getByRole('button', { name: 'Select', exact: true })
+  await page.getByRole('button', { name: 'Where?' }).click()
+  await all.getByRole('combobox').fill('409')
+  await select.click()
+  await expect(page.getByRole('button', { name: 'Remove Floor 4 > 409' })).toBeVisible()
+
+  await page.getByRole('button', { name: 'Who does it?' }).click()
+  await all.getByRole('combobox').fill('ma')
+  await select.click()
+  await expect(all.getByText('Please choose one from the list.')).toBeVisible()
+  await all.getByRole('combobox').fill('rosa')
+  await select.click()
+  await expect(page.getByRole('button', { name: 'Remove Rosa Delgado' })).toBeVisible()
+})
+
 test('with the keyboard alone: typing, arrow keys and Enter; names are never markup', async ({
   page,
   hotel,

@@ -1,8 +1,10 @@
 import { freeTag, type TagInputItem } from '@/core/house/recipients.ts'
+import { treeQuestions } from '@/core/house/trees.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
 import { Quasar } from 'quasar'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, shallowRef, type App } from 'vue'
-import { labelSearch, tagSearch } from './searches.ts'
+import { labelSearch, tagSearch, treeSearch } from './searches.ts'
 import SearchInput from './SearchInput.vue'
 
 const rooms = ['Room 10', 'Room 101', 'Suite 1'].map((name, at) => ({ ID: at + 1, name }))
@@ -24,6 +26,7 @@ function open(settings: object = {}, first: TagInputItem[] = []) {
   app.use(Quasar).mount(place)
   const input = place.querySelector('input')!
   return {
+    items: () => items.value,
     names: () => items.value.map(({ name }) => name),
     text: () => input.value,
     async type(text: string) {
@@ -86,4 +89,22 @@ test('typed words: by Enter, by comma and by leaving, as they are written alread
   expect(field.names()).toEqual(['late', 'break', 'noise', 'breakfast', '<b>'])
   await field.press('Backspace')
   expect(field.text()).toBe('<b>')
+})
+
+const node = (ID: number, name: string, children: CategoryTreeNode[] = []): CategoryTreeNode => ({ ID, name, children })
+const floors = [node(2, 'Floor 4', [node(3, '409'), node(4, 'Lobby')]), node(5, 'Floor 5', [node(6, 'Lobby')])]
+const house = treeQuestions(() => ({ 1: { ...node(1, 'Hotel', floors), level: 1, quorlID: 1 } }))
+
+test.each([
+  ['the whole name of one place', '409', [], { ID: 3, name: 'Floor 4 > 409' }],
+  ['a part of a name', '40', [], freeTag('40')],
+  ['what the arrow keys led to', '40', ['ArrowDown', 'ArrowUp'], { ID: 3 }],
+  ['the name of several', 'lobby', [], freeTag('lobby')],
+  ['own words', 'behind the lift', [], freeTag('behind the lift')],
+])('leaving takes %s: "%s"', async (_, text, keys, chosen) => {
+  const field = open({ api: treeSearch.get(house, 1), freetext: true })
+  await field.type(text)
+  await field.press(...keys)
+  await field.leave()
+  expect(field.items()).toMatchObject([chosen])
 })

@@ -11,50 +11,66 @@ interface Searching {
   admits?: (item: TagInputItem) => boolean
 }
 
-/** A typed word, as it is written elsewhere already. */
-const wordOf = (api: SearchApi, typed: string): TagInputItem =>
-  (api.takesWords && api.search(typed).find(({ name }) => name.toLowerCase() === typed.toLowerCase())) || freeTag(typed)
-
-/** The hits for a typed text, with the typed word among them where it may be chosen. */
-function hitsFor(api: SearchApi, text: string, freetext: boolean, admits?: Searching['admits']): TagInputItem[] {
-  const found = api.search(text)
-  const hits = admits ? found.filter(admits) : found
-  const typed = text.trim()
-  if (!freetext || !typed) return hits
-  const word = wordOf(api, typed)
-  const others = hits.filter(hit => itemKey(hit) !== itemKey(word))
-  return api.takesWords ? [word, ...others] : [...others, word]
-}
+const isCalled = (item: TagInputItem, name: string) =>
+  (item.type === 'category' ? item.shortName : item.name).toLowerCase() === name.toLowerCase()
 
 /** A text field with hits below it, which arrow keys go through. */
-export function useSearch({ api, freetext, choose, limit, admits }: Searching) {
+export function useSearch({ api, freetext, choose, limit, admits = () => true }: Searching) {
   const id = useId()
   const text = ref('')
   const active = ref(0)
-  const all = computed(() => hitsFor(api(), text.value, freetext(), admits))
+  /** Where the arrow keys have led. */
+  let reached: TagInputItem | undefined
+
+  const find = (typed: string) => api().search(typed).filter(admits)
+  /** What has exactly this name: a word as it is written already, or the only place or person that is called so. */
+  function namesake(typed: string) {
+    const found = find(typed).filter(item => isCalled(item, typed))
+    return api().takesWords || found.length === 1 ? found[0] : undefined
+  }
+  const wordOf = (typed: string) => namesake(typed) ?? freeTag(typed)
+
+  /** The hits for the typed text, with the typed word among them where it may be chosen. */
+  const all = computed(() => {
+    const found = find(text.value)
+    const typed = text.value.trim()
+    if (!freetext() || !typed) return found
+    const word = wordOf(typed)
+    const others = found.filter(hit => itemKey(hit) !== itemKey(word))
+    if (api().takesWords) return [word, ...others]
+    return others.length < found.length ? found : [...found, word]
+  })
   const hits = computed(() => all.value.slice(0, limit()))
-  watch(text, () => (active.value = 0))
+  watch(text, () => {
+    active.value = 0
+    reached = undefined
+  })
 
   function move(step: number) {
     const count = hits.value.length
     if (count) active.value = (active.value + step + count) % count
+    reached = hits.value[active.value]
   }
 
-  function take(words: string[]) {
-    const typed = words.map(word => word.trim()).filter(Boolean)
-    if (typed.length) choose(typed.map(word => wordOf(api(), word)))
+  /** What somebody means who types and goes on without Enter; nothing where it could be one or another. */
+  function meant(): TagInputItem | undefined {
+    const typed = text.value.trim()
+    if (!typed) return undefined
+    if (freetext()) return reached ?? wordOf(typed)
+    return reached ?? namesake(typed) ?? (all.value.length === 1 ? all.value[0] : undefined)
   }
-  /** Whoever goes on without Enter has meant the word that stands there. What only searches chooses nothing. */
+  /** What only searches chooses nothing. */
   function leave() {
-    const typed = text.value
+    const item = freetext() && meant()
     text.value = ''
-    if (freetext()) take([typed])
+    if (item) choose([item])
   }
   /** A comma ends a word, on every keyboard. */
   function type(typed: string) {
     const words = api().takesWords ? typed.split(',') : [typed]
     text.value = words.pop()!
-    take(words)
+    const ended = words.map(word => word.trim()).filter(Boolean)
+    if (ended.length) choose(ended.map(wordOf))
   }
-  return { id, text, active, all, hits, move, current: computed(() => hits.value[active.value]), type, leave }
+  return { id, text, active, all, hits, move, current: computed(() => hits.value[active.value]), meant, type, leave }
 }
