@@ -31,13 +31,14 @@ export function readTime(text: string): TimeOfDay | undefined {
  * in German. What can't group digits is the decimal sign, whichever of the two it is.
  */
 export function readNumber(text: string, groupingSign = lang.groupingSign()): number | null {
-  const typed = text.trim()
+  const typed = text.trim().replace(/^[−–]/, '-')
   if (!typed) return null
   const signs = typed.match(/[.,]/g) ?? []
   // The first of several can only group, in any language.
   const grouping = signs.length > 1 ? signs[0] : groupingSign
   const isBelowOne = /^[-+]?0[.,]/.test(typed)
-  const groups = new RegExp(`(\\d)[${grouping}\\s'’](?=\\d{3}(?!\\d))`, 'g')
-  const plain = isBelowOne ? typed : typed.replace(groups, '$1')
+  // Whoever groups does so from the first thousand on.
+  const groups = new RegExp(`^([-+]?\\d{1,3})((?:[${grouping}\\s'’]\\d{3})+)(?!\\d)`)
+  const plain = isBelowOne ? typed : typed.replace(groups, (_, first, rest) => first + rest.replace(/\D/g, ''))
   return /^[-+]?(\d+[.,]?\d*|[.,]\d+)$/.test(plain) ? Number(plain.replace(',', '.')) : Number.NaN
 }
