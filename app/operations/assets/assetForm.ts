@@ -161,7 +161,7 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
   const counter = configuration?.counterTypes.find(({ key }) => key === values.counterType)
   const units = [...new Set([...(counter?.units ?? []), ...(values.counterUnit ? [values.counterUnit] : [])])]
   const date = (name: AssetDate, label: string) => ({ name, label, type: 'date' as const })
-  const number = { type: 'number' as const }
+  const number = { type: 'number' as const, min: 0 }
   return [
     { name: 'name', type: 'text', required: true, maxlength: 250, label: lang.t('Name', 'asset') },
     { name: 'assetType', type: 'tree', tree: assetTypes, quorlID, required: true, label: lang.t('Type', 'asset') },
@@ -214,7 +214,7 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
           },
           { ...number, name: 'counterValue', required: true, label: lang.t('First reading', 'asset') },
           { ...number, name: 'counterFactor', label: lang.t('Conversion factor', 'asset') },
-          { ...number, name: 'decimalCount', min: 0, max: 6, label: lang.t('Number of decimals', 'asset') },
+          { ...number, name: 'decimalCount', max: 6, label: lang.t('Number of decimals', 'asset') },
         ] satisfies FormField<AssetForm>[])
       : []),
   ]
