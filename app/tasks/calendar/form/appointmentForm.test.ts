@@ -3,6 +3,7 @@ import { afterAll, expect, test } from 'vitest'
 
 import {
   appointmentTiming,
+  endFor,
   newAppointmentForm,
   templateTimes,
   undecidedTimes,
@@ -31,6 +32,17 @@ test.each<[now: string, WantedTime, start: string, end: string]>([
 ])('at %s, with %j', (now, wanted, start, end) => {
   const { startTime, endTime } = wantedTimes(wanted, date(now))
   expect([startTime, endTime].map(written)).toEqual([start, end])
+})
+
+test.each([
+  ['goes a day back', '24 09:00', '23 09:00', '24 12:00', '23 12:00'],
+  ['goes on to a later day', '24 09:00', '27 09:00', '24 12:00', '27 12:00'],
+  ['ends at midnight', '24 22:00', '23 22:00', '25 00:00', '24 00:00'],
+  ['begins after its end', '24 09:00', '24 14:00', '24 12:00', '24 15:00'],
+  ['lasts for days, and begins earlier', '24 09:00', '23 09:00', '26 12:00', '26 12:00'],
+])('an appointment that %s', (_, former, start, end, moved) => {
+  const [before, now, last] = [former, start, end].map(text => at(`2026-12-${text}`)) as [number, number, number]
+  expect(written(endFor(now, last, before))).toBe(`2026-12-${moved}`)
 })
 
 const thursdays: RepeatChoice = {

@@ -103,6 +103,16 @@ export function wantedTimes(wanted: WantedTime, now = new Date()): AppointmentTi
 
 type Undecided = Partial<AppointmentTimes & AppointmentForm['repeat']>
 
+/** The end once the start has changed. What was within a day stays so, and no end lies before its start. */
+export function endFor(start: number, end: number, formerStart: number | null): number {
+  const day = (time: number) => localDay(toDate(time)!)
+  const wasWithinDay = formerStart !== null && day(formerStart) === day(end - 1)
+  const date = toDate(end)!
+  if (wasWithinDay) date.setDate(date.getDate() + day(start) - day(formerStart))
+  const moved = toSeconds(date)
+  return start > moved ? start + hour : moved
+}
+
 /** Whether the times make sense yet. */
 export const areDecided = ({ startTime, endTime, allDay, repeat }: AppointmentForm): boolean =>
   Boolean(startTime && (allDay || (endTime && endTime > startTime))) && !isEndWrong(repeat, startTime)

@@ -18,6 +18,7 @@ import { calendars } from '../calendars.ts'
 import { appointmentFields } from './appointmentFields.ts'
 import {
   appointmentTiming,
+  endFor,
   newAppointmentForm,
   templateTimes,
   undecidedTimes,
@@ -28,8 +29,6 @@ import {
   type WantedTime,
 } from './appointmentForm.ts'
 import { fromEvent, toRequest } from './appointmentRequest.ts'
-
-const hour = 3600
 
 /** Writing and changing appointments. */
 export function useAppointmentForm() {
@@ -129,11 +128,12 @@ export function useAppointmentForm() {
       quorlID.value = calendar?.quorlID ?? user.get()?.homequorlID ?? ''
     })
   }
-  watch(
-    () => values.startTime,
-    start => {
-      if (start && values.endTime && start > values.endTime) values.endTime = start + hour
-    },
-  )
+  let former = values.startTime
+  watch([() => values.startTime, () => values.endTime], ([start, end], [, formerEnd]) => {
+    if (!start) return
+    // Who has set both at once, such as a template, has meant both.
+    if (end && end === formerEnd) values.endTime = endFor(start, end, former)
+    former = start
+  })
   return appointment
 }
