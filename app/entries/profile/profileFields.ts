@@ -17,6 +17,7 @@ const absence = ({ absenceStart, absenceEnd }: ProfileValues): Fields => [
   {
     name: 'absenceStart',
     type: 'date',
+    isPlanned: true,
     label: lang.t('From', 'calendar'),
     check(start) {
       if (!absenceEnd) return lang.t('Please define an end date.', 'user')
@@ -26,6 +27,7 @@ const absence = ({ absenceStart, absenceEnd }: ProfileValues): Fields => [
   {
     name: 'absenceEnd',
     type: 'date',
+    isPlanned: true,
     label: lang.t('To', 'calendar'),
     check(end) {
       if (!absenceStart) return lang.t('Please define a start date.', 'user')

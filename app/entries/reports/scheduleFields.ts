@@ -107,6 +107,8 @@ const dayFields: Record<RepeatBasis, (values: ScheduleValues) => (Field | false)
   ],
 }
 
+const planned = { type: 'date', isPlanned: true, required: true } as const
+
 const mostSteps = 12
 const stepText = (basis: RepeatBasis, step: number) => everyText(basis === 'yearly' ? 'annual' : basis, step)
 
@@ -128,7 +130,7 @@ function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] 
       ],
     },
     ...(basis === 'once'
-      ? [{ name: 'reportDate', type: 'date', label: lang.t('Date', 'report'), required: true, check: passed } as const]
+      ? [{ ...planned, name: 'reportDate', label: lang.t('Date', 'report'), check: passed } as const]
       : [
           ...dayFields[basis](values),
           {
@@ -137,7 +139,7 @@ function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] 
             label: lang.t('Step', 'report'),
             options: range(1, Math.max(mostSteps, step)).map(value => ({ value, label: stepText(basis, value) })),
           } as const,
-          { name: 'reportStartDate', type: 'date', label: lang.t('Start date', 'report'), required: true } as const,
+          { ...planned, name: 'reportStartDate', label: lang.t('Start date', 'report') } as const,
         ]),
     { name: 'time', type: 'time', label: lang.t('Time', 'report'), required: true },
   ]

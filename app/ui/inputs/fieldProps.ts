@@ -6,3 +6,9 @@ export interface FieldProps {
   hint?: string
   disable?: boolean
 }
+
+export interface DateProps extends FieldProps {
+  withWeekday?: boolean
+  /** It lies ahead, as a deadline does; a year that isn't typed goes by that. */
+  isPlanned?: boolean
+}

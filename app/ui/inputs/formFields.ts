@@ -53,7 +53,8 @@ export type FormField<Values = AnyValues> =
   | Field<Values, string | number | boolean | null, 'choice', { options: Choice[] }>
   | Field<Values, string | number | boolean | null, 'radio', { options: Choice[]; isVertical?: boolean }>
   | Field<Values, (string | number)[], 'choices', { options: Choice<string | number>[] }>
-  | Field<Values, number | null, 'date' | 'time' | 'datetime'>
+  | Field<Values, number | null, 'time'>
+  | Field<Values, number | null, 'date' | 'datetime', { isPlanned?: boolean }>
   | Field<Values, ChosenPeriod, 'period', { names?: string[] }>
   | Field<Values, TagInputItem[], 'people', Picking & RecipientsOptions & { hideExternalUserHint?: boolean }>
   | Field<Values, TagInputItem[], 'tree', Picking & { tree: TreeQuestions; quorlID?: Id | null }>

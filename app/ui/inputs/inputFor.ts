@@ -51,11 +51,11 @@ export function inputFor(field: FormField): Input | undefined {
     case 'choices':
       return { is: ChoicesInput, settings: { options: field.options } }
     case 'date':
-      return { is: DateInput }
+      return { is: DateInput, settings: { isPlanned: field.isPlanned } }
     case 'time':
       return { is: TimeInput }
     case 'datetime':
-      return { is: DateTimeInput }
+      return { is: DateTimeInput, settings: { isPlanned: field.isPlanned } }
     case 'period':
       return { is: PeriodInput, settings: { names: field.names } }
     case 'people': {

@@ -1,21 +1,39 @@
 import { formatDate } from '@/core/time/dates.ts'
-import { expect, test } from 'vitest'
+import { lang } from '@/i18n/lang.ts'
+import { expect, test, vi } from 'vitest'
 import { readDay, readNumber, readTime } from './readTyped.ts'
 
-const thisYear = new Date().getFullYear()
+const german = 'Januar Februar März April Mai Juni Juli August September Oktober November Dezember'.split(' ')
 
-test.each([
+test.each<[text: string, format: string, day?: string, isPlanned?: boolean]>([
   ['24.12.2026', 'DD.MM.YYYY', '2026-12-24'],
   [' 4.3.26 ', 'DD.MM.YYYY', '2026-03-04'],
-  ['24.12.', 'DD.MM.YYYY', `${thisYear}-12-24`],
+  ['24.12.', 'DD.MM.YYYY', '2026-12-24'],
+  ['15.1.', 'DD.MM.YYYY', '2027-01-15'],
+  ['1.7.', 'DD.MM.YYYY', '2026-07-01'],
+  ['1.7.', 'DD.MM.YYYY', '2027-07-01', true],
+  ['1.11.', 'DD.MM.YYYY', '2026-11-01', true],
+  ['3/4', 'MM/DD/YYYY', '2027-03-04'],
   ['03/04/2026', 'MM/DD/YYYY', '2026-03-04'],
   ['03/04/2026', 'DD/MM/YYYY', '2026-04-03'],
+  ['24/12/2026', 'MM/DD/YYYY', '2026-12-24'],
   ['2026-12-24', 'DD.MM.YYYY', '2026-12-24'],
-  ['31.02.2026', 'DD.MM.YYYY', undefined],
-  ['soon', 'DD.MM.YYYY', undefined],
-])('the day "%s" in %s', (text, format, day) => {
-  const date = readDay(text, format)
-  expect(date && formatDate(date, 'YYYY-MM-DD')).toBe(day)
+  ['12-24', 'YYYY-MM-DD', '2026-12-24'],
+  ['150127', 'DD.MM.YYYY', '2027-01-15'],
+  ['01152027', 'MM/DD/YYYY', '2027-01-15'],
+  ['15. Januar', 'DD.MM.YYYY', '2027-01-15'],
+  ['3 Mär 2027', 'DD.MM.YYYY', '2027-03-03'],
+  ['December 24, 2026', 'DD.MM.YYYY', '2026-12-24'],
+  ['31.02.2026', 'DD.MM.YYYY'],
+  ['24.12.206', 'DD.MM.YYYY'],
+  ['24', 'DD.MM.YYYY'],
+  ['soon', 'DD.MM.YYYY'],
+  ['15. Soon', 'DD.MM.YYYY'],
+])('on 25.12.2026, the day "%s" in %s is %s', (text, format, day, isPlanned) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 25, 12) })
+  vi.spyOn(lang, 'monthList').mockReturnValue(german)
+  const date = readDay(text, format, isPlanned)
+  expect(date && formatDate(date, 'YYYY-MM-DD HH:mm:ss')).toBe(day && `${day} 00:00:00`)
 })
 
 test.each([
@@ -25,6 +43,9 @@ test.each([
   ['9.30', [9, 30]],
   ['23:59', [23, 59]],
   ['9:30 pm', [21, 30]],
+  ['9 Uhr', [9, 0]],
+  ['17h', [17, 0]],
+  ['17h30', [17, 30]],
   ['12 AM', [0, 0]],
   ['24:00', undefined],
   ['9:5', undefined],

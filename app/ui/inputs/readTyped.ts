@@ -1,14 +1,50 @@
-import { getDateFromFormat, parseDate } from '@/core/time/dates.ts'
+import { addMonths, dateDiffInDays, getDateFromFormat, localDay, onDay, parseDate } from '@/core/time/dates.ts'
+import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
+import { foldWords } from '@api/words.ts'
 
-/** The day that somebody typed, in the quorl's format or any other usual one. */
-export function readDay(text: string, format: string): Date | undefined {
-  const typed = text.trim().replace(/[.,/-]+$/, '')
-  if (!typed) return undefined
-  const withoutYear = format.replace(/\W*y+\W*/i, '')
-  const time = getDateFromFormat(typed, format) || getDateFromFormat(typed, withoutYear)
-  const date = time ? new Date(time) : parseDate(typed, /^d/i.test(format))
-  return date && new Date(date.getFullYear(), date.getMonth(), date.getDate())
+/** The month that somebody names or abbreviates, in the app's language or in English; 0 for any other word. */
+function monthOf(word: string): number {
+  const typed = foldWords(word).join('')
+  const isMeant = (name: string) => foldWords(name).join('').startsWith(typed)
+  const at = lang.monthList().findIndex(isMeant)
+  if (at >= 0) return at + 1
+  const english = getDateFromFormat(word, 'MMM')
+  return english && new Date(english).getMonth() + 1
+}
+
+/** "150127" and "15012027" are day, month and year, in the order of the format. */
+const parted = (digits: string, isYearFirst: boolean) =>
+  digits.replace(isYearFirst ? /^(\d\d|\d{4})(\d\d)(\d\d)$/ : /^(\d\d)(\d\d)(\d\d|\d{4})$/, '$1-$2-$3')
+
+/** What is planned lies ahead, or a little back at most. */
+const monthsAhead = 4
+
+/** This day of the year that brings it nearest. */
+function nearest(numbers: string[], isDayFirst: boolean, isPlanned: boolean): Date | undefined {
+  const middle = addMonths(onDay(today()), isPlanned ? monthsAhead : 0)
+  const away = (date: Date) => Math.abs(dateDiffInDays(middle, date))
+  return [-1, 0, 1]
+    .flatMap(years => parseDate([...numbers, middle.getFullYear() + years].join('/'), isDayFirst) ?? [])
+    .sort((one, other) => away(one) - away(other))[0]
+}
+
+/** The day that somebody typed, in the quorl's format or any other usual one, with or without its year. */
+export function readDay(text: string, format: string, isPlanned = false): Date | undefined {
+  let isDayFirst = /^d/i.test(format)
+  const withoutNames = text.trim().replace(/\p{L}{3,}/gu, (word, at: number) => {
+    isDayFirst = at > 0
+    return String(monthOf(word))
+  })
+  const typed = parted(withoutNames, /^y/i.test(format))
+  const numbers = typed.match(/\d+/g) ?? []
+  if (/[^\d\s.,/-]/.test(typed) || !numbers.every(({ length }) => [1, 2, 4].includes(length))) return undefined
+  const isYearFirst = numbers[0]?.length === 4 || /^y/i.test(format)
+  const date =
+    numbers.length === 2
+      ? nearest(numbers, isDayFirst, isPlanned)
+      : parseDate(numbers.join(isYearFirst ? '-' : '/'), isDayFirst)
+  return date && onDay(localDay(date))
 }
 
 export interface TimeOfDay {
@@ -16,9 +52,10 @@ export interface TimeOfDay {
   minutes: number
 }
 
-/** "9", "930", "9.30", "09:30" and "9:30 pm". */
+/** "9", "930", "9.30", "09:30", "9:30 pm", "9 Uhr" and "17h30". */
 export function readTime(text: string): TimeOfDay | undefined {
-  const [, first, second = '0', half] = /^\s*(\d{1,2})(?:\D?(\d{2}))?\s*(?:([ap])\.?m\.?)?\s*$/i.exec(text) ?? []
+  const typed = text.replace(/\s*(uhr|h)\b\s*(?=\d)/i, ':').replace(/\s*(uhr|h)\s*$/i, '')
+  const [, first, second = '0', half] = /^\s*(\d{1,2})(?:\D?(\d{2}))?\s*(?:([ap])\.?m\.?)?\s*$/i.exec(typed) ?? []
   if (!first) return undefined
   const clock = Number(first)
   const hours = half ? (clock % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : clock
