@@ -11,4 +11,6 @@ export interface DateProps extends FieldProps {
   withWeekday?: boolean
   /** It lies ahead, as a deadline does; a year that isn't typed goes by that. */
   isPlanned?: boolean
+  /** No button empties it. */
+  required?: boolean
 }

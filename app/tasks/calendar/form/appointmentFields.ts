@@ -93,7 +93,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
       ...when,
       name: 'startTime',
       label: lang.t('Start', 'calendar'),
-      settings: { withWeekday: true, isPlanned: true },
+      settings: { withWeekday: true, isPlanned: true, required: true },
       reasons: { DAYID_COLLISION: lang.t('Two appointments of repeat are on the same date.', 'tasks') },
     },
     {
@@ -102,7 +102,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
       label: lang.t('End', 'calendar'),
       // Whose time it is already stands at the start.
       hint: '',
-      settings: { withWeekday: true, isPlanned: true },
+      settings: { withWeekday: true, isPlanned: true, required: true },
       check: () => wrongEnd(values),
     },
     { name: 'allDay', type: 'slot', label: lang.t('All day', 'calendar') },
