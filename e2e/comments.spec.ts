@@ -70,6 +70,24 @@ test('a comment with photos is written, sent, changed, answered and deleted', as
   await expect(comment).toBeHidden()
 })
 
+test('only writing takes the buttons of a repair away, and Tab leads on from a comment', async ({ page, signIn }) => {
+  await signIn('technician')
+  await page.goto('/#!/repair')
+  await page.getByText('Tap drips').click()
+  const done = page.getByRole('button', { name: 'Done', exact: true })
+  await page.getByRole('button', { name: 'Comment', exact: true }).focus()
+  await expect(done).toBeVisible()
+  await newComment(page).focus()
+  await expect(done).toBeHidden()
+  for (const name of ['Add file', 'Comment']) {
+    await page.keyboard.press('Tab')
+    await expect(page.getByRole('button', { name, exact: true })).toBeFocused()
+  }
+  await page.keyboard.press('Tab')
+  await expect(done).toBeVisible()
+  await expect(page.locator('summary', { hasText: 'History' })).toBeFocused()
+})
+
 test('on a phone, one tap sends a comment, and one that is deleted stays away', async ({ browser, hotel, signIn }) => {
   const phone = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true }
   const page = await browser.newPage({ baseURL: hotel.address, ...phone })

@@ -58,11 +58,15 @@ export function followFocus() {
     if (target instanceof HTMLElement && target.matches(buttons)) keepFocus(target)
     else forget()
   })
-  // Whoever taps beside it wants it nowhere.
-  window.addEventListener('focusout', ({ target }) =>
+  function leave({ target, relatedTarget }: FocusEvent) {
+    // It is on its way to something else, and what is drawn meanwhile must not call it back.
+    if (relatedTarget) return forget()
+    // Whoever taps beside it wants it nowhere.
     setTimeout(() => {
       const isOpen = target === place?.element && place?.element.isConnected && !place.element.closest(locked)
       if (isOpen && document.activeElement === document.body) forget()
-    }),
-  )
+    })
+  }
+  // Before anybody else hears of it, and draws.
+  window.addEventListener('focusout', leave, true)
 }
