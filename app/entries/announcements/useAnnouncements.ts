@@ -1,4 +1,4 @@
-import { events } from '@/core/events.ts'
+import { staysFresh } from '@/core/notices/staysFresh.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { announcements } from './announcements.ts'
@@ -6,7 +6,7 @@ import { announcements } from './announcements.ts'
 /** What is announced to this person now; nothing until that is known. What ends while she looks at it goes. */
 export function useAnnouncements() {
   const reading = useReading(announcements.shown)
-  events.on('resumeApp', () => void reading.reload())
+  staysFresh(reading.reload)
 
   const now = shallowRef(Date.now())
   const clock = setInterval(() => (now.value = Date.now()), 30_000)
