@@ -52,7 +52,7 @@ export const announcements = {
     ajax('home/deleteAnnouncement').change<Answer>({ announcementID, quorlID }),
 
   /** For the person's home page. */
-  shown: () => ajax('home/getAnnouncements').postc<AnnouncementsAnswer>({ userID: user.get()?.ID }),
+  shown: () => ajax('home/getAnnouncements', { canWait: true }).postc<AnnouncementsAnswer>({ userID: user.get()?.ID }),
   /** Whether there may be some: there were when she last looked, or she never has. */
   mayBeShown: () =>
     ajax('home/getAnnouncements').getStored<AnnouncementsAnswer>({ userID: user.get()?.ID })?.announcements.length !==
