@@ -1,6 +1,8 @@
 /** Web addresses up to the next blank, and telephone numbers: eight digits and more, however they are grouped. */
 const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>]+|(?:^|\s)\+?[\d()\-/\s]{8,}/gi
 const date = /\b(\d{1,2}([/-])\d{1,2}\2(19|20)\d\d|(19|20)\d\d([/-])\d{1,2}\5\d{1,2})\b/
+/** "24/12 - 31/12", and "06-14 14-22" of a roster. */
+const spans = /^(\d{1,2}\/\d{1,2}(\s*-\s*|\s+|$)){2,}$|^(\d{1,2}-\d{1,2}(\s+(-\s+)?|$)){2,}$/
 const sentenceEnd = /[.,;:!?"')\]]$/
 const openings: Record<string, string> = { ')': '(', ']': '[' }
 
@@ -24,7 +26,7 @@ function areRooms(found: string): boolean {
 function addressOf(found: string): string | undefined {
   if (/^(https?:|www)/i.test(found)) return found.replace(/^www/i, 'http://$&')
   const number = found.replace(/[^\d+]/g, '')
-  return number.length >= 8 && !date.test(found) && !areRooms(found) ? `tel:${number}` : undefined
+  return number.length >= 8 && ![date, spans].some(one => one.test(found)) && !areRooms(found) ? `tel:${number}` : undefined
 }
 
 function linkText(node: Text) {
