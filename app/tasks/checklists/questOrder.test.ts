@@ -60,6 +60,8 @@ it.each<[string, string, Partial<Round>, string]>([
 it('names the checkpoint that comes first', () => {
   const walk = round('!pool b', { isWalk: true })
   expect(orderMessage(walk, walk.quests[1]!)).toBe('The following checkpoint must be scanned: pool')
+  const untagged = round('@pool b', { isWalk: true })
+  expect(orderMessage(untagged, untagged.quests[1]!)).toBe('The previous checkpoint must be completed')
   const fixed = round('a=1 !pool=1 @desk !bar', { fixedOrder: true })
   expect(fixed.names([getNextCheckpoint(fixed)!])).toBe('!bar')
   expect(getNextCheckpoint(walk)).toBeUndefined()

@@ -50,7 +50,7 @@ export function getPossibleQuests(round: Round): Set<Quest> {
 export function orderMessage({ quests, fixedOrder }: Round, quest: Quest): string {
   if (fixedOrder) return lang.t('Checkpoints must be completed in sequential order', 'tasks')
   const above = checkpointAbove(quests, quest)
-  const [place] = above ? locationOf(above) : []
+  const [place] = above && needsTag(above) ? locationOf(above) : []
   if (!place) return lang.t('The previous checkpoint must be completed', 'tasks')
   return lang.labelled(lang.t('The following checkpoint must be scanned:', 'tasks'), place.name)
 }
