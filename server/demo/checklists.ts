@@ -10,7 +10,7 @@ const headline = (text: string) => quest(text, { questType: 'headline' })
 const check = (text: string, createEntry?: 'repair' | 'task' | 'handover') =>
   quest(text, {
     questType: 'status',
-    meta: { statusOption: 'o/n/a', createEntry, typeOption: 'none', locationOption: 'task' },
+    meta: { statusOption: 'o/n/a', createEntry, typeOption: 'none' },
   })
 const stop = (name: string) =>
   quest('', { questType: 'checkpoint', meta: { location: [{ type: 'tag', name, shortName: name }] } })

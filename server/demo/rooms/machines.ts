@@ -213,7 +213,7 @@ const check = (text: string): Quest => ({
   quest: `<p>${text}</p>`,
   questType: 'status',
   response: 'none',
-  meta: { statusOption: 'o/n/a', createEntry: 'repair', typeOption: 'none', locationOption: 'task' },
+  meta: { statusOption: 'o/n/a', createEntry: 'repair', typeOption: 'none' },
 })
 const todo = (text: string): Quest => ({ quest: `<p>${text}</p>`, questType: 'quest', response: 'none' })
 const number = (text: string, numberMin: string, numberMax: string, numberStep: string): Quest => ({
