@@ -2,12 +2,19 @@ import { roomLocations } from '@/core/house/trees.ts'
 import type { IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import type { Tone } from '@/ui/marks.ts'
 import type { ItemRef } from '@api/notifications.ts'
-import type { WorkEntry, WorkGroup } from '@api/works/records.ts'
+import type { WorkDetails, WorkEntry, WorkGroup } from '@api/works/records.ts'
 import type { Condition, WorkUnit } from '@api/works/rooms.ts'
 import type { WorkStatus } from '@api/works/steps.ts'
 
 /** Whether a notice is about the work in a room, or at a machine. */
 export const isWork = ({ itemType }: ItemRef): boolean => itemType === 'qvWorkGroup'
+
+/** How a work is named by what is reported from it. */
+export const originOf = ({ ID, workUnit }: Pick<WorkDetails, 'ID' | 'workUnit'>) => ({
+  itemType: 'qvWorkGroup',
+  ID,
+  title: unitName(workUnit),
+})
 
 /** A room's own name, else that of its place. */
 export const unitName = ({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string =>

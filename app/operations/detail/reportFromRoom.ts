@@ -7,8 +7,7 @@ import { intentType, taskOffers } from '@/tasks/taskOffers.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { WorkDetails } from '@api/works/records.ts'
-import type { Flavour } from '@api/works/rooms.ts'
-import { placeOfUnit, unitName } from '../workTexts.ts'
+import { originOf, placeOfUnit } from '../workTexts.ts'
 
 const usual = ['REPAIR', 'GUEST', 'TASK', 'WALK', 'INSPECTION']
 const rank = ({ type }: { type: string }) => usual.indexOf(type) + 1 || usual.length + 1
@@ -20,13 +19,13 @@ export const reportOffers = (quorlID: Id) =>
     .sort((a, b) => rank(a) - rank(b))
 
 /** Leads to the form, which knows the place, and back to the room once it is saved. */
-export async function createTm(type: string, work: WorkDetails, flavour: Flavour) {
+export async function createTm(type: string, work: WorkDetails) {
   const { ID, quorlID, workUnit, attachementPoolID: poolId } = work
   const { fullPath } = router.currentRoute.value
   const intent = stavoraIntent.create<{ event?: TaskEvent }>(intentType(type), {
     quorlID,
     type,
-    subject: { ...work, itemType: 'qvWorkGroup', basicSettingsType: flavour, title: unitName(workUnit) },
+    subject: originOf(work),
     ...placeOfUnit(workUnit),
     preventOpening: true,
   })

@@ -162,7 +162,7 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
       ...(answer.value?.hasMinibar ? minibarOfRoom(shownWork.quorlID, shownWork.workUnit) : []),
       ...reportOffers(shownWork.quorlID)
         .slice(2)
-        .map(({ type, text }) => ({ text, icon: mdiPlus, run: () => createTm(type, shownWork, flavour) })),
+        .map(({ type, text }) => ({ text, icon: mdiPlus, run: () => createTm(type, shownWork) })),
       ...(mayManage.value ? managing() : []),
       mayUnassign && {
         text: isOwn.value ? lang.t('Give back', 'housekeeping') : lang.t('Take the room back', 'housekeeping'),

@@ -6,7 +6,7 @@ import { metaOf } from '@api/quests.ts'
 import type { HousekeepingLabel, WantedLabels } from '@api/works/labels.ts'
 import type { WorkDetails, WorkEntry, WorkLabel } from '@api/works/records.ts'
 import type { Condition, Flavour } from '@api/works/rooms.ts'
-import { placeOfUnit } from '../workTexts.ts'
+import { originOf, placeOfUnit } from '../workTexts.ts'
 
 export interface WorkChecklist {
   api: ChecklistApi
@@ -51,6 +51,7 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
       checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(atMachine) },
       responses: source.clResponses ?? [],
       recipients: Object.fromEntries(people.map(ID => [ID, { roles: ['recipient'] }])),
+      origin: originOf(work),
       ...placeOfUnit(workUnit),
       ...(reader.allowCheck && { allowCheck: reader.allowCheck }),
     }

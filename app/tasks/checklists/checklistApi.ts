@@ -19,6 +19,8 @@ export interface ChecklistApi {
   /** As the server told them last. */
   responses: QuestResponse[]
   recipients: ChecklistRoleMap
+  /** How what is created from an answer names the entry, unless by the subject. */
+  origin?: object
   /** Where the entry is, for what is created from an answer. */
   locationID?: Id
   /** What has no place of its own there, such as a machine. */

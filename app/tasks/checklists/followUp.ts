@@ -41,7 +41,7 @@ export function followUpInfos(api: ChecklistApi, quest: Quest, kind: FollowUpKin
   return {
     quorlID: api.subject.quorlID,
     type: kind.toUpperCase(),
-    subject: api.subject,
+    subject: api.origin ?? api.subject,
     categoryID: category?.ID,
     ...placeFor(api, quest),
     preventOpening: true,
