@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest'
+import type { FastifyInstance } from 'fastify'
+import { connect } from 'node:net'
+import { expect, onTestFinished, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 import { nextTurn } from '../aside/nextTurn.ts'
+import { ownAddress } from './address.ts'
 
 test('whoever sends many requests at once keeps nobody else waiting', async () => {
   const { enter, get } = await openHotel()
@@ -12,6 +15,28 @@ test('whoever sends many requests at once keeps nobody else waiting', async () =
   }
   await Promise.all([...Array.from({ length: 30 }, () => ask('ann', ann)), ask('ben', ben)])
   expect(answered.indexOf('ben')).toBeLessThan(15)
+})
+
+/** Sends this on a connection of its own, and reads no answer. */
+async function write(app: FastifyInstance, text: string) {
+  const socket = connect(Number(new URL(ownAddress(app)).port), '127.0.0.1').pause()
+  onTestFinished(() => void socket.destroy())
+  await new Promise(sent => socket.write(text, sent))
+  return socket
+}
+
+test('whose uploads got stuck on a weak line works on meanwhile', async () => {
+  const { app, enter, get } = await openHotel()
+  await app.listen({ port: 0 })
+  const ann = enter(1)
+  const lines = ['POST /tasks/attachement/add HTTP/1.1', 'Host: a', 'Content-Type: multipart/form-data; boundary=x']
+  const headers = Object.entries({ ...ann, 'content-length': 1000 }).map(header => header.join(': '))
+  const upload = [...lines, ...headers, '', '--x'].join('\r\n')
+  let begun = 0
+  app.server.on('request', () => begun++)
+  for (let count = 0; count < 7; count++) await write(app, upload)
+  await expect.poll(() => begun).toBe(7)
+  expect((await get('/analytics/areas.json', ann)).statusCode).toBe(200)
 })
 
 test('of all long work, one piece is done in each round', async () => {

@@ -19,13 +19,25 @@ export function fewAnswers(most: number) {
 /** A browser asks for as many at once. What she sends beyond that waits on its way. */
 const most = 6
 
+/** A phone that has lost its network takes no leave, and would keep its places. In milliseconds. */
+const longestSilence = 20_000
+
 /** Whoever sends many requests at once waits for them herself: between two of hers others have their answers. */
 export function takeTurns(app: FastifyInstance) {
   const turn = fewAnswers(most)
+  // On a weak line they take minutes, and she works on meanwhile.
+  const uploading = fewAnswers(most)
   const between = inTurns(Infinity, 1)
 
-  app.addHook('onRequest', async ({ session }, reply) => {
-    if (session) await turn(reply, session.userID)
+  app.addHook('onRequest', async ({ session, headers }, reply) => {
+    const isUpload = headers['content-type']?.startsWith('multipart/')
+    if (session) await (isUpload ? uploading : turn)(reply, session.userID)
+  })
+  // Only while something should come: afterwards the server may be at work for longer.
+  app.addHook('preParsing', async ({ raw }) => {
+    if (raw.complete !== false) return
+    raw.setTimeout(longestSilence)
+    raw.once('end', () => raw.setTimeout(app.server.timeout))
   })
   app.addHook('preValidation', async ({ session }) => {
     if (session) await between(() => setImmediate(), session.userID)
