@@ -11,6 +11,7 @@ import { openDatabase, type Database } from './core/data/database.ts'
 import { openDataFolder } from './core/data/dataFolder.ts'
 import { tellStaleNames } from './core/house/directory.ts'
 import { everyMinute } from './core/time/everyMinute.ts'
+import { fewAhead } from './core/requests/fewAhead.ts'
 import { setHeaders } from './core/requests/headers.ts'
 import { logging, logRequests } from './core/requests/log.ts'
 import { fileMail, type SendMail } from './core/sending/mail.ts'
@@ -92,6 +93,7 @@ export async function createApp(
   app.addHook('onClose', async () => db.close())
   followInPieces(app)
 
+  fewAhead(app)
   logRequests(app)
   setHeaders(app)
   answerFailures(app)

@@ -44,13 +44,15 @@ test('does not tell whether a name exists', async () => {
 
 test('lets one source queue up, and not without end', async () => {
   const { post } = await openHotel()
-  const answers = await Promise.all(Array.from({ length: 20 }, () => post('/user/json-login', wrong)))
+  // The check of an unknown name takes as long as a real one.
+  const guess = { ...wrong, username: 'nobody' }
+  const answers = await Promise.all(Array.from({ length: 20 }, () => post('/user/json-login', guess)))
   expect(answers.filter(answer => answer.statusCode === 429)).toHaveLength(15)
 })
 
 test('one device that guesses keeps nobody else at its address from signing in', async () => {
   const cost = { ...usualCost }
-  Object.assign(usualCost, { N: 2, r: 1, p: 1 })
+  Object.assign(usualCost, { N: 2 ** 12, p: 1 })
   onTestFinished(() => void Object.assign(usualCost, cost))
   const { post } = await openHotel()
   const signIn = (username: string, password: string, deviceID: string) =>

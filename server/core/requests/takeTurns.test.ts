@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { once } from 'node:events'
 import { connect } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
@@ -37,6 +38,17 @@ test('whose uploads got stuck on a weak line works on meanwhile', async () => {
   for (let count = 0; count < 7; count++) await write(app, upload)
   await expect.poll(() => begun).toBe(7)
   expect((await get('/analytics/areas.json', ann)).statusCode).toBe(200)
+})
+
+test('a connection that sends thousands of requests ahead is closed before they are served', async () => {
+  const { app } = await openHotel()
+  await app.listen({ port: 0 })
+  let begun = 0
+  app.server.on('request', () => begun++)
+  const socket = await write(app, 'GET / HTTP/1.1\r\nHost: a\r\n\r\n'.repeat(2000))
+  socket.on('error', () => {}).resume()
+  await once(socket, 'close')
+  expect(begun).toBeLessThan(30)
 })
 
 test('of all long work, one piece is done in each round', async () => {

@@ -22,7 +22,7 @@ const most = 6
 /** A phone that has lost its network takes no leave, and would keep its places. In milliseconds. */
 const longestSilence = 20_000
 
-/** Whoever sends many requests at once waits for them herself: between two of hers others have their answers. */
+/** Whoever sends many requests at once waits for them herself, also a stranger: between two of hers others have their answers. */
 export function takeTurns(app: FastifyInstance) {
   const turn = fewAnswers(most)
   // On a weak line they take minutes, and she works on meanwhile.
@@ -39,8 +39,6 @@ export function takeTurns(app: FastifyInstance) {
     raw.setTimeout(longestSilence)
     raw.once('end', () => raw.setTimeout(app.server.timeout))
   })
-  app.addHook('preValidation', async ({ session }) => {
-    if (session) await between(() => setImmediate(), session.userID)
-  })
   app.addHook('preValidation', (request, _reply, done) => served.run(request, done))
+  app.addHook('preValidation', () => between(() => setImmediate()))
 }
