@@ -11,3 +11,9 @@ test.for([
 ])('"%s" becomes "%s", or "%s"', ([text, words, others]) => {
   expect([foldWords(text!).join(' '), otherSpellings(text!).join(' ')]).toEqual([words, others])
 })
+
+test('a word without an end takes no time', () => {
+  const start = performance.now()
+  expect(otherSpellings(`é${'a'.repeat(200_000)}`)).toEqual([])
+  expect(performance.now() - start).toBeLessThan(1000)
+})

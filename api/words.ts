@@ -22,6 +22,7 @@ export const ucfirst = (text: string | number, language = 'en'): string =>
 /** "Müller" is also written as "Mueller". */
 export function otherSpellings(text: string): string[] {
   if (isPlain(text)) return []
-  const words = text.normalize('NFC').match(/[\p{L}\p{N}]*[äöü][\p{L}\p{N}]*/giu) ?? []
-  return foldWords(words.join(' ').replace(/[äöü]/gi, letter => spelledOut[letter.toLowerCase()]!))
+  const words = text.normalize('NFC').match(/[\p{L}\p{N}]+/gu) ?? []
+  const spelled = words.filter(word => /[äöü]/i.test(word))
+  return foldWords(spelled.join(' ').replace(/[äöü]/gi, letter => spelledOut[letter.toLowerCase()]!))
 }
