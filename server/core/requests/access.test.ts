@@ -35,6 +35,7 @@ test('refuses what it cannot take, and says why', async () => {
     ['POST', '/user/json-login', { 'content-type': 'text/xml' }, '<a/>', 415, /Media Type/],
     ['GET', '/nothing.json', {}, '', 404, /Not Found/],
     ['POST', '/nothing', json, '{}', 404, /Not Found/],
+    ['POST', '/nothing.json', { ...json, ...ann }, '{}', 404, /Not Found/],
   ] as const
   for (const [method, url, headers, payload, status, error] of cases) {
     const answer = await app.inject({ method, url, headers, payload: payload || undefined })

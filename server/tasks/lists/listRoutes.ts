@@ -1,7 +1,8 @@
 import type { TaskListAnswer, TaskListRequest } from '../../../api/tasks.ts'
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { toolsOf } from '../../core/house/tools.ts'
 import { sessionOf } from '../../core/requests/access.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
 import { editRoute } from '../changing/edit.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../kinds.ts'
 import { taskEvents } from '../reading/record.ts'
@@ -32,8 +33,8 @@ export function taskLists(app: FastifyInstance) {
     const { baseCtrl } = request.params as { baseCtrl: string }
     return toolsOf(db).find(tool => tool.baseCtrl === baseCtrl)
   }
-  const preValidation = async (request: FastifyRequest, reply: FastifyReply) => {
-    if (!findTool(request)) reply.callNotFound()
+  const preValidation = async (request: FastifyRequest) => {
+    if (!findTool(request)) throw new Refusal(404, 'Not Found')
   }
   app.post<{ Body: TaskListRequest }>('/:baseCtrl.json', { preValidation, schema: { body: listRequest } }, request =>
     answer(request, toolList(findTool(request)!), request.body),
