@@ -50,10 +50,15 @@ test('lets one source queue up, and not without end', async () => {
   expect(answers.filter(answer => answer.statusCode === 429)).toHaveLength(15)
 })
 
-test('one device that guesses keeps nobody else at its address from signing in', async () => {
+/** Many guesses in little time. */
+function guessFaster() {
   const cost = { ...usualCost }
   Object.assign(usualCost, { N: 2 ** 12, p: 1 })
   onTestFinished(() => void Object.assign(usualCost, cost))
+}
+
+test('one device that guesses keeps nobody else at its address from signing in', async () => {
+  guessFaster()
   const { post } = await openHotel()
   const signIn = (username: string, password: string, deviceID: string) =>
     post('/user/json-login', { username, password, deviceID })
@@ -69,4 +74,15 @@ test('one device that guesses keeps nobody else at its address from signing in',
   expect(answers.map(answer => answer.json().success)).toEqual([true, true])
   const refused = (await Promise.all(guesses.flat())).filter(({ statusCode }) => statusCode === 429)
   expect(refused.length).toBeGreaterThan(100)
+})
+
+test('a stranger who calls himself many devices keeps no new phone out elsewhere', async () => {
+  guessFaster()
+  const { post } = await openHotel()
+  const signIn = (username: string, password: string, deviceID: string, address: string) =>
+    post('/user/json-login', { username, password, deviceID }, {}, address)
+  const guesses = Array.from({ length: 60 }, (_, at) => signIn(`name ${at}`, 'wrong', `device ${at}`, '10.0.0.9'))
+  await guesses[0]
+  expect((await signIn('ben', 'right password', 'new', '10.0.0.1')).json().success).toBe(true)
+  await Promise.all(guesses)
 })

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { inTurns } from '../aside/turns.ts'
 import type { Database } from '../data/database.ts'
 import { createAttempts, type Wait } from './attempts.ts'
 import { isKnownDevice } from './knownDevices.ts'
@@ -34,8 +35,10 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
   // device that tries many names.
   const atName = createAttempts({ free: 3, longest: 5000, waiting: 5 }, wait)
   const atDevice = createAttempts({ free: 50, longest: 1000, waiting: 50 }, wait)
-  // A device can call itself anything, so all that are unknown wait in one line as well.
+  // A device can call itself anything, so all that are unknown at an address wait in one line as well. Only one of them
+  // is let in at a time, by turns of the addresses: neither phones that are known nor others that are new wait for a crowd.
   const atDoor = createAttempts({ free: Infinity, longest: 0, waiting: 30 }, wait)
+  const oneStranger = inTurns(1)
 
   /** Gives the person's id. `signsOn`: the password is given to the identity provider, not to the app. */
   return async function signIn(credentials: Credentials, signsOn = false): Promise<number | undefined> {
@@ -61,7 +64,9 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
     }
 
     const matches = await atName.attempt(source, () =>
-      isKnown ? check() : atDevice.attempt(`${address} ${deviceID}`, () => atDoor.attempt('', check)),
+      isKnown
+        ? check()
+        : atDevice.attempt(`${address} ${deviceID}`, () => atDoor.attempt(address, () => oneStranger(check, address))),
     )
     if (matches) atName.forget(source)
     return userID
