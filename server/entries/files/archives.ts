@@ -1,4 +1,4 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import { existsSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -10,6 +10,7 @@ import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { qrPicture } from '../../core/paper/qrPicture.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
+import { fewAnswers } from '../../core/requests/takeTurns.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import type { AttachmentRow } from './attachments.ts'
 import { mayOpenFile } from './fileAccess.ts'
@@ -53,14 +54,19 @@ export function requestArchive({ db, settings }: FastifyInstance, session: Sessi
   )
 }
 
+/** Whoever fetches many at once has them one after the other. */
+const turn = fewAnswers(2)
+
 /** Packs while it sends: no archive lies on the disk, or in memory. */
-export function openArchive({ server: { db, settings } }: FastifyRequest, requestID: string): Readable {
-  const archive = db.get<{ attachments: string }>(
-    'SELECT attachments FROM archives WHERE hash = ? AND createTime >= ?',
+export async function openArchive(app: FastifyInstance, reply: FastifyReply, requestID: string): Promise<Readable> {
+  const { db, settings } = app
+  const archive = db.get<{ userID: number; attachments: string }>(
+    'SELECT userID, attachments FROM archives WHERE hash = ? AND createTime >= ?',
     hashOf(requestID),
     unixNow() - lifetime,
   )
   if (!archive) throw new Refusal(404, 'This archive is no longer there. Please ask for it once more.')
+  await turn(reply, archive.userID)
   const contents: number[] | PackedCode[] = JSON.parse(archive.attachments)
   const zip = new ZipFile()
   const output = zip.outputStream as PassThrough

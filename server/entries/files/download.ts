@@ -55,10 +55,9 @@ export function download(app: FastifyInstance) {
   app.get<{ Params: { requestID: string } }>(
     '/uploads/zip/:requestID.zip',
     { config: { isPublic: true }, compress: false },
-    (request, reply) =>
-      reply
-        .type('application/zip')
-        .header('content-disposition', savedAs('files.zip'))
-        .send(openArchive(request, request.params.requestID)),
+    async ({ params }, reply) => {
+      const archive = await openArchive(app, reply, params.requestID)
+      return reply.type('application/zip').header('content-disposition', savedAs('files.zip')).send(archive)
+    },
   )
 }
