@@ -32,6 +32,8 @@ test('refuses what it cannot take, and says why', async () => {
     ['POST', '/user/json-login', json, '{"username": ', 400, /JSON/],
     ['POST', '/user/json-login', json, `"${'x'.repeat(50_000_000)}"`, 413, /too large/],
     ['POST', '/user/json-login', json, '['.repeat(50_000) + ']'.repeat(50_000), 400, /deeply/],
+    ['POST', '/tasks2.json', { ...json, ...ann }, `[${'{},'.repeat(100_000)}0]`, 400, /too long/],
+    ['POST', '/user/json-login', json, '{"username": "\\\\\\"[{", "password": {"valueOf": 1}}', 400, /name/],
     ['POST', '/user/json-login', { 'content-type': 'text/xml' }, '<a/>', 415, /Media Type/],
     ['GET', '/nothing.json', {}, '', 404, /Not Found/],
     ['POST', '/nothing', json, '{}', 404, /Not Found/],

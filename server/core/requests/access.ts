@@ -35,7 +35,9 @@ export function checkAccess(app: FastifyInstance) {
     request.session = sessionID ? findSession(app.db, sessionID, request.ip) : null
 
     const { isPublic, staysOpen, changes = !['GET', 'HEAD'].includes(request.method) } = request.routeOptions.config
-    if (isPublic || request.is404) return
+    if (isPublic) return
+    // Nobody reads what was sent there.
+    if (request.is404) throw new Refusal(404, 'Not Found')
     // The app recognises an ended session by these words.
     if (!request.session) throw new Refusal(400, 'no user')
     if (changes && request.headers['x-xsrf-token'] !== xsrfToken(sessionID)) {

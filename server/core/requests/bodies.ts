@@ -1,20 +1,32 @@
 import type { FastifyInstance } from 'fastify'
 import { Refusal } from './refusal.ts'
+import { herTurn } from './takeTurns.ts'
 
-/** No form comes near it. Much deeper, whoever walks through the value runs out of stack. */
+/** No form comes near these. Much deeper, whoever walks through the value runs out of stack. */
 const deepest = 40
+const mostValues = 50_000
 
-function complaintAbout(value: unknown, depth = 0): string | undefined {
-  if (typeof value !== 'object' || value === null) return undefined
-  if (depth === deepest) return 'This is nested too deeply'
-  // It could not be turned into a text or a number, not even to say that it is none.
-  if (Object.hasOwn(value, 'toString') || Object.hasOwn(value, 'valueOf'))
-    return 'A field has a name that is not allowed'
-  for (const inner of Object.values(value)) {
-    const complaint = complaintAbout(inner, depth + 1)
-    if (complaint) return complaint
+/** Known before it is read: thousands of levels, or a million values, would hold up everybody else. */
+function isBeyondForms(json: string): boolean {
+  let depth = 0
+  let values = 0
+  for (let at = 0; at < json.length; at++) {
+    const sign = json[at]
+    if (sign === '"') {
+      while (++at < json.length && json[at] !== '"') if (json[at] === '\\') at++
+    } else if (sign === '{' || sign === '[') {
+      if (++depth > deepest) return true
+    } else if (sign === '}' || sign === ']') depth--
+    else if (sign === ',' && ++values > mostValues) return true
   }
+  return false
 }
+
+/** It could not be turned into a text or a number, not even to say that it is none. */
+const hasOddName = (value: unknown): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (Object.hasOwn(value, 'toString') || Object.hasOwn(value, 'valueOf') || Object.values(value).some(hasOddName))
 
 /** Strangers fill in small forms. Nobody knows how many of them are the same one. */
 const mostOfStrangers = 100_000
@@ -24,8 +36,15 @@ export function checkBodies(app: FastifyInstance) {
   app.addHook('onRoute', route => {
     if (route.config?.isPublic) route.bodyLimit ??= mostOfStrangers
   })
+  const parse = app.getDefaultJsonParser('error', 'error')
+  app.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, json, done) => {
+    void herTurn(request).then(() =>
+      isBeyondForms(json)
+        ? done(new Refusal(400, 'This is too long or nested too deeply'))
+        : parse(request, json, done),
+    )
+  })
   app.addHook('preValidation', async ({ body }) => {
-    const complaint = complaintAbout(body)
-    if (complaint) throw new Refusal(400, complaint)
+    if (hasOddName(body)) throw new Refusal(400, 'A field has a name that is not allowed')
   })
 }

@@ -1,4 +1,4 @@
-import type { FastifyInstance, FastifyReply } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { finished } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
 import { inTurns, served } from '../aside/turns.ts'
@@ -22,12 +22,15 @@ const most = 6
 /** A phone that has lost its network takes no leave, and would keep its places. In milliseconds. */
 const longestSilence = 20_000
 
+const between = inTurns(Infinity, 1)
+
 /** Whoever sends many requests at once waits for them herself, also a stranger: between two of hers others have their answers. */
+export const herTurn = ({ session, ip }: FastifyRequest) => between(() => setImmediate(), session?.userID ?? ip)
+
 export function takeTurns(app: FastifyInstance) {
   const turn = fewAnswers(most)
   // On a weak line they take minutes, and she works on meanwhile.
   const uploading = fewAnswers(most)
-  const between = inTurns(Infinity, 1)
 
   app.addHook('onRequest', async ({ session, headers }, reply) => {
     const isUpload = headers['content-type']?.startsWith('multipart/')
@@ -40,5 +43,5 @@ export function takeTurns(app: FastifyInstance) {
     raw.once('end', () => raw.setTimeout(app.server.timeout))
   })
   app.addHook('preValidation', (request, _reply, done) => served.run(request, done))
-  app.addHook('preValidation', () => between(() => setImmediate()))
+  app.addHook('preValidation', herTurn)
 }
