@@ -7,7 +7,7 @@ const deepest = 40
 const mostValues = 50_000
 
 /** Known before it is read: thousands of levels, or a million values, would hold up everybody else. */
-function isBeyondForms(json: string): boolean {
+function complaintAbout(json: string): string | undefined {
   let depth = 0
   let values = 0
   for (let at = 0; at < json.length; at++) {
@@ -15,13 +15,14 @@ function isBeyondForms(json: string): boolean {
     if (sign === '"') {
       while (++at < json.length && json[at] !== '"') if (json[at] === '\\') at++
     } else if (sign === '{' || sign === '[') {
-      if (++depth > deepest) return true
+      if (++depth > deepest) return 'This is nested too deeply'
     } else if (sign === '}' || sign === ']') depth--
-    else if (sign === ',' && ++values > mostValues) return true
+    else if (sign === ',' && ++values > mostValues) return 'This is too long'
   }
-  return false
+  return undefined
 }
 
+const oddName = 'A field has a name that is not allowed'
 /** It could not be turned into a text or a number, not even to say that it is none. */
 const hasOddName = (value: unknown): boolean =>
   typeof value === 'object' &&
@@ -38,13 +39,13 @@ export function checkBodies(app: FastifyInstance) {
   })
   const parse = app.getDefaultJsonParser('error', 'error')
   app.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, json, done) => {
-    void herTurn(request).then(() =>
-      isBeyondForms(json)
-        ? done(new Refusal(400, 'This is too long or nested too deeply'))
-        : parse(request, json, done),
-    )
+    void herTurn(request).then(() => {
+      const complaint = complaintAbout(json)
+      if (complaint) done(new Refusal(400, complaint))
+      else parse(request, json, done)
+    })
   })
   app.addHook('preValidation', async ({ body }) => {
-    if (hasOddName(body)) throw new Refusal(400, 'A field has a name that is not allowed')
+    if (hasOddName(body)) throw new Refusal(400, oddName)
   })
 }
