@@ -22,3 +22,23 @@ test('administrators name each other, and help each other to a new password', as
   expect(await set(ben, ann, false)).toBe(200)
   expect([ann, ben].map(userID => isAdmin(db, userID, 1))).toEqual([false, true])
 })
+
+test('nobody takes over the account of somebody who administrates another hotel, too', async () => {
+  const { app, enter, post } = await openHotel()
+  const [ann, ben] = [1, 2]
+  app.db.run(`UPDATE quorls SET options = '{"resetPassword": {"value": "enabled"}}' WHERE ID = 1`)
+  app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (2, ?)', ben)
+  app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, ?)', ben)
+  const attempt = async (path: string, body: object) =>
+    (await post(`/user/${path}`, { userID: ben, ...body }, enter(ann))).json()
+
+  const refusal = { success: false, errors: [expect.stringContaining('more rights than you')] }
+  const password = { newPWD: 'first password', reason: 'Forgotten', quorlID: 1 }
+  expect(await attempt('resetPassword', password)).toMatchObject(refusal)
+  expect(await attempt('changeUserSettings', { email: 'ann@hotel.example' })).toMatchObject(refusal)
+  expect(await attempt('changeUserSettings', { position: 'Porter', email: '' })).toMatchObject({ success: true })
+
+  app.db.run('DELETE FROM groupMembers WHERE groupID = 2')
+  expect(await attempt('changeUserSettings', { email: 'ben@hotel.example' })).toMatchObject({ success: true })
+  expect(await attempt('resetPassword', password)).toEqual({ success: true })
+})

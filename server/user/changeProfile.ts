@@ -10,8 +10,8 @@ import { namedQuorl, requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { absenceFaults, saveAbsence } from './absencePlan.ts'
-import { homeOf, isGuestHere, isMember, requireEditing } from './editing.ts'
-import { changeAccount } from './formerEmail.ts'
+import { homeOf, isGuestHere, isMember, requireEditing, requireRankOf } from './editing.ts'
+import { changeAccount, emailOf } from './formerEmail.ts'
 import { connect, groupsIn, setExternal, setGroups, showImages, withLatest } from './places.ts'
 import { drawPortrait } from './portrait.ts'
 import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
@@ -58,9 +58,12 @@ export function changeProfile(app: FastifyInstance) {
       if (faults.length) return { success: false, errors: faults }
 
       const savePortrait = await drawPortrait(request, body.ticket)
+      const email = emailOf(db, userID)
       return changeAccount(app, userID, userID === ownID, () => {
+        const isOther = saveFields(db, userID, body, closedFields(request, userID))
+        if (emailOf(db, userID) !== email) requireRankOf(request, userID)
         const parts = [
-          saveFields(db, userID, body, closedFields(request, userID)),
+          isOther,
           saveOptions(db, userID, body),
           hasAbsence && saveAbsence(db, userID, body),
           showImages(db, userID, body.showUserImage),

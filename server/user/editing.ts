@@ -3,14 +3,32 @@ import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { hasRight, isAdmin, isMainAdmin, requireRight } from '../core/house/rights.ts'
 import { namedQuorl, requireQuorl, sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { refuseForm, Refusal } from '../core/requests/refusal.ts'
+import { textsForRequest } from '../core/texts.ts'
 
 const rank = (db: Database, userID: number, quorlID: number): number =>
   isMainAdmin(db, userID, quorlID) ? 2 : isAdmin(db, userID, quorlID) ? 1 : 0
 
-/** Whoever could change the address or the password of somebody with more rights would have these rights too. */
 export const ranksBelow = (db: Database, userID: number, otherID: number, quorlID: number): boolean =>
   rank(db, userID, quorlID) < rank(db, otherID, quorlID)
+
+/**
+ * Whoever gives somebody a password, or the address to which the link for one goes, can sign in as her. So she must have
+ * no more rights in any place.
+ */
+export function requireRankOf(request: FastifyRequest, userID: number) {
+  const { db } = request.server
+  const { userID: ownID } = sessionOf(request)
+  const places = db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
+  if (!places.some(({ quorlID }) => ranksBelow(db, ownID, userID, quorlID))) return
+  const { t } = textsForRequest(request)
+  throw refuseForm(
+    t(
+      'This person has more rights than you elsewhere. Only they can change their password and e-mail address.',
+      'user',
+    ),
+  )
+}
 
 export const homeOf = (db: Database, userID: number) =>
   db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)?.homequorlID

@@ -12,7 +12,7 @@ export const formerEmailsTable = `
   ) STRICT;
 `
 
-const emailOf = (db: Database, userID: number) =>
+export const emailOf = (db: Database, userID: number) =>
   db.get<{ email: string | null }>('SELECT email FROM users WHERE ID = ?', userID)!.email
 
 /**

@@ -16,7 +16,7 @@ import { answerOnce } from '../core/requests/answerOnce.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsForRequest } from '../core/texts.ts'
-import { ranksBelow, requireEditing } from './editing.ts'
+import { ranksBelow, requireEditing, requireRankOf } from './editing.ts'
 
 const password = text(200)
 
@@ -71,6 +71,7 @@ export function passwords(app: FastifyInstance) {
       if (userID === session.userID || !mayReset(db, session.userID, quorlID, userID)) {
         throw new Refusal(403, 'You are not allowed to do this.')
       }
+      requireRankOf(request, userID)
       const faults = passwordFaults(db, userID, newPWD, textsForRequest(request))
       if (faults.length) return { success: false, errors: faults }
 
