@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { dayOf } from '../../../api/days.ts'
 import type { Condition } from '../../../api/works/rooms.ts'
-import { allot } from './allot.ts'
+import { allot, type ToAllot } from './allot.ts'
 import { comesByItself, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
 import { wantedWork, type PlannedLabel, type PlannedRoom } from './wantedWorks.ts'
 
@@ -118,15 +118,59 @@ test.each<[string, Partial<PlannedRoom>, PlannedLabel[], number[] | undefined, s
   expect(work?.flags ?? []).toEqual(flags)
 })
 
-test('people get rooms side by side, as many as they can do, and only where they work', () => {
-  const rooms = [1, 2, 3, 4, 5, 6].map(ID => ({ ID, sectionID: ID < 5 ? 1 : 2, credits: 10 }))
-  const given = allot(rooms, [
-    { userID: 1, capacity: 100, sections: [1] },
-    { userID: 2, capacity: 10, sections: [1] },
-  ])
-  expect([...given]).toEqual([
-    [1, 1],
-    [2, 1],
-    [3, 2],
-  ])
+const people = (...all: [capacity: number, ...sections: number[]][]) =>
+  all.map(([capacity, ...sections], at) => ({ userID: at + 1, capacity, sections, works: [] }))
+test.for<[string, ReturnType<typeof people>, credits: number[][], string]>([
+  ['rooms side by side', people([100], [100]), [[5, 10, 5, 5, 10, 5]], '111222'],
+  ['as much as the others, by the time that she has', people([90], [30]), [[10, 10, 10, 10]], '1112'],
+  ['no more than they can do', people([20], [10]), [[10, 10, 10, 10]], '112-'],
+  [
+    'rooms only where they work',
+    people([90, 1], [20, 2]),
+    [
+      [10, 10],
+      [10, 10, 10],
+    ],
+    '11 22-',
+  ],
+  [
+    'less on one floor where another one has nobody else',
+    people([40, 1, 2], [40, 1]),
+    [
+      [10, 10, 10, 10],
+      [10, 10, 10, 10],
+    ],
+    '2222 1111',
+  ],
+  [
+    'what others make room for',
+    people([20, 1, 2], [20, 2, 3], [20, 3]),
+    [
+      [10, 10],
+      [10, 10],
+      [10, 10],
+    ],
+    '11 22 33',
+  ],
+  ['what fits only once somebody passes another one on', people([10], [15]), [[5, 10, 10]], '221'],
+])('people get %s', ([, helpers, floors, expected]) => {
+  const rooms = floors.flatMap((floor, at) => floor.map(credits => ({ sectionID: at + 1, credits })))
+  const works = rooms.map((room, at) => ({ ...room, ID: at + 1 }))
+  const given = allot(works, helpers)
+  const rows = [...Map.groupBy(works, work => work.sectionID).values()]
+  expect(rows.map(row => row.map(({ ID }) => given.get(ID) ?? '-').join('')).join(' ')).toBe(expected)
+})
+
+test('a room that the app gave passes on where that makes room for one that nobody has', () => {
+  const [given, free] = [1, 2].map(ID => ({ ID, sectionID: ID, credits: 10 })) as [ToAllot, ToAllot]
+  const helpers = [
+    { userID: 1, capacity: 10, sections: [1, 2], works: [given] },
+    { userID: 2, capacity: 10, sections: [1], works: [] },
+  ]
+  expect(allot([free], helpers)).toEqual(
+    new Map([
+      [free.ID, 1],
+      [given.ID, 2],
+    ]),
+  )
 })

@@ -10,7 +10,7 @@ import { giveWork, isLeftBehind } from '../giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
 import { findWork } from '../rows.ts'
 import { writeStatus } from '../writeStatus.ts'
-import { allot, type Helper } from './allot.ts'
+import { allot, creditsIn, type Helper, type ToAllot } from './allot.ts'
 
 export interface DayToShare {
   quorlID: number
@@ -61,21 +61,29 @@ export function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShar
   }
 }
 
+interface OpenWork extends ToAllot {
+  routineID: number
+  userID: number | null
+}
+
 /** Gives what nobody has to those who are there on this day, unless people take it themselves. */
 export function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
   if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
-  const free = db.all<{ ID: number; routineID: number; sectionID: number | null; credits: number }>(
-    `SELECT works.ID, routineID, sectionID, credits FROM works JOIN workUnits ON workUnits.ID = unitID
-     WHERE works.quorlID = ? AND flavour = ? AND day = ? AND userID IS NULL AND isHandedOver = 0
-       AND ${isLeftBehind}
+  // What the app itself has given, and nobody has touched, may go to somebody else to make room.
+  const open = db.all<OpenWork>(
+    `SELECT works.ID, routineID, sectionID, credits, userID FROM works JOIN workUnits ON workUnits.ID = unitID
+     WHERE works.quorlID = ? AND flavour = ? AND day = ? AND isHandedOver = 0 AND ${isLeftBehind}
+       AND (userID IS NULL OR NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID))
      ORDER BY sectionID, unitID`,
     quorlID,
     flavour,
     day,
   )
-  for (const [routineID, works] of Map.groupBy(free, work => work.routineID)) {
+  for (const [routineID, works] of Map.groupBy(open, work => work.routineID)) {
+    const free = works.filter(({ userID }) => !userID)
+    if (!free.length) continue
     const staff = db
-      .all<Omit<Helper, 'sections'> & { sections: string }>(
+      .all<Omit<Helper, 'sections' | 'works'> & { sections: string }>(
         `SELECT helpers.userID, sections, capacity - ${creditsOf('helpers.userID', '?2', '?1')} AS capacity
          FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?3')}
          ORDER BY helpers.userID`,
@@ -83,7 +91,18 @@ export function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare
         day,
         noonOf(db, quorlID, day),
       )
-      .map(one => ({ ...one, sections: JSON.parse(one.sections) as number[] }))
-    for (const [ID, userID] of allot(works, staff)) giveWork(db, ID, userID, { isHandedOver: false, time: now })
+      .map(({ capacity, ...one }) => {
+        const own = works.filter(({ userID }) => userID === one.userID)
+        return {
+          ...one,
+          sections: JSON.parse(one.sections) as number[],
+          works: own,
+          capacity: capacity + creditsIn(own),
+        }
+      })
+    const holders = new Map(works.map(({ ID, userID }) => [ID, userID]))
+    for (const [ID, userID] of allot(free, staff)) {
+      if (holders.get(ID) !== userID) giveWork(db, ID, userID, { isHandedOver: false, time: now })
+    }
   }
 }
