@@ -12,6 +12,7 @@ import { rightsOn } from './openWork.ts'
 import { checklistMetas, entriesOf } from './records.ts'
 import { findUnit, findWork, workAfter, worksInRoom, type UnitRow, type WorkRow } from './rows.ts'
 import { planDay, plansChanged, todayIn } from './planning/planDay.ts'
+import { share } from './planning/sharing.ts'
 import { makes, writeStatus } from './writeStatus.ts'
 
 const isClosed = ({ housekeepingStatus: state }: { housekeepingStatus: string }) =>
@@ -69,29 +70,48 @@ export function takeStep(
       previous: previous?.status,
       followUp: followUp?.status,
     })
-    if (outcome.status !== work.status || step === 'abort') {
+    if (outcome.isDnd !== undefined) changeRoom(db, unit, { isDnd: outcome.isDnd ? 1 : 0 }, time)
+    if (outcome.room && !isClosed(unit) && !isOver(db, asked)) {
+      changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
+    }
+    // What an inspector sends back from the day before is done anew.
+    const current = (step === 'rework' && isOver(db, work) && workAnew(db, work)) || work
+    if (outcome.status !== current.status || step === 'abort') {
       const newStatus = step === 'abort' ? 'abort' : outcome.status
-      writeStatus(db, work, outcome.status, { newStatus, userID, result: result ?? null, time })
+      writeStatus(db, current, outcome.status, { newStatus, userID, result: result ?? null, time })
     }
     if (previous && outcome.previous && outcome.previous !== previous.status)
       writeStatus(db, previous, outcome.previous, { time })
     if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
       writeStatus(db, followUp, outcome.followUp, { time })
-    if (outcome.isDnd !== undefined) changeRoom(db, unit, { isDnd: outcome.isDnd ? 1 : 0 }, time)
-    if (outcome.room && !isClosed(unit) && !isOver(db, asked)) {
-      changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
-      // What an inspector sends back from the day before is cleaned anew.
-      if (isOver(db, work)) plansChanged(db, work.quorlID)
-    }
     if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
+    const cleaner = step === 'rework' && giveBack(db, current, work.userID, time)
     // Who starts what nobody had has it from now on.
-    if (!work.userID && step !== 'delay' && step !== 'remove_dnd') giveWork(db, work.ID, userID, { time })
+    if (!work.userID && !['delay', 'remove_dnd', 'rework'].includes(step)) giveWork(db, work.ID, userID, { time })
     const action = told[step]
     if (!action) return
-    const entry = { kind: 'workGroup', ID: work.ID, dayID: 0, quorlID: work.quorlID }
-    const people = [...observersOf(db, work.ID), ...(step === 'rework' && work.userID ? [work.userID] : [])]
+    const entry = { kind: 'workGroup', ID: current.ID, dayID: 0, quorlID: work.quorlID }
+    const people = [...observersOf(db, work.ID), ...(cleaner ? [cleaner] : [])]
     notify(db, { entry, action, userID, text: beginning(result ?? ''), time }, people)
   })
+}
+
+/** Today's work in a room that was done the day before. */
+function workAnew(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
+  const today = todayIn(db, quorlID)
+  plansChanged(db, quorlID)
+  planDay(db, quorlID, 'housekeeping', today, { askedFor: new Set([unitID]) })
+  return worksInRoom(db, unitID, today).find(work => work.routineID === routineID)
+}
+
+/** What is sent back is with somebody at once: whoever did it goes on with it, if she is there. Tells who has it. */
+function giveBack(db: Database, work: WorkRow, formerID: number | null, time: number): number | null {
+  if (!work.userID || (work.userID !== formerID && !work.isHandedOver)) {
+    giveWork(db, work.ID, formerID, { isHandedOver: false, time })
+  }
+  const { quorlID, flavour, day } = work
+  share(db, { quorlID, flavour, day, now: time })
+  return findWork(db, work.ID)!.userID
 }
 
 /** What an inspector has found: when she looks again, her new answers take the place of these. */

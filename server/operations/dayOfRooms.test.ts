@@ -236,11 +236,38 @@ test('a cleaned room that nobody has inspected is inspected on the next day, unl
   expect(look!.userID).toBe(1)
   // It isn't clean after all.
   await step(ann, { ID: look!.previousWorkID }, 'rework')
-  expect((await told(today + 2))[1]).toBe('102 pickup: open, waiting')
+  expect((await told(today + 2))[1]).toBe('102 pickup: rework, waiting')
   const [again] = (await mine(ben, 2, { day: dayText(today + 2) })).filter(({ workUnit }) => workUnit.name === '102')
   await clean(ben, again!)
   await clean(ann, look!)
   expect((await told(today + 2))[1]).toBe('102 inspected: done, done')
   goTo(7, today + 3)
   expect((await told(today + 3))[1]).toBe('102 inspected: ')
+})
+
+test.for<[string, number]>([
+  ['whoever cleaned it', 2],
+  ['somebody who is there', 4],
+])('a room that is sent back the next morning is with %s at once, and says why', async ([, userID]) => {
+  const { db, ann, ben, clean, cleaning, enter, leaving, mine, step, told } = await openDay()
+  guestLeft(db, leaving)
+  await clean(
+    ben,
+    (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '102')!,
+  )
+  db.run("DELETE FROM stays WHERE state = 'expected'")
+  // Her day is full.
+  db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 1 })
+  goTo(7, today + 1)
+  const day = dayText(today + 1)
+  await told(today + 1)
+  if (userID !== 2) saveAbsence(db, 2, { absenceStart: day, absenceEnd: day })
+  const [look] = (await mine(ann, 1, { day })).filter(({ workUnit }) => workUnit.name === '102')
+  await step(ann, { ID: look!.previousWorkID }, 'rework', { result: '<p>Mirror</p>' })
+  const works = await mine(userID === 2 ? ben : enter(userID), userID, { day })
+  const again = works.find(({ workUnit }) => workUnit.name === '102')
+  expect(again).toMatchObject({ userID, workStatus: 'rework' })
+  expect(db.all("SELECT userID, entryID, text FROM notifications WHERE action = 'regress'")).toEqual([
+    { userID, entryID: again!.ID, text: 'Mirror' },
+  ])
 })

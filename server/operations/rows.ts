@@ -29,6 +29,8 @@ export interface WorkRow {
   roomTypeID: number
   previousID: number | null
   userID: number | null
+  /** Somebody chose who has it. */
+  isHandedOver: 0 | 1
   status: WorkStatus
   since: number | null
   conditions: string

@@ -2,6 +2,8 @@ export interface ToAllot {
   ID: number
   sectionID: number | null
   credits: number
+  /** An inspector doesn't wait until somebody has time. */
+  isSentBack?: 0 | 1
 }
 
 export interface Helper {
@@ -41,7 +43,7 @@ function place(work: ToAllot, team: Share[], part: number, chain: number, passed
   const here = team.filter(({ sections }) => !sections.length || sections.includes(work.sectionID ?? 0))
   const timeOf = ({ capacity, load }: Share) => capacity * part - load
   const [idle] = here
-    .filter(one => timeOf(one) >= work.credits)
+    .filter(one => work.isSentBack || timeOf(one) >= work.credits)
     .sort((one, other) => one.load * other.capacity - other.load * one.capacity)
   if (idle) give(work, idle)
   if (idle || !chain) return Boolean(idle)
@@ -66,7 +68,7 @@ function place(work: ToAllot, team: Share[], part: number, chain: number, passed
 function fill(team: Share[], works: ToAllot[], part: number, chains: number[]) {
   const tooMuch = new Map<number | null, number>()
   for (const work of works) {
-    if (work.credits >= (tooMuch.get(work.sectionID) ?? Infinity)) continue
+    if (!work.isSentBack && work.credits >= (tooMuch.get(work.sectionID) ?? Infinity)) continue
     if (!chains.some(chain => place(work, team, part, chain))) tooMuch.set(work.sectionID, work.credits)
   }
 }

@@ -13,7 +13,7 @@ import { beginQuorlDay } from '../quorlDays.ts'
 import { findWork, type UnitRow } from '../rows.ts'
 import { writeStatus } from '../writeStatus.ts'
 import { comesRound } from './rounds.ts'
-import { handOut, takeBack, type DayToShare } from './sharing.ts'
+import { share, type DayToShare } from './sharing.ts'
 import { weigh } from './weigh.ts'
 import {
   wantedWork,
@@ -380,8 +380,7 @@ function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
       written.get(`${unitID} ${routineID}`)!,
     )
   }
-  takeBack(db, place)
-  handOut(db, place)
+  share(db, place)
 }
 
 interface RoomNow {

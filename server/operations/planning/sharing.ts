@@ -36,11 +36,17 @@ export const creditsOf = (userID: string, day: string, routineID: string) =>
        status NOT IN ('done', 'inactive')
        OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID = works.userID))), 0)`
 
+/** Lets those who are there on a day have what is to be done on it. */
+export function share(db: Database, day: DayToShare) {
+  takeBack(db, day)
+  handOut(db, day)
+}
+
 /**
  * What was given to somebody who no longer does such work, or isn't there on this day, goes back to the others. Who no
  * longer works here can't even finish the room that she is in.
  */
-export function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare) {
+function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare) {
   const left = db.all<{ ID: number; status: WorkStatus }>(
     `SELECT ID, status FROM works
      WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND (
@@ -67,11 +73,11 @@ interface OpenWork extends ToAllot {
 }
 
 /** Gives what nobody has to those who are there on this day, unless people take it themselves. */
-export function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
+function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
   if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
   // What the app itself has given, and nobody has touched, may go to somebody else to make room.
   const open = db.all<OpenWork>(
-    `SELECT works.ID, routineID, sectionID, credits, userID FROM works JOIN workUnits ON workUnits.ID = unitID
+    `SELECT works.ID, routineID, sectionID, credits, userID, status = 'rework' AS isSentBack FROM works JOIN workUnits ON workUnits.ID = unitID
      WHERE works.quorlID = ? AND flavour = ? AND day = ? AND isHandedOver = 0 AND ${isLeftBehind}
        AND (userID IS NULL OR NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID))
      ORDER BY sectionID, unitID`,
