@@ -252,7 +252,11 @@ function take(db: Database, session: UploadSession, place: EntryPlace, part: Par
     target,
     session.ticket,
   )
+  const isThere = ({ content, title }: AttachmentRow) =>
+    db.get('SELECT 1 FROM attachments WHERE poolID = ? AND content = ? AND title = ?', target, content, title)
   for (const file of files) {
+    // What comes once more, since the answer got lost, comes with another ticket.
+    if (file.poolID === null && isThere(file)) continue
     if (file.poolID === null) db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
     else if (file.poolID !== target) copyFile(db, target, file)
   }
