@@ -23,8 +23,11 @@ export function outbox({ name, log, isEmpty, sendAll }: Waiting) {
   let isWanted = false
   let pause = firstPause
   let timer: ReturnType<typeof setTimeout> | undefined
+  /** The last round had one at some time: what didn't get through all the same waits for its turn. */
+  let hadConnection = false
 
   async function round() {
+    hadConnection = isOnline.value
     if (await sendAll()) pause = firstPause
   }
   async function run() {
@@ -56,7 +59,11 @@ export function outbox({ name, log, isEmpty, sendAll }: Waiting) {
       if (user.isLoggedIn()) open()
       events.on('loginComplete', open)
       events.on('resumeApp', () => void send())
-      watch(isOnline, online => online && void send())
+      watch(isOnline, online => {
+        if (!online) return
+        if (running) hadConnection = true
+        else if (!hadConnection) void send()
+      })
     },
   }
 }

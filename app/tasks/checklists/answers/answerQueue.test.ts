@@ -1,5 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { setOnline } from '@/core/requests/network.ts'
 import type { QuestRespondRequest } from '@api/checklists.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
@@ -87,6 +88,22 @@ it('keeps the answers of one person from the next who uses the phone', async () 
   await signIn(6)
   expect([sent(), deviceLog.value.waiting]).toEqual([[], []])
   await signIn(5)
+  expect(sent()).toEqual([1])
+  await server[0]!.answer(200)
+})
+
+it('what alone doesn’t get through takes its time; after a time without a connection all goes out at once', async () => {
+  give(1)
+  await settle()
+  await server[0]!.answer(0)
+  setOnline(true)
+  await settle()
+  expect(sent()).toEqual([])
+  setOnline(false)
+  await vi.advanceTimersByTimeAsync(5000)
+  await server[0]!.answer(0)
+  setOnline(true)
+  await settle()
   expect(sent()).toEqual([1])
   await server[0]!.answer(200)
 })
