@@ -1,4 +1,4 @@
-import { lazyComponent } from '@/core/pages/lazy.ts'
+import { lazyComponent, partOf } from '@/core/pages/lazy.ts'
 import 'quasar/dist/quasar.css'
 import './ui/theme.css'
 
@@ -125,22 +125,25 @@ followMemorized()
 events.once('loginComplete', () => void whenIdle(() => drafts.ready().catch(() => undefined)))
 // The first repair order of the day may be written where there is no network.
 events.once('loginComplete', () => void whenIdle(() => readFormTrees().catch(() => undefined)))
-// What was done without a connection goes out, whatever screen is open.
-void loginProcess.then(() =>
-  whenIdle(async () => {
-    const { answerQueue } = await import('@/tasks/checklists/answers/answerQueue.ts')
-    const { askBeforeLogout } = await import('@/tasks/checklists/answers/askBeforeLogout.ts')
-    const { waitingChanges } = await import('@/core/requests/waitingChanges.ts')
-    answerQueue.start()
-    waitingChanges.start()
-    const { formCopies } = await import('@/entries/form/formCopies.ts')
-    formCopies.start()
-    askBeforeLogout()
-    // Files that somebody shared with the app from another one. They may belong to a form that she had begun.
-    const { intentHandler } = await import('@/entries/uploads/intentHandler.ts')
-    void intentHandler.init()
-  }),
-)
+// What was done without a connection goes out, whatever screen is open. A file that gets lost holds up only what needs it.
+async function sendAnswers() {
+  const { answerQueue } = await partOf(() => import('@/tasks/checklists/answers/answerQueue.ts'))
+  answerQueue.start()
+  const { waitingChanges } = await partOf(() => import('@/core/requests/waitingChanges.ts'))
+  waitingChanges.start()
+}
+async function sendForms() {
+  const { formCopies } = await partOf(() => import('@/entries/form/formCopies.ts'))
+  formCopies.start()
+  // Files that somebody shared with the app from another one. They may belong to a form that she had begun.
+  const { intentHandler } = await partOf(() => import('@/entries/uploads/intentHandler.ts'))
+  await intentHandler.init()
+}
+async function guardLogout() {
+  const { askBeforeLogout } = await partOf(() => import('@/tasks/checklists/answers/askBeforeLogout.ts'))
+  askBeforeLogout()
+}
+void loginProcess.then(() => whenIdle(() => Promise.all([sendAnswers(), sendForms(), guardLogout()])))
 
 // Devices that go from hand to hand: the end of a forgotten session, and the lock.
 watchAutoLogout()

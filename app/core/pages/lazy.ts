@@ -10,8 +10,8 @@ const failures = new Map<string, number>()
  * address they do.
  */
 export const lazyModule =
-  <Part>(load: Load<Part>): Load<Part> =>
-  async () => {
+  <Module extends object>(load: () => Promise<Module>) =>
+  async (): Promise<Module> => {
     try {
       return await load()
     } catch (failure) {
@@ -32,6 +32,7 @@ export const lazyModule =
 export const isNotLoaded = (failure: unknown) => /dynamically imported module|module script/i.test(String(failure))
 
 const pause = 1000
+const longestPauses = 5
 
 interface Waiting extends Pick<AsyncComponentOptions, 'loadingComponent' | 'delay'> {
   /** Called whenever it is still not there, but for the first time: one lost file is soon made up for. */
@@ -46,6 +47,19 @@ export const lazyComponent = <Part extends Component>(load: Load<Part>, { missed
     onError(failure, retry, fail, attempts) {
       if (!isNotLoaded(failure)) return fail()
       if (attempts > 1) missed?.()
-      setTimeout(retry, pause * Math.min(attempts, 5))
+      setTimeout(retry, pause * Math.min(attempts, longestPauses))
     },
   })
+
+/** The same for a part that no screen shows. */
+export async function partOf<Module extends object>(load: () => Promise<Module>): Promise<Module> {
+  const attempt = lazyModule(load)
+  for (let attempts = 1; ; attempts++) {
+    try {
+      return await attempt()
+    } catch (failure) {
+      if (!isNotLoaded(failure)) throw failure
+      await new Promise(done => setTimeout(done, pause * Math.min(attempts, longestPauses)))
+    }
+  }
+}
