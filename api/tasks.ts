@@ -151,6 +151,8 @@ export interface TaskUpdate {
 
 /** POST tasks2/doAction and tasks2/remindAll */
 export interface StatusActionRequest {
+  /** When she tapped it, where it had to wait. */
+  createTime?: number
   /** "markDone" and "submitResult" travel as "do". */
   action: string
   taskID: Id

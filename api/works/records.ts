@@ -157,6 +157,8 @@ export interface StepRequest {
   seen?: WorkStatus
   /** How many checkpoints whoever says "done" saw. */
   questCount?: number
+  /** When she tapped it, where it had to wait. */
+  createTime?: number
 }
 
 /** POST housekeeping/work/passOnWork */
@@ -173,6 +175,14 @@ export interface BegunWorks {
 /** GET ppm/workGroups/mine */
 export interface MaintenanceAnswer extends Answer {
   workGroups: WorkGroup[]
+}
+
+/** POST workTime/workTimeSet */
+export interface WorkTimeRequest {
+  type: 'work' | 'pause'
+  state: 'start' | 'end'
+  /** When she tapped it, where it had to wait. */
+  createTime?: number
 }
 
 export interface WorkTimeEntry {

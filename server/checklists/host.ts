@@ -17,8 +17,8 @@ export interface ChecklistUse extends EntryPlace {
   /** May overwrite what others answered. */
   isManager: boolean
   showFollowUp: ShowFollowUp
-  /** Called in the transaction that keeps an answer. Says what came of it. */
-  answered?(userID: number, isComplete: boolean): Pick<QuestRespondAnswer, 'info' | 'actions'>
+  /** Called in the transaction that keeps an answer, which was given at that time. Says what came of it. */
+  answered?(userID: number, isComplete: boolean, time: number): Pick<QuestRespondAnswer, 'info' | 'actions'>
 }
 
 /** Tasks, handovers and rooms' work use checklists; each says what it means by its subjects. */

@@ -115,7 +115,7 @@ function keep(place: Place, quest: StoredQuest, answer: Answer, meta: object | n
   return {
     changed: [changed],
     ...(warningMessage && { warningMessage }),
-    ...(answer.state !== 'unset' && use.answered?.(answer.userID, completes)),
+    ...(answer.state !== 'unset' && use.answered?.(answer.userID, completes, answer.createTime)),
   }
 }
 

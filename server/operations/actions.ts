@@ -6,7 +6,8 @@ import { isFinished, workStatuses, workSteps } from '../../api/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, idOrNothing, record, text } from '../core/requests/schemas.ts'
+import { id, idOrNothing, record, text, time } from '../core/requests/schemas.ts'
+import { tapTime } from '../core/requests/tapTime.ts'
 import { setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { setRoomStatus, takeStep } from './changing.ts'
@@ -26,7 +27,12 @@ export function workActions(app: FastifyInstance) {
       schema: {
         body: record(
           { workID: id, status: { enum: workSteps } },
-          { result: text(100_000), seen: { enum: workStatuses }, questCount: { type: 'integer', minimum: 0 } },
+          {
+            result: text(100_000),
+            seen: { enum: workStatuses },
+            questCount: { type: 'integer', minimum: 0 },
+            createTime: time,
+          },
         ),
       },
     },
@@ -37,7 +43,8 @@ export function workActions(app: FastifyInstance) {
       if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
         throw new Refusal(409, 'This work has changed in the meantime')
       }
-      takeStep(db, work, status, sessionOf(request).userID, { result: result && cleanHtml(result), seen })
+      const { userID } = sessionOf(request)
+      takeStep(db, work, status, userID, { result: result && cleanHtml(result), seen, time: tapTime(request) })
       return { success: true, timeRemaining: timeRemaining(db, findWork(db, work.ID)!) }
     },
   )

@@ -11,7 +11,7 @@ import { giveWork } from './giveWork.ts'
 import { rightsOn } from './openWork.ts'
 import { checklistMetas, entriesOf } from './records.ts'
 import { findUnit, findWork, workAfter, worksInRoom, type UnitRow, type WorkRow } from './rows.ts'
-import { planDay, plansChanged, todayIn } from './planning/planDay.ts'
+import { dayIn, planDay, plansChanged, todayIn } from './planning/planDay.ts'
 import { share } from './planning/sharing.ts'
 import { makes, writeStatus } from './writeStatus.ts'
 
@@ -19,11 +19,11 @@ const isClosed = ({ housekeepingStatus: state }: { housekeepingStatus: string })
   state === 'out_of_order' || state === 'out_of_service'
 
 /** Rooms are another day's by now. Maintenance moves on until it is done. */
-const isOver = (db: Database, { flavour, day, quorlID }: WorkRow) =>
-  flavour === 'housekeeping' && day < todayIn(db, quorlID)
+const isOver = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
+  flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
 
 /** Which steps are open to this person, whatever buttons her hotel shows her. */
-function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number): WorkStep[] {
+function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number, time: number): WorkStep[] {
   const rights = rightsOn(db, work, userID)
   const previous = work.previousID ? findWork(db, work.previousID) : undefined
   const about = {
@@ -33,10 +33,23 @@ function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number): 
     previous: previous?.status,
     isOccupied: unit.frontOfficeStatus === 'occupied',
     isDnd: Boolean(unit.isDnd),
-    isOver: isOver(db, work),
+    isOver: isOver(db, work, time),
   }
   return [...offeredSteps(about), ...offeredSteps({ ...about, hidesStart: true })]
 }
+
+/** "Do not disturb" may come late: what has hung at the door since, or who went in, is newer. */
+const isOldSign = (db: Database, work: WorkRow, step: WorkStep, time: number) =>
+  isOver(db, work) ||
+  !!db.get(
+    `SELECT 1 FROM roomEvents WHERE unitID = ?1 AND event IN ('dnd', 'dndOver') AND createTime > ?3
+     UNION ALL SELECT 1 FROM workChanges
+     WHERE workID = ?2 AND newStatus IN ('in_progress', 'inspection_pending', 'done') AND createTime > ?3 AND ?4`,
+    work.unitID,
+    work.ID,
+    time,
+    step === 'delay' ? 1 : 0,
+  )
 
 /**
  * Takes one step with a work, and all that follows from it. A step that was taken already, by a second tap or by a request
@@ -53,13 +66,15 @@ export function takeStep(
   const followUp = workAfter(db, work.ID)
   // An inspector sends back the work before hers.
   if (step === 'rework' && !followUp) throw new Refusal(409, 'This work has changed in the meantime')
-  if (seen && step !== 'delay' && step !== 'remove_dnd' && isNews(db, work, seen, userID)) {
+  const isSign = step === 'delay' || step === 'remove_dnd'
+  if (isSign && isOldSign(db, work, step, time)) return
+  if (seen && !isSign && isNews(db, work, seen, userID, time)) {
     throw new Refusal(409, 'This work has changed in the meantime')
   }
   const asked = step === 'rework' ? followUp! : work
-  if (!openSteps(db, asked, unit, userID).includes(step)) {
+  if (!openSteps(db, asked, unit, userID, time).includes(step)) {
     if (wasTaken(db, work, unit, step, userID)) return
-    if (isOver(db, asked)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
+    if (isOver(db, asked, time)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
     throw new Refusal(409, 'This work has changed in the meantime')
   }
   db.transaction(() => {
@@ -87,7 +102,7 @@ export function takeStep(
     if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
     const cleaner = step === 'rework' && giveBack(db, current, work.userID, time)
     // Who starts what nobody had has it from now on.
-    if (!work.userID && !['delay', 'remove_dnd', 'rework'].includes(step)) giveWork(db, work.ID, userID, { time })
+    if (!work.userID && !isSign && step !== 'rework') giveWork(db, work.ID, userID, { time })
     const action = told[step]
     if (!action) return
     const entry = { kind: 'workGroup', ID: current.ID, dayID: 0, quorlID: work.quorlID }
@@ -139,14 +154,21 @@ const observersOf = (db: Database, workID: number) =>
     .map(({ userID }) => userID)
 
 const lastChange = (db: Database, { ID }: WorkRow) =>
-  db.get<{ newStatus: string; userID: number | null }>(
-    'SELECT newStatus, userID FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 1',
+  db.get<{ newStatus: string; userID: number | null; createTime: number }>(
+    'SELECT newStatus, userID, createTime FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 1',
     ID,
   )
 
-/** Others have begun, finished or reopened it since she saw it in this state. What she did herself is no news to her. */
-const isNews = (db: Database, work: WorkRow, seen: WorkStatus, userID: number) =>
-  seen !== work.status && !(isToDo(seen) && isToDo(work.status)) && lastChange(db, work)?.userID !== userID
+/**
+ * Others have begun, finished or reopened it since she saw it in this state, or since she tapped. What she did herself is no
+ * news to her.
+ */
+function isNews(db: Database, work: WorkRow, seen: WorkStatus, userID: number, time: number): boolean {
+  const last = lastChange(db, work)
+  if (last?.userID === userID) return false
+  const isLater = Boolean(last?.userID) && last!.createTime > time
+  return isLater || (seen !== work.status && !(isToDo(seen) && isToDo(work.status)))
+}
 
 function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, userID: number): boolean {
   if (step === 'delay') return Boolean(unit.isDnd)

@@ -37,11 +37,11 @@ export const workChecklists: ChecklistHost = {
       isManager: rights.manage,
       ...(unit.type === 'asset' && { assetID: unit.objID }),
       showFollowUp: followUpsFor(db, userID),
-      answered(_recipientID, isComplete) {
+      answered(_recipientID, isComplete, time) {
         // One tap may answer several items, and only the first of them begins it.
         const now = findWork(db, work.ID)!
         const begins = (isToDo(now.status) || now.status === 'paused') && rights.set
-        if (begins) takeStep(db, now, 'in_progress', userID)
+        if (begins) takeStep(db, now, 'in_progress', userID, { time: Math.max(time, now.since ?? 0) })
         if (isComplete) return { info: 'checklistCompleted' as const }
         return begins ? { info: 'taskStateChanged' as const } : {}
       },

@@ -120,6 +120,33 @@ test('what was begun before midnight is finished after it, and nothing else of t
   expect(await step(ben, occupied!, 'open')).toMatchObject({ success: false })
 })
 
+test('steps that had no connection count from when they were tapped, unless something newer has happened', async () => {
+  const { db, ann, ben, mine, step, told, clean } = await openDay()
+  const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
+  const [room] = await mine(ben, 2)
+  goTo(10)
+  await step(ben, room!, 'delay', tappedAt(9))
+  await step(ben, room!, 'remove_dnd')
+  await step(ben, room!, 'delay', tappedAt(9.5))
+  expect(db.all('SELECT 1 FROM workUnits WHERE isDnd')).toEqual([])
+
+  goTo(7, today + 1)
+  expect(await step(ben, room!, 'in_progress', { seen: 'open', ...tappedAt(14) })).toMatchObject({ success: true })
+  expect(await step(ben, room!, 'done', { seen: 'in_progress', ...tappedAt(14.5) })).toMatchObject({ success: true })
+  expect((await told())[0]).toContain('inspection_pending')
+  const steps = db.all(
+    'SELECT createTime FROM workChanges WHERE workID = ? AND userID = 2 ORDER BY ID',
+    room!.ID as number,
+  )
+  expect(steps.slice(-2)).toEqual([tappedAt(14), tappedAt(14.5)])
+
+  const [next] = await mine(ben, 2, { day: dayText(today + 1) })
+  goTo(9, today + 1)
+  await clean(ann, next!)
+  await step(ann, next!, 'open')
+  expect(await step(ben, next!, 'done', { seen: 'open', ...tappedAt(24 + 8) })).toMatchObject({ success: false })
+})
+
 test('a room that somebody forgot to finish is done anew the next day', async () => {
   const { db, ben, mine, told, step, leaving } = await openDay()
   goTo(11)

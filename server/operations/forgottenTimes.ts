@@ -2,7 +2,7 @@ import type { Database } from '../core/data/database.ts'
 import { hour, unixNow } from '../core/time/time.ts'
 
 /** Whoever works or rests for longer has forgotten to end it. */
-const longest = 14 * hour
+export const longest = 14 * hour
 
 /** What person ?1 did for her work after ?2 and until ?3: steps, answers and comments. */
 const deeds = `

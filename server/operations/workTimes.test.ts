@@ -46,3 +46,35 @@ test('what people forget to end ends with the last thing that they did, a break 
   await set(ben, 'work', 'start')
   expect((await times(ben)).at(-1)).toEqual([at(7, today + 1), undefined])
 })
+
+test('what was tapped without a connection counts from then, and touches nothing that has begun since', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(7)
+  const { ben, mine, post, step } = await openRooms()
+  const set = (state: string, createTime?: number, headers = {}) =>
+    post('/workTime/workTimeSet', { type: 'work', state, createTime }, { ...ben, ...headers })
+  const times = async () => {
+    const { result } = (await post('/workTime/workTime.json', {}, { ...ben })).json() as { result: WorkTimeEntry[] }
+    return result.map(({ startTime, endTime }) => [startTime, endTime])
+  }
+  await set('start')
+  const [room] = await mine(ben, 2)
+  await step(ben, room!, 'in_progress')
+  goTo(7, today + 1)
+  expect(await times()).toEqual([[at(7), at(7)]])
+  await set('start')
+  goTo(9, today + 1)
+  await set('end', at(15.5))
+  expect(await times()).toEqual([
+    [at(7), at(15.5)],
+    [at(7, today + 1), undefined],
+  ])
+  // The phone had begun before the computer, and its clock is three hours slow.
+  await set('start', at(3, today + 1), { 'x-request-time': String(at(6, today + 1)) })
+  goTo(15, today + 1)
+  await set('end')
+  expect((await times()).slice(1)).toEqual([
+    [at(6, today + 1), at(7, today + 1)],
+    [at(7, today + 1), at(15, today + 1)],
+  ])
+})

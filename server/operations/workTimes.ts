@@ -1,27 +1,46 @@
 import { hasValue, type Answer, type Id } from '../../api/common.ts'
 import type { Day } from '../../api/days.ts'
-import type { WorkTimeEntry } from '../../api/works/records.ts'
+import type { WorkTimeEntry, WorkTimeRequest } from '../../api/works/records.ts'
 import type { FastifyInstance } from 'fastify'
 import { known, type Database } from '../core/data/database.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { id, record, text, time } from '../core/requests/schemas.ts'
+import { tapTime } from '../core/requests/tapTime.ts'
 import { periodOf } from '../core/time/period.ts'
 import { day, unixNow } from '../core/time/time.ts'
-import { endForgotten } from './forgottenTimes.ts'
+import { endForgotten, longest } from './forgottenTimes.ts'
 import { giveWork, isLeftBehind } from './giveWork.ts'
 import { basicSettingsOf } from './module.ts'
 import { requireOverview } from './openWork.ts'
-import { todayIn } from './planning/planDay.ts'
+import { dayIn } from './planning/planDay.ts'
 
 type Kind = WorkTimeEntry['type']
 
-const isRunning = (db: Database, userID: number, type: Kind) =>
-  !!db.get('SELECT 1 FROM workTimes WHERE userID = ? AND type = ? AND endTime IS NULL', userID, type)
+const isRunning = (db: Database, userID: number, type: Kind, time = unixNow()) =>
+  !!db.get(
+    'SELECT 1 FROM workTimes WHERE userID = ?1 AND type = ?2 AND startTime <= ?3 AND coalesce(endTime, ?3 + 1) > ?3',
+    userID,
+    type,
+    time,
+  )
 
-const end = (db: Database, userID: number, type: Kind) =>
-  db.run('UPDATE workTimes SET endTime = ? WHERE userID = ? AND type = ? AND endTime IS NULL', unixNow(), userID, type)
+/**
+ * Ends what had begun by then. What came late finds it ended as forgotten, and puts that right; what has begun since ends
+ * what was before it.
+ */
+const end = (db: Database, userID: number, type: Kind, time: number) =>
+  db.run(
+    `UPDATE workTimes SET isForgotten = 0, endTime = min(?3, coalesce(
+       (SELECT min(startTime) FROM workTimes AS next
+        WHERE next.userID = ?1 AND next.type = ?2 AND next.startTime > workTimes.startTime), ?3))
+     WHERE userID = ?1 AND type = ?2 AND startTime BETWEEN ?3 - ?4 AND ?3 AND (endTime IS NULL OR isForgotten)`,
+    userID,
+    type,
+    time,
+    longest,
+  )
 
 /** What somebody is not at goes to whoever comes next. */
 function leaveWorks(db: Database, userID: number, today: Day) {
@@ -47,25 +66,31 @@ export function workTimes(app: FastifyInstance) {
     return { success: true, result: times.map(known) }
   })
 
-  app.post<{ Body: { type: Kind; state: 'start' | 'end' } }>(
+  app.post<{ Body: WorkTimeRequest }>(
     '/workTime/workTimeSet',
-    { schema: { body: record({ type: { enum: ['work', 'pause'] }, state: { enum: ['start', 'end'] } }) } },
+    {
+      schema: {
+        body: record({ type: { enum: ['work', 'pause'] }, state: { enum: ['start', 'end'] } }, { createTime: time }),
+      },
+    },
     (request): Answer & { reloadWork: boolean } => {
       const { userID, homequorlID } = sessionOf(request)
       const { type, state } = request.body
-      const leaves =
-        type === 'work' &&
-        state === 'end' &&
-        hasValue(basicSettingsOf(db, homequorlID, 'housekeeping').activateShiftOption)
-      db.transaction(() => {
+      const tapped = tapTime(request)
+      return db.transaction(() => {
         endForgotten(db)
-        if (state === 'end') end(db, userID, type)
+        if (state === 'end') end(db, userID, type, tapped)
         // A second tap begins nothing new.
-        else if (!isRunning(db, userID, type)) db.insert('workTimes', { userID, type, startTime: unixNow() })
-        if (type === 'work' && state === 'end') end(db, userID, 'pause')
-        if (leaves) leaveWorks(db, userID, todayIn(db, homequorlID))
+        else if (!isRunning(db, userID, type, tapped)) db.insert('workTimes', { userID, type, startTime: tapped })
+        const goesHome = type === 'work' && state === 'end'
+        if (goesHome) end(db, userID, 'pause', tapped)
+        const leaves =
+          goesHome &&
+          !isRunning(db, userID, 'work') &&
+          hasValue(basicSettingsOf(db, homequorlID, 'housekeeping').activateShiftOption)
+        if (leaves) leaveWorks(db, userID, dayIn(db, homequorlID, tapped))
+        return { success: true, reloadWork: leaves }
       })
-      return { success: true, reloadWork: leaves }
     },
   )
 

@@ -54,6 +54,17 @@ test('of two who accept at once one wins', async () => {
   expect(recipients.map(one => one.stateString)).toEqual(['inProgress', 'pending'])
 })
 
+test('what had no connection counts from when it was tapped, and leaves open what was reopened since', async () => {
+  const { create, act, detail } = await openTaskHotel()
+  const task = await create('Tap drips')
+  const createTime = unixNow() - 3600
+  const { event } = await act(ben, task, 'do', { result: 'New seal', createTime })
+  expect(event.history).toMatchObject([{ action: 'do', result: 'New seal', createTime }])
+  await act(ann, task, 'reopen', { userID: ben })
+  expect((await act(ben, task, 'do', { result: 'New seal', createTime })).errors).toBe('INVALID_ACTION')
+  expect((await detail(ben, task)).stateString).toBe('inProgress')
+})
+
 test('"done for all" is taken back without touching who had done it herself', async () => {
   const { create, act } = await openTaskHotel()
   const task = await create('Read the rules', {

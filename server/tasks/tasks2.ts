@@ -11,7 +11,8 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { adminsOf, isAdmin } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, idOrNothing, record, text, textOrNull } from '../core/requests/schemas.ts'
+import { id, idOrNothing, record, text, textOrNull, time } from '../core/requests/schemas.ts'
+import { tapTime } from '../core/requests/tapTime.ts'
 import { editingOf } from '../entries/editLocks.ts'
 import { noteChange } from '../entries/edits.ts'
 import { readEntry, setReader } from '../entries/readers.ts'
@@ -84,6 +85,7 @@ export function tasks2(app: FastifyInstance) {
       result: textOrNull(1_000_000),
       ticket: textOrNull(200),
       additionalFields: { type: 'array', items: record({ name: text(200) }), maxItems: 100, nullable: true },
+      createTime: time,
     },
   )
   app.post<{ Body: StatusActionRequest }>(
@@ -91,7 +93,7 @@ export function tasks2(app: FastifyInstance) {
     { schema: { body: action } },
     (request): StatusActionAnswer => {
       const day = openTask(request, request.body)
-      db.transaction(() => doAction(db, day, sessionOf(request).userID, request.body))
+      db.transaction(() => doAction(db, day, sessionOf(request).userID, request.body, tapTime(request)))
       return { success: true, event: shown(request, day) }
     },
   )

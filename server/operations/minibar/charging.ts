@@ -6,6 +6,7 @@ import { isOfHouse, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, time } from '../../core/requests/schemas.ts'
+import { tapTime } from '../../core/requests/tapTime.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { todayIn } from '../planning/planDay.ts'
 import { findUnit, type UnitRow } from '../rows.ts'
@@ -45,8 +46,7 @@ interface Charge {
 function book(request: FastifyRequest<{ Body: Charging }>, unit: UnitRow, charges: Charge[], also?: () => void) {
   const { db } = request.server
   const { userID } = sessionOf(request)
-  const now = unixNow()
-  const createTime = Math.min(Math.round(request.body.createTime ?? now), now)
+  const createTime = tapTime(request)
   db.transaction(() => {
     const place = { quorlID: unit.quorlID, unitID: unit.ID, userID, createTime }
     for (const charge of charges) db.insert('minibarCharges', { ...charge, ...place })

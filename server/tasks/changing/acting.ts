@@ -28,14 +28,23 @@ const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALI
 const readTarget = (userID: StatusActionRequest['userID']): Target | undefined =>
   userID === undefined ? undefined : userID === 'global' ? 'global' : Number(userID)
 
-/** Takes an entry one step further, or refuses. To be called in a transaction. */
-export function doAction(db: Database, day: DayRow, userID: number, request: StatusActionRequest) {
+/** Somebody wants more done since. */
+const isReopened = (db: Database, { eventID }: DayRow, time: number) =>
+  !!db.get(
+    "SELECT 1 FROM taskHistory WHERE eventID = ? AND action IN ('reopen', 'regress') AND createTime > ?",
+    eventID,
+    time,
+  )
+
+/** Takes an entry one step further, or refuses; it may have waited since `now`. To be called in a transaction. */
+export function doAction(db: Database, day: DayRow, userID: number, request: StatusActionRequest, now = unixNow()) {
   const recipients = recipientsOf(db, [day.eventID])
   const work = workOf(day, recipients)
   const result = request.result ? cleanHtml(request.result) : ''
   const wish = readTarget(request.userID)
   const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, request.action, wish)
   if (target === undefined || request.action === 'dispatchWithChanges') throw invalidAction()
+  if (isReopened(db, day, now)) throw invalidAction()
   if (request.action === 'remind') return remind(db, day, userID, target === 'global' ? openOnes(work) : [target])
 
   const isForAll = request.action === 'reopen' && target === 'global'
@@ -44,7 +53,6 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     ? undone.reduce((reopened, one) => act(reopened, 'reopen', one, userID), work)
     : act(work, request.action, target, userID)
   tellOfStep(db, day, () => {
-    const now = unixNow()
     writeRecipients(db, day, work, after, now)
     writeState(db, day, after)
     if (!['accept', 'cancel', 'dispatch'].includes(request.action)) endParking(db, day)

@@ -36,7 +36,7 @@ export const taskChecklists: ChecklistHost = {
       recipients: activeOf(work).map(one => one.userID),
       isManager: rightsOn(db, day, userID).edit,
       showFollowUp: followUpsFor(db, userID),
-      answered: (recipientID, isComplete) => answered(db, day, userID, recipientID, isComplete),
+      answered: (...answer) => answered(db, day, userID, ...answer),
     }
   },
 
@@ -66,21 +66,31 @@ export const taskChecklists: ChecklistHost = {
 }
 
 /** Whoever answers is at work; whoever has answered all is asked whether the entry is done. */
-function answered(db: Database, day: DayRow, userID: number, recipientID: number, isComplete: boolean) {
+function answered(
+  db: Database,
+  day: DayRow,
+  userID: number,
+  recipientID: number,
+  isComplete: boolean,
+  answerTime: number,
+) {
   endParking(db, day)
-  const work = workOf(day, recipientsOf(db, [day.eventID]))
-  const own = work.recipients.find(one => one.userID === recipientID)
+  const recipients = recipientsOf(db, [day.eventID])
+  const work = workOf(day, recipients)
+  const own = recipients.find(one => one.userID === recipientID)
   const begins = own?.state === 'pending' || own?.state === 'inProgress'
   if (begins) {
     tellOfStep(db, day, () => {
       const after = act(work, 'process', recipientID, userID)
+      const time = Math.max(answerTime, own.since)
       db.run(
-        "UPDATE taskRecipients SET state = 'inProcess', since = unixepoch() WHERE eventID = ? AND userID = ?",
+        "UPDATE taskRecipients SET state = 'inProcess', since = ? WHERE eventID = ? AND userID = ?",
+        time,
         day.eventID,
         recipientID,
       )
       writeState(db, day, after)
-      addHistory(db, day, { userID, action: 'process', target: recipientID, state: 'inProcess' })
+      addHistory(db, day, { userID, action: 'process', target: recipientID, state: 'inProcess', time })
       return { action: 'process', userID }
     })
   }
