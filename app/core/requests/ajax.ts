@@ -4,6 +4,7 @@ import { apiBase, appVersion } from '../environment.ts'
 import { events } from '../events.ts'
 import { makeid } from '../random.ts'
 import { localStorageCache, readJson } from '../store/localStorageCache.ts'
+import { toSeconds } from '../time/dateTexts.ts'
 import { whenIdle } from '../whenIdle.ts'
 import { answeredFile } from './answeredFile.ts'
 import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
@@ -37,6 +38,9 @@ function headers({ quorlID = session.quorl }: AjaxConfig): Record<string, string
   return set
 }
 
+/** What is sent under a key may have waited here: by the time of this attempt the server knows for how long. */
+const keyOf = (key: string) => ({ 'X-Request-Key': key, 'X-Request-Time': String(toSeconds(new Date())) })
+
 /** Paths come with and without a slash in front; the base ends with one. */
 export function serverAddress(path: string, params: AjaxConfig['params'] = {}): string {
   const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
@@ -58,7 +62,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
   let isUnwanted = false
   const givenUp = config.timeout?.then(() => (isUnwanted = true))
   const { signal, moved, answers, end } = patient(givenUp, config.patience)
-  const sent = request.key ? { ...headers(config), 'X-Request-Key': request.key } : headers(config)
+  const sent = { ...headers(config), ...(request.key && keyOf(request.key)) }
   request.SI = session.SI
   const json = body instanceof FormData ? undefined : (request.json ??= JSON.stringify(body))
   try {
@@ -138,20 +142,21 @@ class AjaxRequest {
   patch = <T>(body?: unknown, showSync = true) => this.plain<T>('PATCH', body, showSync)
 
   /**
-   * A change that must neither get lost nor be made twice: it is sent until the server has answered. Whoever may come
-   * back to it later keeps its `key`.
+   * A change that must neither get lost nor be made twice: it is sent until the server has answered, as long as the app is
+   * open. Whoever comes back to it later keeps its `key`.
    */
-  async change<T>(body?: unknown, { key = makeid(), showSync = true, method = 'POST' } = {}): Promise<T> {
+  async change<T>(body?: unknown, options: { key?: string; showSync?: boolean; method?: string } = {}): Promise<T> {
+    const { key = makeid(), showSync = true, method = 'POST' } = options
     const request: SentRequest = { method, path: this.path, body, config: this.config, key, isHers: showSync }
     const { UID } = session
     changing++
     if (showSync) busy.value++
     try {
       return accepted<T>(
-        await untilAnswered(
-          () => send(request),
-          () => session.UID !== UID,
-        ),
+        await untilAnswered(() => send(request), {
+          isOver: () => session.UID !== UID,
+          isKept: Boolean(options.key),
+        }),
       )
     } finally {
       changing--

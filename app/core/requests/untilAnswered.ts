@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, readonly, ref, watch } from 'vue'
 import type { FailedReply } from './reply.ts'
 import { isOnline } from './network.ts'
 
@@ -10,6 +10,13 @@ const waiting = ref(0)
 
 /** Something was sent, and nobody knows yet whether it was done. */
 export const isUnanswered = computed(() => waiting.value > 0)
+
+const inMemory = ref(0)
+/** So many changes are lost when the app ends before they are answered. */
+export const unkept = readonly(inMemory)
+export async function untilAllKept() {
+  while (unkept.value) await new Promise(done => watch(unkept, done, { once: true }))
+}
 
 /** Until the next attempt is worth it. */
 const pause = (time: number) =>
@@ -24,10 +31,14 @@ const pause = (time: number) =>
   })
 
 /**
- * Tries until the server has said yes or no. `isOver` tells that nobody may ask in this name any more. What never left
- * the device fails at once.
+ * Tries until the server has said yes or no. `isOver` tells that nobody may ask in this name any more, `isKept` that the
+ * sender comes back to it after the app's end. What never left the device fails at once.
  */
-export async function untilAnswered<T>(attempt: () => Promise<T>, isOver: () => boolean): Promise<T> {
+export async function untilAnswered<T>(
+  attempt: () => Promise<T>,
+  { isOver, isKept }: { isOver: () => boolean; isKept: boolean },
+): Promise<T> {
+  if (!isKept) inMemory.value++
   let isTold = false
   const timer = setTimeout(() => {
     isTold = true
@@ -48,5 +59,6 @@ export async function untilAnswered<T>(attempt: () => Promise<T>, isOver: () => 
   } finally {
     clearTimeout(timer)
     if (isTold) waiting.value--
+    if (!isKept) inMemory.value--
   }
 }

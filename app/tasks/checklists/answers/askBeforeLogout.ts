@@ -1,4 +1,5 @@
 import { router } from '@/core/pages/router.ts'
+import { unkept, untilAllKept } from '@/core/requests/untilAnswered.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { formCopies } from '@/entries/form/formCopies.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -11,23 +12,29 @@ const patience = 2000
 
 async function mayLogOut(): Promise<boolean> {
   await Promise.race([
-    Promise.all([answerQueue.retrySending(), waitingChanges.send()]),
+    Promise.all([answerQueue.retrySending(), waitingChanges.send(), untilAllKept()]),
     new Promise(done => setTimeout(done, patience)),
   ])
   const isUnsent = formCopies.all.some(({ isToSend, sent }) => isToSend || sent)
-  if (!deviceLog.value.waiting.length && !waitingChanges.waiting.length && !isUnsent) return true
-  const isKept = [deviceLog, waitingChanges, formCopies].every(one => one.isKept.value)
+  if (!deviceLog.value.waiting.length && !waitingChanges.waiting.length && !isUnsent && !unkept.value) return true
+  const hasRoom = [deviceLog, waitingChanges, formCopies].every(one => one.isKept.value)
+  const isKept = hasRoom && !unkept.value
   return confirmModal.ask({
     headline: lang.t('Something is not sent yet', 'checklist'),
     text: isKept
       ? lang.t(
-          'Some of what you have done has not reached the hotel. It stays on this device, and is sent when you sign in here again.',
+          'Some of what you have done has not reached the hotel. It stays on this device until you sign in here again.',
           'checklist',
         )
-      : lang.t(
-          'Some of what you have done has not reached the hotel, and this device has no room to keep it. It will be lost.',
-          'checklist',
-        ),
+      : hasRoom
+        ? lang.t(
+            'Some of what you have done has not reached the hotel. If you log out now, it will be lost.',
+            'checklist',
+          )
+        : lang.t(
+            'Some of what you have done has not reached the hotel, and this device has no room to keep it. It will be lost.',
+            'checklist',
+          ),
     yes: lang.t('Logout', 'mobileApp'),
     danger: !isKept,
   })
