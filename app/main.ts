@@ -130,7 +130,7 @@ async function sendAnswers() {
   const { answerQueue } = await partOf(() => import('@/tasks/checklists/answers/answerQueue.ts'))
   answerQueue.start()
   const { waitingChanges } = await partOf(() => import('@/core/requests/waitingChanges.ts'))
-  waitingChanges.start()
+  waitingChanges.start(answerQueue.retrySending)
 }
 async function sendForms() {
   const { formCopies } = await partOf(() => import('@/entries/form/formCopies.ts'))

@@ -24,12 +24,13 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
   await expectAccessible(page, 'main')
 
   await context.setOffline(true)
-  await start.click()
-  await expect(page.getByRole('dialog')).toContainText('Nothing was sent')
-  await page.getByRole('button', { name: 'OK', exact: true }).click()
-  await context.setOffline(false)
   await start.dblclick()
+  const waits = page.getByText('Will be sent as soon as there is a connection')
+  await expect(waits).toBeVisible()
   const clean = page.getByRole('button', { name: 'Clean', exact: true })
+  await expect(clean).toBeVisible()
+  await context.setOffline(false)
+  await expect(waits).toBeHidden()
   await expect(clean).toBeVisible()
 
   const checklist = page.getByRole('region', { name: 'Checklist' })

@@ -127,7 +127,7 @@ test('what a colleague does shows without a reload, and what one was typing stay
   await expect(comment).toHaveText('The guest is')
 })
 
-test('without a network an entry opens from the device, and an action says that it did not go out', async ({
+test('without a network an entry opens from the device, and what was done with it goes out with the next start', async ({
   page,
   context,
   signIn,
@@ -137,15 +137,17 @@ test('without a network an entry opens from the device, and an action says that 
   await page.getByRole('button', { name: 'Back' }).click()
   await context.setOffline(true)
   await page.getByRole('link', { name: /Pool lamp/ }).click()
-  await page.getByRole('button', { name: 'Done', exact: true }).click()
-  const told = page.getByRole('dialog', { name: 'Action Failure' })
-  await expect(told).toContainText('No Internet Connection')
-  await told.getByRole('button', { name: 'OK' }).click()
-  await expect(page.getByRole('button', { name: 'Done', exact: true })).toBeEnabled()
+  const done = page.getByRole('button', { name: 'Done', exact: true })
+  await done.click()
+  await expect(page.getByText('Will be sent as soon as there is a connection')).toBeVisible()
+  await expect(done).toBeHidden()
+  const address = page.url()
+  await page.close()
 
   await context.setOffline(false)
-  await page.getByRole('button', { name: 'Done', exact: true }).click()
-  await expect(page.getByRole('button', { name: 'Reopen' })).toBeVisible()
+  const again = await context.newPage()
+  await again.goto(address)
+  await expect(again.getByRole('button', { name: 'Reopen' })).toBeVisible()
 })
 
 test('one day of a series is deleted, then all that follow; a bookmark is there after a reload', async ({

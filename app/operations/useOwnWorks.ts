@@ -4,6 +4,7 @@ import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { sameId } from '@/core/text.ts'
 import { useReading } from '@/core/requests/useReading.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { isOnline } from '@/core/requests/network.ts'
 import { staysFresh } from '@/core/notices/staysFresh.ts'
@@ -12,7 +13,7 @@ import { readAhead } from '@/entries/readAhead.ts'
 import type { Id } from '@api/common.ts'
 import type { MaintenanceAnswer, WorkDetailAnswer, WorkDetails, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
 import { isFinished, type WorkStatus } from '@api/works/steps.ts'
-import { computed, watch } from 'vue'
+import { computed, onScopeDispose, watch } from 'vue'
 import type { WorksPlace } from './useWorksPlace.ts'
 import { isWork, labelIDsOf } from './workTexts.ts'
 
@@ -95,6 +96,7 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
   )
   const reload = () => Promise.all([place.failed.value && place.reload(), reading.reload()])
   staysFresh(reload, isWork)
+  onScopeDispose(waitingChanges.onJudged(() => void reload()))
   /** Nothing as long as they aren't known. */
   const works = computed(() => {
     if (!data.value) return undefined

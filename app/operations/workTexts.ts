@@ -1,6 +1,7 @@
 import { roomLocations } from '@/core/house/trees.ts'
 import type { IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import type { Tone } from '@/ui/marks.ts'
+import type { Id } from '@api/common.ts'
 import type { ItemRef } from '@api/notifications.ts'
 import type { WorkDetails, WorkEntry, WorkGroup } from '@api/works/records.ts'
 import type { Condition, WorkUnit } from '@api/works/rooms.ts'
@@ -15,6 +16,9 @@ export const originOf = ({ ID, workUnit }: Pick<WorkDetails, 'ID' | 'workUnit'>)
   ID,
   title: unitName(workUnit),
 })
+
+/** Under this name the steps of a work wait for a connection. */
+export const pageOfWork = (workID: Id) => `work ${workID}`
 
 /** A room's own name, else that of its place. */
 export const unitName = ({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string =>

@@ -1,15 +1,27 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
-import type { WorkTimeEntry } from '@api/works/records.ts'
+import type { WorkTimeEntry, WorkTimeRequest } from '@api/works/records.ts'
 import type { BasicSettings } from '@api/works/settings.ts'
 
 type Kind = WorkTimeEntry['type']
 
-export interface WorkTimeButton {
-  type: Kind
-  state: 'start' | 'end'
+export type WorkTimeButton = Pick<WorkTimeRequest, 'type' | 'state'>
+
+/** Under this name they wait for a connection. */
+export const ownTimes = 'work times'
+
+/** Her times with what she has tapped without a connection. */
+export function withWaiting(entries: WorkTimeEntry[]): WorkTimeEntry[] {
+  const tapped = waitingChanges.about(ownTimes).map(({ body }) => body as WorkTimeRequest)
+  return tapped.reduce((times, { type, state, createTime: time = 0 }) => {
+    if (state === 'start') return [...times, { type, userID: 0, startTime: time }]
+    const ends = (one: WorkTimeEntry) => !one.endTime && (one.type === type || type === 'work')
+    return times.map(one => (ends(one) ? { ...one, endTime: time } : one))
+  }, entries)
 }
 
 const isRunning = (entries: WorkTimeEntry[], type: Kind) => entries.some(one => one.type === type && !one.endTime)
@@ -39,9 +51,9 @@ export const timeButtonText = ({ type, state }: WorkTimeButton) =>
       ? lang.t('Take a break', 'housekeeping')
       : lang.t('End break', 'housekeeping')
 
-export const readTimes = () => ajax('workTime/workTime.json').post<Answer & { result: WorkTimeEntry[] }>()
+export const readTimes = () => ajax('workTime/workTime.json').postc<Answer & { result: WorkTimeEntry[] }>()
 
-/** Gives whether the list of works has changed with it, or nothing when she thought better of it. */
+/** Gives whether the list of works has changed with it, or nothing when she thought better of it, or it has to wait. */
 export async function press(
   button: WorkTimeButton,
   settings: BasicSettings,
@@ -56,5 +68,10 @@ export async function press(
       danger: true,
     }))
   if (!isSure) return undefined
-  return ajax('workTime/workTimeSet').change<Answer & { reloadWork?: boolean }>(button)
+  return waitingChanges.ask<Answer & { reloadWork?: boolean }>({
+    path: 'workTime/workTimeSet',
+    body: button,
+    title: lang.labelled(timeButtonText(button), getTimeText(new Date())),
+    about: ownTimes,
+  })
 }

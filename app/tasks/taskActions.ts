@@ -126,8 +126,25 @@ const workOf = ({ createrID, options, stateString, recipients }: TaskEvent): Wor
   recipients: recipients.map(one => ({ userID: Number(one.recipientID), state: one.stateString })),
 })
 
+const workAfter = (work: Work, { action, userID = 'global' }: Pick<StatusActionRequest, 'action' | 'userID'>, me: Id) =>
+  act(work, action, userID === 'global' ? userID : Number(userID), Number(me))
+
 /** Where an action will most likely lead: shown until the server has said where it did. */
-export function expectedState(entry: TaskEvent, { action, userID = 'global' }: TaskButton, me: Id, now = new Date()) {
-  const after = act(workOf(entry), action.action, userID === 'global' ? userID : Number(userID), Number(me))
+export function expectedState(entry: TaskEvent, { action, userID }: TaskButton, me: Id, now = new Date()) {
+  const after = workAfter(workOf(entry), { action: action.action, userID }, me)
   return shownState(entryState(after), entry.deadline, now.getTime() / 1000)
+}
+
+/** Where several will most likely lead that the server hasn't heard of, and what she can do next. */
+export function afterActions(entry: TaskEvent, done: StatusActionRequest[], me: Id, now = new Date()): TaskEvent {
+  const after = done.reduce((work, one) => workAfter(work, one, me), workOf(entry))
+  const own = after.recipients.find(({ userID }) => sameId(userID, me))?.state
+  const known = entry.actions?.elements[me]?.find(({ action }) => action === 'do')
+  const finish = known ?? { action: 'do', needsResult: Boolean(entry.options.needsResult) }
+  const next = own === 'inProgress' ? [finish, { action: 'process' }] : own === 'inProcess' ? [finish] : []
+  return {
+    ...entry,
+    stateString: shownState(entryState(after), entry.deadline, now.getTime() / 1000),
+    actions: { length: Number(next.length > 0), elements: next.length ? { [me]: next } : {} },
+  }
 }

@@ -1,5 +1,6 @@
 import { events } from '@/core/events.ts'
 import { isOffline } from '@/core/requests/refusal.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { shownAtOnce } from '@/core/requests/shownAtOnce.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -11,7 +12,7 @@ import type { GenericField } from '@api/fields.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { computed, getCurrentScope, onScopeDispose, shallowReactive } from 'vue'
 import { editEntry } from './editEntry.ts'
-import { statusAction } from './statusAction.ts'
+import { isOnRound, statusAction } from './statusAction.ts'
 import { actionText, expectedState, needsInput, silentResult, wantedEntry, type TaskButton } from './taskActions.ts'
 import { openRecipients } from './taskPeople.ts'
 import { taskResultModal } from './taskResultModal.ts'
@@ -99,7 +100,13 @@ export function useTaskActions({ show, isIncomplete, latest, sendFirst, reload, 
 
   // Forms of other entries take the place of the screen, which is another one afterwards.
   let isLeft = false
-  if (getCurrentScope()) onScopeDispose(() => (isLeft = true))
+  const forget = waitingChanges.onJudged(() => void reload())
+  if (getCurrentScope()) {
+    onScopeDispose(() => {
+      isLeft = true
+      forget()
+    })
+  }
 
   /** `isAsked` when the person has just said that she wants it. */
   async function act(shown: TaskEvent, button: TaskButton, isAsked = false): Promise<void> {
@@ -107,7 +114,7 @@ export function useTaskActions({ show, isIncomplete, latest, sendFirst, reload, 
     if (busy.has(key)) return
     busy.add(key)
     try {
-      if (sendFirst && !(await sendFirst())) return
+      if (sendFirst && !isOnRound(button) && !(await sendFirst())) return
       if (button.action.action === 'dispatchWithChanges') return await editEntry(shown)
       const entry = (closes(button) && (await latest?.(shown).catch(() => undefined))) || shown
       const leavesOpen = closes(button) && isIncomplete(entry, button)

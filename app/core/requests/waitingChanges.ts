@@ -1,25 +1,45 @@
+import { shallowReactive } from 'vue'
 import { makeid } from '../random.ts'
 import { personalLog } from '../store/personalLog.ts'
+import { toSeconds } from '../time/dateTexts.ts'
 import { ajax } from './ajax.ts'
 import { outbox } from './outbox.ts'
 import { failureText, isOffline, isPassing } from './refusal.ts'
 import type { FailedReply } from './reply.ts'
 
-/** Something that was done where there was no connection, such as a charge, and is done once the server has it. */
+/** What somebody does on a round, such as a charge or a step of a room: it is done once the server has it. */
 export interface WaitingChange {
   key: string
   path: string
+  /** With the time of her tap, as `createTime`. */
   body: object
-  /** In words, for her who did it. */
+  /** In words, for her who did it. What she has typed is among them. */
   title: string
   /** The room or machine on whose page it shows until then, such as "asset 7". */
   about: string
-  /** Where it is typed anew when it no longer fits what is there. */
+  /** The checklists whose answers leave before it. */
+  after?: string[]
+  /** Where it is done anew when it no longer fits what is there. */
   formUrl?: string
   /** Why the server didn't take it. */
   refusal?: string
   /** Sent as it is, it never will be taken. */
   isOutdated?: boolean
+}
+
+type Wish = Omit<WaitingChange, 'key'>
+
+/** A screen that waits for the answer, and for how long at most. */
+interface Asker {
+  answer(reply: unknown): void
+  refuse(failure: unknown): void
+}
+const patience = 6_000
+const askers = shallowReactive(new Map<string, Asker>())
+function takeAsker(key: string) {
+  const asker = askers.get(key)
+  askers.delete(key)
+  return asker
 }
 
 const log = personalLog('waitingChanges', { changes: [] as WaitingChange[] })
@@ -28,37 +48,68 @@ const edit = (change: (all: WaitingChange[]) => WaitingChange[]) =>
   log.change(({ changes }) => ({ changes: change(changes) }))
 const remove = ({ key }: WaitingChange) => edit(all => all.filter(one => one.key !== key))
 
+/** Brings the answers of a checklist to the server; nothing leaves before somebody has said how. */
+let sendAnswers: ((place: string) => Promise<boolean>) | undefined
+
+async function isFirst({ after = [] }: WaitingChange) {
+  for (const place of after) if (!(await sendAnswers!(place))) return false
+  return true
+}
+
+const refuse = ({ key }: WaitingChange, failure: FailedReply) =>
+  edit(all =>
+    all.map(one =>
+      one.key === key ? { ...one, refusal: failureText(failure), isOutdated: failure.status === 409 } : one,
+    ),
+  )
+
 /** Tells whether those behind it may follow. */
 async function sendNext(next: WaitingChange): Promise<boolean> {
+  if (!(await isFirst(next))) return false
+  let asker: Asker | undefined
   try {
-    await ajax(next.path).change(next.body, { key: next.key })
+    const reply = await ajax(next.path).post(next.body, askers.has(next.key), next.key)
+    asker = takeAsker(next.key)
     remove(next)
+    asker?.answer(reply)
   } catch (failure) {
     if (isOffline(failure) || isPassing(failure)) return false
-    const refusal = failureText(failure)
-    const isOutdated = (failure as FailedReply).status === 409
-    edit(all => all.map(one => (one.key === next.key ? { ...one, refusal, isOutdated } : one)))
+    asker = takeAsker(next.key)
+    if (asker) remove(next)
+    else refuse(next, failure as FailedReply)
+    asker?.refuse(failure)
   }
-  for (const listener of [...listeners]) listener(next)
+  if (!asker) for (const listener of [...listeners]) listener(next)
   return true
 }
 
 async function sendAll() {
   let isAny = false
-  while (log.isOurs()) {
+  while (sendAnswers && log.isOurs()) {
     const next = waitingChanges.waiting[0]
-    if (!next || !(await sendNext(next))) break
+    if (!next) break
+    if (!(await sendNext(next))) {
+      for (const key of [...askers.keys()]) takeAsker(key)?.answer(undefined)
+      break
+    }
     isAny = true
   }
   return isAny
 }
 
-const { start, send } = outbox({
+const outgoing = outbox({
   name: 'waitingChanges',
   log,
   isEmpty: () => !waitingChanges.waiting.length,
   sendAll,
 })
+
+function put(wish: Wish): string {
+  const key = makeid()
+  const body = { ...wish.body, createTime: toSeconds(new Date()) }
+  edit(all => [...all, { ...wish, body, key }])
+  return key
+}
 
 /** They are on the device before anything is sent, leave in their order, and stay until the server has judged them. */
 export const waitingChanges = {
@@ -68,20 +119,38 @@ export const waitingChanges = {
   get refused() {
     return log.value.changes.filter(({ refusal }) => refusal)
   },
+  /** Those of a page that none of its screens waits for any more. */
+  about: (name: string) => waitingChanges.waiting.filter(({ key, about }) => about === name && !askers.has(key)),
   isKept: log.isKept,
-  start,
-  add(change: Omit<WaitingChange, 'key'>) {
-    edit(all => [...all, { ...change, key: makeid() }])
-    void send()
+  start(answers: NonNullable<typeof sendAnswers>) {
+    sendAnswers = answers
+    outgoing.start()
   },
-  send,
+  add(wish: Wish) {
+    put(wish)
+    void outgoing.send()
+  },
+  /** The same for a screen that wants the answer: it gets none when that takes longer, and the change goes on alone. */
+  async ask<Reply>(wish: Wish): Promise<Reply | undefined> {
+    const key = put(wish)
+    const timer = setTimeout(() => takeAsker(key)?.answer(undefined), patience)
+    try {
+      return await new Promise<Reply | undefined>((answer, refuse) => {
+        askers.set(key, { answer: answer as Asker['answer'], refuse })
+        void outgoing.send()
+      })
+    } finally {
+      clearTimeout(timer)
+    }
+  },
+  send: outgoing.send,
   retry(refused: WaitingChange) {
     edit(all => all.map(one => (one.key === refused.key ? { ...one, refusal: undefined } : one)))
-    void send()
+    void outgoing.send()
   },
   /** Its author has seen why it was refused. */
   forget: remove,
-  /** Hears of each that the server has judged; ends when the returned function is called. */
+  /** Hears of each that the server has judged and no screen has waited for; ends when the returned function is called. */
   onJudged(listener: (sent: WaitingChange) => void) {
     listeners.add(listener)
     return () => void listeners.delete(listener)

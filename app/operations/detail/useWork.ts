@@ -1,16 +1,18 @@
 import { eachMinute } from '@/core/notices/staysFresh.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { today } from '@/core/time/today.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import { readDay } from '@api/days.ts'
-import type { WorkDetailAnswer } from '@api/works/records.ts'
+import type { StepRequest, WorkDetailAnswer } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
-import { isToDo, offeredSteps } from '@api/works/steps.ts'
+import { follow, isToDo, offeredSteps } from '@api/works/steps.ts'
 import { computed, ref, watch } from 'vue'
 import { mayInQuorl, mayOverlook } from '../flavours.ts'
 import { useHouse } from '../qvFinishSetup.ts'
 import { refreshOwnWorks } from '../useOwnWorks.ts'
+import { pageOfWork } from '../workTexts.ts'
 import { kindOfWork } from './stepTexts.ts'
 
 /** One work with what its reader may do there. */
@@ -53,14 +55,17 @@ export function useWork(flavour: Flavour, workID: Id) {
     const { workStatus, workUnit, previousWork } = work.value
     const { hideStartCleaningButton, hideStartInspectingButton } = house.value?.basicSettings ?? {}
     const isInspection = kindOfWork(work.value) === 'inspection'
+    const isDnd = workUnit.roomStatus.split(',').includes('dnd')
+    // What she has tapped without a connection leads on to the next steps.
+    const tapped = waitingChanges.about(pageOfWork(workID)).map(({ body }) => (body as StepRequest).status)
+    const now = tapped.reduce((before, step) => ({ ...before, ...follow(step, before) }), { status: workStatus, isDnd })
     return {
-      status: workStatus,
+      ...now,
       mayChange: answer.value.canChangeStatus,
       maySet: answer.value.canSetWorkStatus,
       hidesStart: !needsTag.value && hasValue(isInspection ? hideStartInspectingButton : hideStartCleaningButton),
       previous: previousWork?.workStatus,
       isOccupied: workUnit.frontOfficeStatus === 'occupied',
-      isDnd: workUnit.roomStatus.split(',').includes('dnd'),
       isOver: isOver.value,
     }
   })
@@ -72,6 +77,8 @@ export function useWork(flavour: Flavour, workID: Id) {
     house,
     houseReading,
     needsTag,
+    /** With the steps that still wait for a connection. */
+    status: computed(() => standing.value?.status),
     steps: computed(() => (standing.value && house.value ? offeredSteps(standing.value) : [])),
     /** Whether a scan at the door means that she begins now. */
     mayBegin: computed(() => {

@@ -1,12 +1,11 @@
-import { ajax } from '@/core/requests/ajax.ts'
-import { failureText, isUnsent } from '@/core/requests/refusal.ts'
+import { failureText } from '@/core/requests/refusal.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { tagsScanned, type ScannedTag } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
 import { troubleOf } from '@/entries/useEntry.ts'
 import { lang } from '@/i18n/lang.ts'
 import { placeOf } from '@/tasks/checklists/answers/answerLog.ts'
-import { answerQueue } from '@/tasks/checklists/answers/answerQueue.ts'
 import { deviceLog } from '@/tasks/checklists/answers/deviceLog.ts'
 import { answersFor, countAnswers } from '@/tasks/checklists/answers/shownAnswers.ts'
 import { startReading } from '@/tasks/checklists/useTagScan.ts'
@@ -18,26 +17,27 @@ import type { StepRequest, WorkDetails } from '@api/works/records.ts'
 import { isFinished, isToDo, type WorkStep } from '@api/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { passedTag } from '../tags/passedTag.ts'
+import { getUrlBaseForBasicSettingsType } from '../flavours.ts'
+import { pageOfWork, unitName } from '../workTexts.ts'
 import { isTagOfRoom } from './roomTag.ts'
+import { stepText } from './stepTexts.ts'
 import type { ShownWork } from './useWork.ts'
 import { checklistsOf } from './workChecklists.ts'
 
 /** What somebody does with a work: by its buttons, its checklists, and the tag at the door. */
 export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
-  const { work, house, flavour, answer, isFresh, needsTag, mayBegin, steps, reload } = shown
+  const { work, house, flavour, answer, isFresh, needsTag, mayBegin, status, steps, reload } = shown
   const me = user.get()?.ID ?? 0
 
   /** Nothing looks done before the server said so. */
   const { busy, run } = useBusy(async failure => {
     await confirmModal.tell({
       headline: lang.t('Action Failure', 'housekeeping'),
-      text: isUnsent(failure)
-        ? lang.t('There is no connection. Nothing was sent, and the room stays as it is.', 'housekeeping')
-        : failureText(failure),
+      text: failureText(failure),
     })
     // Somebody else was faster: then it shows what holds now, as far as that is still for her.
     if (troubleOf(failure) === 'taken') leave()
-    else if (!isUnsent(failure)) void reload(true)
+    else void reload(true)
   })
 
   /** When it may be called done, in milliseconds. */
@@ -64,7 +64,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
           userID: me,
           getLabelByID: house.value.getLabelByID,
           allowCheck() {
-            const isLocked = needsTag.value && isToDo(work.value!.workStatus)
+            const isLocked = needsTag.value && isToDo(status.value ?? 'open')
             if (isLocked) void askForTag()
             return !isLocked
           },
@@ -77,18 +77,24 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       return !counts.open && !counts.process
     })
 
-  const send = (status: WorkStep, { workStatus: seen, checklistMeta }: WorkDetails = work.value!) =>
+  const send = (step: WorkStep, { ID, workUnit, workStatus: seen, checklistMeta }: WorkDetails = work.value!) =>
     run(async () => {
-      const places = checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject))
-      // What was answered before it goes out before it.
-      if (status === 'done') for (const place of places) await answerQueue.retrySending(place)
-      const request = ajax('housekeeping/allocatedWork/status')
       const { questCount } = checklistMeta
-      const body: StepRequest = { workID: work.value!.ID, status, seen, ...(status === 'done' && { questCount }) }
-      const { timeRemaining } = await request.change<{ timeRemaining?: number }>(body)
-      takesStill(timeRemaining)
+      const body: StepRequest = { workID: ID, status: step, seen, ...(step === 'done' && { questCount }) }
+      const taken = await waitingChanges.ask<{ timeRemaining?: number }>({
+        path: 'housekeeping/allocatedWork/status',
+        body,
+        title: lang.labelled(unitName(workUnit), stepText(step, work.value!)),
+        about: pageOfWork(ID),
+        // What was answered before it goes out before it.
+        after: step === 'done' ? checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject)) : [],
+        formUrl: `${getUrlBaseForBasicSettingsType(flavour)}/detail/${ID}`,
+      })
+      if (!taken) return
+      takesStill(taken.timeRemaining)
       await reload(true)
     })
+  onScopeDispose(waitingChanges.onJudged(() => void reload(true)))
 
   const isWantedUnfinished = () =>
     confirmModal.ask({
@@ -121,7 +127,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   async function completed() {
     void reload(true)
     // Whoever tapped "Clean" behind her last answer has said it already.
-    if (isAsking || busy.value || !isComplete() || !work.value || isFinished(work.value.workStatus)) return
+    if (isAsking || busy.value || !isComplete() || !work.value || isFinished(status.value ?? 'open')) return
     isAsking = true
     const isDone = await confirmModal.ask({
       headline: lang.t('Complete task', 'housekeeping'),

@@ -1,7 +1,6 @@
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { Id } from '@api/common.ts'
 import type { ChargeRequest, DebitRequest, RoomMinibar } from '@api/minibar.ts'
 import { chargesOf, type Taken } from './takenArticles.ts'
@@ -15,7 +14,7 @@ export const minibarIn = (unitID: Id) => `minibar ${unitID}`
 function add(path: string, body: Without<DebitRequest | ChargeRequest>, title: string) {
   waitingChanges.add({
     path: `minibar/${path}`,
-    body: { ...body, createTime: toSeconds(new Date()) },
+    body,
     title,
     about: minibarIn(body.unitID),
   })

@@ -68,6 +68,20 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     if (meta) respond(checklist, quest, { state: 'problem', meta })
   }
 
+  // Where there is no connection, nobody waits for the server to say that this was the last one.
+  let isLast = false
+  watch(
+    () => counts.value.open,
+    (open, before) => (isLast = !open && before > 0),
+  )
+  watch(
+    () => waiting.value.length,
+    (count, before) => {
+      if (isLast && count > before) news.completed(undefined)
+      isLast = false
+    },
+  )
+
   answerQueue.onTaken((sent, answer) => {
     if (sent.place !== place.value) return
     const { changes, warningMessage, errors = [], info, actions } = answer

@@ -11,7 +11,7 @@ import { answerQueue } from '../checklists/answers/answerQueue.ts'
 import { deviceLog } from '../checklists/answers/deviceLog.ts'
 import { isLeftOpen, progressOf } from '../checklists/answers/shownAnswers.ts'
 import { getChecklistApi } from '../checklists/taskChecklist.ts'
-import { firstAction, type TaskButton } from '../taskActions.ts'
+import { firstAction, getUserActions, type TaskButton } from '../taskActions.ts'
 
 const tellWaiting = () =>
   confirmModal.tell({
@@ -58,9 +58,13 @@ export function useChecklistActions(
       if (!isSent) void tellWaiting()
       return isSent
     },
-    /** The last item was answered: the button that the person wants to press next, if she does. */
-    async askWhetherDone(actions: Record<string, TaskAction[]> = {}): Promise<TaskButton | undefined> {
-      const next = firstAction(actions, me)
+    /**
+     * The last item was answered: the button that the person wants to press next, if she does. Without a connection nobody
+     * has said which.
+     */
+    async askWhetherDone(actions?: Record<string, TaskAction[]>): Promise<TaskButton | undefined> {
+      const own = entry.value ? getUserActions(entry.value, me) : []
+      const next = actions ? firstAction(actions, me) : own.find(({ action }) => action.action === 'do')
       return next && (await isWanted()) ? next : undefined
     },
   }

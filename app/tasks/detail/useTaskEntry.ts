@@ -2,6 +2,8 @@ import { useEntry } from '@/entries/useEntry.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskDetailAnswer, TaskDetailRequest } from '@api/tasks.ts'
 import { tappedEntry } from './knownEntries.ts'
+import { computed } from 'vue'
+import { withWaiting } from '../statusAction.ts'
 import { stayOnDay } from './stayOnDay.ts'
 
 /** One day of an entry. */
@@ -21,5 +23,5 @@ export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
     staleAfter: 300_000,
   })
   stayOnDay(body, reading.entry)
-  return reading
+  return { ...reading, entry: computed(() => reading.entry.value && withWaiting(reading.entry.value)) }
 }

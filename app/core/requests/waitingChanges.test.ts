@@ -1,0 +1,87 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+
+interface Sent {
+  step: string
+  key: string
+}
+const sent: Sent[] = []
+let line: 'up' | 'one bar' | 'refuses' = 'up'
+const replies = {
+  up: () => Promise.resolve(new Response('{"success":true,"n":1}')),
+  refuses: () => Promise.resolve(new Response('{"success":false,"error":"gone"}', { status: 409 })),
+  'one bar': () => new Promise<Response>(() => undefined),
+}
+// The first time takes long.
+await import('./waitingChanges.ts')
+vi.useFakeTimers()
+vi.stubGlobal('fetch', (_address: string, { body, headers }: RequestInit) => {
+  const { step } = JSON.parse(String(body)) as Sent
+  sent.push({ step, key: (headers as Record<string, string>)['X-Request-Key']! })
+  return replies[line]().then(reply => {
+    reply.headers.set('Content-Type', 'application/json')
+    return reply
+  })
+})
+const steps = () => sent.splice(0).map(({ step }) => step)
+
+/** As the phone opens it, with all that it has kept. */
+async function openApp(sendAnswers = async () => true) {
+  vi.resetModules()
+  const { ajax } = await import('./ajax.ts')
+  const { waitingChanges } = await import('./waitingChanges.ts')
+  const { events } = await import('../events.ts')
+  ajax.setUID(5)
+  waitingChanges.start(sendAnswers)
+  events.emit('loginComplete', { isCache: true })
+  await vi.advanceTimersByTimeAsync(0)
+  return waitingChanges
+}
+const step = (name: string) => ({ path: 'work', body: { step: name }, title: name, about: 'work 4' })
+
+beforeEach(() => {
+  localStorage.clear()
+  sent.length = 0
+  line = 'up'
+})
+
+it('outlives the app, in order and under the same key; a screen hears soon that it has to wait', async () => {
+  line = 'one bar'
+  const first = await openApp()
+  const begun = first.ask(step('begin'))
+  const done = first.ask(step('done'))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(first.about('work 4')).toEqual([])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([await begun, await done]).toEqual([undefined, undefined])
+  expect(first.about('work 4').map(({ title }) => title)).toEqual(['begin', 'done'])
+  const [{ key }] = sent as [Sent]
+  expect(steps()).toEqual(['begin'])
+
+  line = 'up'
+  const second = await openApp()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(sent[0]!.key).toBe(key)
+  expect(steps()).toEqual(['begin', 'done'])
+  expect(second.waiting).toEqual([])
+  expect(await second.ask(step('open'))).toEqual({ success: true, n: 1 })
+})
+
+it('tells of a refusal where it was asked, else on every screen', async () => {
+  line = 'refuses'
+  const changes = await openApp()
+  await expect(changes.ask(step('done'))).rejects.toMatchObject({ status: 409 })
+  expect(changes.refused).toEqual([])
+  changes.add(step('done'))
+  await vi.advanceTimersByTimeAsync(100)
+  expect(changes.refused).toMatchObject([{ title: 'done', isOutdated: true }])
+})
+
+it('lets the answers of its checklist go first', async () => {
+  let isSent = false
+  const changes = await openApp(async () => isSent)
+  expect(await changes.ask({ ...step('done'), after: ['list'] })).toBeUndefined()
+  expect(steps()).toEqual([])
+  isSent = true
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(steps()).toEqual(['done'])
+})
