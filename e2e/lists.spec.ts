@@ -176,6 +176,9 @@ test('what the bell tells can be read without network', keptApp, async ({ page, 
   await page.getByRole('dialog').getByText(newest).click()
   await expect(page.getByRole('heading', { name: newest })).toBeVisible()
   await expect(page.getByRole('main').getByText('I carry the small bags up myself')).toBeVisible()
+  await page.reload()
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  await expect(page.getByRole('dialog').getByRole('button', { name: /^Hide/ }).first()).toBeVisible()
 })
 
 test('outside of the allowed networks the app says so, and goes on when they are open again', async ({

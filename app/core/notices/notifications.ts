@@ -16,7 +16,10 @@ const whileOffline = 5_000
 const apart = 5_000
 const taskFamily = ['taskEvent', 'todoEvent', 'repairEvent', 'guestEvent', 'tmEvent']
 
-const list = shallowRef<NotificationRecord[]>([])
+/** Nothing as long as neither the device nor the server has told. */
+const known = shallowRef<NotificationRecord[]>()
+const list = computed(() => known.value ?? [])
+const request = () => ajax('notifications.json')
 const openIDs = computed(() => new Set(list.value.flatMap(one => one.notificationIDs.map(String))))
 let lastNotificationID: Id = 0
 let started = -apart
@@ -26,8 +29,11 @@ let isOutdated = false
 let timer: ReturnType<typeof setTimeout> | undefined
 
 function change(notifications: NotificationRecord[], what: AppEvents['notificationChange']['change']) {
-  list.value = notifications
   isOutdated = what !== 'load'
+  if (known.value || what === 'load') {
+    known.value = notifications
+    request().setStored({}, { notifications })
+  }
   events.emit('notificationChange', { notifications, change: what })
 }
 
@@ -39,9 +45,9 @@ async function load(full = false) {
   started = now
   isLoading = true
   isOutdated = false
-  const request: NotificationsRequest = full || !lastNotificationID ? {} : { lastNotificationID }
-  const answer = await ajax('notifications.json')
-    .post<NotificationsAnswer>(request, false)
+  const body: NotificationsRequest = full || !lastNotificationID ? {} : { lastNotificationID }
+  const answer = await request()
+    .post<NotificationsAnswer>(body, false)
     .catch(() => undefined)
   isLoading = false
   if (answer && isOutdated) {
@@ -65,6 +71,7 @@ export function isAbout(one: ItemRef, read: AppEvents['itemRead']): boolean {
 /** What happened on the entries that the person takes part in; fresh every minute while the app is in front. */
 export const notifications = {
   get: () => list.value,
+  isKnown: () => known.value !== undefined,
   /** Neither read nor put away yet. */
   isOpen: ({ notificationIDs }: NotificationRecord) => notificationIDs.some(ID => openIDs.value.has(String(ID))),
   load,
@@ -93,7 +100,10 @@ export const notifications = {
 }
 
 export function followNotifications() {
-  events.on('loginComplete', () => void whenIdle(notifications.reload))
+  events.on('loginComplete', () => {
+    known.value ??= request().getStored<NotificationsAnswer>({})?.notifications
+    void whenIdle(notifications.reload)
+  })
   events.on('resumeApp', () => notifications.reload())
   watch(isOnline, online => {
     clearTimeout(timer)
@@ -102,7 +112,7 @@ export function followNotifications() {
   events.on('logoutComplete', () => {
     clearTimeout(timer)
     // What the server need not send again goes with the list.
-    list.value = []
+    known.value = undefined
     lastNotificationID = 0
   })
   events.on('itemRead', ({ data }) =>
