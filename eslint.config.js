@@ -50,6 +50,11 @@ const order = (root, floors, above, others) =>
     },
   }))
 
+const spreadLiteral = {
+  selector: 'SpreadElement > :matches(ObjectExpression, ArrayExpression).argument',
+  message: 'Write its members out where they go.',
+}
+
 export default ts.config(
   { ignores: ['dist', 'data', 'node_modules', 'test-results'] },
   js.configs.recommended,
@@ -65,13 +70,7 @@ export default ts.config(
       'no-undef': 'off',
       eqeqeq: ['error', 'always', { null: 'ignore' }],
       'no-console': 'off',
-      'no-restricted-syntax': [
-        'error',
-        {
-          selector: 'SpreadElement > :matches(ObjectExpression, ArrayExpression).argument',
-          message: 'Write its members out where they go.',
-        },
-      ],
+      'no-restricted-syntax': ['error', spreadLiteral],
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', caughtErrors: 'none' }],
       // Layout is the formatter's and the author's affair.
       'vue/max-attributes-per-line': 'off',
@@ -99,6 +98,11 @@ export default ts.config(
           ['Promise', 'withResolvers'],
           ['URL', 'canParse'],
         ].map(([object, property]) => ({ object, property, message: 'The oldest phones (iOS 16.4) do without it.' })),
+      ],
+      'no-restricted-syntax': [
+        'error',
+        spreadLiteral,
+        { selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]', message: 'Phones before iOS 16.4 open nothing with it.' },
       ],
     },
   },

@@ -62,7 +62,7 @@ function lent(english: CatalogFile, { custom }: CatalogFile): Pick<CatalogFile, 
 export const hasTexts = (file: string) => /"(base|custom)": (?!\{\})/.test(file)
 
 /** French sets these signs apart with a blank, at which no line may end. Files hold plain ones, which one can see. */
-const joinFrench = (text: string) => text.replace(/ (?=[:;?!»])|(?<=«) /g, '\u00A0')
+const joinFrench = (text: string) => text.replace(/ (?=[:;?!»])/g, '\u00A0').replaceAll('« ', '«\u00A0')
 
 const inFrench = (texts: Texts): Texts =>
   Object.fromEntries(

@@ -21,7 +21,9 @@ interface Source {
 /** A folder's files, tests aside. */
 function sourcesIn(name: 'app' | 'server' | 'api'): Source[] {
   const root = join(import.meta.dirname, '../..', name)
-  const files = (readdirSync(root, { recursive: true }) as string[]).filter(file => /(?<!\.test)\.(ts|vue)$/.test(file))
+  const files = (readdirSync(root, { recursive: true }) as string[]).filter(
+    file => /\.(ts|vue)$/.test(file) && !file.endsWith('.test.ts'),
+  )
   return files.map(file => ({ file: join(name, file), code: readFileSync(join(root, file), 'utf8') }))
 }
 

@@ -95,7 +95,7 @@ export const order = (settings: Omit<ChoiceSettings, 'name' | 'told'>) =>
 
 /** Empties what is chosen from trees, which each quorl has of its own. */
 export function withoutNodes(texts: Texts): Texts {
-  const nodes = Object.keys(texts).filter(name => /(?<!user|group|quorl)ID$/i.test(name))
+  const nodes = Object.keys(texts).filter(name => /ID$/i.test(name) && !/(user|group|quorl)ID$/i.test(name))
   return Object.fromEntries(nodes.map(name => [name, '']))
 }
 
