@@ -31,6 +31,9 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
   await page.goBack()
   await expect(checklist.getByRole('button', { name: 'Not OK' })).toBeInViewport()
+  await row(checklist, 'Not OK').getByRole('button', { name: 'Repair order' }).click()
+  await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
+  await page.goBack()
 
   await checklist.getByRole('button', { name: 'More about Close the stopcock' }).click()
   await page.getByRole('menuitem', { name: 'Problem' }).click()

@@ -1,7 +1,7 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { useClock } from '@/ui/inputs/clock.ts'
-import type { Quest, QuestRespondAnswer } from '@api/checklists.ts'
+import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { computed, reactive, watch } from 'vue'
 import { presses } from './answers/afterPress.ts'
@@ -138,6 +138,13 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     complaints,
     warnings,
     give,
+    /** What a problem still asks for: its form didn't open, or she went back from it. */
+    missingFollowUp(quest: Quest): FollowUpKind | undefined {
+      const { state, meta, item } = shown.answerOf(quest)
+      const isMissing = quest.questType === 'status' && state === 'problem' && !meta && !item
+      return isMissing && shown.mayChange(quest) ? followUpKind(quest) : undefined
+    },
+    followUp: (quest: Quest) => followUp(api(), quest),
     isSlip,
     answerOf: (quest: Quest) => round.value.answerOf(quest),
     /** Whether there is still something to be changed. A tap tells why not. */
