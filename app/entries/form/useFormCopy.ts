@@ -1,5 +1,7 @@
 import { router } from '@/core/pages/router.ts'
 import { makeid } from '@/core/random.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { debounce } from 'quasar'
 import { computed, getCurrentScope, onScopeDispose } from 'vue'
 import type { KeptFile } from '@/core/store/fileStore.ts'
@@ -117,11 +119,19 @@ export function useFormCopy(source: CopySource) {
       isFilling = true
       if (copy.key !== key) moveTo(copy.key)
       kept.clear()
-      for (const one of copy.content?.files ?? []) {
+      const files = copy.content?.files ?? []
+      for (const one of files) {
         const file = await copiedFiles.get(one)
         if (file) kept.set(file, one)
       }
+      // A full phone keeps words, and no photos.
+      const isAnyLost = kept.size < files.length
       await fill([...kept.keys()]).finally(() => (isFilling = false))
+      if (!isAnyLost) return
+      void confirmModal.tell({
+        headline: lang.t('Attachments', 'attachments'),
+        text: lang.t('A photo is no longer on this device. Please take it again.', 'checklist'),
+      })
     },
     get key() {
       return key
