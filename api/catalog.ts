@@ -111,7 +111,7 @@ export interface LookUp {
   t(key: string, section: Section, replacements?: Replacements): string
   /** The text for a count: `key` is the English text for one, `pluralKey` for any other number. */
   tn(key: string, pluralKey: string, count: number | null, section: Section, replacements?: Replacements): string
-  /** "Label: value", with the colon of the language; one of them alone where the other is empty. */
+  /** "Label: value", with the colon of the language, or "Question? value"; one of them alone where the other is empty. */
   labelled(label: string, value: string | number): string
 }
 
@@ -130,6 +130,7 @@ export function lookUpIn(current: () => Pick<TranslationCatalog, 'custom' | 'sec
   function labelled(written: string, value: string | number) {
     // Some labels bring their colon.
     const label = value === '' ? written : written.replace(/\s*[:：]\s*$/, '')
+    if (/[?？]$/.test(label)) return `${label} ${value}`.trim()
     return label && value !== ''
       ? t('%label: %value', 'mobileApp', { '%label': label, '%value': value })
       : `${label}${value}`

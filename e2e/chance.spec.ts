@@ -104,6 +104,8 @@ for (const [name, kind] of Object.entries(kinds)) {
       const draw = numbersFrom(seed)
       const log: string[] = [`CHANCE_SEED=${seed}`]
       const written: string[] = []
+      /** Those of a paragraph in which both write: it may stand there twice. */
+      const shared: string[] = []
       const free = [...names]
       const isIn = new Map<string, boolean>()
       let value: string | undefined
@@ -112,9 +114,14 @@ for (const [name, kind] of Object.entries(kinds)) {
         async text({ at, own }: Writer) {
           const word = `word${seed}x${written.length}`
           await body(at).click()
-          await at.keyboard.press('Control+End')
-          await at.keyboard.press('Enter')
-          await at.keyboard.type(word)
+          if (draw(2)) {
+            await at.keyboard.press('Control+Home')
+            shared.push(word)
+          } else {
+            await at.keyboard.press('Control+End')
+            await at.keyboard.press('Enter')
+          }
+          await at.keyboard.type(`${word} `)
           written.push(word)
           own.add('text')
         },
@@ -236,7 +243,14 @@ for (const [name, kind] of Object.entries(kinds)) {
           if (await form(who.at).count()) await steps.save(who)
         }
         const said = all<string>(kind.words)
-        for (const word of written) expect(said.filter(one => one.includes(word)).length, word).toBe(1)
+        const hasShared = (paragraph: string) => shared.some(word => paragraph.includes(word))
+        for (const word of written) {
+          const [entry, ...others] = said.filter(one => one.includes(word))
+          expect(others, `${word} in one entry`).toEqual([])
+          const paragraphs = entry?.split(/<\/(?:p|li)>/).filter(one => one.includes(word)) ?? []
+          expect(paragraphs.length, `${word} is there`).toBeGreaterThan(0)
+          expect(paragraphs.filter(one => !hasShared(one)).length, `${word} stands there once`).toBeLessThan(2)
+        }
         expect(all('SELECT ID FROM templates WHERE isDraft = 1'), 'drafts').toEqual([])
         const [{ at }] = writers as [Writer]
         await open(writers[0]!)

@@ -58,3 +58,49 @@ test('two people change the same news, and no word gets lost', async ({ page, br
   await expect(page.getByRole('heading', { name: 'Park at the lake' })).toBeVisible()
   await expect(page.getByText('The garage opens on Monday.')).toBeVisible()
 })
+
+test('where two change the same point of a long text, she decides on that point alone', async ({
+  page,
+  browser,
+  baseURL,
+  hotel,
+  signIn,
+}) => {
+  const rules = ['Keep the pool warm.', 'Lock the sauna.', 'Air the gym.']
+  hotel.sql(
+    `UPDATE posts SET text = '<p>For everybody</p><ul>${rules.map(rule => `<li><p>${rule}</p></li>`).join('')}</ul>' WHERE ID = 1`,
+  )
+  const other = await (await browser.newContext({ baseURL })).newPage()
+  await signIn('manager')
+  await signIn('admin', other)
+  const write = async (at: Page, point: string, more: string) => {
+    const text = at.getByRole('textbox', { name: 'Text' })
+    await text.getByText(point).click()
+    await at.keyboard.press('End')
+    await at.keyboard.type(more)
+  }
+  const isKnown = page.waitForResponse(/postWriteLock.lock/)
+  await page.goto('/#!/news/edit/1')
+  await isKnown
+  await write(page, 'Lock the sauna.', ' At ten.')
+  await other.goto('/#!/news/edit/1')
+  await other.getByRole('button', { name: 'Edit anyway' }).click()
+  await write(other, 'Lock the sauna.', ' At nine.')
+  await write(other, 'Air the gym.', ' Twice.')
+  await save(other)
+  await other.getByText('Air the gym. Twice.').waitFor()
+
+  await save(page)
+  const question = page.getByRole('region', { name: /has changed this, too/ })
+  await expect(question).toContainText('Lock the sauna. At nine.')
+  await expect(question).not.toContainText('Air the gym.')
+  await question.getByRole('button', { name: 'Keep both' }).click()
+  await save(page)
+  const list = page.getByRole('main').getByRole('list').filter({ hasText: 'Keep the pool warm.' })
+  await expect(list.getByRole('listitem')).toHaveText([
+    'Keep the pool warm.',
+    'Lock the sauna. At ten.',
+    'Lock the sauna. At nine.',
+    'Air the gym. Twice.',
+  ])
+})

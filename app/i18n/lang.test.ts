@@ -48,6 +48,7 @@ it.each([
   ['Status', 'offen', 'Status : offen'],
   ['Status:', 0, 'Status : 0'],
   ['Status :', 'offen', 'Status : offen'],
+  ['Wer?', 'Ann', 'Wer? Ann'],
   ['Status', '', 'Status'],
   ['', 'offen', 'offen'],
 ])('sets the colon between %j and %j as the language does', (label, value, text) => {

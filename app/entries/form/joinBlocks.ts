@@ -32,24 +32,42 @@ function changesOf(former: string[], now: string[]) {
   return { pieces, added }
 }
 
+const inBoth = (one: string[], other: string[]) =>
+  (diffArrays(one, other, most) ?? []).flatMap(({ value, added, removed }) => (added || removed ? [] : value))
 const isSame = (one: string[], other: string[]) => one.join() === other.join()
+const without = (pieces: string[], others: string[]) => pieces.filter(piece => !others.includes(piece))
 
 /**
- * Joins what two have made of the same text, piece by piece. What both add at the same place stays; nothing where both have
- * changed the same piece.
+ * Joins what two have made of the same text, piece by piece; what both add at the same place stays. Where both have changed
+ * the same piece, it stands in `mine` as she has it, in `theirs` as they have it, and in `both` twice. `rivals` are these
+ * pieces alone: where there are none, all three are the same. Without the `former` text whatever differs is one.
  */
-export function joinBlocks(former: string[], hers: string[], theirs: string[]): string[] | undefined {
-  const [own, others] = [changesOf(former, hers), changesOf(former, theirs)]
-  if (!own || !others) return undefined
-  const joined: string[] = []
-  for (let at = 0; at <= former.length; at++) {
-    const [mine = [], added = []] = [own.added[at], others.added[at]]
-    joined.push(...added, ...mine.filter(piece => !added.includes(piece)))
-    if (at === former.length) break
-    const [before, now, other] = [[former[at]!], own.pieces[at]!, others.pieces[at]!]
-    if (isSame(now, other) || isSame(before, now)) joined.push(...other)
-    else if (isSame(before, other)) joined.push(...now)
-    else return undefined
+export function joinBlocks(former: string[] | undefined, hers: string[], theirs: string[]) {
+  const joined = { mine: [] as string[], theirs: [] as string[], both: [] as string[] }
+  const rivals = { mine: [] as string[], theirs: [] as string[] }
+  function add(mine: string[], other = mine) {
+    joined.mine.push(...mine)
+    joined.theirs.push(...other)
+    joined.both.push(...mine, ...without(other, mine))
+    if (isSame(mine, other)) return
+    rivals.mine.push(...mine)
+    rivals.theirs.push(...other)
   }
-  return joined
+
+  const common = former ?? inBoth(hers, theirs)
+  const [own, others] = [changesOf(common, hers), changesOf(common, theirs)]
+  if (!own || !others) add(hers, theirs)
+  else {
+    for (let at = 0; at <= common.length; at++) {
+      const [mine, other] = [own.added[at]!, others.added[at]!]
+      if (former) add([...other, ...without(mine, other)])
+      else add(mine, other)
+      if (at === common.length) break
+      const [before, now, then] = [[common[at]!], own.pieces[at]!, others.pieces[at]!]
+      if (isSame(before, now)) add(then)
+      else if (isSame(before, then)) add(now)
+      else add(now, then)
+    }
+  }
+  return { ...joined, rivals }
 }

@@ -2,15 +2,28 @@ import type { AnyValues } from '@/ui/inputs/formFields.ts'
 import { describe, expect, test } from 'vitest'
 import { markDifferences } from './differences.ts'
 import { join, type Rules } from './joining.ts'
+import { checklistPieces, textPieces } from './pieces.ts'
 
 const person = (ID: number, name = `Person ${ID}`) => ({ type: 'user' as const, ID, name })
 const [ann, ben, cem] = [person(1), person(2), person(3)]
 
+/** As the server tells them: a list that was saved has new numbers. */
+const points = (texts: string[], first = 1, formerID?: number) => ({
+  ID: first,
+  quests: texts.map((quest, at) => ({
+    ID: first + at,
+    ...(formerID && { formerQuestID: formerID + at }),
+    quest,
+    questType: 'quest',
+    response: 'none',
+  })),
+})
+
 const rules: Rules = {
-  topics: [{ leads: ['public'], rest: ['readers'] }, { leads: ['start', 'end'] }],
+  topics: [{ leads: ['public'], rest: ['readers'] }, { leads: ['start', 'end'] }, { leads: ['kind'], rest: ['extra'] }],
   matters: name => name === 'title',
   isSingle: name => name === 'place',
-  blocksOf: (name, text) => (name === 'text' ? String(text).match(/<p>.*?<\/p>/g)! : undefined),
+  piecesOf: name => ({ text: textPieces, list: checklistPieces })[name],
   workedOut: ({ type, place }) => ({ title: `${type} · ${place[0].name}` }),
 }
 const former: AnyValues = {
@@ -23,6 +36,9 @@ const former: AnyValues = {
   readers: [ann, ben],
   start: 1,
   end: 2,
+  kind: 'Pool',
+  extra: '',
+  list: points(['a', 'b']),
 }
 
 type Case = [what: string, hers: AnyValues, theirs: AnyValues, joined: AnyValues, asked?: string[]]
@@ -57,7 +73,13 @@ describe('what two have made of an entry', () => {
       { text: '<p>one</p><p>two</p><p>theirs</p>' },
       { text: '<p>one</p><p>two</p><p>theirs</p><p>hers</p>' },
     ],
-    ['both mend the same paragraph', { text: '<p>1</p>' }, { text: '<p>uno</p>' }, { text: '<p>1</p>' }, ['text']],
+    [
+      'what she has filled in for a type that is another one by now',
+      { extra: 'Too cold' },
+      { kind: 'Lift', extra: undefined },
+      { kind: 'Pool', extra: 'Too cold' },
+      ['kind,extra'],
+    ],
   ])('%s', (_, hers, theirs, joined, asked = []) => {
     const { values, questions } = join(former, { ...former, ...hers }, { ...former, ...theirs }, rules)
     expect(values).toMatchObject(joined)
@@ -71,15 +93,50 @@ describe('what two have made of an entry', () => {
     expect(join(auto, hers, theirs, rules)).toMatchObject({ values: { title: 'Shower · Person 2' }, questions: [] })
   })
 
-  test('where nobody knows any more what stood there, both words are kept in sight', () => {
-    const { place, type } = former
-    const { questions } = join(
-      { place, type, title: 'Pool' },
-      { ...former, text: '<p>1</p>' },
-      { ...former, text: '<p>2</p>' },
-      rules,
-    )
-    expect(questions).toEqual([{ names: ['text'], both: { text: '<p>1</p><p>2</p>' } }])
+  test.each([
+    {
+      what: 'of a text that both have changed, only the paragraph is in question that says two things',
+      texts: ['<p>one</p><p>two</p>', '<p>one A</p><p>two</p>', '<p>one B</p><p>two</p><p>three</p>'],
+      mine: '<p>one A</p><p>two</p><p>three</p>',
+      theirs: '<p>one B</p><p>two</p><p>three</p>',
+      both: '<p>one A</p><p>one B</p><p>two</p><p>three</p>',
+      rivals: ['<p>one A</p>', '<p>one B</p>'],
+    },
+    {
+      what: 'what one has taken out, and the other changed, can’t be both',
+      texts: ['<p>one</p><p>two</p>', '<p>two</p>', '<p>1</p><p>two</p>'],
+      mine: '<p>two</p>',
+      theirs: '<p>1</p><p>two</p>',
+      both: undefined,
+      rivals: ['', '<p>1</p>'],
+    },
+    {
+      what: 'where nobody knows any more what stood there, all that differs',
+      texts: [undefined, '<p>A</p><p>same</p>', '<p>B</p><p>same</p><p>C</p>'],
+      mine: '<p>A</p><p>same</p>',
+      theirs: '<p>B</p><p>same</p><p>C</p>',
+      both: '<p>A</p><p>B</p><p>same</p><p>C</p>',
+      rivals: ['<p>A</p>', '<p>B</p><p>C</p>'],
+    },
+  ])('$what', ({ texts: [before, hers, theirs], mine, theirs: others, both, rivals }) => {
+    const known = { ...former, text: before }
+    if (before === undefined) delete known.text
+    const { values, questions } = join(known, { ...former, text: hers }, { ...former, text: theirs }, rules)
+    expect(values.text).toBe(hers)
+    expect(questions).toEqual([
+      {
+        names: ['text'],
+        versions: { mine: { text: mine }, theirs: { text: others }, ...(both && { both: { text: both } }) },
+        rivals: { mine: { text: rivals[0] }, theirs: { text: rivals[1] } },
+      },
+    ])
+  })
+
+  test('both add a point to a checklist: all stand in it, and hers keep their numbers', () => {
+    const now = { ...former, list: { ...points(['a', 'b', 'hers']) } }
+    const { values, questions } = join(former, now, { ...former, list: points(['a', 'b', 'theirs'], 11, 1) }, rules)
+    expect(questions).toEqual([])
+    expect(values.list.quests).toMatchObject([{ ID: 1 }, { ID: 2 }, { quest: 'theirs' }, { quest: 'hers', ID: 3 }])
   })
 })
 

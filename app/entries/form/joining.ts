@@ -11,14 +11,21 @@ export interface Topic {
   rest?: string[]
 }
 
+/** A value that two people can change piece by piece. */
+export interface Pieces {
+  of: (value: unknown) => string[]
+  /** Puts them together again, as the value that she has. */
+  whole: (pieces: string[], hers: unknown) => unknown
+}
+
 export interface Rules {
   topics?: Topic[]
   /** What must not vanish unasked: words and times. For all else the later save holds. */
   matters: (name: string) => boolean
   /** Only one can be chosen there, though it stands in a list. */
   isSingle: (name: string) => boolean
-  /** The pieces of a long text; nothing for what isn't one. */
-  blocksOf: (name: string, text: unknown) => string[] | undefined
+  /** How a long text or a list is taken apart; nothing for what is neither. */
+  piecesOf: (name: string, value: unknown) => Pieces | undefined
   /** What the app itself writes into some fields, by what stands in the others: nobody has changed that. */
   workedOut?: (values: AnyValues) => AnyValues
 }
@@ -26,8 +33,10 @@ export interface Rules {
 /** What both have changed, each in another way. */
 export interface Question {
   names: string[]
-  /** Of a text: the words of both. */
-  both?: AnyValues
+  /** What it becomes, with all that was joined. */
+  versions: { mine: AnyValues; theirs: AnyValues; both?: AnyValues }
+  /** What goes against each other in it. */
+  rivals: { mine: AnyValues; theirs: AnyValues }
 }
 
 /** People, groups, tags, or the values of choices. */
@@ -45,6 +54,9 @@ function joinItems(former: Item[], hers: Item[], theirs: Item[]): Item[] {
     ...hers.filter(item => !others.has(keyOf(item)) && !before.has(keyOf(item))),
   ]
 }
+
+const pick = (values: AnyValues, names: string[]): AnyValues =>
+  Object.fromEntries(names.flatMap(name => (name in values ? [[name, values[name]]] : [])))
 
 /** Without what the app itself has written there. */
 function said(values: AnyValues, { workedOut }: Rules): AnyValues {
@@ -70,6 +82,28 @@ export function join(before: AnyValues, now: AnyValues, meanwhile: AnyValues, ru
   const isSame = (name: string) => sameValue(hers[name], theirs[name])
   const hasChanged = (side: AnyValues) => (name: string) => !(name in former) || !sameValue(former[name], side[name])
 
+  function ask(names: string[]) {
+    const versions = { mine: pick(now, names), theirs: pick(meanwhile, names) }
+    questions.push({ names, versions, rivals: versions })
+    Object.assign(values, pick(hers, names))
+  }
+
+  function joinPieces(name: string, pieces: Pieces) {
+    const own = hers[name]
+    const before = name in former ? (former[name] ? pieces.of(former[name]) : []) : undefined
+    const { rivals, ...joined } = joinBlocks(before, pieces.of(own), pieces.of(theirs[name]))
+    const as = (those: string[]) => ({ [name]: pieces.whole(those, own) })
+    const [mine, other] = [as(joined.mine), as(joined.theirs)]
+    if (!rivals.mine.length && !rivals.theirs.length) return void Object.assign(values, mine)
+    const canBeBoth = rivals.mine.length && rivals.theirs.length
+    questions.push({
+      names: [name],
+      versions: { mine, theirs: other, ...(canBeBoth && { both: as(joined.both) }) },
+      rivals: { mine: as(rivals.mine), theirs: as(rivals.theirs) },
+    })
+    values[name] = own
+  }
+
   function joinOne(name: string) {
     const [before, own, other] = [former[name], hers[name], theirs[name]]
     if (isSame(name) || !hasChanged(hers)(name)) return void (values[name] = other)
@@ -77,26 +111,22 @@ export function join(before: AnyValues, now: AnyValues, meanwhile: AnyValues, ru
     if (isItems(own) && isItems(other) && !rules.isSingle(name)) {
       return void (values[name] = joinItems(isItems(before) ? before : [], own, other))
     }
-    values[name] = own
-    const blocks = [before, own, other].map(text => rules.blocksOf(name, text))
-    const [blocksBefore, ownBlocks, otherBlocks] = blocks
-    if (ownBlocks && otherBlocks) {
-      const joined = name in former && joinBlocks(blocksBefore ?? [], ownBlocks, otherBlocks)
-      if (joined) values[name] = joined.join('')
-      else questions.push({ names: [name], both: { [name]: [...ownBlocks, ...otherBlocks].join('') } })
-    } else if (rules.matters(name)) questions.push({ names: [name] })
+    const pieces = rules.piecesOf(name, own)
+    if (pieces && rules.piecesOf(name, other)) return joinPieces(name, pieces)
+    if (rules.matters(name)) ask([name])
+    else values[name] = own
   }
 
   const inTopics = new Set<string>()
   for (const { leads, rest = [] } of rules.topics ?? []) {
-    const names = [...leads, ...rest].filter(isIn)
+    // With another type, the other's entry may no longer have what she has filled in.
+    const names = [...leads, ...rest].filter(name => name in hers && (name in theirs || name in former))
+    const shared = names.filter(isIn)
     names.forEach(name => inTopics.add(name))
-    const isLed = leads.some(name => isIn(name) && (hasChanged(hers)(name) || hasChanged(theirs)(name)))
-    const [own, other] = [hers, theirs].map(side => names.filter(hasChanged(side)))
-    if (isLed && own!.length && other!.length && !names.every(isSame)) {
-      questions.push({ names })
-      for (const name of names) values[name] = hers[name]
-    } else names.forEach(joinOne)
+    const [own, other] = [names.filter(hasChanged(hers)), shared.filter(hasChanged(theirs))]
+    const isLed = leads.some(name => own.includes(name) || other.includes(name))
+    if (isLed && own.length && other.length && !shared.every(isSame)) ask(names)
+    else shared.forEach(joinOne)
   }
   Object.keys(hers)
     .filter(name => isIn(name) && !inTopics.has(name))

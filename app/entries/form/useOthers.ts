@@ -14,11 +14,10 @@ export interface Known<Values extends object> {
   editVersion?: Id
 }
 
-export type Choice = 'mine' | 'theirs' | 'both'
+export type Choice = keyof Question['versions']
 
-/** Something that two have changed, with the words of both, and what she has decided. */
+/** Something that two have changed, and what she has decided. */
 export interface Rivalry extends Question {
-  versions: Partial<Record<Choice, AnyValues>>
   choice?: Choice
 }
 
@@ -32,9 +31,6 @@ interface Source<Values extends object, State extends Known<Values>> {
   /** Though drawn by the page itself, these are no words. */
   plain?: string[]
 }
-
-const pick = (values: object, names: string[]): AnyValues =>
-  Object.fromEntries(names.map(name => [name, (values as AnyValues)[name]]))
 
 const words = ['text', 'longText', 'email', 'tel', 'slot', 'own', 'date', 'time', 'datetime']
 const isMarkup = ({ type }: FormField, value: unknown) =>
@@ -56,9 +52,9 @@ export function useOthers<Values extends object, State extends Known<Values> = K
   onScopeDispose(() => (isLeft = true))
 
   async function joined(latest: State) {
-    const [{ join }, { textBlocks }] = await Promise.all([
+    const [{ join }, { checklistPieces, textPieces }] = await Promise.all([
       import('./joining.ts'),
-      import('../richText/editor/textBlocks.ts'),
+      import('./pieces.ts'),
     ])
     const fields = new Map(
       [latest.values, form.values].flatMap(values =>
@@ -69,9 +65,10 @@ export function useOthers<Values extends object, State extends Known<Values> = K
       topics: topics?.(form.values),
       matters: name => words.includes(fields.get(name)?.type ?? ''),
       isSingle: name => fields.get(name)?.type === 'tree',
-      blocksOf(name, text) {
+      piecesOf(name, value) {
+        if (value instanceof Object && 'quests' in value) return checklistPieces
         const field = fields.get(name)
-        return field && isMarkup(field, text) ? textBlocks(text as string) : undefined
+        return field && isMarkup(field, value) ? textPieces : undefined
       },
       workedOut: workedOut as Rules['workedOut'],
     }
@@ -82,11 +79,7 @@ export function useOthers<Values extends object, State extends Known<Values> = K
   async function takeOver(latest: State) {
     const { values, questions } = await joined(latest)
     const decided = (names: string[]) => rivalries.value.find(one => one.names.join() === names.join())?.choice
-    const rivals = questions.map(({ names, both }): Rivalry => ({
-      names,
-      versions: { mine: pick(form.values, names), theirs: pick(latest.values, names), ...(both && { both }) },
-      choice: decided(names),
-    }))
+    const rivals = questions.map((question): Rivalry => ({ ...question, choice: decided(question.names) }))
     theirs.value = latest
     rivalries.value = rivals
     if (isLeft || rivals.some(({ choice }) => !choice)) return false
@@ -102,15 +95,20 @@ export function useOthers<Values extends object, State extends Known<Values> = K
     form,
     /** The values that it was filled with, and whatever else was known with them. */
     known,
+    /** What the server has by now, until nothing is to be decided any more. */
+    theirs,
     /** What she has to decide, or has decided while the form is open. */
     rivalries,
     changedBy,
-    /** The names of what she has changed. */
-    touched: () =>
-      Object.entries(form.values).flatMap(([name, value]) => {
-        const before = known.value?.values as AnyValues | undefined
-        return before && name in before && sameValue(before[name], value) ? [] : name
-      }),
+    /** The names of what she has changed, and of all that is decided with it. */
+    touched() {
+      const before = (known.value?.values ?? {}) as AnyValues
+      const isOwn = (name: string) => !(name in before) || !sameValue(before[name], (form.values as AnyValues)[name])
+      const linked = (topics?.(form.values) ?? []).map(({ leads, rest = [] }) => [...leads, ...rest])
+      return Object.keys(form.values).filter(name =>
+        [name, ...linked.filter(names => names.includes(name)).flat()].some(isOwn),
+      )
+    },
 
     /** Sends the form. Where somebody else was faster, it is joined and sent again; nothing comes back where she has to decide first. */
     async sendAfterOthers<Saved>(send: () => Promise<Saved>): Promise<Saved | undefined> {
@@ -130,9 +128,10 @@ export function useOthers<Values extends object, State extends Known<Values> = K
 
     /** With the last decision all is taken over. Afterwards she can change her mind, and finds what she has typed since. */
     async choose(rivalry: Rivalry, choice: Choice) {
-      const { names, versions, choice: former } = rivalry
+      const { versions, choice: former } = rivalry
       if (former && !theirs.value) {
-        versions[former] = pick(form.values, names)
+        const now = Object.keys(versions[former]!).map(name => [name, (form.values as AnyValues)[name]] as const)
+        versions[former] = Object.fromEntries(now)
         Object.assign(form.values, versions[choice])
       }
       rivalries.value = rivalries.value.map(one => (one === rivalry ? { ...one, choice } : one))

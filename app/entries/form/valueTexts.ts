@@ -32,16 +32,17 @@ export function valueText(field: FormField, value: unknown): string {
     return escapeHtml(lang.list(field.options.flatMap(one => (chosen.includes(one.value) ? one.label : []))))
   }
   if (typeof value === 'object')
-    return isList(value!) ? value.quests.map(({ quest }) => `<div>${quest}</div>`).join('') : ''
+    return isList(value!) ? value.quests.map(({ quest }) => `<div>${quest}</div>`).join('') || '–' : ''
   if (typeof value === 'string') return isDrawnElsewhere(field) ? value : escapeHtml(value)
   return isDrawnElsewhere(field) && isTime(Number(value)) ? getDateTimeText(Number(value)) : lang.number(Number(value))
 }
 
-/** What a form says in these fields, each under its name where there are several. */
-export function topicText(form: Pick<Form, 'fieldsFor'>, values: AnyValues): string {
+/** What a form says in these fields, each with its name unless that stands above. */
+export function topicText(form: Pick<Form, 'fieldsFor'>, values: AnyValues, headline?: string): string {
   const fields = form.fieldsFor(values).filter(({ name }) => name in values)
-  if (fields.length === 1) return valueText(fields[0]!, values[fields[0]!.name])
-  return fields
-    .map(field => `<div>${lang.labelled(escapeHtml(field.label), valueText(field, values[field.name]))}</div>`)
-    .join('')
+  const texts = fields.map(field => {
+    const text = valueText(field, values[field.name])
+    return field.label === headline ? text : lang.labelled(escapeHtml(field.label), text)
+  })
+  return texts.length > 1 ? texts.map(text => `<div>${text}</div>`).join('') : texts.join('')
 }
