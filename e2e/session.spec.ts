@@ -16,6 +16,14 @@ async function holdBack(page: Page) {
   return resolve
 }
 
+/** Without opening the page anew. */
+async function signInHere(page: Page, name: string) {
+  await page.getByLabel('Name', { exact: true }).fill(name)
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.keyboard.press('Enter')
+}
+
 test('a wrong password says so and keeps the name; a reload keeps the session; a logout leaves nothing', async ({
   page,
   signIn,
@@ -78,10 +86,7 @@ test('a link that was opened while signed out is where one lands; back from ther
   page,
 }) => {
   await page.goto('/#!/news/detail/17?from=mail')
-  await page.getByLabel('Name', { exact: true }).fill('reception')
-  await page.keyboard.press('Enter')
-  await page.getByLabel('Password', { exact: true }).fill(password)
-  await page.keyboard.press('Enter')
+  await signInHere(page, 'reception')
   await expect(page).toHaveURL(/#!\/news\/detail\/17\?from=mail$/)
   await page.goto('/#!/nowhere/at/all')
   await expect(page).toHaveURL(/#!\/home$/)
@@ -96,6 +101,20 @@ test('a session that the server ended leads back to the login screen and says wh
   await page.reload()
   await expect(page.getByRole('alert')).toHaveText('Your session has ended. Please sign in again.')
   await signIn('manager')
+})
+
+test('whose session ends while she writes finds back to her form, and out of it', async ({ page, hotel, signIn }) => {
+  await signIn('manager')
+  await page.goto('/#!/news/edit/1')
+  const title = page.getByLabel('Title')
+  await title.fill('Park in the yard')
+  hotel.sql('DELETE FROM sessions')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('alert').waitFor()
+  await signInHere(page, 'manager')
+  await title.waitFor()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
 test('who signs in again in a second tab goes on in both', async ({ page, context, signIn }) => {

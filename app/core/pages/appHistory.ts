@@ -86,9 +86,9 @@ const isStartPage = (url: string) => startPages.includes(url.split('?')[0] ?? ''
 /** Follows the router and decides from the page's address where the app starts. */
 function install() {
   const url = window.location.hash.replace(/^#!?/, '')
+  pages = [{ url: '/' }, { url: '/home' }]
   if (!isStartPage(url)) {
     start = { url }
-    pages = [{ url: '/' }, { url: '/home' }]
     restore(url)
     // She comes back from her company's sign-in page, or has loaded ours anew.
   } else start = stored(startKey) ?? start
