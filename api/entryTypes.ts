@@ -84,12 +84,17 @@ export const areas = {
   },
   repair: { module: 'repairTool', rights: ['repair'], lock: 'noRepair', notices: 'repair', search: 10 },
   guest: { module: 'guestRequest', rights: ['guest'], lock: 'noGuestRequest', notices: 'guest', search: 12 },
-  housekeeping: { module: 'housekeeping', rights: ['housekeeping', 'minibar'], lock: 'noHousekeeping' },
+  housekeeping: {
+    module: 'housekeeping',
+    rights: ['housekeeping', 'minibar'],
+    lock: 'noHousekeeping',
+    notices: 'housekeeping',
+  },
   asset: { module: 'assets', rights: ['asset'] },
-  ppm: { module: 'ppm', rights: ['ppm'], lock: 'noHousekeeping' },
+  ppm: { module: 'ppm', rights: ['ppm'], lock: 'noHousekeeping', notices: 'ppm' },
   /** What quorls define for themselves. Each tool brings its own module, rights and number. */
-  tool: { rights: [], lock: 'noGlitch' },
-  moment: { rights: ['moment'], lock: 'noMoments' },
+  tool: { rights: [], lock: 'noGlitch', notices: 'tool' },
+  moment: { rights: ['moment'], lock: 'noMoments', notices: 'moment' },
   user: { rights: [], lock: 'noMembers', search: 5 },
 } as const satisfies Record<string, AreaInfo>
 

@@ -37,8 +37,8 @@ export interface Entry extends EntryPlace {
   createTime: number
   /** The word by which the app knows what to open. */
   itemType: string
-  /** The same word, for what opens nothing any more. */
-  formerType?: string
+  /** The word of the notices among which people switch its own on and off, where that is another one. */
+  noticeType?: string
   /** The watch list's word, where it has another one. */
   memorizedAs?: string
   /** The app's id, where it is not `ID`. */

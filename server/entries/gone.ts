@@ -32,7 +32,7 @@ export const goneKind: EntryKind = {
       createrID: 0,
       createTime: 0,
       itemType: 'quorl',
-      formerType: itemType,
+      noticeType: itemType,
       ...(time && { when: { time, isAllDay: !!isAllDay } }),
       mayRead: userID =>
         !!db.get('SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND userID = ?', kind, ID, userID),
@@ -64,8 +64,8 @@ export function tellOfEnd(db: Database, place: EntryPlace, action: Action, userI
   const told = whoKnow(db, place, people).filter(ID => ID !== userID)
   const entry = told.length ? findEntry(db, place) : undefined
   if (!entry) return
-  const { quorlID, itemType, title, when } = entry
-  const row = { quorlID, itemType, title, time: when?.time ?? null, isAllDay: when?.isAllDay ? 1 : 0 }
+  const { quorlID, itemType, noticeType = itemType, title, when } = entry
+  const row = { quorlID, itemType: noticeType, title, time: when?.time ?? null, isAllDay: when?.isAllDay ? 1 : 0 }
   const ID = db.insert('goneEntries', row)
   ask(db, { entry: { kind, ID, dayID: 0, quorlID }, action, userID }, told)
 }

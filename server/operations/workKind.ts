@@ -21,6 +21,7 @@ export const workKind: EntryKind = {
       createrID: userID ?? 0,
       createTime: work.since ?? 0,
       itemType: 'qvWorkGroup',
+      noticeType: flavour,
       info: { basicSettingsType: flavour },
       mayRead: readerID => rightsOn(db, work, readerID).read,
       rights(readerID) {

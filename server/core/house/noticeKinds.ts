@@ -1,5 +1,6 @@
 import { areaInfo, areas, type NoticeArea } from '../../../api/entryTypes.ts'
 import type { Database } from '../data/database.ts'
+import { toolsOf } from './tools.ts'
 
 /** What people are told about, by texts of section "header". */
 const names: Record<NoticeArea, string> = {
@@ -11,13 +12,16 @@ const names: Record<NoticeArea, string> = {
   calendar: 'Calendar',
   repair: 'Repairs',
   guest: 'Guest requests',
+  housekeeping: 'Housekeeping',
+  ppm: 'Preventive maintenance',
+  moment: 'Moments',
+  tool: '',
 }
 
 /** The kinds that this person's quorls know and let her read, in the words of her home. */
 export function noticeKinds(db: Database, userID: number): { type: string; name: string }[] {
-  const modules = db.all<{ module: string; states: string }>(
-    `SELECT DISTINCT products.value AS module, states
-     FROM memberships JOIN quorls ON quorls.ID = quorlID, json_each(products) AS products
+  const places = db.all<{ quorlID: number; products: string; states: string }>(
+    `SELECT quorlID, products, states FROM memberships JOIN quorls ON quorls.ID = quorlID
      WHERE userID = ? AND isActivated != '0'`,
     userID,
   )
@@ -26,9 +30,17 @@ export function noticeKinds(db: Database, userID: number): { type: string; name:
     userID,
   )!
   const wording = JSON.parse(home.wording ?? '{}') as Record<string, string>
-  const isKnown = (area: NoticeArea) =>
-    modules.some(one => one.module === areas[area].module && !one.states.split(',').includes(areaInfo(area).lock ?? ''))
-  return (Object.keys(names) as NoticeArea[])
-    .filter(isKnown)
-    .map(area => ({ type: areas[area].notices, name: wording[areas[area].module] ?? names[area] }))
+  const placesWith = (area: NoticeArea, has: (place: { quorlID: number; products: string[] }) => boolean) =>
+    places.filter(
+      ({ quorlID, products, states }) =>
+        !states.split(',').includes(areaInfo(area).lock ?? '') && has({ quorlID, products: JSON.parse(products) }),
+    )
+  // Hotels give their own tools a name, and have moments without a module in the menu.
+  const tools = placesWith('tool', () => true).flatMap(({ quorlID }) => toolsOf(db, quorlID))
+  return (Object.keys(names) as NoticeArea[]).flatMap(area => {
+    const { module = 'moments' } = areaInfo(area)
+    const isKnown = area === 'tool' ? tools.length : placesWith(area, ({ products }) => products.includes(module)).length
+    const name = area === 'tool' ? [...new Set(tools.map(tool => tool.name))].join(', ') : names[area]
+    return isKnown ? [{ type: areas[area].notices, name: wording[module] ?? name }] : []
+  })
 }

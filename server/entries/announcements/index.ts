@@ -42,13 +42,17 @@ interface Row {
   isForAll: 0 | 1
 }
 
-const isOver = (db: Database, { expiration, expirationTime }: Row, entry: Entry): boolean =>
-  expiration === 'time'
-    ? (expirationTime ?? 0) <= unixNow()
-    : !!entry.addressees?.().every(userID => !!readerRow(db, entry, userID)?.firstReadTime)
+function isOver(db: Database, { expiration, expirationTime }: Row, entry: Entry): boolean {
+  if (expiration === 'time') return (expirationTime ?? 0) <= unixNow()
+  const people = entry.addressees?.() ?? []
+  return people.length > 0 && people.every(userID => !!readerRow(db, entry, userID)?.firstReadTime)
+}
 
-const isFor = (entry: Entry, { isForAll }: Row, userID: number) =>
-  !!isForAll || !entry.addressees || entry.addressees().includes(userID)
+/** What still has to be handed out is addressed to nobody yet, and shown to all who may read it. */
+function isFor(entry: Entry, { isForAll }: Row, userID: number): boolean {
+  const people = (!isForAll && entry.addressees?.()) || []
+  return !people.length || people.includes(userID)
+}
 
 const idOf = ({ info, ID }: Entry): AnnouncedID =>
   info?.taskID ? { taskID: info.taskID, dayID: info.dayID ?? 0 } : { ID }

@@ -11,7 +11,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { noteEdit } from '../../entries/edits.ts'
 import type { Entry } from '../../entries/entry.ts'
 import { findPool, savedSession, sessionFiles, takeUploads } from '../../entries/files/attachments.ts'
-import { activity } from '../../entries/happenings.ts'
+import { activity, settle } from '../../entries/happenings.ts'
 import { openEntry } from '../../entries/openEntry.ts'
 import { forgetEntry, readEntry, setReader } from '../../entries/readers.ts'
 import { beginning, cleanHtml, hasContent } from '../../entries/richText.ts'
@@ -54,6 +54,10 @@ export function moments(app: FastifyInstance) {
         Number(first ?? Number.MAX_SAFE_INTEGER),
       )
       const shown = rows.slice(0, pageSize)
+      // They stand there whole, with all that was said.
+      db.whenPossible(() => {
+        for (const row of shown) settle(db, momentEntry(db, row), session.userID)
+      })
       return {
         success: true,
         moments: shown.map(row => momentRecord(db, row, session.userID)),

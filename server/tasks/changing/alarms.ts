@@ -1,9 +1,10 @@
 import { activeOf, isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noClockBeyond, unixNow } from '../../core/time/time.ts'
-import { ofDeadlines } from '../../entries/actions.ts'
+import { ofDeadlines, type Action } from '../../entries/actions.ts'
 import { notificationsChanged, notify } from '../../entries/happenings.ts'
 import { placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { dispatchersOf } from '../people.ts'
 import { isTaken } from './actions.ts'
 import { peopleToTell, subscribersOf } from './tell.ts'
 
@@ -15,6 +16,7 @@ interface AlarmRow {
 const people: Record<string, (db: Database, day: DayRow) => number[]> = {
   CREATER: (_db, day) => [day.createrID],
   RECIPIENTS(db, day) {
+    if (day.state === 'inDispatch') return dispatchersOf(db, day)
     const work = workOf(day, recipientsOf(db, [day.eventID]))
     return activeOf(work).flatMap(one => (isOpen(one) && !isTaken(work, one) ? one.userID : []))
   },
@@ -33,11 +35,16 @@ export function ringAlarms(db: Database) {
     const days = new Map(readDays(db, [...new Set(due.map(one => one.eventID))]).map(day => [day.eventID, day]))
     for (const { eventID, type } of due) {
       db.run('UPDATE taskAlarms SET rang = ? WHERE eventID = ? AND type = ?', unixNow(), eventID, type)
-      const day = days.get(eventID)
+    }
+    const actionOf = ({ eventID, type }: AlarmRow): Action =>
+      type === 'escalation' ? 'escalation' : (days.get(eventID)?.deadline ?? 0) > now ? 'deadline' : 'due'
+    // Who is asked in two roles hears it once.
+    for (const alike of Map.groupBy(due, alarm => `${alarm.eventID} ${actionOf(alarm)}`).values()) {
+      const action = actionOf(alike[0]!)
+      const day = days.get(alike[0]!.eventID)
       if (!day || day.state === 'done') continue
-      const action = type === 'escalation' ? 'escalation' : day.deadline > now ? 'deadline' : 'due'
       const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-      const told = people[type]?.(db, day) ?? []
+      const told = alike.flatMap(({ type }) => people[type]?.(db, day) ?? [])
       // Of a series the next day takes the place of the last one.
       takeBack(db, 'entryID = ? AND dayID != ?', [day.taskID, day.dayID], told)
       notify(db, { entry, action, userID: day.createrID }, told)

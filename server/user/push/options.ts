@@ -24,11 +24,10 @@ export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }:
 /** Whether somebody wants her phone to tell her now what happened to this entry. */
 export function wantsPush(
   options: Required<PushOptions>,
-  { itemType, formerType = itemType, quorlID: ownQuorl }: Pick<Entry, 'itemType' | 'formerType' | 'quorlID'>,
+  { itemType, noticeType = itemType, quorlID: ownQuorl }: Pick<Entry, 'itemType' | 'noticeType' | 'quorlID'>,
   now: LocalTime,
 ) {
-  const area = typeOfWord(formerType)?.area
-  const kind = area && areaInfo(area).notices
+  const kind = areaInfo(typeOfWord(noticeType)?.area ?? 'tool').notices
   return (
     options.switch &&
     !(kind && options.off.includes(kind)) &&
