@@ -4,7 +4,6 @@ import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { Action } from '../entries/actions.ts'
-import { notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import { changeRoom } from './changeRoom.ts'
 import { giveWork } from './giveWork.ts'
@@ -13,6 +12,7 @@ import { checklistMetas, entriesOf } from './records.ts'
 import { findUnit, findWork, workAfter, worksInRoom, type UnitRow, type WorkRow } from './rows.ts'
 import { dayIn, planDay, plansChanged, todayIn } from './planning/planDay.ts'
 import { share } from './planning/sharing.ts'
+import { tellHolders, tellOfStep } from './tell.ts'
 import { makes, writeStatus } from './writeStatus.ts'
 
 const isClosed = ({ housekeepingStatus: state }: { housekeepingStatus: string }) =>
@@ -105,9 +105,9 @@ export function takeStep(
     if (!work.userID && !isSign && step !== 'rework') giveWork(db, work.ID, userID, { time })
     const action = told[step]
     if (!action) return
-    const entry = { kind: 'workGroup', ID: current.ID, dayID: 0, quorlID: work.quorlID }
-    const people = [...observersOf(db, work.ID), ...(cleaner ? [cleaner] : [])]
-    notify(db, { entry, action, userID, text: beginning(result ?? ''), time }, people)
+    // What is open again is for whoever has it.
+    const holder = cleaner || (step === 'open' && current.userID) || undefined
+    tellOfStep(db, current, { action, userID, text: beginning(result ?? ''), time }, holder)
   })
 }
 
@@ -144,14 +144,6 @@ const told: Partial<Record<WorkStep, Action>> = {
   open: 'reopen',
   rework: 'regress',
 }
-
-const observersOf = (db: Database, workID: number) =>
-  db
-    .all<{ userID: number }>(
-      "SELECT userID FROM entryReaders WHERE kind = 'workGroup' AND entryID = ? AND isObserver = 1",
-      workID,
-    )
-    .map(({ userID }) => userID)
 
 const lastChange = (db: Database, { ID }: WorkRow) =>
   db.get<{ newStatus: string; userID: number | null; createTime: number }>(
@@ -220,6 +212,7 @@ export function setRoomStatus(
     worksInRoom(db, ID, today).filter(({ routineType: type }) => type === 'housekeeping' || type === 'inspection')
   return db.transaction(() => {
     const idle = new Set<number>()
+    const [opened, closed]: WorkRow[][] = [[], []]
     for (const unit of units) {
       changeRoom(db, unit, {
         housekeepingStatus: status,
@@ -229,16 +222,28 @@ export function setRoomStatus(
       const chain = chainOf(unit)
       for (const one of chain) {
         const next = statusFor(one, status, chain.length > 1)
-        if (next && next !== one.status) writeStatus(db, one, next, { userID })
+        if (!next || next === one.status) continue
+        writeStatus(db, one, next, { userID })
+        if (next === 'open' || next === 'rework') opened!.push(one)
+        // Whoever is in the room goes out again.
+        else if (next === 'inactive') closed!.push(one)
       }
       if (!chain.length && (status === 'dirty' || status === 'pickup')) idle.add(unit.ID)
     }
+    tellHolders(db, opened!, 'reopen', { userID })
+    tellHolders(db, closed!, 'takeOff', { userID })
     plansChanged(db, quorlID)
     if (!idle.size) return []
     planDay(db, quorlID, 'housekeeping', today, { askedFor: idle })
     // What somebody has asked for stays, whatever the rules say of the day.
     const made = units.filter(({ ID }) => idle.has(ID)).flatMap(chainOf)
     for (const work of made) writeStatus(db, work, work.status, { userID })
+    tellHolders(
+      db,
+      made.filter(({ status }) => status === 'open'),
+      'assign',
+      { userID },
+    )
     return made
   })
 }

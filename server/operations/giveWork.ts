@@ -1,6 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { notificationsChanged } from '../entries/happenings.ts'
+import { excerpt } from '../entries/richText.ts'
 
 /** In SQL: what others can do when she who has it goes home. A room in which she has paused waits for somebody, too. */
 export const isLeftBehind = "status IN ('open', 'waiting', 'delay', 'rework', 'failed', 'paused')"
@@ -13,11 +14,32 @@ export const holderAt = (db: Database, workID: number, time: number): number | u
     time,
   )?.userID ?? undefined
 
+/** What somebody was told of several rooms at once stays for those that are still hers. */
+function keepForOthers(db: Database, workID: number) {
+  const told = db.all<{ ID: number; userID: number; timestamp: number }>(
+    `SELECT ID, userID, timestamp FROM notifications
+     WHERE kind = 'workGroup' AND entryID = ? AND action = 'assign' AND isOpen = 1 AND text != ''`,
+    workID,
+  )
+  for (const { ID, userID, timestamp } of told) {
+    const others = db.all<{ ID: number; name: string }>(
+      `SELECT works.ID, name FROM works JOIN workAssignments ON workID = works.ID JOIN workUnits ON workUnits.ID = unitID
+       WHERE works.userID = ?1 AND works.ID != ?2 AND day = (SELECT day FROM works WHERE ID = ?2) AND createTime = ?3
+       ORDER BY works.ID`,
+      userID,
+      workID,
+      timestamp,
+    )
+    const text = others.length > 1 ? excerpt(others.map(({ name }) => name).join(', ')) : ''
+    if (others.length) db.update('notifications', ID, { entryID: others[0]!.ID, text })
+  }
+}
+
 /** What somebody was asked to do in a room is nothing to hear of when somebody else has it, or when its day is over. */
 export function askNoLonger(db: Database, condition: string, ...values: number[]) {
   const told = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0
-     WHERE kind = 'workGroup' AND action IN ('assign', 'regress') AND isOpen = 1 AND ${condition} RETURNING userID`,
+     WHERE kind = 'workGroup' AND isAsked = 1 AND action != 'mention' AND isOpen = 1 AND ${condition} RETURNING userID`,
     ...values,
   )
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
@@ -33,6 +55,7 @@ export function giveWork(
   userID: number | null,
   { isHandedOver = true, time = unixNow() } = {},
 ) {
+  keepForOthers(db, workID)
   askNoLonger(db, 'entryID = ?', workID)
   db.update('works', workID, { userID, isHandedOver: isHandedOver ? 1 : 0 })
   db.insert('workAssignments', { workID, userID, createTime: time })

@@ -8,8 +8,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text, time } from '../core/requests/schemas.ts'
 import type { Day } from '../core/time/localTime.ts'
-import { ask } from '../entries/happenings.ts'
-import { excerpt } from '../entries/richText.ts'
+import { unixNow } from '../core/time/time.ts'
 import { requireDay } from './days.ts'
 import { giveWork } from './giveWork.ts'
 import { oneOrMore, openWanted, openWork, requireWorks } from './openWork.ts'
@@ -17,7 +16,8 @@ import { dayIn } from './planning/planDay.ts'
 import { creditsOf, isAway, noonOf } from './planning/sharing.ts'
 import { possibleRecipients } from './recipients.ts'
 import { workRecords } from './records.ts'
-import { findUnit, placeOfWork, type WorkRow } from './rows.ts'
+import type { WorkRow } from './rows.ts'
+import { tellOfGift, tellOfReturn } from './tell.ts'
 import { writeStatus } from './writeStatus.ts'
 
 function requireColleague(db: Database, quorlID: number, userID: number) {
@@ -31,23 +31,16 @@ function requireColleague(db: Database, quorlID: number, userID: number) {
 
 /** Somebody else has these from now on, or nobody, and is told once. */
 function handOver(db: Database, works: WorkRow[], userID: number | null, byWhom: number) {
+  const doer = { userID: byWhom, time: unixNow() }
   db.transaction(() => {
     for (const work of works) {
       // Whoever has it next isn't in the room yet.
-      if (work.status === 'in_progress') writeStatus(db, work, 'paused', { userID: byWhom })
-      giveWork(db, work.ID, userID)
+      if (work.status === 'in_progress') writeStatus(db, work, 'paused', doer)
+      giveWork(db, work.ID, userID, { time: doer.time })
     }
-    if (userID && userID !== byWhom) tellOfWorks(db, works, userID, byWhom)
+    if (userID) tellOfGift(db, works, userID, doer)
+    else tellOfReturn(db, works, doer)
   })
-}
-
-function tellOfWorks(db: Database, works: WorkRow[], userID: number, byWhom: number) {
-  const [first] = works
-  if (!first) return
-  const names = works.map(({ unitID }) => findUnit(db, unitID)!.name)
-  const entry = { ...placeOfWork(first), quorlID: first.quorlID }
-  const text = works.length > 1 ? excerpt(names.join(', ')) : ''
-  ask(db, { entry, action: 'assign', userID: byWhom, text }, [userID])
 }
 
 /** How much those who help with a routine can do on a day, and have to do by now. */

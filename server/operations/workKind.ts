@@ -1,6 +1,7 @@
 import type { EntryKind } from '../entries/entryKind.ts'
 import { rightsOn } from './openWork.ts'
 import { findUnit, findWork } from './rows.ts'
+import { managersIn } from './tell.ts'
 
 /** What is done in a room or with a machine on one day. Its checklists are told apart by `dayID`. */
 export const workKind: EntryKind = {
@@ -28,7 +29,8 @@ export const workKind: EntryKind = {
         const { change, manage } = rightsOn(db, work, readerID)
         return { comment: true, edit: change, close: manage }
       },
-      takesPart: () => (userID ? [userID] : []),
+      // What is said where nobody is at work is for whoever hands it out.
+      takesPart: () => (userID ? [userID] : managersIn(db, quorlID, flavour)),
     }
   },
 }

@@ -8,6 +8,7 @@ import { rightsOn } from './openWork.ts'
 import { weigh } from './planning/weigh.ts'
 import { entriesOf, labelsOf, type EntryRow } from './records.ts'
 import type { WorkRow } from './rows.ts'
+import { tellOfRush } from './tell.ts'
 
 const isAmong = (IDs: Id[] = [], ID: number) => IDs.some(one => Number(one) === ID)
 
@@ -61,6 +62,7 @@ export function writeLabels(db: Database, work: WorkRow, wanted: WantedLabels, u
     }
   }
   const labels = new Map(labelsOfQuorl(db, work.quorlID, work.flavour).map(row => [row.ID, labelRecord(row)]))
+  const rush = new Set<string>()
   for (const entry of entries) {
     const { workLabels, before } = wanted[entry.ID] ?? {}
     if (!workLabels) continue
@@ -75,8 +77,10 @@ export function writeLabels(db: Database, work: WorkRow, wanted: WantedLabels, u
       if (!label || !fits(label, work, entry.condition)) continue
       require(labelID, activateableLabels)
       switchOn(db, work, entry, label)
+      if (label.role === 'rush') rush.add(label.name)
     }
   }
+  tellOfRush(db, work, [...rush], { userID })
   weigh(db, [work.ID])
 }
 

@@ -39,7 +39,8 @@ export function noticeKinds(db: Database, userID: number): { type: string; name:
   const tools = placesWith('tool', () => true).flatMap(({ quorlID }) => toolsOf(db, quorlID))
   return (Object.keys(names) as NoticeArea[]).flatMap(area => {
     const { module = 'moments' } = areaInfo(area)
-    const isKnown = area === 'tool' ? tools.length : placesWith(area, ({ products }) => products.includes(module)).length
+    const isKnown =
+      area === 'tool' ? tools.length : placesWith(area, ({ products }) => products.includes(module)).length
     const name = area === 'tool' ? [...new Set(tools.map(tool => tool.name))].join(', ') : names[area]
     return isKnown ? [{ type: areas[area].notices, name: wording[module] ?? name }] : []
   })
