@@ -60,9 +60,9 @@ async function tell(app: FastifyInstance, userID: number, to: string) {
   })
 }
 
-/** Where a link for a new password goes: SQL for a row of "users", with the present time as ?5. */
+/** Where a link for a new password goes: SQL for a row of "users", with the present time as ?3. */
 export const emailForLinks =
-  'coalesce((SELECT email FROM formerEmails WHERE userID = users.ID AND expires >= ?5), email)'
+  'coalesce((SELECT email FROM formerEmails WHERE userID = users.ID AND expires >= ?3), email)'
 
 /** Whoever has set a new password by a link has shown that the former address is hers. Tells whether there was one. */
 export function takeBackEmail(db: Database, userID: number): boolean {

@@ -86,3 +86,27 @@ test('a new address can’t take the account along', async () => {
   // What was sent before is no way in any more.
   expect((await set(first, 'somebody else’s')).statusCode).toBe(410)
 })
+
+test('on a phone that was somebody else’s, the link goes to whoever gives her names', async () => {
+  const hotel = await openHotel()
+  const { db } = hotel.app
+  for (const [at, names] of ['Tomáš Müller', 'Eva Novák', 'Éva Nóvak', 'Ina Ott'].entries()) {
+    const [givenName = '', surName = ''] = names.split(' ')
+    const person = { ID: 10 + at, name: names, givenName, surName, email: `${at}@hotel.example` }
+    db.insert('users', { ...person, homequorlID: 1, lastChange: 1 })
+    db.insert('memberships', { quorlID: 1, userID: person.ID })
+  }
+  const asked = [
+    [' tomas ', 'Mueller'],
+    ['Eva', 'Novák'],
+    // This can be either of them.
+    ['Eva', 'Novak'],
+    ['In', 'Ott'],
+    ['Ina', ''],
+  ]
+  for (const [givenName, surName] of asked) {
+    await hotel.post('/user/requestNewPWD', { name: 'ann', givenName, surName, quorlID: 1 })
+  }
+  const readers = () => mails(hotel).map(mail => /To: (\w+)@/.exec(mail)?.[1])
+  await vi.waitFor(() => expect(readers().toSorted()).toEqual(['0', '1', 'ann']))
+})

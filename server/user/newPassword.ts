@@ -1,4 +1,5 @@
 import type { NewPasswordRequest } from '../../api/session.ts'
+import { foldWords, otherSpellings } from '../../api/words.ts'
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import { passwordFaults } from '../core/accounts/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/accounts/passwords.ts'
@@ -76,25 +77,42 @@ export function newPassword(app: FastifyInstance) {
   )
 }
 
-async function sendLink(app: FastifyInstance, { name, givenName, surName, quorlID }: NewPasswordRequest) {
+/** However the names are spelled: "Tomas" is Tomáš, and "Mueller" Müller. */
+function isCalled(name: string, typed: string): boolean {
+  const words = foldWords(typed)
+  const known = [...foldWords(name), ...otherSpellings(name)]
+  return words.length === foldWords(name).length && words.every(word => known.includes(word))
+}
+
+/** Who is meant. First and last name count before the login, which may be that of whoever had the phone before. */
+function findPerson(db: Database, { name, givenName = '', surName = '', quorlID = 0 }: NewPasswordRequest) {
+  const [given, last] = [givenName.trim(), surName.trim()]
+  if (!given || !last) return db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', loginKey(name))?.ID
+  const colleagues = db.all<{ ID: number; givenName: string; surName: string }>(
+    `SELECT ID, givenName, surName FROM users
+     WHERE email IS NOT NULL AND ID IN (SELECT userID FROM memberships WHERE quorlID = ?)`,
+    Number(quorlID),
+  )
+  const exactly = colleagues.filter(person => person.givenName === given && person.surName === last)
+  const called = exactly.length
+    ? exactly
+    : colleagues.filter(person => isCalled(person.givenName, given) && isCalled(person.surName, last))
+  return called.length === 1 ? called[0]!.ID : undefined
+}
+
+async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
   const { db } = app
   const now = unixNow()
-  const people = db.all<{ ID: number; name: string; email: string }>(
+  const person = db.get<{ ID: number; name: string; email: string }>(
     `SELECT ID, name, ${emailForLinks} AS email FROM users
-     WHERE email IS NOT NULL
-       AND CASE WHEN ?1 != '' THEN login = ?1 ELSE givenName = ?2 AND surName = ?3
-         AND ID IN (SELECT userID FROM memberships WHERE quorlID = ?4) END
-       AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = users.ID AND purpose = 'newPassword' AND createTime > ?6)`,
-    loginKey(name),
-    givenName ?? '',
-    surName ?? '',
-    Number(quorlID ?? 0),
-    now,
+     WHERE ID = ?1 AND email IS NOT NULL
+       AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = ?1 AND purpose = 'newPassword' AND createTime > ?2)`,
+    findPerson(db, request) ?? null,
     // Nobody can fill another person's mailbox.
     now - 5 * minute,
+    now,
   )
-  const [person] = people
-  if (!person || people.length > 1) return
+  if (!person) return
   const { t } = textsFor(db, person.ID)
   const token = randomSecret()
   issueTicket(db, 'newPassword', person.ID, token, hour)
