@@ -11,7 +11,6 @@ export interface UserAnswer extends Answer {
 export interface UserDetails extends UserEntry {
   email?: string
   telefon?: string
-  personnelNumber?: string
   /** Unix seconds at midnight UTC of the day. */
   birthDate?: number
   startDate?: number

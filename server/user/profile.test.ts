@@ -163,6 +163,7 @@ test('a hidden address stays hidden, and is not lost when somebody else saves th
   expect(await seenBy(ann)).not.toHaveProperty('telefon')
   app.db.run(`UPDATE quorls SET products = '["memberlist"]' WHERE ID = 1`)
   expect(await seenBy(ann)).toMatchObject({ email: 'ben@hotel.example', telefon: '12' })
+  expect(await seenBy(ann)).not.toHaveProperty('personnelNumber')
   app.db.run(`UPDATE quorls SET options = '{"hideProfileInfos": {"hideEmail": 1}}' WHERE ID = 1`)
   expect(await seenBy(ann)).not.toHaveProperty('email')
   await save(ann, { email: '', position: 'Chef' })

@@ -39,7 +39,7 @@ interface DetailsRow extends UserDetails {
   isListed: 0 | 1 | null
 }
 
-const details = ['email', 'telefon', 'personnelNumber', 'birthDate', 'startDate']
+const details = ['email', 'telefon', 'birthDate', 'startDate']
 const work = ['position', 'department', 'lastLogin']
 
 /** What colleagues in these quorls may know of a person; nothing when she works in none of them. */
@@ -50,7 +50,7 @@ export function readPerson(
   quorlIDs: number[],
 ): UserDetails | undefined {
   const row = db.get<DetailsRow>(
-    `SELECT ${userColumns}, email, telefon, personnelNumber, birthDate, startDate,
+    `SELECT ${userColumns}, email, telefon, birthDate, startDate,
        coalesce(options ->> 'hideEmail', 0) AS hidesEmail,
        (SELECT max(products LIKE '%"memberlist"%') FROM quorls
         WHERE ID IN (SELECT value FROM json_each(?1))

@@ -2,7 +2,7 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { MinibarArticle, MinibarType, SaveTypeRequest } from '../../../api/minibar.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { requireRight } from '../../core/house/rights.ts'
+import { hasRight, requireRight } from '../../core/house/rights.ts'
 import { quorlOf, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
@@ -63,18 +63,21 @@ export function minibarConfiguration(app: FastifyInstance) {
   const { db } = app
 
   /** The app says where it works in a header, or names the quorl. */
-  const placeOf = (
-    request: FastifyRequest,
-    { quorlID }: { quorlID?: Id } = {},
-    may: 'read' | 'administrate' = 'read',
-  ) => requireRight(request, quorlID ?? quorlOf(request), 'minibar', may)
+  const placeOf = (request: FastifyRequest, { quorlID }: { quorlID?: Id } = {}) =>
+    requireRight(request, quorlID ?? quorlOf(request), 'minibar', 'administrate')
+
+  /** Prices are for those who charge them, and for those who set them. */
+  function placeOfPrices(request: FastifyRequest, { quorlID = quorlOf(request) }: { quorlID?: Id } = {}) {
+    const mayUse = hasRight(db, sessionOf(request).userID, Number(quorlID), 'minibar', 'use')
+    return requireRight(request, quorlID, 'minibar', mayUse ? 'use' : 'administrate')
+  }
 
   const place = { schema: { body: record({}, { quorlID: id }) } }
   type Place = { Body: { quorlID?: Id } }
 
   app.post<Place>('/minibar/listTypes', place, (request): Answer & { listTypes: MinibarType[] } => ({
     success: true,
-    listTypes: typeRecords(db, placeOf(request, request.body, 'administrate')),
+    listTypes: typeRecords(db, placeOf(request, request.body)),
   }))
 
   app.post<Place>('/minibar/listArticles', place, (request): Answer & { listArticles: MinibarArticle[] } => ({
@@ -82,7 +85,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     listArticles: db.all(
       `SELECT ID, title, price / 100.0 AS price, commodityID FROM minibarArticles
        WHERE quorlID = ? AND isDeleted = 0 ORDER BY folded(title)`,
-      placeOf(request, request.body),
+      placeOfPrices(request, request.body),
     ),
   }))
 
@@ -116,7 +119,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     '/minibar/createArticle',
     { schema: { body: article } },
     (request): Answer & { newArticle: { ID: Id } } => {
-      const quorlID = placeOf(request, request.body, 'administrate')
+      const quorlID = placeOf(request, request.body)
       return { success: true, newArticle: { ID: db.insert('minibarArticles', { quorlID, ...columns(request.body) }) } }
     },
   )
@@ -181,9 +184,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     },
     (request): Answer & { typeID: Id } => {
       const { typeID, title, description, useForRooms, articleListData, settingGroupListData } = request.body
-      const quorlID = typeID
-        ? require(request, 'minibarTypes', typeID).quorlID
-        : placeOf(request, request.body, 'administrate')
+      const quorlID = typeID ? require(request, 'minibarTypes', typeID).quorlID : placeOf(request, request.body)
       const columns = { title, description, useForRooms: useForRooms ? 1 : 0 }
       return db.transaction(() => {
         const ID = typeID ? Number(typeID) : db.insert('minibarTypes', { quorlID, ...columns })

@@ -21,7 +21,7 @@ async function openMinibar() {
   expect((await call(people.ann, 'saveMinibarType', type)).success).toBe(true)
   const unitID = rooms[0]
   const bar = async (): Promise<RoomMinibar> => (await call(people.ben, 'searchMinibar', { unitID })).minibarList[0]
-  return { ...people, call, unitID, bar, articleID: newArticle.ID }
+  return { ...people, db, call, unitID, bar, articleID: newArticle.ID }
 }
 
 test('what was taken is charged once, however often the request arrives, and two people count together', async () => {
@@ -60,4 +60,12 @@ test('the minibars of a hotel are closed to the one next door', async () => {
     expect(await call(cem, path, body), path).toMatchObject({ success: false })
   }
   expect((await bar()).articles[0]).toMatchObject({ title: 'Cola', count: 4 })
+})
+
+test('prices are for those who charge or set them', async () => {
+  const { db, call, ann, ben } = await openMinibar()
+  const isTold = async (who: object) => (await call(who, 'listArticles', { quorlID: 1 })).success
+  expect([await isTold(ann), await isTold(ben)]).toEqual([true, true])
+  db.run("DELETE FROM rights WHERE module = 'minibar' AND action = 'use'")
+  expect([await isTold(ann), await isTold(ben)]).toEqual([true, false])
 })
