@@ -133,8 +133,9 @@ test('without a network an entry opens from the device, and what was done with i
   signIn,
 }) => {
   await signIn('technician', '/repair')
-  await page.getByRole('link', { name: /Pool lamp/ }).click()
-  await page.getByRole('button', { name: 'Back' }).click()
+  await page.waitForFunction(() =>
+    Object.entries(localStorage).some(([key, text]) => key.includes('tasks2/detail') && text.includes('Pool lamp')),
+  )
   await context.setOffline(true)
   await page.getByRole('link', { name: /Pool lamp/ }).click()
   const done = page.getByRole('button', { name: 'Done', exact: true })

@@ -2,6 +2,7 @@ import { events } from '@/core/events.ts'
 import { getItemURL } from '@/core/house/entryTypes.ts'
 import { notifications } from '@/core/notices/notifications.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { isOnline } from '@/core/requests/network.ts'
 import { isOffline } from '@/core/requests/refusal.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
@@ -18,6 +19,28 @@ export async function readAhead(path: string, body?: object) {
   const UID = ajax.getUID()
   const whole = await askForEntry(path, body, true)
   if (ajax.getUID() === UID) ajax(path).setStored(body, whole)
+}
+
+const mostNext = 50
+
+/**
+ * Reads what she will most likely open next, as long as there is a network: one after the other, and one such list at a time.
+ * `read` leaves out what the device has as it is.
+ */
+export function nextReader<Item>(read: (item: Item) => Promise<unknown>) {
+  let isReading = false
+  async function readAll(items: Item[]) {
+    for (const item of items) {
+      const failure = await read(item).catch((reason: unknown) => reason)
+      if (isOffline(failure)) break
+    }
+    isReading = false
+  }
+  return (items: Item[]) => {
+    if (isReading || !items.length || !isOnline.value) return
+    isReading = true
+    void whenIdle(() => readAll(items.slice(0, mostNext)))
+  }
 }
 
 /** What the screens at these addresses ask for. */

@@ -1,21 +1,20 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { whenIdle } from '@/core/whenIdle.ts'
 import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { sameId } from '@/core/text.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
-import { isOnline } from '@/core/requests/network.ts'
 import { staysFresh } from '@/core/notices/staysFresh.ts'
 import type { UpdatePromise } from '@/core/requests/DeferredWithUpdate.ts'
-import { readAhead } from '@/entries/readAhead.ts'
+import { nextReader } from '@/entries/readAhead.ts'
 import type { Id } from '@api/common.ts'
-import type { MaintenanceAnswer, WorkDetailAnswer, WorkDetails, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
+import type { MaintenanceAnswer, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
 import { isFinished, type WorkStatus } from '@api/works/steps.ts'
 import { computed, onScopeDispose, watch } from 'vue'
 import type { WorksPlace } from './useWorksPlace.ts'
-import { isWork, labelIDsOf } from './workTexts.ts'
+import { readWork } from './readWork.ts'
+import { isWork } from './workTexts.ts'
 
 export type WorkOrder = 'priority' | 'roomName' | 'eta' | 'etd'
 
@@ -36,28 +35,6 @@ let askAgain: (() => PromiseLike<unknown>) | undefined
 
 /** After a change elsewhere: without network the list shows what the device has of it. */
 export const refreshOwnWorks = () => void askAgain?.().then(undefined, () => undefined)
-
-const details = 'housekeeping/work/details'
-
-const keptAhead = 50
-
-/** What changes in a room while its cleaner is on the way. */
-const tidingsOf = (work: WorkGroup | WorkDetails) =>
-  JSON.stringify([
-    Number(work.userID),
-    ...[work.since, work.priority, work.eta, work.etd, work.commentCount].map(one => one ?? null),
-    labelIDsOf(work).map(Number).toSorted(),
-  ])
-
-/** Each of one's rooms can be opened where there is no network, as the list tells it, also one that was never opened. */
-async function keepDetails(works: WorkGroup[]) {
-  for (const one of works) {
-    const workID = String(one.ID)
-    const kept = ajax(details).getStored<WorkDetailAnswer>({ workID })?.work
-    if (kept && tidingsOf(kept) === tidingsOf(one)) continue
-    await readAhead(details, { workID })
-  }
-}
 
 /** Maintenance comes whole, for all quorls and in every state: the list is narrowed here. */
 function narrowed(works: WorkGroup[], { state, inAll }: Asked, quorlID: Id): WorkGroup[] {
@@ -102,16 +79,7 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
     if (!data.value) return undefined
     return 'workGroups' in data.value ? narrowed(data.value.workGroups, asked(), quorlID.value) : data.value.workList
   })
-  let isKeeping = false
-  watch(works, () => {
-    const next = works.value?.slice(0, keptAhead) ?? []
-    if (isKeeping || !isToday.value || !next.length || !isOnline.value) return
-    isKeeping = true
-    void whenIdle(() =>
-      keepDetails(next)
-        .catch(() => undefined)
-        .finally(() => (isKeeping = false)),
-    )
-  })
+  const readNext = nextReader(readWork)
+  watch(works, () => isToday.value && readNext(works.value ?? []))
   return { works, busy, failed: computed(() => place.failed.value ?? reading.failed.value), reload }
 }

@@ -3,6 +3,7 @@ import { assetTypes, roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { membership } from '@/core/house/membership.ts'
+import { readAhead } from '@/entries/readAhead.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
 import type { Asset, AssetConfigurationAnswer, MeasurementsAnswer } from '@api/assets.ts'
@@ -41,11 +42,14 @@ export const typeOf = ({ assetTypeID }: Pick<Asset, 'assetTypeID'>) => assetType
 /** As many readings as the line on a card has. */
 const inSight = 12
 
-const readings = ajax('assetManagement/measurements.json')
+const measurements = 'assetManagement/measurements.json'
+const readings = ajax(measurements)
 
 /** What a counter showed last, or until some moment. */
 export const lastReadings = (assetID: Id, periodEnd?: number) =>
   readings.postc<MeasurementsAnswer>({ assetID, count: inSight, ...(periodEnd && { periodEnd }) })
+
+export const keepReadings = (assetID: Id) => readAhead(measurements, { assetID, count: inSight })
 
 /** The same without what the device remembers: somebody may just have read it. */
 export const freshReadings = (assetID: Id) => readings.post<MeasurementsAnswer>({ assetID, count: inSight }, false)

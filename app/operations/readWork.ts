@@ -1,0 +1,44 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { user } from '@/core/session/user.ts'
+import { sameId } from '@/core/text.ts'
+import { readAhead } from '@/entries/readAhead.ts'
+import type { AssetAnswer } from '@api/assets.ts'
+import type { WorkDetailAnswer, WorkDetails, WorkGroup } from '@api/works/records.ts'
+import { keepReadings } from './assets/assets.ts'
+import { labelIDsOf } from './workTexts.ts'
+
+const details = 'housekeeping/work/details'
+
+/** What changes in a room while its cleaner is on the way. */
+const tidingsOf = (work: WorkGroup | WorkDetails) =>
+  JSON.stringify([
+    Number(work.userID),
+    ...[work.since, work.priority, work.eta, work.etd, work.commentCount].map(one => one ?? null),
+    labelIDsOf(work).map(Number).toSorted(),
+  ])
+
+/** No list tells what changes there: each start of the app reads it once. */
+const known = new Set<string>()
+
+async function readMachine(assetID: string) {
+  const path = 'assetManagement/detail'
+  await readAhead(path, { assetID })
+  const asset = ajax(path).getStored<AssetAnswer>({ assetID })?.assets
+  await keepReadings(assetID)
+  if (asset) {
+    await readAhead('mobileTags/listTagsByObject', { quorlID: asset.quorlID, objID: asset.ID, objType: 'asset' })
+  }
+}
+
+/** A work can be opened where there is no network, as the list tells it, and what is in one's own rooms, too. */
+export async function readWork(one: WorkGroup) {
+  const workID = String(one.ID)
+  const kept = () => ajax(details).getStored<WorkDetailAnswer>({ workID })
+  const former = kept()?.work
+  if (!former || tidingsOf(former) !== tidingsOf(one)) await readAhead(details, { workID })
+  const { ID, type, objID } = one.workUnit
+  if (known.has(String(ID)) || !sameId(one.userID, user.get()?.ID)) return
+  if (type === 'asset') await readMachine(String(objID))
+  else if (kept()?.hasMinibar) await readAhead('minibar/searchMinibar', { unitID: String(ID) })
+  known.add(String(ID))
+}
