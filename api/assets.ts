@@ -224,7 +224,10 @@ export interface AssetWorkAnswer extends Answer {
 }
 
 /** The maintenance of an asset on one day. What is still far ahead has no `ID` yet. */
-export type AssetWork = Pick<WorkGroup, 'ID' | 'quorlID' | 'userID' | 'routineID' | 'routineType' | 'workStatus'> & {
+export type AssetWork = Pick<
+  WorkGroup,
+  'ID' | 'quorlID' | 'userID' | 'routineID' | 'routineType' | 'workStatus' | 'date' | 'dueSince'
+> & {
   /** Local midnight in unix seconds. */
   day: number
   since?: number

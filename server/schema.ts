@@ -26,6 +26,7 @@ import {
   forgottenTimes,
   keptForFigures,
   labelsWithoutVersion,
+  plannedRounds,
   staffByGroup,
   worksOfThoseWhoLeft,
   worksSchema,
@@ -145,4 +146,5 @@ export const steps = [
   // It could be put on hold again.
   parkedAndDone,
   noticesOfTwoSorts,
+  plannedRounds,
 ]

@@ -77,6 +77,8 @@ export interface WorkGroup {
   workStatus: WorkStatus
   /** "DD.MM.YYYY" */
   date: string
+  /** The same of maintenance that has moved on: the day on which it was due. */
+  dueSince?: string
   flags: WorkFlag[]
   conditions: Condition[]
   unitID: Id

@@ -19,6 +19,7 @@ interface TextsOfStatus {
   housekeeping?: string
   inspection?: string
   miniWork?: string
+  maintenance?: string
 }
 
 const statusTexts: Record<WorkStatus, TextsOfStatus> = {
@@ -41,7 +42,7 @@ const statusTexts: Record<WorkStatus, TextsOfStatus> = {
     inspection: 'Waiting for cleaning',
     miniWork: 'Waiting for task',
   },
-  inactive: { usual: 'Inactive' },
+  inactive: { usual: 'Inactive', maintenance: 'Not done' },
   unassigned: { usual: 'Unassigned' },
 }
 

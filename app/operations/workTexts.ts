@@ -1,5 +1,7 @@
 import { roomLocations } from '@/core/house/trees.ts'
 import type { IntentInfos } from '@/core/pages/stavoraIntent.ts'
+import { getDateFromText, getDateText } from '@/core/time/dateTexts.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { Tone } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 import type { ItemRef } from '@api/notifications.ts'
@@ -46,6 +48,10 @@ export const statusTones: Record<WorkStatus, Tone> = {
   unassigned: 'soon',
   inactive: 'open',
 }
+
+/** When maintenance that has moved on since was due. */
+export const dueText = ({ dueSince }: Pick<WorkGroup, 'dueSince'>): string =>
+  dueSince ? lang.t('Due: %date', 'tasks', { '%date': getDateText(getDateFromText(dueSince) || null) }) : ''
 
 /** The labels of a work, each once. */
 export const labelIDsOf = ({ works }: { works: Partial<Record<Condition, Pick<WorkEntry, 'workLabels'>>> }) => [

@@ -219,6 +219,10 @@ export function tellPlaces(db: Database, units: Map<number, WorkUnit>) {
   for (const { unitID, locationID } of rows) units.get(unitID)!.locationID = locationID
 }
 
+/** Maintenance that has moved on says when it was due. */
+export const dueSince = ({ planned, day }: Pick<WorkRow, 'planned' | 'day'>) =>
+  planned !== null && planned < day ? { dueSince: dayText(planned) } : {}
+
 /** What the row itself tells. */
 export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
   ID: row.ID,
@@ -228,6 +232,7 @@ export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
   routineType: row.routineType,
   workStatus: row.status,
   date: dayText(row.day),
+  ...dueSince(row),
   flags: split<WorkFlag>(row.flags),
   conditions: split<Condition>(row.conditions),
   unitID: row.unitID,

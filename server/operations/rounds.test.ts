@@ -1,8 +1,18 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkGroup } from '../../api/works/records.ts'
-import { momentOf } from '../core/time/localTime.ts'
+import { dayOf, momentOf } from '../core/time/localTime.ts'
+import { saveAbsence } from '../user/absencePlan.ts'
 import { openRooms } from './fixture.ts'
 import { planDay } from './planning/planDay.ts'
+import { dayText } from './records.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+const start = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
+function goTo(day: number) {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.setSystemTime(momentOf({ day, seconds: 7 * 3600 }, 'Europe/London') * 1000)
+}
 
 /** Every day somebody looks at the pump, and every second day at the lift. Ben looks after both. */
 async function openRounds(basicSettings: object = {}) {
@@ -51,6 +61,49 @@ test('rounds come after their calendar, and what was not done is done the next d
   expect(works.filter(({ workUnit }) => workUnit.name === 'Lift').map(({ ID }) => ID)).toEqual([lift!.ID])
   expect(works).toHaveLength(2)
   expect(told(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
+})
+
+test('maintenance that is overdue says since when, and a round that nobody did stays as not done', async () => {
+  goTo(start)
+  const { ben, db, mine, step, today } = await openRounds()
+  const date = (days: number) => dayText(today + days)
+  const rounds = (name: string) =>
+    db
+      .all<{ status: string; day: number; planned: number }>(
+        `SELECT status, day, coalesce(planned, day) AS planned FROM works JOIN workUnits ON workUnits.ID = unitID
+         WHERE name = ? ORDER BY day`,
+        name,
+      )
+      .map(({ status, day, planned }) => `${status} ${day - today}, due ${planned - today}`)
+  const [lift, pump] = await mine(ben)
+  await step(ben, pump!, 'in_progress')
+  await step(ben, pump!, 'paused')
+  goTo(today + 1)
+  // The pump is due each day: whoever has begun goes on with today's round.
+  expect(await mine(ben, today + 1)).toMatchObject([
+    { ID: pump!.ID, date: date(1), workStatus: 'paused' },
+    { ID: lift!.ID, date: date(1), dueSince: date(0) },
+  ])
+  await step(ben, pump!, 'in_progress')
+  await step(ben, pump!, 'done')
+  for (const days of [2, 3]) {
+    goTo(today + days)
+    await mine(ben, today + days)
+  }
+  expect(rounds('Pump')).toEqual(['inactive 0, due 0', 'done 1, due 1', 'inactive 2, due 2', 'open 3, due 3'])
+  expect(rounds('Lift')).toEqual(['inactive 0, due 0', 'open 3, due 2'])
+})
+
+test('maintenance that somebody has taken on passes on when its day comes while she is away', async () => {
+  goTo(start)
+  const { ann, ben, call, db, enter, mine, today } = await openRounds()
+  const { ID: routineID } = db.get<{ ID: number }>("SELECT ID FROM routines WHERE flavour = 'ppm'")!
+  const [lift] = await mine(ben)
+  await call(ann, 'work/passOnWork', { workID: lift!.ID, userID: 2 })
+  db.insert('routineStaff', { routineID, userID: 4, capacity: 100 })
+  saveAbsence(db, 2, { absenceStart: dayText(today + 1), absenceEnd: dayText(today + 9) })
+  goTo(today + 1)
+  expect(told(await mine(enter(4), today + 1))).toEqual(['Lift 4 open', 'Pump 4 open'])
 })
 
 test('who may take it beforehand accepts open work, and gives it back', async () => {

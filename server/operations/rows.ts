@@ -24,6 +24,8 @@ export interface WorkRow {
   quorlID: number
   flavour: Flavour
   day: Day
+  /** The day for which its calendar had it, where it has moved on. */
+  planned: Day | null
   unitID: number
   routineID: number
   roomTypeID: number

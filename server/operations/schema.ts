@@ -445,3 +445,8 @@ export const assetHeirsTable = `
   INSERT OR IGNORE INTO assetHeirs (assetID, heirID)
     SELECT replacedAssetID, ID FROM assets WHERE replacedAssetID IS NOT NULL ORDER BY ID;
 `
+
+/** Maintenance moves on until it is done, and hotels have to show when it was due. */
+export const plannedRounds = `
+  ALTER TABLE works ADD COLUMN planned INTEGER; -- the day for which its calendar had it, where it has moved on
+`

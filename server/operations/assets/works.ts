@@ -9,6 +9,7 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { id, record, textOrNull } from '../../core/requests/schemas.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { todayIn } from '../planning/planDay.ts'
+import { dayText, dueSince } from '../records.ts'
 import { openAsset } from './rights.ts'
 import type { AssetRow } from './rows.ts'
 
@@ -18,6 +19,7 @@ interface PlannedWork {
   status: WorkStatus
   since: number | null
   day: Day
+  planned: Day | null
   routineID: number
   routineType: string
   roomTypeID: number
@@ -33,7 +35,7 @@ const unitsOf = "(SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?1)"
 
 const madeWorks = (db: Database, { ID }: AssetRow, from: Day, to: Day) =>
   db.all<PlannedWork>(
-    `SELECT works.ID, userID, status, since, day, routineID, routines.type AS routineType, roomTypeID, roomTypes.name
+    `SELECT works.ID, userID, status, since, day, planned, routineID, routines.type AS routineType, roomTypeID, roomTypes.name
      FROM works JOIN routines ON routines.ID = routineID JOIN roomTypes ON roomTypes.ID = roomTypeID
      WHERE unitID IN ${unitsOf} AND works.flavour = 'ppm' AND day BETWEEN ?2 AND ?3
      ORDER BY day DESC, works.ID LIMIT ${most}`,
@@ -44,7 +46,9 @@ const madeWorks = (db: Database, { ID }: AssetRow, from: Day, to: Day) =>
 
 /** What the calendars of the rounds say of days whose works aren't made yet. */
 function comingWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?: Day): PlannedWork[] {
-  const rounds = db.all<Omit<PlannedWork, 'ID' | 'userID' | 'status' | 'since' | 'day'> & { timing: string }>(
+  const rounds = db.all<
+    Omit<PlannedWork, 'ID' | 'userID' | 'status' | 'since' | 'day' | 'planned'> & { timing: string }
+  >(
     `SELECT roomTypes.ID AS roomTypeID, roomTypes.name, timing, routineID, routines.type AS routineType
      FROM roomTypeUnits JOIN roomTypes ON roomTypes.ID = roomTypeUnits.roomTypeID
        JOIN settingGroups ON settingGroups.roomTypeID = roomTypes.ID JOIN routines ON routines.ID = routineID
@@ -53,7 +57,7 @@ function comingWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?:
   )
   return rounds.flatMap(({ timing, ...round }) => {
     const days = daysIn(JSON.parse(timing) as Series, Math.max(from, today + 1), to, to === undefined ? nextOnes : most)
-    return days.map(day => ({ ...round, ID: 0, userID: null, status: 'open', since: null, day }))
+    return days.map(day => ({ ...round, ID: 0, userID: null, status: 'open', since: null, day, planned: null }))
   })
 }
 
@@ -82,7 +86,17 @@ export function assetWorks(app: FastifyInstance) {
       const coming = comingWorks(db, asset, todayIn(db, quorlID), from, to).filter(
         ({ roomTypeID, day }) => !isMade.has(`${roomTypeID} ${day}`),
       )
-      const recordOf = ({ ID, userID, status, since, day, name, roomTypeID, ...work }: PlannedWork): AssetWork =>
+      const recordOf = ({
+        ID,
+        userID,
+        status,
+        since,
+        day,
+        planned,
+        name,
+        roomTypeID,
+        ...work
+      }: PlannedWork): AssetWork =>
         known({
           ID,
           quorlID,
@@ -92,6 +106,8 @@ export function assetWorks(app: FastifyInstance) {
           workStatus: status,
           since: since as number | undefined,
           day: momentOf({ day, seconds: 0 }, timezone),
+          date: dayText(day),
+          ...dueSince({ planned, day }),
           tasks: [{ ID: roomTypeID, name, routineID: work.routineID, superSettingGroupID: roomTypeID }],
         })
       return { success: true, work: [...made, ...coming].sort((a, b) => a.day - b.day).map(recordOf) }

@@ -12,7 +12,7 @@ import { pmsMeaning } from '../pms/meaning.ts'
 import { beginQuorlDay } from '../quorlDays.ts'
 import { findWork, type UnitRow } from '../rows.ts'
 import { writeStatus } from '../writeStatus.ts'
-import { comesRound } from './rounds.ts'
+import { comesRound, moveRoundsOn } from './rounds.ts'
 import { share, type DayToShare } from './sharing.ts'
 import { weigh } from './weigh.ts'
 import {
@@ -101,8 +101,10 @@ export function planDay(
   // Where nothing can be written, one sees what is known.
   return db.whenPossible(() =>
     db.transaction(() => {
-      if (begins) beginDay(db, quorlID, flavour, day)
+      if (begins && flavour === 'housekeeping') beginDay(db, quorlID, day)
       writeDay(db, place, plannedWorks(db, place, askedFor))
+      if (begins && flavour === 'ppm') moveRoundsOn(db, place)
+      share(db, place)
       db.run(
         `INSERT INTO workDays (quorlID, flavour, day, hasBegun) VALUES (?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET isStale = 0, hasBegun = excluded.hasBegun`,
@@ -119,29 +121,8 @@ export function planDay(
 const knowsGuests = (db: Database, quorlID: number) =>
   Boolean(db.get('SELECT 1 FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? LIMIT 1', quorlID))
 
-/** Over night, occupied rooms were slept in, and a new day asks anew who wants to be left alone. Maintenance that wasn't done is still to be done. */
-function beginDay(db: Database, quorlID: number, flavour: Flavour, day: Day) {
-  if (flavour === 'ppm') {
-    // Where the next round is due already, one of them is enough: what somebody had to do with, else the older one.
-    db.run(
-      `DELETE FROM works WHERE ID IN (
-         SELECT ID FROM (
-           SELECT ID, isTouched, row_number() OVER (
-             PARTITION BY routineID, unitID, roomTypeID ORDER BY isTouched DESC, day) AS place
-           FROM (SELECT *, isHandedOver OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched
-             FROM works WHERE flavour = 'ppm' AND quorlID = ?1 AND day <= ?2 AND status NOT IN ('done', 'inactive')))
-         WHERE place > 1 AND NOT isTouched)`,
-      quorlID,
-      day,
-    )
-    db.run(
-      `UPDATE OR IGNORE works SET day = ?2 WHERE flavour = 'ppm' AND quorlID = ?1 AND day < ?2
-         AND status NOT IN ('done', 'inactive')`,
-      quorlID,
-      day,
-    )
-    return
-  }
+/** Over night, occupied rooms were slept in, and a new day asks anew who wants to be left alone. */
+function beginDay(db: Database, quorlID: number, day: Day) {
   beginQuorlDay(db, quorlID, day)
   const rooms = db.all<UnitRow & { wasUsed: 0 | 1 }>(
     `SELECT *, frontOfficeStatus = 'occupied' OR ?2 AND type = 'location' AND roomType = 'room' AND isActive AS wasUsed
@@ -380,7 +361,6 @@ function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
       written.get(`${unitID} ${routineID}`)!,
     )
   }
-  share(db, place)
 }
 
 interface RoomNow {
