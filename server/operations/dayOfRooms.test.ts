@@ -189,6 +189,31 @@ test.for<[string, (db: Database, day: string) => unknown]>([
   expect((await call(ben, 'work/details', { workID: open!.ID })).work?.userID).toBe(isHere ? 4 : undefined)
 })
 
+test('who comes back earlier takes her share off the others, today and on the days to come', async () => {
+  const { db, ben, cleaning, get, told } = await openDay()
+  db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })
+  saveAbsence(db, 2, { absenceStart: dayText(today), absenceEnd: dayText(today + 5) })
+  const cleaners = async (day: number) => {
+    await told(day)
+    return db
+      .all<{ userID: number }>(
+        'SELECT userID FROM works WHERE routineID = ? AND day = ? ORDER BY userID',
+        cleaning,
+        day,
+      )
+      .map(({ userID }) => userID)
+  }
+  expect([await cleaners(today), await cleaners(today + 1)]).toEqual([
+    [4, 4],
+    [4, 4],
+  ])
+  expect((await get('/user/endAbsence', { ...ben })).json().success).toBe(true)
+  expect([await cleaners(today), await cleaners(today + 1)]).toEqual([
+    [2, 4],
+    [2, 4],
+  ])
+})
+
 test('whoever was given a room hears of it as long as it is hers, and until midnight', async () => {
   const { db, ann, ben, mine, call, told } = await openDay()
   const rooms = (await mine(ben, 2)).map(({ ID }) => ID)

@@ -5,6 +5,7 @@ import { directoryQuorls } from '../core/house/directory.ts'
 import { letInto } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { unixNow } from '../core/time/time.ts'
+import { setAbsence } from './absencePlan.ts'
 
 export function absence(app: FastifyInstance) {
   const { db } = app
@@ -25,8 +26,10 @@ export function absence(app: FastifyInstance) {
   })
 
   app.get('/user/endAbsence', { config: { staysOpen: true, changes: true } }, (request): Answer => {
+    const { userID } = sessionOf(request)
     // Her device may not know yet that it is over, and that a later one is planned.
-    db.run('DELETE FROM absences WHERE userID = ? AND startTime <= ?', sessionOf(request).userID, unixNow())
+    const isAway = db.get('SELECT 1 FROM absences WHERE userID = ? AND startTime <= ?', userID, unixNow())
+    if (isAway) db.transaction(() => setAbsence(db, userID))
     return { success: true }
   })
 }

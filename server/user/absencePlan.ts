@@ -1,3 +1,4 @@
+import type { AbsenceRecord } from '../../api/settings.ts'
 import type { Database } from '../core/data/database.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { localTime, momentOf, readDay } from '../core/time/localTime.ts'
@@ -9,7 +10,7 @@ export interface AbsencePlan {
   absenceEnd?: string
 }
 
-/** Tells of an absence that has been entered, with its first and last second. */
+/** Tells of a time in which somebody is away from now on, or there after all, with its first and last second. */
 type Hear = (db: Database, userID: number, start: number, end: number) => unknown
 let hear: Hear = () => undefined
 
@@ -30,19 +31,20 @@ export function absenceFaults(db: Database, userID: number, { absenceStart, abse
 /** Keeps the absence from the first day's beginning to the last one's end, where the person works. */
 export function saveAbsence(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): boolean {
   const [start, end] = [readDay(absenceStart), readDay(absenceEnd)]
-  if (start === undefined || end === undefined) {
-    return db.run('DELETE FROM absences WHERE userID = ?', userID).changes > 0
-  }
+  if (start === undefined || end === undefined) return setAbsence(db, userID)
   const timezone = timezoneOf(db, userID)
-  const from = momentOf({ day: start, seconds: 0 }, timezone)
-  const until = momentOf({ day: end, seconds: day - 1 }, timezone)
-  const { changes } = db.run(
-    `INSERT INTO absences (userID, startTime, endTime) VALUES (?1, ?2, ?3)
-     ON CONFLICT DO UPDATE SET startTime = ?2, endTime = ?3 WHERE startTime != ?2 OR endTime != ?3`,
-    userID,
-    from,
-    until,
-  )
-  if (changes) hear(db, userID, from, until)
-  return changes > 0
+  return setAbsence(db, userID, {
+    startTime: momentOf({ day: start, seconds: 0 }, timezone),
+    endTime: momentOf({ day: end, seconds: day - 1 }, timezone),
+  })
+}
+
+/** Without an absence she is there. Tells whether that is new. */
+export function setAbsence(db: Database, userID: number, absence?: AbsenceRecord): boolean {
+  const former = db.get<AbsenceRecord>('SELECT startTime, endTime FROM absences WHERE userID = ?', userID)
+  if (former?.startTime === absence?.startTime && former?.endTime === absence?.endTime) return false
+  db.run('DELETE FROM absences WHERE userID = ?', userID)
+  if (absence) db.insert('absences', { userID, ...absence })
+  for (const one of [former, absence]) if (one) hear(db, userID, one.startTime, one.endTime)
+  return true
 }

@@ -112,3 +112,37 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
     }
   }
 }
+
+/**
+ * Whoever comes back gets what the app gave to others and nobody has touched: one work at a time from whoever has most to do
+ * where she works, until she has about as much.
+ */
+export function takeShare(db: Database, { quorlID, flavour, day, now }: DayToShare, userID: number) {
+  const toDo = db.all<OpenWork & { userID: number; isMovable: 0 | 1 }>(
+    `SELECT works.ID, routineID, works.userID, sectionID, credits, isHandedOver = 0
+         AND NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID)
+         AND EXISTS (SELECT 1 FROM routineHelpers AS helpers
+           WHERE helpers.userID = ?4 AND helpers.routineID = works.routineID AND (
+             sections = '[]' OR coalesce(sectionID, 0) IN (SELECT value FROM json_each(sections)))) AS isMovable
+     FROM works JOIN workUnits ON workUnits.ID = unitID
+     WHERE works.quorlID = ?1 AND flavour = ?2 AND day = ?3 AND works.userID IS NOT NULL
+       AND (${isLeftBehind} OR status = 'in_progress')
+     ORDER BY sectionID, unitID`,
+    quorlID,
+    flavour,
+    day,
+    userID,
+  )
+  for (const works of Map.groupBy(toDo, work => work.routineID).values()) {
+    const loadOf = (who: number) => creditsIn(works.filter(work => work.userID === who))
+    for (;;) {
+      const loads = new Map(works.map(work => [work.userID, loadOf(work.userID)]))
+      const [next] = works
+        .filter(work => work.isMovable && work.userID !== userID)
+        .sort((one, other) => loads.get(other.userID)! - loads.get(one.userID)!)
+      if (!next || loads.get(next.userID)! - next.credits < loadOf(userID) + next.credits) break
+      next.userID = userID
+      giveWork(db, next.ID, userID, { isHandedOver: false, time: now })
+    }
+  }
+}
