@@ -22,6 +22,7 @@ beforeEach(() => {
         1: { ID: 1, name: 'Ann', homequorlID: 1 },
         2: { ID: 2, name: 'Ben', homequorlID: 9 },
         3: { ID: 3, name: 'Cem' },
+        4: { ID: 4, name: 'Cem', position: 'Waiter', department: 'Bar' },
       },
       groups: {
         5: { ID: 5, name: 'Kitchen', quorlID: 1, isPublic: 1, meta: { color: '8a4b08' } },
@@ -30,7 +31,7 @@ beforeEach(() => {
       },
       quorl2user: {
         1: [member(1), member(2, 'external,noNews,noHandovers'), member(3, 'external,noTasks', '0')],
-        2: [member(1)],
+        2: [member(1), member(4)],
       },
       group2user: { 5: [1, 2], 7: [3] },
     }),
@@ -47,6 +48,7 @@ test('answers about people, groups and quorls', () => {
   expect(people.getGroupColor(5)).toBe('#8a4b08')
   expect(people.getGroupColor(6)).toBe('#000000')
   expect(people.getQuorlColor(2)).toBe('')
+  expect([people.amongNamesakes(1), people.amongNamesakes(4)]).toEqual(['', 'Waiter, Bar'])
 })
 
 test('asks once for somebody whom the directory lacks, and draws the name when it comes', async () => {

@@ -3,7 +3,7 @@ import type { UserAnswer } from '@api/account.ts'
 import type { Id } from '@api/common.ts'
 import type { UserEntry } from '@api/directory.ts'
 import type { Lock } from '@api/entryTypes.ts'
-import { shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { safeColor } from '../colors.ts'
 import { events } from '../events.ts'
 import { ajax } from '../requests/ajax.ts'
@@ -55,6 +55,19 @@ function askFor(userID: Id) {
     })
 }
 
+/** Names that several people have. */
+const sharedNames = computed(() => {
+  const owners = new Map<string, Id>()
+  const shared = new Set<string>()
+  for (const { users } of quorls.getArray()) {
+    for (const { ID, name } of Object.values(users)) {
+      if (!sameId(owners.get(name) ?? ID, ID)) shared.add(name)
+      owners.set(name, ID)
+    }
+  }
+  return shared
+})
+
 const lastQuorl = (holds: (quorl: QuorlRecord) => unknown) => quorls.getArray().findLast(holds)
 
 function getGroup(groupID: Id, quorlID?: Id): GroupRecord | undefined {
@@ -96,6 +109,11 @@ export const people = {
   /** Whoever may not look through the members of a quorl knows nobody's state. */
   areSeen: (quorlID: Id): boolean => !quorls.getUser(user.get()?.ID ?? '', quorlID)?.states?.includes('noMembers'),
 
+  /** What tells somebody apart from others of the same name; nothing where there are none. */
+  amongNamesakes(userID: Id): string {
+    const { name = '', position, department } = getUserData(userID) ?? {}
+    return sharedNames.value.has(name) ? lang.list([position, department]) : ''
+  },
   getUserPosition: (userID: Id) => getUserData(userID)?.position,
   /** In one quorl, or in any. */
   getIsExternal: (userID: Id, quorlID?: Id): boolean =>
