@@ -4,11 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Writable } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
-import { onTestFinished } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { createApp } from '../app.ts'
 import { hashPassword } from '../core/accounts/passwords.ts'
 import { openSession, xsrfToken } from '../core/accounts/sessions.ts'
 import { grant, ofEveryMember } from '../core/house/usualRights.ts'
+import { day } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
 import { watchOver } from './watch.ts'
 
@@ -37,6 +38,12 @@ export function temporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   return folder
+}
+
+/** As if the server had been running for long: only then it knows whether its clock is right. */
+export function runForLong() {
+  const uptime = vi.spyOn(process, 'uptime').mockReturnValue(day)
+  onTestFinished(() => uptime.mockRestore())
 }
 
 /** A server with a few people on a folder of its own. It ends with the test. */

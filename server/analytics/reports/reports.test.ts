@@ -8,7 +8,7 @@ import { day } from '../../core/time/time.ts'
 import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
 import { reportDesk } from '../../reportDesk.ts'
 import type { Settings } from '../../settings.ts'
-import { openHotel } from '../../testing/fixture.ts'
+import { openHotel, runForLong } from '../../testing/fixture.ts'
 import { openMailServer } from '../../testing/mailServer.ts'
 import { sweepReports } from './reportFile.ts'
 import { reportMaker, writeDueRuns } from './runs.ts'
@@ -91,6 +91,7 @@ test('a report is made on its day, sent once, and made up for after the server w
 })
 
 test('a clock that was ahead keeps no report from its day', async () => {
+  runForLong()
   const { save, pass, runs } = await openReports()
   const { reportSchedule } = await save(ann)
   for (const days of [1, 40, 1.5, 3]) await pass(days)

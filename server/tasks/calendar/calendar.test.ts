@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { closeEnded } from '../../entries/ended.ts'
+import { runForLong } from '../../testing/fixture.ts'
 import { ann, at, ben, dora, openCalendarHotel } from './fixture.ts'
 import { remindOfAppointments } from './reminders.ts'
 
@@ -120,6 +121,7 @@ test('people are reminded once, but neither who said no nor who muted it', async
   expect([open(13.5), open(15.5)]).toEqual([1, 0])
 
   // A clock that was a month ahead silences nobody.
+  runForLong()
   await create('Lunch', {
     timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
     notificationOptions: { role: { RECIPIENTS: 60 } },

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
+import { runForLong } from '../../testing/fixture.ts'
 import { ann, ben, openTaskHotel } from '../fixture.ts'
 import { ringAlarms } from './alarms.ts'
 
@@ -25,10 +26,8 @@ test('deadlines are told once, and once more where a clock was ahead', async () 
       .map(({ action }) => action)
   }
   const soon = deadline - 1800
-  expect([told(deadline + 30 * day), told(deadline - day), told(soon), told(soon)]).toEqual([
-    ['due'],
-    [],
-    ['deadline'],
-    [],
-  ])
+  // A server that has just started may be behind itself.
+  expect([told(deadline + 30 * day), told(deadline - day), told(soon)]).toEqual([['due'], [], []])
+  runForLong()
+  expect([told(deadline - day), told(soon), told(soon)]).toEqual([[], ['deadline'], []])
 })
