@@ -5,7 +5,7 @@ import { isAdditional } from '../../../api/works/statusTexts.ts'
 import { isBegun, isFinished, type WorkStatus } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
-import { hour, unixNow } from '../../core/time/time.ts'
+import { hour, isClockSure, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { askNoLonger, giveWork } from '../giveWork.ts'
 import { pmsMeaning } from '../pms/meaning.ts'
@@ -98,6 +98,7 @@ export function planDay(
   const place = { quorlID, flavour, day, isToday: day === today, now }
   const begins = place.isToday && !made?.hasBegun
   if (made && !made.isStale && !begins) return false
+  if (begins && !isClockSure() && hasBegunLater(db, quorlID, flavour, day)) return false
   // Where nothing can be written, one sees what is known.
   return db.whenPossible(() =>
     db.transaction(() => {
@@ -116,6 +117,16 @@ export function planDay(
     }),
   )
 }
+
+const hasBegunLater = (db: Database, quorlID: number, flavour: Flavour, day: Day) =>
+  Boolean(
+    db.get(
+      'SELECT 1 FROM workDays WHERE quorlID = ? AND flavour = ? AND day > ? AND hasBegun = 1',
+      quorlID,
+      flavour,
+      day,
+    ),
+  )
 
 /** Without a reservation system nobody tells who sleeps in the hotel: then each guest room was used each night. */
 const knowsGuests = (db: Database, quorlID: number) =>

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { day, unixNow } from '../../core/time/time.ts'
+import { openRooms } from '../fixture.ts'
+import { planDay, todayIn } from './planDay.ts'
+
+test('a server whose clock is behind begins no former day, and rooms stay as they are', async () => {
+  const { db } = await openRooms()
+  const rooms = () => db.all('SELECT name, frontOfficeStatus, housekeepingStatus FROM workUnits')
+  expect(planDay(db, 1, 'housekeeping', todayIn(db, 1))).toBe(true)
+  db.run("UPDATE workUnits SET housekeepingStatus = 'clean'")
+  const before = rooms()
+  const now = unixNow() - 30 * day
+  expect(planDay(db, 1, 'housekeeping', todayIn(db, 1) - 30, { now })).toBe(false)
+  expect(rooms()).toEqual(before)
+})
