@@ -16,6 +16,7 @@ async function openPost(page: Page, title: string) {
 }
 
 const tap = 'The tap in 214 drips again'
+const waits = 'Will be sent as soon as there is a connection'
 const newComment = (page: Page) => page.getByRole('textbox', { name: 'Comment...' })
 const send = (page: Page, name = 'Comment') => page.getByRole('button', { name, exact: true }).click()
 const commentWith = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text }).last()
@@ -127,20 +128,20 @@ test(
       await route.abort()
     })
     await send(page)
-    await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
+    await expect(page.getByText(waits)).toBeVisible()
     await page.unroute('**/news/comments/create')
-    await send(page)
+    await expect(page.getByText(waits)).toBeHidden()
     await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
 
     await newComment(page).click()
     await page.keyboard.type('And so is the wall')
     await hotel.stop()
     await send(page)
-    await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
+    await expect(page.getByText(waits)).toBeVisible()
+    await page.goto('/#!/home')
     await page.reload()
-    await expect(newComment(page)).toHaveText('And so is the wall')
     await hotel.restart()
-    await send(page)
+    await openPost(page, tap)
     await expect(commentWith(page, 'And so is the wall')).toBeVisible()
     await page.reload()
     await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
@@ -165,18 +166,14 @@ test('the sign-in page of a wireless network is no answer: what is known shows, 
   await newComment(page).click()
   await page.keyboard.type('It drips on')
   await send(page)
-  await expect(page.getByRole('alert')).toContainText('Your comment is kept here')
+  await expect(page.getByText(waits)).toBeVisible()
 
   await page.unrouteAll()
-  await send(page)
   await expect(commentWith(page, 'It drips on')).toBeVisible()
   await expect(page.getByText('You are offline')).toBeHidden()
 })
 
-test('who is signed out while she writes goes on where she was, and her comment is still there', async ({
-  page,
-  signIn,
-}) => {
+test('who is signed out while she writes goes on where she was, and her comment goes out', async ({ page, signIn }) => {
   await signIn('manager')
   await openPost(page, tap)
   await newComment(page).click()
@@ -194,7 +191,7 @@ test('who is signed out while she writes goes on where she was, and her comment 
   await page.keyboard.press('Enter')
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.keyboard.press('Enter')
-  await expect(newComment(page)).toHaveText('Typed in the last minute')
+  await expect(commentWith(page, 'Typed in the last minute')).toBeVisible()
 })
 
 test('who leaves a comment unfinished is asked, and finds it again or not', async ({ page, signIn }) => {

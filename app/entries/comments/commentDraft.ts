@@ -10,8 +10,6 @@ export interface DraftState {
   /** The session with its files, which wait on the server. */
   ticket?: UploadTicket | null
   uploaded?: AttachmentRecord[]
-  /** The newest comment when this one was sent and no answer came: by it one sees whether it has arrived all the same. */
-  sentAfter?: Id
   /** Where a moment is shared. */
   quorlID?: Id
   /** What it was sent with: sent again, it is there once. */
@@ -36,7 +34,7 @@ export function commentDraft(key: string) {
     set(text: string, state: Omit<DraftState, 'time'>) {
       if (text) store.setItem(key, text, true)
       else store.removeItem(key)
-      if (state.ticket || state.sentAfter !== undefined || state.quorlID !== undefined)
+      if (state.ticket || state.key !== undefined || state.quorlID !== undefined)
         store.setItem(stateKey, { ...state, time: Date.now() }, true)
       else store.removeItem(stateKey)
     },

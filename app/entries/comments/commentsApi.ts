@@ -1,4 +1,7 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { plainText } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { CommentAnswer, CommentRecord, CommentSubject } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
@@ -30,8 +33,6 @@ export interface CommentRequest {
   text: string
   contentType: 'text/html' | 'text/plain'
   threadID: Id | null
-  /** The comment that is changed. */
-  ID?: Id
   /** The comment that is answered. */
   reply?: Id
   ticket?: string
@@ -45,10 +46,22 @@ function getApi(kind: CommentKind, subject: CommentSubject) {
   const change = (action: string, fields: object = {}) =>
     ajax(`${kind}/comments/${action}`).change<CommentAnswer>({ ...subject, ...fields })
 
+  const entry = subject.taskID ? `${subject.taskID}-${subject.dayID}` : subject.subjectID
+  const name = `comment_${kind}_${entry}`
+
   return {
-    /** Sent again with its `key`, it is there once. */
-    saveComment: ({ ID, ...request }: CommentRequest, key: string) =>
-      ID ? post('saveComment', { ...request, commentID: ID }, key) : post('create', request, key),
+    /** Under this name new comments wait for a connection. */
+    name,
+    /** Gives nothing where it has to wait: it goes out by itself, also when the app has ended. */
+    create: (request: CommentRequest) =>
+      waitingChanges.ask<CommentAnswer>({
+        path: `${kind}/comments/create`,
+        body: { ...subject, ...request },
+        title: lang.labelled(lang.t('Comment', 'comments'), plainText(request.text)),
+        about: name,
+      }),
+    /** Sent again with its `key`, it is changed once. */
+    save: (commentID: Id, request: CommentRequest, key: string) => post('saveComment', { ...request, commentID }, key),
     deleteComment: (comment: CommentRecord) => change('delete', { id: comment.ID }),
     openComments: () => change('open'),
     closeComments: () => change('close'),
@@ -63,9 +76,8 @@ function getApi(kind: CommentKind, subject: CommentSubject) {
     },
     /** Names the entry on this device; answers and changes each have their own place. */
     draftOf({ reply, edited }: { reply?: Id; edited?: Id }) {
-      const entry = subject.taskID ? `${subject.taskID}-${subject.dayID}` : subject.subjectID
       const place = edited ? `_edit${edited}` : reply ? `_reply${reply}` : ''
-      return commentDraft(`comment_${kind}_${entry}${place}`)
+      return commentDraft(name + place)
     },
   }
 }

@@ -10,7 +10,6 @@ import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
 import { storeInTime } from './commentDraft.ts'
-import { isBy } from './commentRows.ts'
 import type { CommentApi, CommentRequest } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
 
@@ -61,8 +60,10 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   if (!edited && !reply) void intentHandler.offerForComment(() => uploadApi.value)
   const sending = ref(false)
   const error = ref('')
-  let sentAfter = kept?.sentAfter
+  /** Of a change that was sent and got no answer. */
   let key = kept?.key
+  /** A new one goes its way without this form. */
+  let isHandedOver = false
 
   const comments = computed(() => Object.values(thread()?.comments ?? {}))
   const files = computed(() => uploadApi.value.uploaded)
@@ -78,8 +79,9 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
 
   function store() {
     storeSoon.cancel()
+    if (isHandedOver) return draft.remove()
     const { ticket } = uploadApi.value
-    draft.set(hasText.value ? text.value : '', { ticket, uploaded: files.value, sentAfter, key })
+    draft.set(hasText.value ? text.value : '', { ticket, uploaded: files.value, key })
   }
   /** What is on its way would join the files later, when nobody sees it. */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
@@ -91,21 +93,18 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     uploadApi.value = api().fetchUploadApi(edited)
     text.value = original.value
     error.value = ''
-    sentAfter = key = undefined
+    key = undefined
     storeSoon.cancel()
     draft.remove()
   }
 
-  /** The answer to a former attempt got lost, but the comment is there. */
+  /** The answer to a former attempt got lost, but the change is there. */
   function hasArrived() {
-    if (sentAfter === undefined || sending.value) return false
+    if (!edited || key === undefined || sending.value) return false
     const words = plainText(text.value)
     return comments.value.some(
       one =>
-        isBy(one, user.get()?.ID) &&
-        (edited ? sameId(one.ID, edited.ID) : Number(one.ID) > Number(sentAfter)) &&
-        plainText(one.text) === words &&
-        one.attachements.length === files.value.length,
+        sameId(one.ID, edited.ID) && plainText(one.text) === words && one.attachements.length === files.value.length,
     )
   }
   function checkArrival() {
@@ -133,9 +132,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     const written = text.value
     const newest = comments.value.reduce((highest, { ID }) => Math.max(highest, Number(ID) || 0), 0)
     // The same as at the first attempt, if that one got no answer.
-    sentAfter ??= newest
-    key ??= makeid()
-    store()
+    if (edited) key ??= makeid()
     const contentType = plain ? 'text/plain' : 'text/html'
     try {
       await uploadApi.value.removeDeleted()
@@ -144,11 +141,14 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
         text: written || (plain ? '' : emptyComment),
         contentType,
         threadID: thread()?.ID || null,
-        ...(edited && { ID: edited.ID }),
         ...(ticket && { ticket }),
         ...(reply && { reply }),
       }
-      await api().saveComment(request, key)
+      const asked = edited ? api().save(edited.ID, request, key!) : api().create(request)
+      // The words lie on the device all the time, and in one place.
+      isHandedOver = !edited
+      store()
+      const isThere = Boolean(await asked)
       const record: CommentRecord = {
         ID: edited?.ID ?? newest + 0.5,
         threadID: thread()?.ID ?? 0,
@@ -163,14 +163,14 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
         updateTime: edited?.updateTime,
       }
       clear()
-      sent(record)
+      sent(isThere ? record : undefined)
     } catch (failure) {
-      if (!isOffline(failure)) sentAfter = undefined
+      if (!isOffline(failure)) key = undefined
       // The server keeps files for a week only.
       if (failure instanceof FailedReply && failure.status === 410) uploadApi.value = api().fetchUploadApi(edited)
       error.value = reasonOf(failure)
     }
-    sending.value = false
+    sending.value = isHandedOver = false
     storeSoon()
   }
 
