@@ -139,11 +139,15 @@ async function sendForms() {
   const { intentHandler } = await partOf(() => import('@/entries/uploads/intentHandler.ts'))
   await intentHandler.init()
 }
+async function tellRead() {
+  const { readHere } = await partOf(() => import('@/entries/readHere.ts'))
+  readHere.start()
+}
 async function guardLogout() {
   const { askBeforeLogout } = await partOf(() => import('@/tasks/checklists/answers/askBeforeLogout.ts'))
   askBeforeLogout()
 }
-void loginProcess.then(() => whenIdle(() => Promise.all([sendAnswers(), sendForms(), guardLogout()])))
+void loginProcess.then(() => whenIdle(() => Promise.all([sendAnswers(), sendForms(), tellRead(), guardLogout()])))
 
 // Devices that go from hand to hand: the end of a forgotten session, and the lock.
 watchAutoLogout()

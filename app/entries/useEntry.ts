@@ -7,6 +7,7 @@ import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/notifications.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { askForEntry } from './readAhead.ts'
+import { readHere } from './readHere.ts'
 
 /** Why an entry can't be shown. */
 export type Trouble = 'offline' | 'no access' | 'taken' | 'gone' | 'unknown'
@@ -112,6 +113,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     try {
       whole = await askForEntry<Whole>(path, body, background)
     } catch (failure) {
+      if (!background && answer.value && isOffline(failure)) readHere.add({ path, body })
       if (!isLeft) fail(own, failure)
       return
     }
