@@ -38,6 +38,10 @@ export interface LabelOptions {
   activateChecklistOnSkippedDay?: Flag
 }
 
+/** Whether an interval leaves no day on which a guest's room is cleaned. */
+export const cleansNever = ({ intervalApplyType, cleaningDays = [], skipWeekDays = [] }: LabelOptions): boolean =>
+  intervalApplyType === 'cleaningDays' ? !cleaningDays.length : new Set(skipWeekDays).size === 7
+
 export interface ConditionSetting {
   /** `null` when none are given. */
   credits: number | null

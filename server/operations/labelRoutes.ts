@@ -1,10 +1,11 @@
 import type { Answer, Id } from '../../api/common.ts'
-import type {
-  HousekeepingLabel,
-  LabelList,
-  LabelOptions,
-  LabelSaveAnswer,
-  LabelSaveRequest,
+import {
+  cleansNever,
+  type HousekeepingLabel,
+  type LabelList,
+  type LabelOptions,
+  type LabelSaveAnswer,
+  type LabelSaveRequest,
 } from '../../api/works/labels.ts'
 import type { Flavour } from '../../api/works/rooms.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
@@ -143,6 +144,9 @@ export function labelRoutes(app: FastifyInstance) {
     const isPms = createrType === 'apiCustomer'
     if (isPms && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', Number(createrID ?? 0), quorlID)) {
       throw new Refusal(409, 'This is no longer there.')
+    }
+    if (role === 'interval' && cleansNever(body.options ?? {})) {
+      throw new Refusal(409, 'Please leave at least one weekday on which rooms are cleaned.')
     }
     const activeRoutines = routines(quorlID, type, body.activeRoutines)
     const known = Object.entries(body.options ?? {}).filter(([option]) => option in options)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { WorkGroup } from '../../api/works/records.ts'
 import { grant } from '../core/house/usualRights.ts'
 import { openRooms } from './fixture.ts'
 import { dayText } from './records.ts'
@@ -79,6 +80,23 @@ test('only administrators keep labels, and neither overwrites the other', async 
   grant(db, 1, groupID, { housekeeping: ['manage'] })
   expect((await call(ben, 'labels.json', { quorlID: 1 })).labels).toHaveLength(2)
   expect((await save(every2Days, ben)).success).toBe(false)
+})
+
+test('of two intervals the more important one decides, and neither changes how urgent a room is', async () => {
+  const { ann, call, save, every2Days, today } = await openLabels()
+  const interval = (cleaningStep: number, priority: number) =>
+    save({ ...every2Days, name: `Every ${cleaningStep}`, role: 'interval', priority, options: { cleaningStep } })
+  await interval(5, 4)
+  await interval(1, 1)
+  const asked = { quorlID: 1, day: dayText(today + 1), basicSettingsType: 'housekeeping' }
+  const { workList } = await call(ann, 'works.json', asked)
+  const cleaned = workList.filter(({ routineType }: WorkGroup) => routineType === 'housekeeping')
+  expect(cleaned.map(({ workUnit, priority }: WorkGroup) => [workUnit.name, priority])).toEqual([
+    ['101', 5],
+    ['102', 5],
+  ])
+  const never = { intervalApplyType: 'cleaningDays', cleaningDays: [] }
+  expect((await save({ ...every2Days, role: 'interval', options: never })).error).toMatch(/weekday/)
 })
 
 test('what somebody has switched on by hand outlives every new plan', async () => {

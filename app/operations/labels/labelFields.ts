@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import { isAmiss, type Choice, type FormEntry, type FormField } from '@/ui/inputs/formFields.ts'
-import type { HousekeepingLabel } from '@api/works/labels.ts'
+import { cleansNever, type HousekeepingLabel } from '@api/works/labels.ts'
 import type { SettingGroup } from '@api/works/settings.ts'
 import { markRaw } from 'vue'
 import type { House } from '../qvFinishSetup.ts'
@@ -11,6 +11,7 @@ import {
   creditBounds,
   hasLostRooms,
   minutesOf,
+  optionsOf,
   type LabelPlace,
   type LabelValues,
 } from './labelValues.ts'
@@ -49,16 +50,23 @@ function period(
   ]
 }
 
-function intervalFields({ isGreenOption }: LabelValues, labels: HousekeepingLabel[]): Field[] {
+function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field[] {
   const ofPms = labels.filter(isOfPms)
   return [
-    { name: 'intervalApplyType', type: 'slot', label: lang.t('When rooms are cleaned', 'housekeeping') },
+    {
+      name: 'intervalApplyType',
+      type: 'slot',
+      label: lang.t('When rooms are cleaned', 'housekeeping'),
+      check: () =>
+        cleansNever(optionsOf(values, { role: 'interval' })) &&
+        lang.t('Please leave at least one weekday on which rooms are cleaned.', 'housekeeping'),
+    },
     {
       name: 'isGreenOption',
       type: 'flag',
       label: lang.t('Green option: only for guests who have chosen it', 'housekeeping'),
     },
-    ...(isGreenOption
+    ...(values.isGreenOption
       ? [
           {
             name: 'activePMSLabels',

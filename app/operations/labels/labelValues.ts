@@ -111,7 +111,10 @@ export type LabelValues = ReturnType<typeof labelValues>
 const listOrNothing = <One>(list: One[]) => (list.length ? list : undefined)
 
 /** Only what the label's role asks for; all else stays as it was. */
-function optionsOf(values: LabelValues, { role, createrType, options = {} }: Partial<HousekeepingLabel>): LabelOptions {
+export function optionsOf(
+  values: LabelValues,
+  { role, createrType, options = {} }: Partial<HousekeepingLabel>,
+): LabelOptions {
   const next: LabelOptions = { ...options }
   if (role === 'refresh') next.refreshAfter = values.refreshAfter
   if (role === 'earlyCheckin')

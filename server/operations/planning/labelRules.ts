@@ -1,5 +1,5 @@
 import { dateOf, weekdayOf, type Day } from '../../../api/days.ts'
-import type { LabelOptions, LabelRole } from '../../../api/works/labels.ts'
+import { cleansNever, type LabelOptions, type LabelRole } from '../../../api/works/labels.ts'
 import type { Condition } from '../../../api/works/rooms.ts'
 
 /** What is known of a room on one day. */
@@ -90,10 +90,20 @@ function isLongEmpty({ refreshAfter }: LabelOptions, { day, lastUse }: RoomDay):
 
 /** Whether a stay is cleaned for which an interval holds. Nothing where this label doesn't concern it. */
 export function isCleaningDay({ options }: LabelRule, { day, since, pmsLabelIDs }: RoomDay): boolean | undefined {
-  if (since === undefined) return undefined
+  if (since === undefined || cleansNever(options)) return undefined
   if (options.isGreenOption && !options.activePMSLabels?.some(ID => pmsLabelIDs.includes(Number(ID)))) return undefined
   const nights = day - since
   return options.intervalApplyType === 'cleaningDays'
     ? isIn(options.cleaningDays, day) && nights > Number(options.skipCleaningStep ?? 0)
-    : nights % Math.max(1, Number(options.cleaningStep ?? 2)) === 0 && !isIn(options.skipWeekDays, day)
+    : isTurn(options, since, day)
+}
+
+/** A turn that falls on a day without cleaning comes on the next one with it, and the next turn counts from there. */
+function isTurn({ cleaningStep = 2, skipWeekDays }: LabelOptions, since: Day, day: Day): boolean {
+  let turn = since
+  while (turn < day) {
+    turn += Math.max(1, Number(cleaningStep))
+    while (turn < day && isIn(skipWeekDays, turn)) turn++
+  }
+  return turn === day && !isIn(skipWeekDays, day)
 }

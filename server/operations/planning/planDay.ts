@@ -263,7 +263,7 @@ function readLabels(db: Database, quorlID: number, flavour: Flavour): PlannedLab
   return db
     .all<Record<'activeRoutines' | 'options', string> & { roomTypes: string | null } & PlannedLabel>(
       `SELECT ID, role, createrType, defaultCredits, checklistID, activeRoutines, roomTypes, options
-       FROM workLabels WHERE quorlID = ? AND flavour = ? AND activationStatus = 'activated' ORDER BY ID`,
+       FROM workLabels WHERE quorlID = ? AND flavour = ? AND activationStatus = 'activated' ORDER BY priority IS NULL, priority, ID`,
       quorlID,
       flavour,
     )

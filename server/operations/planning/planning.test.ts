@@ -33,6 +33,13 @@ test.each([
   [{ cleaningStep: 2 }, 2, true],
   [{ cleaningStep: 2 }, 3, false],
   [{ cleaningStep: 1, skipWeekDays: ['wednesday'] }, 1, false],
+  // The turn of Tuesday comes a day later, and the next one counts from there.
+  [{ cleaningStep: 3, skipWeekDays: ['tuesday'] }, 4, true],
+  [{ cleaningStep: 3, skipWeekDays: ['sunday'] }, 6, false],
+  [{ cleaningStep: 7, skipWeekDays: ['sunday', 'monday', 'tuesday'] }, 10, true],
+  // A rule that leaves no day holds nowhere.
+  [{ skipWeekDays: ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'] }, 2, undefined],
+  [{ intervalApplyType: 'cleaningDays', cleaningDays: [] }, 2, undefined],
   [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 3, true],
   [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 2, false],
   [{ isGreenOption: true, activePMSLabels: [3] }, 1, undefined],

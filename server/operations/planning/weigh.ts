@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 export const weigh = (db: Database, workIDs: number[]) =>
   db.run(
     `WITH labels AS (
-       SELECT workID, sum(labelsOfEntries.credits) AS credits, min(workLabels.priority) AS priority
+       SELECT workID, sum(labelsOfEntries.credits) AS credits, min(workLabels.priority) FILTER (WHERE role IS NOT 'interval') AS priority
        FROM workEntries JOIN labelsOfEntries ON entryID = workEntries.ID JOIN workLabels ON workLabels.ID = labelID
        WHERE workID IN (SELECT value FROM json_each(?1)) AND choice != 'off' GROUP BY workID
      )
