@@ -151,6 +151,8 @@ export interface EditLock {
 export interface SentDraft {
   draftID?: Id
   draftVersion?: Id
+  /** Under this key the sending form has kept it: its own saves are no changes elsewhere. */
+  draftKey?: string
 }
 
 /** The refusal (409) of something new whose draft is gone already. */

@@ -186,14 +186,16 @@ for (const [name, kind] of Object.entries(kinds)) {
             await at.route(paths, async route => (await route.fetch(), await route.abort()), { times: 1 })
           }
           const typed = await kind.value(at).inputValue()
-          const question = at.getByRole('region', { name: /has changed this, too|on another device/ })
+          const asked = at.getByRole('region', { name: /has changed this, too|on another device/ }).getByRole('group')
+          // Once answered, they stay in sight.
+          const questions = asked.filter({ hasNot: at.locator('[aria-pressed=true]') })
           const same = at.getByRole('dialog', { name: 'Nothing has changed' })
           const isSaved = async () =>
             !(await form(at).count()) || (kind.open && (await button(at, 'Save').isDisabled()))
           const saved = (orAsked: boolean) =>
             expect(async () => {
               if (await same.count()) await same.getByRole('button', { name: 'Save' }).click()
-              expect((orAsked && (await question.count())) || (await isSaved())).toBeTruthy()
+              expect((orAsked && (await questions.count())) || (await isSaved())).toBeTruthy()
             }).toPass(patience)
 
           const changedByBoth = [...own].filter(topic => others.has(topic))
@@ -202,12 +204,13 @@ for (const [name, kind] of Object.entries(kinds)) {
             await button(at, 'Save').click()
             await saved(true)
           }
-          if (await question.count()) {
-            for (const one of await question.getByRole('group').all()) {
+          if (await questions.count()) {
+            while (await questions.count()) {
+              const one = questions.first()
               const label = (await one.getAttribute('aria-label'))!
               const topic = { [kind.asked]: 'value', [kind.text ?? '']: 'text' }[label] ?? label
               expect(changedByBoth, 'nobody is asked where only one has changed something').toContain(topic)
-              if (topic === 'text') await button(at, 'Keep both').click()
+              if (topic === 'text') await one.getByRole('button', { name: 'Keep both' }).click()
               else {
                 wasAsked = true
                 if (draw(2)) own.delete('value')

@@ -1,3 +1,4 @@
+import type { Page, Route } from '@playwright/test'
 import { expect, test } from './test.ts'
 
 test('drafts are counted in the menu, on every device, until they are gone', async ({
@@ -81,4 +82,69 @@ test('a template for a few keeps its settings until it is saved, and nobody else
   await signIn('technician', '/tasks/create/1', other)
   await other.getByRole('button', { name: 'All', exact: true }).click()
   await expect(other.locator('strong')).toHaveText(['Coach group arrives', 'Open the pool', 'Prepare a wedding'])
+})
+
+test('what a device has of a draft opens without a network, and stays whatever another one does with the draft', async ({
+  page,
+  browser,
+  hotel,
+  signIn,
+}) => {
+  hotel.sql('DELETE FROM templates WHERE isDraft = 1')
+  const other = await browser.newPage({ baseURL: hotel.address })
+  await signIn('manager')
+  await signIn('manager', other)
+  const title = (at: Page) => at.getByLabel('Title')
+  const open = async (at: Page, name: string) => {
+    await at.goto('/img/logo.svg')
+    await at.goto('/#!/drafts')
+    await at.getByRole('main').getByRole('link', { name }).click()
+    await expect(title(at)).toHaveValue(name)
+  }
+  const keep = async (at: Page) => {
+    await at.getByRole('button', { name: 'Back' }).click()
+    await at.getByRole('button', { name: 'Save draft' }).click()
+  }
+  const type = async (at: Page, words: string) => {
+    await title(at).fill(words)
+    await at.waitForFunction(words => JSON.stringify(localStorage).includes(words), words)
+  }
+
+  await page.goto('/#!/news/create/1')
+  await title(page).fill('Pool')
+  await keep(page)
+  await expect(title(page)).toHaveCount(0)
+  await open(page, 'Pool')
+  await type(page, 'Pool is warm')
+
+  // It was kept only once when the other device goes on with it: both stay.
+  await open(other, 'Pool')
+  await type(other, 'Pool is closed')
+  await keep(other)
+  await expect(title(other)).toHaveCount(0)
+  const isCutOff = (route: Route) => (route.request().resourceType() === 'fetch' ? route.abort() : route.continue())
+  await page.route('**/*', isCutOff)
+  await open(page, 'Pool is warm')
+  await page.unroute('**/*', isCutOff)
+  await keep(page)
+  await expect(title(page)).toHaveCount(0)
+  await open(other, 'Pool is closed')
+  await open(page, 'Pool is warm')
+
+  // It was deleted there, and she wants it all the same.
+  await type(page, 'Pool is hot')
+  await other.goto('/img/logo.svg')
+  await other.goto('/#!/drafts')
+  const deleted = other.getByRole('button', { name: 'Delete draft' })
+  for (let count = 1; count >= 0; count--) {
+    await deleted.first().click()
+    await other.getByRole('button', { name: 'Delete', exact: true }).click()
+    await expect(deleted).toHaveCount(count)
+  }
+  await open(page, 'Pool is hot')
+  await keep(page)
+  const question = page.getByRole('dialog', { name: 'This draft was sent or deleted on another device.' })
+  await question.getByRole('button', { name: 'Save draft' }).click()
+  await expect(title(page)).toHaveCount(0)
+  await open(page, 'Pool is hot')
 })

@@ -153,5 +153,10 @@ test.each(['news', 'article', 'task', 'calendar'])(
     })
     expect(await save(ann, kind, 0, 'Pool', other)).toMatchObject({ success: true })
     expect(drafts()).toBe(1)
+
+    // It was this one, which never heard so.
+    app.db.run("UPDATE entryEdits SET requestKey = 'own' WHERE entryID = ?", other.itemID)
+    expect(await save(ann, kind, 0, 'Pool', { ...other, draftKey: 'own' })).toMatchObject({ success: true })
+    expect(drafts()).toBe(0)
   },
 )

@@ -15,12 +15,14 @@ export const changedByOthers = (conflict: Partial<EditConflict> = {}) =>
 const isDraft = (db: Database, { kind, ID }: Place) =>
   !!db.get('SELECT 1 FROM templates WHERE kind = ? AND entryID = ? AND isDraft = 1', kind, ID)
 
-/** Grows with each change of what its form shows. */
-export const editVersion = (db: Database, { kind, ID }: Place): number =>
+/** Grows with each change of what its form shows. Those under the `ownKey` don't count. */
+export const editVersion = (db: Database, { kind, ID }: Place, ownKey = ''): number =>
   db.get<{ version: number }>(
-    'SELECT coalesce(max(ID), 0) AS version FROM entryEdits WHERE kind = ? AND entryID = ?',
+    `SELECT coalesce(max(ID), 0) AS version FROM entryEdits
+     WHERE kind = ?1 AND entryID = ?2 AND NOT (requestKey = ?3 AND ?3 != '')`,
     kind,
     ID,
+    ownKey,
   )!.version
 
 // A change counts for the whole entry: it is not forgotten with one of its days.

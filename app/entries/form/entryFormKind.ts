@@ -115,6 +115,8 @@ export interface EntryFormKind<
   /** The template with which a new one begins, where that isn't the hotel's own. */
   usualTemplate?(values: Values): Id | undefined
   read(name: Name | Id, isHidden: boolean): PromiseLike<Whole & Editing>
+  /** What the device has stored of it since somebody looked at it. */
+  stored?(name: Name): (Whole & Editing) | null | undefined
   /** What an answer holds, to a reading as to a save. */
   entryIn(answer: Whole): FoundEntry<Entry>
   /** The form is about to show this entry, draft or template. */

@@ -7,10 +7,11 @@ import { fileStore, type KeptFile } from '@/core/store/fileStore.ts'
 import { personalLog } from '@/core/store/personalLog.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import type { SentDraft } from '@api/templates.ts'
+import type { TemplateRecord } from '@api/templates.ts'
 import { shallowReactive, shallowRef, watch } from 'vue'
 import type { Begun } from './begun.ts'
 import type { KeptUploads } from './formFiles.ts'
+import type { KnownDraft } from './useDraft.ts'
 
 /** What stands in a form, as far as its draft on the server lacks it. */
 export interface FormContent extends Begun {
@@ -20,10 +21,12 @@ export interface FormContent extends Begun {
   files: KeptFile[]
   /** From where somebody came to write it. */
   subject?: unknown
+  /** Where the content comes from. */
+  template?: TemplateRecord
 }
 
 /** A form that somebody has begun and neither sent nor put away. */
-export interface FormCopy extends SentDraft {
+export interface FormCopy extends KnownDraft {
   /** Under this key its entry is made, so that it is made once. */
   key: string
   /** The address of the form, by which it opens again. */

@@ -3,6 +3,7 @@ import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { Editing } from '@api/templates.ts'
 import { begunWith } from './begun.ts'
+import type { KnownDraft } from './useDraft.ts'
 import type { EntryFormKind, EntryName, EntryRecord, FormState, FoundEntry, HiddenRole } from './entryFormKind.ts'
 
 /** Drafts keep what was changed, but not what a long text was before. */
@@ -33,7 +34,12 @@ export function formRequests<
   }
 
   /** Without a `role` as the entry itself. */
-  async function send(changed?: Name | Id, role?: HiddenRole, editVersion?: Id): Promise<Whole & Editing> {
+  async function send(
+    changed: Name | Id | undefined,
+    editVersion: Id | undefined,
+    role?: HiddenRole,
+    key?: string,
+  ): Promise<Whole & Editing> {
     await kind.prepare?.(state, { changed, role })
     // The link is a help, and no reason to lose the rest.
     await files.linkOrigin(opened.subject).catch(failure => console.warn('The origin is not named.', failure))
@@ -48,31 +54,46 @@ export function formRequests<
     }
     const { path, body: content } = kind.request(form.values, saving, state)
     const body = changed === undefined ? content : { ...content, editVersion }
-    return role ? ajax(path).change<Whole>(body, { showSync: role !== 'draft' }) : sendEntry(path, body)
+    return role ? ajax(path).change<Whole>(body, { key, showSync: role !== 'draft' }) : sendEntry(path, body)
+  }
+
+  async function read(name: Name | Id, isHidden = true) {
+    const answer = await kind.read(name, isHidden)
+    return { ...know(answer), isLocked: answer.isLocked, editVersion: answer.editVersion }
+  }
+
+  /** As a hidden entry, in place of the one that is there. */
+  async function keep(role: HiddenRole, there?: Id, editVersion?: Id, key?: string) {
+    const answer = await send(there, editVersion, role, key)
+    const { entry: hidden } = know(answer)
+    return {
+      itemID: idOf(hidden),
+      quorlID: hidden.quorlID,
+      editVersion: answer.editVersion,
+      options: kind.options?.(form.values, role, hidden),
+    }
   }
 
   return {
-    async read(name: Name | Id, isHidden = true) {
-      const answer = await kind.read(name, isHidden)
-      return { ...know(answer), isLocked: answer.isLocked, editVersion: answer.editVersion }
+    read,
+    /** As the device knows it from when somebody looked at it. */
+    stored(name: Name) {
+      const answer = kind.stored?.(name)
+      return answer && { ...know(answer), editVersion: answer.editVersion }
     },
     /** As the entry itself. */
-    send: (changed?: Name | Id) => send(changed, undefined, others.known.value?.editVersion),
-
-    /** As a hidden entry, in place of the `former` one. */
-    async keep(role: HiddenRole, former?: Id, editVersion = others.known.value?.editVersion) {
-      const answer = await send(former, role, editVersion)
-      const { entry: hidden } = know(answer)
-      const isEdit = role === 'draft' && kind.changed !== undefined
-      return {
-        itemID: idOf(hidden),
-        quorlID: hidden.quorlID,
-        editVersion: answer.editVersion,
-        options: {
-          ...kind.options?.(form.values, role, hidden),
-          ...(isEdit && { isEdit, originalPostID: kind.changed, ...begunWith(others, longestInDraft) }),
-        },
+    send: (changed?: Name | Id) => send(changed, others.known.value?.editVersion),
+    keepTemplate: (there?: Id) => keep('template', there, others.known.value?.editVersion),
+    async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft) {
+      // Taken up from the device alone, its files aren't known yet.
+      if (draftItemID && !filesThere.has(String(draftItemID))) await read(draftItemID)
+      const { options, ...hidden } = await keep('draft', draftItemID, draftVersion, draftKey)
+      const edit = kind.changed !== undefined && {
+        isEdit: true,
+        originalPostID: kind.changed,
+        ...begunWith(others, longestInDraft),
       }
+      return { ...hidden, options: { ...options, ...edit, originalTemplateID: template.value?.ID } }
     },
   }
 }

@@ -1,23 +1,19 @@
 import { events } from '@/core/events.ts'
+import { makeid } from '@/core/random.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
 import { answerOf, isGoneFor } from '@/core/requests/refusal.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Id } from '@api/common.ts'
-import type {
-  EditConflict,
-  Editing,
-  EditTemplateRequest,
-  SentDraft,
-  TemplateRecord,
-  TemplateWord,
-} from '@api/templates.ts'
+import type { EditConflict, Editing, EditTemplateRequest, SentDraft, TemplateWord } from '@api/templates.ts'
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 
 const interval = 60_000
 
-/** The hidden entry that holds a draft, as far as this form knows it. */
-interface Hidden extends Editing {
-  itemID: Id
+/** A draft as a form knows it. The hidden entry that holds it may be there before it is: when an answer gets lost. */
+export interface KnownDraft extends SentDraft {
+  draftItemID?: Id
 }
 
 export interface DraftSource {
@@ -26,51 +22,71 @@ export interface DraftSource {
   isWorthIt: () => boolean
   /** What stands in the form: the same text as before means that nothing has changed. */
   snapshot: () => string
-  /** Keeps it as a hidden entry, in place of the `former` one. */
-  keep: (former: Hidden | undefined) => Promise<Hidden & Pick<EditTemplateRequest, 'quorlID' | 'options'>>
+  /** Keeps it as a hidden entry, in place of the former one. */
+  keep: (former: KnownDraft) => Promise<Editing & Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
   /** The server has it. */
   kept: () => void
 }
+
+/** Whether she means it all the same: the other device may have sent the same words. */
+export const askAboutGoneDraft = (text: string, yes: string) =>
+  confirmModal.ask({
+    headline: lang.t('This draft was sent or deleted on another device.', 'templates'),
+    text,
+    yes,
+  })
 
 /**
  * What somebody is writing, kept on the server once a minute: whatever happens to her device, she goes on where she was.
  * Each save takes the place of the one before.
  */
 export function useDraft(source: DraftSource) {
-  const record = shallowRef<TemplateRecord>()
+  const begin = (): KnownDraft => ({ draftKey: makeid() })
+  const known = shallowRef(begin())
   /** In milliseconds. */
   const savedAt = ref<number>()
   const hasFailed = ref(false)
   let kept: string | undefined
-  /** It may be there before its record is: when an answer gets lost, the next save goes on with it. */
-  let hidden: Hidden | undefined
   let last: Promise<unknown> = Promise.resolve()
 
   function forget() {
-    record.value = savedAt.value = hidden = kept = undefined
+    known.value = begin()
+    savedAt.value = kept = undefined
   }
 
-  async function keepContent() {
+  /** What somebody has gone on with elsewhere stays, and so does this. Nothing comes back where she gives it up. */
+  async function keepContent(isPeriodicSave: boolean) {
+    const former = known.value
     try {
-      return await source.keep(hidden)
+      return await source.keep(former)
     } catch (failure) {
-      // She has gone on with it on another device: both stay.
-      if (!hidden || !answerOf<EditConflict>(failure).changedBy) throw failure
+      const isElsewhere = former.draftItemID && answerOf<EditConflict>(failure).changedBy
+      // By itself the app keeps no second one: it may have been sent.
+      const isGone = former.draftItemID && !isPeriodicSave && isGoneFor(failure)
+      if (!isElsewhere && !isGone) throw failure
+      if (isGone) {
+        const text = lang.t('Keep what stands here all the same?', 'templates')
+        if (!(await askAboutGoneDraft(text, lang.t('Save draft', 'templates')))) return undefined
+      }
       forget()
-      return source.keep(undefined)
+      return source.keep(known.value)
     }
   }
 
-  async function keep(isPeriodicSave: boolean) {
+  /** Tells whether the server has it. */
+  async function keep(isPeriodicSave: boolean): Promise<boolean> {
     const text = source.snapshot()
     // It may have been sent or given up while others had their turn.
-    if ((text === kept && !hasFailed.value) || (isPeriodicSave && !source.isWorthIt())) return
+    if ((text === kept && !hasFailed.value) || (isPeriodicSave && !source.isWorthIt())) return true
     try {
-      const { editVersion, ...content } = await keepContent()
-      hidden = { itemID: content.itemID, editVersion }
+      const hidden = await keepContent(isPeriodicSave)
+      if (!hidden) return false
+      const { editVersion, ...content } = hidden
+      known.value = { ...known.value, draftItemID: content.itemID, draftVersion: editVersion }
+      const { draftID } = known.value
       const answer = await templates.editTemplate(source.type(), {
         ...content,
-        ...(record.value && { templateID: record.value.ID }),
+        ...(draftID && { templateID: draftID }),
         itemType: source.type(),
         title: '',
         description: '',
@@ -81,12 +97,13 @@ export function useDraft(source: DraftSource) {
         isDraft: true,
         options: { ...content.options, isDraft: true, ...(isPeriodicSave && { isPeriodicSave }) },
       })
-      record.value = answer.template
+      known.value = { ...known.value, draftID: answer.template.ID }
       kept = text
       savedAt.value = Date.now()
       hasFailed.value = false
       events.emit('draftChange')
       source.kept()
+      return true
     } catch (failure) {
       hasFailed.value = true
       throw failure
@@ -115,34 +132,39 @@ export function useDraft(source: DraftSource) {
   })
 
   return {
-    record,
+    known,
     savedAt,
     hasFailed,
     /** The server has all that stands in the form. */
-    holdsAll: () => record.value !== undefined && source.snapshot() === kept,
+    holdsAll: () => known.value.draftID !== undefined && source.snapshot() === kept,
     save,
     /** For whatever else saves what stands in the form: it waits for a draft that is being kept, and the next one for it. */
     inTurn,
-    /** Somebody goes on with a draft: what stands in the form by now is what it holds. */
-    goOn(draft: TemplateRecord, { savedTime = draft.createTime, editVersion }: Editing & { savedTime?: number }) {
-      record.value = draft
-      hidden = { itemID: draft.itemID, editVersion }
-      savedAt.value = savedTime * 1000
-      kept = source.snapshot()
+    /** Somebody goes on with a draft, which holds what stands in the form by now if it was saved at a known time. */
+    goOn({ draftKey = makeid(), ...draft }: KnownDraft, savedTime?: number) {
+      // Former versions of the app didn't keep all that it takes.
+      const isWhole = !draft.draftID || draft.draftItemID
+      known.value = { draftKey, ...(isWhole && draft) }
+      savedAt.value = savedTime && savedTime * 1000
+      kept = savedTime ? source.snapshot() : undefined
     },
     /** What is sent names its draft, which goes with it. */
-    toSend: (): SentDraft => (record.value ? { draftID: record.value.ID, draftVersion: hidden?.editVersion } : {}),
+    toSend(): SentDraft {
+      const { draftID, draftVersion, draftKey } = known.value
+      return draftID ? { draftID, draftVersion, draftKey } : {}
+    },
     /** It went with what was sent. */
     sent() {
-      if (record.value) events.emit('draftChange')
+      if (known.value.draftID) events.emit('draftChange')
       forget()
     },
     /** It belongs to other words. */
     forget,
     async drop() {
       await inTurn(async () => {
+        const { draftID } = known.value
         try {
-          if (record.value) await templates.deleteDraft(record.value)
+          if (draftID) await templates.deleteDraft({ ID: draftID })
         } catch (failure) {
           if (!isGoneFor(failure)) throw failure
         }

@@ -5,12 +5,10 @@ import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { answerOf, isGoneFor, isOffline } from '@/core/requests/refusal.ts'
-import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { AnyValues } from '@/ui/inputs/formFields.ts'
-import { sameValue } from '@/ui/inputs/sameValue.ts'
 import { useForm, type Form } from '@/ui/inputs/useForm.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -25,7 +23,7 @@ import { formFiles } from './formFiles.ts'
 import { formCopies, type FormCopy } from './formCopies.ts'
 import { formOpening } from './formOpening.ts'
 import { formRequests, idOf } from './formRequests.ts'
-import { useDraft } from './useDraft.ts'
+import { askAboutGoneDraft, useDraft } from './useDraft.ts'
 import { useFormContent } from './useFormContent.ts'
 import { useFormCopy } from './useFormCopy.ts'
 import { useFormLife } from './useFormLife.ts'
@@ -93,17 +91,20 @@ export function useEntryForm<
     type: () => templateKind.value!,
     isWorthIt: () => keepsDraft() && content.isReady.value && isLoose(),
     snapshot: () => JSON.stringify([form.values, files.names()]),
-    async keep(former) {
-      const { options, ...hidden } = await requests.keep('draft', former?.itemID, former?.editVersion)
-      return { ...hidden, options: { ...options, originalTemplateID: template.value?.ID } }
-    },
+    keep: former => requests.keepDraft(former),
     kept: () => void copy.store(),
   })
   const copy = useFormCopy({
     draft,
     isWorthIt: () => !isOfTemplate && content.isReady.value && isLoose(),
     about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value }),
-    content: () => ({ values: form.values, ...begunWith(others), uploads: files.toKeep(), subject: opened.subject }),
+    content: () => ({
+      values: form.values,
+      ...begunWith(others),
+      uploads: files.toKeep(),
+      subject: opened.subject,
+      template: template.value,
+    }),
     files: () => files.uploadApi.value.files(),
   })
   const { wanted } = copy
@@ -130,21 +131,14 @@ export function useEntryForm<
 
   /** With what she had left in the middle. */
   const goOn = (former: FormCopy) => copy.take(former, waiting => fillAgain(former, waiting))
-  async function fillAgain({ draftID, draftVersion, word, quorlID: place, content: kept }: FormCopy, waiting: File[]) {
-    // Where the draft is gone, or can't be reached, the device has what it lacked.
-    if (!draftID) draft.forget()
-    else if (!sameId(draftID, opened.draftID)) {
-      await content.openDraft(draftID).catch(failure => {
-        if (!kept) throw failure
-      })
-    }
-    if (!kept) return
-    // She has gone on with the draft on another device: both stay, unless it was this one, which ended before it heard so.
-    const { touched = Object.keys(kept.values) } = kept
-    const isSame = touched.every(name => sameValue((form.values as AnyValues)[name], (kept.values as AnyValues)[name]))
-    if (draftVersion && !isSame && !sameId(draftVersion, draft.toSend().draftVersion)) draft.forget()
+  async function fillAgain(former: FormCopy, waiting: File[]): Promise<void> {
+    const { draftID, draftItemID, draftVersion, draftKey, word, quorlID: place, content: kept } = former
+    // The server has all of it.
+    if (!kept) return content.openDraft(draftID!)
+    draft.goOn({ draftID, draftItemID, draftVersion, draftKey })
     kind.resume?.(word)
     quorlID.value = place
+    template.value = kept.template
     opened.subject = kept.subject
     files.goOn(kept.uploads)
     if (kind.changed) content.goOnWith(kept.values as Partial<Values>, kept)
@@ -170,7 +164,7 @@ export function useEntryForm<
       categoryID: opened.templateCategoryID,
       title: headline,
       async save(settings) {
-        const hidden = await others.sendAfterOthers(() => requests.keep('template', former?.itemID))
+        const hidden = await others.sendAfterOthers(() => requests.keepTemplate(former?.itemID))
         // What others have written stands in the form below.
         if (!hidden) return void dialog.dismiss()
         const { itemID, quorlID, options } = hidden
@@ -212,12 +206,8 @@ export function useEntryForm<
     } catch (failure) {
       if (kind.changed && isGoneFor(failure)) isGone.value = true
       if (!answerOf<DraftGone>(failure).isDraftGone) throw failure
-      const isAnother = await confirmModal.ask({
-        headline: lang.t('This draft was sent or deleted on another device.', 'templates'),
-        text: lang.t('Send what stands here all the same?', 'templates'),
-        yes: lang.t('Send', 'ideas'),
-      })
-      if (!isAnother) return undefined
+      const text = lang.t('Send what stands here all the same?', 'templates')
+      if (!(await askAboutGoneDraft(text, lang.t('Send', 'ideas')))) return undefined
       draft.forget()
       return send()
     }
@@ -273,7 +263,7 @@ export function useEntryForm<
       keepsDraft()
         ? files.whenThere(async () => {
             try {
-              await draft.save()
+              if (!(await draft.save())) return undefined
               end()
               return true
             } catch (failure) {

@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { isGoneFor } from '@/core/requests/refusal.ts'
+import { isGoneFor, isOffline } from '@/core/requests/refusal.ts'
 import { ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -65,13 +65,17 @@ export function useFormContent<
   /** What the way here says is there, and a template goes over it. */
   let begun: Promise<unknown> | undefined
 
-  async function readKnown(): Promise<KnownEntry<Values, Entry> & Editing> {
-    const record = changed ? undefined : await readTemplate(opened.editTemplateID!)
-    if (record) template.value = record
-    const found = await (changed ? read(changed, false) : read(record!.itemID))
-    const filling: Filling = { as: 'itself', options: record?.options ?? {}, replaces: false }
-    const values = await kind.valuesOf(found.entry, filling, state)
-    return { values, editVersion: found.editVersion, isLocked: found.isLocked, found }
+  async function knownFrom(
+    { editVersion, isLocked, ...found }: FoundEntry<Entry> & Editing,
+    options: TemplateOptions = {},
+  ): Promise<KnownEntry<Values, Entry> & Editing> {
+    const values = await kind.valuesOf(found.entry, { as: 'itself', options, replaces: false }, state)
+    return { values, editVersion, isLocked, found }
+  }
+  async function readKnown() {
+    if (changed) return knownFrom(await read(changed, false))
+    const record = (template.value = await readTemplate(opened.editTemplateID!))
+    return knownFrom(await read(record.itemID), record.options)
   }
 
   async function fill(found: FoundEntry<Entry>, as: Filling['as'], options: TemplateOptions = {}, replaces = false) {
@@ -86,9 +90,19 @@ export function useFormContent<
     files.begin(found.files)
   }
 
-  /** The entry or the template itself. */
-  async function openKnown() {
-    const latest = await readKnown()
+  /**
+   * The entry or the template itself. What she has written over an entry opens also where that is gone, and without a
+   * connection: then by what the device knows of it.
+   */
+  async function openKnown(hasWords: boolean) {
+    const latest = await readKnown().catch(reason => {
+      isGone.value = hasWords && isGoneFor(reason)
+      if (isGone.value) return undefined
+      const stored = hasWords && isOffline(reason) && changed && requests.stored(changed)
+      if (!stored) throw reason
+      return knownFrom(stored)
+    })
+    if (!latest) return
     const { found, values, isLocked } = latest
     quorlID.value = found.entry.quorlID
     entry.value = found.entry
@@ -102,24 +116,15 @@ export function useFormContent<
     void lock.take(place, isLocked)
   }
 
-  /** The entry to which belongs what she has written. It may be gone: her words are not. */
-  async function openBelow() {
-    try {
-      await openKnown()
-    } catch (reason) {
-      isGone.value = isGoneFor(reason)
-      if (!isGone.value) throw reason
-    }
-  }
-
   /**
    * She goes on with changes to an entry that others may have changed since: she knows of it what she knew then, and the next
    * save asks.
    */
   function goOnWith(values: Partial<Values>, { touched, former = {}, editVersion }: Begun) {
-    const own = Object.entries(values).filter(([name]) => !touched || touched.includes(name))
-    Object.assign(form.values, Object.fromEntries(own))
     const { known } = others
+    // Of an entry that is gone, hers is all there is.
+    const own = Object.entries(values).filter(([name]) => !known.value || !touched || touched.includes(name))
+    Object.assign(form.values, Object.fromEntries(own))
     if (!known.value) return
     const isUnknown = (name: string) => own.some(([one]) => one === name) && !(name in former)
     const rest = Object.entries(known.value.values).filter(([name]) => !isUnknown(name))
@@ -130,7 +135,6 @@ export function useFormContent<
   async function openDraft(ID: Id) {
     const record = await findDraft(ID)
     const found = await read(record.itemID)
-    if (changed) await openBelow()
     const { options, createTime } = record
     if (options.originalTemplateID) {
       template.value = await readTemplate(options.originalTemplateID).catch(() => undefined)
@@ -144,7 +148,8 @@ export function useFormContent<
       form.settle()
       files.begin(found.files)
     } else await fill(found, 'draft', options)
-    draft.goOn(record, found)
+    const { savedTime = createTime, editVersion } = found
+    draft.goOn({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)
     reopened.value = createTime
   }
 
@@ -178,7 +183,7 @@ export function useFormContent<
     if (waiting) void files.uploadApi.value.uploadAll([waiting])
     begun = Promise.resolve(kind.begin?.(state))
     await begun
-    if (opened.createTemplate) return
+    if (opened.createTemplate || resume) return
     const usual = kind.usualTemplate?.(form.values) ?? usualTemplate(kind.templateKind?.(), quorlID.value)
     const wanted = opened.useTemplateID ?? usual
     const record = wanted && (await readTemplate(wanted))
@@ -190,15 +195,16 @@ export function useFormContent<
 
   async function open() {
     failure.value = undefined
-    if (opened.draftID && formCopies.isSent(opened.draftID)) return void leave()
+    const { draftID, editTemplateID } = opened
+    if (draftID && formCopies.isSent(draftID)) return void leave()
     try {
       await kind.needs?.()
-      if (opened.draftID) await openDraft(opened.draftID)
-      else if (changed) await (resume ? openBelow() : openKnown())
-      else if (opened.editTemplateID) await openKnown()
+      if (changed || editTemplateID) await openKnown(Boolean(resume || draftID))
       else if (copied) await fill(await read(copied, false), 'copy')
-      else await openNew()
-      await resume?.()
+      else if (resume || !draftID) await openNew()
+      // What the device has is newer than the draft.
+      if (resume) await resume()
+      else if (draftID) await openDraft(draftID)
       isReady.value = true
     } catch (reason) {
       // A new entry can be written without its template.

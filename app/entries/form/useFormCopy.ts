@@ -67,7 +67,7 @@ export function useFormCopy(source: CopySource) {
         address: fullPath,
         ...source.about(),
         time: Date.now(),
-        ...draft.toSend(),
+        ...draft.known.value,
         content: draft.holdsAll() && !files.length ? undefined : { ...source.content(), files },
         ...fate,
       })

@@ -41,7 +41,7 @@ export function useFormLife<Saved>(steps: FormSteps<Saved>) {
   leaveGuard.arm({
     // What is on its way arrives without her.
     isUnsaved: () => !steps.isSending.value && steps.isReady() && steps.isChanged(),
-    words: () => (draft.record.value ? { discard: lang.t('Delete draft', 'templates') } : {}),
+    words: () => (draft.known.value.draftID ? { discard: lang.t('Delete draft', 'templates') } : {}),
     get saveDraft() {
       return keepsDraft() ? async () => (await steps.saveDraft()) ?? false : undefined
     },

@@ -93,6 +93,7 @@ export function usePostForm(kind: PostKind) {
 
     read: (ID, background) =>
       ajax(`${path}.json/${ID}`, { params: background ? { background } : {} }).get<PostAnswer>(false),
+    stored: ID => ajax(`${path}.json/${ID}`).getStored<PostAnswer>(),
     entryIn({ [kind]: entry, attachements = [] }) {
       return { entry: entry!, files: { ...entry!, attachements }, savedTime: entry!.lastChange }
     },

@@ -44,6 +44,7 @@ export const dayEntries = <Event extends DayEvent>(path: string) => ({
       ? ajax(`${path}?taskID=${taskID}&dayID=${dayID}`).get<DayAnswer<Event>>(false)
       : ajax(path).post<DayAnswer<Event>>({ taskID, dayID })
   },
+  stored: ({ taskID, dayID }: DayName) => ajax(path).getStored<DayAnswer<Event>>({ taskID, dayID }),
   entryIn: ({ event, updateHistory }: DayAnswer<Event>): FoundEntry<Event> => ({
     entry: event,
     files: { attachementPoolID: event.attachementPoolID ?? 0, attachements: event.attachements ?? [] },

@@ -14,7 +14,7 @@ import { contentOf } from './save.ts'
 export function endDraft(request: FastifyRequest, isNew: boolean) {
   const { db } = request.server
   const { userID } = sessionOf(request)
-  const { draftID, draftVersion = Number.MAX_SAFE_INTEGER } = request.body as SentDraft
+  const { draftID, draftVersion = Number.MAX_SAFE_INTEGER, draftKey } = request.body as SentDraft
   if (!draftID) return
   const draft = findTemplate(db, userID, Number(draftID))
   if (!draft?.isDraft) {
@@ -23,7 +23,8 @@ export function endDraft(request: FastifyRequest, isNew: boolean) {
     const gone: Partial<DraftGone> = { isDraftGone: true }
     throw new Refusal(409, 'This draft was sent or deleted on another device.', gone)
   }
-  if (editVersion(db, { kind: draft.kind, ID: draft.entryID }) > Number(draftVersion)) return
+  const ownKey = typeof draftKey === 'string' ? draftKey : ''
+  if (editVersion(db, { kind: draft.kind, ID: draft.entryID }, ownKey) > Number(draftVersion)) return
   contentOf(draft.kind).remove(db, draft.entryID)
   nameStaleFor(db, ['drafts'], userID)
 }

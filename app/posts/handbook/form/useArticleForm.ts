@@ -108,6 +108,7 @@ export function useArticleForm() {
 
     read: (ID, background) =>
       ajax(`article.json/${ID}`, { params: background ? { background } : {} }).get<ArticleAnswer>(false),
+    stored: ID => ajax(`article.json/${ID}`).getStored<ArticleAnswer>(),
     entryIn({ article, currentUserRights: may }) {
       const mayEdit = !may || may.approve || may.administrate || may.edit
       const version = (mayEdit && article.pendingVersion) || article.curentVersion
