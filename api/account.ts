@@ -217,6 +217,8 @@ export interface ImportantSettingsInfo extends Answer {
   acceptAbb: Record<string, boolean>
   acceptPA: Record<string, boolean>
   email: string
+  /** Whether there is a mail server; absent from older ones. */
+  sendsMails?: boolean
   subscribedNewsletter: boolean
   hadNotificationSummary: boolean
   /** "H:mm" */
@@ -248,7 +250,8 @@ export interface ImportantSettingsQuorl {
 
 /** POST user/setImportantSettings */
 export interface ImportantSettingsRequest {
-  subscribeNewsletter: boolean
+  /** Of older phones: nobody writes one. */
+  subscribeNewsletter?: boolean
   sendEMailNotification: boolean
   /** "HH:mm" */
   notificationTime: string
@@ -308,6 +311,8 @@ export interface UpdatePushSettingsRequest {
 
 /** POST pushService/getEmailSettings */
 export interface EmailSettings extends Answer {
+  /** Whether there is a mail server; absent from older ones. */
+  sendsMails?: boolean
   eMail: string
   eMailSettings: {
     newsletter: boolean
@@ -328,7 +333,8 @@ export interface EmailSetting {
 
 /** POST user/setOtherEmailSettings */
 export interface OtherEmailSettingsRequest {
-  subscribeNewsletter: boolean
+  /** Of older phones: nobody writes one. */
+  subscribeNewsletter?: boolean
   sendNoHTML: boolean
   sendDailySummary: boolean
   dailySummaryTime: number

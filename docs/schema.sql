@@ -826,6 +826,8 @@ CREATE TABLE listSettings (
 
 CREATE INDEX listSettingsOfUser ON listSettings (userID);
 
+CREATE TABLE mailedUntil (notificationID INTEGER NOT NULL) STRICT;
+
 CREATE TABLE mailsOfPeople (
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
   time INTEGER NOT NULL,
@@ -987,6 +989,19 @@ CREATE VIEW nodesBelow AS
     SELECT ID, ID FROM treeNodes
     UNION ALL SELECT topID, treeNodes.ID FROM below JOIN treeNodes ON parentID = below.ID)
   SELECT topID, ID FROM below;
+
+CREATE TABLE noticeMails (
+  userID INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+  toldUntil INTEGER NOT NULL DEFAULT 0, -- notifications up to this one have been mailed, or needn't be
+  tellsUntil INTEGER, -- those up to this one are in a mail that may have left already
+  mailTime INTEGER NOT NULL DEFAULT 0,
+  isWaiting INTEGER NOT NULL DEFAULT 0, -- something is old enough to be mailed
+  nextSummary INTEGER -- null for whoever wants none, 0 where it has still to be reckoned
+) STRICT;
+
+CREATE INDEX nextSummaries ON noticeMails (nextSummary) WHERE nextSummary IS NOT NULL;
+
+CREATE INDEX waitingMails ON noticeMails (mailTime) WHERE isWaiting = 1;
 
 CREATE TABLE noticesEndedUntil (time INTEGER NOT NULL) STRICT;
 
@@ -1809,6 +1824,8 @@ BEGIN
   INSERT OR IGNORE INTO searchChanges (kind, entryID) VALUES ('user', NEW.ID);
 END;
 
+CREATE INDEX usersByEmail ON users (email COLLATE NOCASE) WHERE email IS NOT NULL;
+
 CREATE TRIGGER usersChangedForSearch AFTER UPDATE OF name, position, department ON users
 BEGIN
   INSERT OR IGNORE INTO searchChanges (kind, entryID) VALUES ('user', NEW.ID);
@@ -2070,6 +2087,7 @@ CREATE TABLE works (
   credits REAL NOT NULL DEFAULT 0,
   eta INTEGER,
   etd INTEGER
+  , planned INTEGER
 ) STRICT;
 
 CREATE INDEX openWorks ON works (flavour, status) WHERE flavour = 'ppm';

@@ -93,7 +93,7 @@ test('what a device has of a draft opens without a network, and stays whatever a
   hotel.sql('DELETE FROM templates WHERE isDraft = 1')
   const other = await browser.newPage({ baseURL: hotel.address })
   await signIn('manager')
-  await signIn('manager', other)
+  await signIn('manager', '/', other)
   const title = (at: Page) => at.getByLabel('Title')
   const open = async (at: Page, name: string) => {
     await at.goto('/img/logo.svg')

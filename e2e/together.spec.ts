@@ -72,7 +72,7 @@ test('where two change the same point of a long text, she decides on that point 
   )
   const other = await (await browser.newContext({ baseURL })).newPage()
   await signIn('manager')
-  await signIn('admin', other)
+  await signIn('admin', '/', other)
   const write = async (at: Page, point: string, more: string) => {
     const text = at.getByRole('textbox', { name: 'Text' })
     await text.getByText(point).click()

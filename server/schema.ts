@@ -60,6 +60,7 @@ import {
   versionsOfTemplate,
 } from './tasks/schema.ts'
 import { formerEmailsTable } from './user/formerEmail.ts'
+import { noticeMailsTables } from './user/mails/schema.ts'
 import { pushesInTurn, pushSchema } from './user/push/schema.ts'
 
 /** What told repeated requests from new ones by the thing that they made. */
@@ -147,4 +148,5 @@ export const steps = [
   parkedAndDone,
   noticesOfTwoSorts,
   plannedRounds,
+  noticeMailsTables,
 ]

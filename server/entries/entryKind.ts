@@ -1,4 +1,5 @@
 import type { DraftContent } from '../../api/templates.ts'
+import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import type { Action } from './actions.ts'
 import type { CommentRow } from './commentRows.ts'
@@ -7,6 +8,12 @@ import type { Entry, EntryPlace } from './entry.ts'
 
 export interface Ended extends Pick<EntryPlace, 'ID' | 'dayID'> {
   actions: Action[]
+}
+
+export interface Mentioned extends Pick<EntryPlace, 'ID' | 'dayID'> {
+  title: string
+  /** Where the app shows it. */
+  path: string
 }
 
 export interface ContentKind {
@@ -44,6 +51,9 @@ export interface EntryKind {
   content?: ContentKind
   /** What the clock has ended since then, with what goes from people's bells by it. */
   ended?(db: Database, since: number, until: number): Ended[]
+  /** What her daily e-mail names besides her notices: what she hasn't read, and what she has to do until then. */
+  unread?(db: Database, session: Session): Mentioned[]
+  due?(db: Database, session: Session, until: number): Mentioned[]
   /** Told of each new comment, in the transaction that writes it. */
   commented?(db: Database, place: EntryPlace, comment: CommentRow): unknown
   /** What answers about its comments carry besides `success`. */

@@ -147,6 +147,29 @@ function openNotifications(db: Database, session: Session) {
   return { found: found.sort((a, b) => b.row.ID - a.row.ID), quorlIDs }
 }
 
+interface Between {
+  /** Later notifications than this one ... */
+  from: number
+  /** ... up to this one, and none that is older. */
+  until: number
+  since: number
+}
+
+/** What somebody hasn't looked at, each entry by its newest notification, or by what is asked of her there. */
+export const openPlaces = (db: Database, userID: number, { from, until, since }: Between) =>
+  db
+    .all<Pick<NotificationRow, 'ID' | 'kind' | 'entryID' | 'dayID' | 'isAsked'>>(
+      `SELECT max(isAsked * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(isAsked) AS isAsked
+       FROM notifications INDEXED BY openNotifications
+       WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?
+       GROUP BY kind, entryID, dayID ORDER BY isAsked DESC, ID DESC`,
+      userID,
+      from,
+      until,
+      since,
+    )
+    .map(({ ID, kind, entryID, dayID, isAsked }) => ({ ID, isAsked: !!isAsked, place: `${kind} ${entryID} ${dayID}` }))
+
 /** On so many entries something is new. */
 export const countOpen = (db: Database, session: Session): number =>
   new Set(openNotifications(db, session).found.map(({ entry }) => entry)).size

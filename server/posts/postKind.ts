@@ -1,12 +1,13 @@
 import { wordsOfPost, type PostKind } from '../../api/posts.ts'
 import type { Database } from '../core/data/database.ts'
-import { unixNow } from '../core/time/time.ts'
+import { day, unixNow } from '../core/time/time.ts'
 import type { Action } from '../entries/actions.ts'
 import type { Entry } from '../entries/entry.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import { forgetEntry } from '../entries/readers.ts'
 import { plainText } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
+import { findPosts } from './findPosts.ts'
 import { listRecords, recipientsOf } from './records.ts'
 import { mayReadPost, rightsOn } from './rights.ts'
 import { optionsOf, postHead, postRow, type PostHead, type PostRow } from './rows.ts'
@@ -43,6 +44,9 @@ export function removePost(db: Database, { kind, ID }: Pick<Entry, 'kind' | 'ID'
   db.run('DELETE FROM questResponses WHERE kind = ? AND entryID = ?', kind, ID)
   db.run('DELETE FROM posts WHERE ID = ?', ID)
 }
+
+/** So many a daily e-mail names. */
+const mostUnread = 10
 
 /** What comments, files, notices and the search know of the posts of a kind. */
 export function postKind(description: PostDescription): EntryKind {
@@ -103,6 +107,11 @@ export function postKind(description: PostDescription): EntryKind {
       const post = postHead(db, ID)
       return post?.kind === kind ? postEntry(db, post, description.chat) : undefined
     },
+    unread: (db, session) =>
+      findPosts(db, description, session, { unreadOnly: 1, sort: 'createTime' }, mostUnread)
+        .map(ID => postHead(db, ID)!)
+        .filter(({ createTime }) => createTime > unixNow() - 7 * day)
+        .map(({ ID, title }) => ({ ID, dayID: 0, title, path: `/${path}/detail/${ID}` })),
     ended(db, since, until) {
       const isTold = 'EXISTS (SELECT 1 FROM notifications WHERE kind = $kind AND entryID = posts.ID AND isOpen = 1)'
       const endedBy = (time: string, from: string) =>

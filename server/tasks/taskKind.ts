@@ -1,6 +1,7 @@
 import { memorizedWord, noticeWord } from '../../api/entryTypes.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
+import { day } from '../core/time/time.ts'
 import { taskSeries } from './changing/series.ts'
 import { taskEvents } from './reading/record.ts'
 import { findDayHead, readDays } from './reading/rows.ts'
@@ -36,6 +37,19 @@ export const taskKind: EntryKind = {
       undefined,
   },
 
+  due: (db, { userID }, until) =>
+    db
+      .all<{ taskID: number; dayID: number; title: string }>(
+        `SELECT taskDays.taskID, dayID, title
+         FROM taskRecipients AS own JOIN taskDays USING (eventID) JOIN taskVersions ON taskVersions.ID = versionID
+         WHERE own.userID = ? AND own.state IN ('pending', 'inProgress', 'inProcess') AND isDone = 0
+           AND list != 'template' AND deadline > ? AND deadline <= ?
+         ORDER BY deadline LIMIT 30`,
+        userID,
+        until - day,
+        until,
+      )
+      .map(({ taskID: ID, dayID, title }) => ({ ID, dayID, title, path: `/tasks/detail/${ID}/${dayID}` })),
   find(db, ID, wantedDay) {
     const day = findDayHead(db, ID, wantedDay)
     if (!day) return undefined

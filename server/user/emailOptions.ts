@@ -9,8 +9,30 @@ export function readEmailOptions(db: Database, userID: number): Required<EmailOp
   return { ...usual, ...readOptions(db, userID).email }
 }
 
-export const saveEmailOptions = (db: Database, userID: number, changes: EmailOptions) =>
+export function saveEmailOptions(db: Database, userID: number, changes: EmailOptions) {
   changeOptions(db, userID, { email: { ...readEmailOptions(db, userID), ...changes } })
+  planSummary(db, userID)
+}
+
+/** Her hour, where she works: today, or tomorrow once it has passed. */
+function nextSummary(db: Database, userID: number, time: number): number {
+  const timezone = timezoneOf(db, userID)
+  const seconds = time ? localTime(time, timezone).seconds : 8 * hour
+  const { day } = localTime(unixNow(), timezone)
+  const today = momentOf({ day, seconds }, timezone)
+  return today > unixNow() ? today : momentOf({ day: day + 1, seconds }, timezone)
+}
+
+/** To be called when her summary has left, too. */
+export function planSummary(db: Database, userID: number) {
+  const { active, time } = readEmailOptions(db, userID).dailySummary
+  db.run(
+    `INSERT INTO noticeMails (userID, nextSummary) VALUES (?, ?)
+     ON CONFLICT DO UPDATE SET nextSummary = excluded.nextSummary`,
+    userID,
+    active ? nextSummary(db, userID, time) : null,
+  )
+}
 
 /** "8:00", as clocks show it where the person works. */
 export function summaryClock(db: Database, userID: number, time: number): string {

@@ -53,18 +53,16 @@ export function emailSettings(app: FastifyInstance) {
     {
       config: { staysOpen: true },
       schema: {
-        body: record({
-          subscribeNewsletter: flag,
-          sendNoHTML: flag,
-          sendDailySummary: flag,
-          dailySummaryTime: { type: 'number', minimum: 0 },
-        }),
+        body: record(
+          { sendNoHTML: flag, sendDailySummary: flag, dailySummaryTime: { type: 'number', minimum: 0 } },
+          { subscribeNewsletter: flag },
+        ),
       },
     },
     (request): Answer => {
       const { subscribeNewsletter, sendNoHTML, sendDailySummary, dailySummaryTime } = request.body
       saveEmailOptions(db, sessionOf(request).userID, {
-        newsletter: subscribeNewsletter,
+        ...(subscribeNewsletter !== undefined && { newsletter: subscribeNewsletter }),
         htmlFormat: !sendNoHTML,
         dailySummary: { active: sendDailySummary, time: dailySummaryTime },
       })

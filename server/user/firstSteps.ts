@@ -113,6 +113,7 @@ export function firstSteps(app: FastifyInstance) {
         acceptAbb: toAccept,
         acceptPA: toAccept,
         email: person.email ?? '',
+        sendsMails: !!app.settings.smtpUrl,
         subscribedNewsletter: newsletter,
         hadNotificationSummary: dailySummary.active,
         notificationSummarize: summaryClock(db, userID, dailySummary.time),
@@ -151,7 +152,7 @@ export function firstSteps(app: FastifyInstance) {
         acceptTerms(db, userID, body)
         saveFields(db, userID, { gender: body.gender, chosenGender: body.chosenGender, email: body.email1 }, [])
         saveEmailOptions(db, userID, {
-          newsletter: body.subscribeNewsletter,
+          ...(body.subscribeNewsletter !== undefined && { newsletter: body.subscribeNewsletter }),
           dailySummary: { active: body.sendEMailNotification, time: summaryTime(db, userID, body.notificationTime) },
         })
         showImages(db, userID, body.showUserImage)

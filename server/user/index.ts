@@ -11,6 +11,7 @@ import { firstSteps } from './firstSteps.ts'
 import { identity } from './identity.ts'
 import { listSettings } from './listSettings.ts'
 import { login } from './login.ts'
+import { noticeMails } from './mails/index.ts'
 import { newPassword } from './newPassword.ts'
 import { options } from './options.ts'
 import { passwords } from './passwords.ts'
@@ -40,6 +41,7 @@ const routes = [
   listSettings,
   login,
   newPassword,
+  noticeMails,
   options,
   passwords,
   person,

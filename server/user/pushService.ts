@@ -67,6 +67,7 @@ export function pushService(app: FastifyInstance) {
     const { email } = db.get<{ email: string | null }>('SELECT email FROM users WHERE ID = ?', userID)!
     return {
       success: true,
+      sendsMails: !!app.settings.smtpUrl,
       eMail: email ?? '',
       eMailSettings,
       singleSettings: noticeKinds(db, userID).map(({ type, name }) => ({

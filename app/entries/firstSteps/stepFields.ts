@@ -22,7 +22,6 @@ export const firstAnswers = (info: ImportantSettingsInfo) => ({
   pwd2: '',
   email: info.email,
   emailConfirm: '',
-  subscribedNewsletter: info.subscribedNewsletter,
   hadNotificationSummary: info.hadNotificationSummary,
   notificationSummarize: todayAt(info.notificationSummarize) as number | null,
 })
@@ -37,7 +36,7 @@ function todayAt(clock: string): number {
 export function stepFields(
   { kind, quorlID }: Step,
   values: Answers,
-  { email, quorlList, homeQuorlId, passwordPolicy: policies }: ImportantSettingsInfo,
+  { email, quorlList, homeQuorlId, passwordPolicy: policies, sendsMails = false }: ImportantSettingsInfo,
   isDeclined = false,
 ): FormEntry<Answers>[] {
   const name = { '%name': quorlList[quorlID ?? homeQuorlId]?.name ?? '' }
@@ -66,20 +65,20 @@ export function stepFields(
       return [
         ...emailFields(values, {
           stored: email,
-          required: values.hadNotificationSummary || values.subscribedNewsletter,
+          required: values.hadNotificationSummary,
         }),
-        {
+        sendsMails && {
           name: 'hadNotificationSummary',
           type: 'flag',
           label: lang.t('One e-mail a day with all that is new', 'user'),
         },
-        values.hadNotificationSummary && {
-          name: 'notificationSummarize',
-          type: 'time',
-          label: lang.t('Time of day', 'user'),
-          required: true,
-        },
-        { name: 'subscribedNewsletter', type: 'flag', label: lang.t('Newsletter', 'user') },
+        sendsMails &&
+          values.hadNotificationSummary && {
+            name: 'notificationSummarize',
+            type: 'time',
+            label: lang.t('Time of day', 'user'),
+            required: true,
+          },
       ]
     case 'newPwd':
       return [

@@ -21,17 +21,17 @@ export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }:
   return (isOn(day) && now >= start) || (isOn(day - 1) && now < end)
 }
 
+/** Among which notices people switch those of an entry on and off. */
+export const noticeKindOf = ({ itemType, noticeType = itemType }: Pick<Entry, 'itemType' | 'noticeType'>) =>
+  areaInfo(typeOfWord(noticeType)?.area ?? 'tool').notices
+
 /** Whether somebody wants her phone to tell her now what happened to this entry. */
-export function wantsPush(
-  options: Required<PushOptions>,
-  { itemType, noticeType = itemType, quorlID: ownQuorl }: Pick<Entry, 'itemType' | 'noticeType' | 'quorlID'>,
-  now: LocalTime,
-) {
-  const kind = areaInfo(typeOfWord(noticeType)?.area ?? 'tool').notices
+export function wantsPush(options: Required<PushOptions>, entry: Entry, now: LocalTime) {
+  const kind = noticeKindOf(entry)
   return (
     options.switch &&
     !(kind && options.off.includes(kind)) &&
-    !options.muteQuorls.some(quorlID => Number(quorlID) === ownQuorl) &&
+    !options.muteQuorls.some(quorlID => Number(quorlID) === entry.quorlID) &&
     isInHours(options.timer, now)
   )
 }

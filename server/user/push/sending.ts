@@ -5,6 +5,7 @@ import { pushLife, type Delivery } from '../../core/sending/webPush.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { remindOfDue } from '../../entries/reminders.ts'
+import { anywhere } from '../outsideWords.ts'
 import { messageOf } from './message.ts'
 
 interface Push {
@@ -28,8 +29,6 @@ const keyOf = ({ notificationID, endpoint }: Waiting) => `${notificationID} ${en
 
 /** To each push service so many are on their way at once. */
 const atOnce = 10
-/** It can be anywhere. */
-const address = '0.0.0.0'
 
 /**
  * Tells phones what is new for their people, as soon as it is. What can't be delivered now is tried every minute. Gives
@@ -48,7 +47,7 @@ export function tellPhones(app: FastifyInstance) {
   async function deliver(push: Push): Promise<Delivery> {
     // Meanwhile she has seen it somewhere else, or it is old.
     if (!push.isOpen || push.timestamp < unixNow() - pushLife) return 'sent'
-    const message = messageOf(db, { ...push, hash: push.session, address }, push.notificationID)
+    const message = messageOf(db, { ...push, hash: push.session, address: anywhere }, push.notificationID)
     if (!message) return 'sent'
     const to = { endpoint: push.endpoint, keys: JSON.parse(push.keys) }
     return app.webPush.send(to, JSON.stringify(message), hashOf(message.tag).slice(0, 32))

@@ -1,0 +1,205 @@
+import type { FastifyInstance } from 'fastify'
+import { setImmediate } from 'node:timers/promises'
+import type { Session } from '../../core/accounts/sessions.ts'
+import type { Mail } from '../../core/sending/mail.ts'
+import { publicAddress } from '../../core/requests/address.ts'
+import { pushLife } from '../../core/sending/webPush.ts'
+import { textsFor } from '../../core/texts.ts'
+import { everyMinute } from '../../core/time/everyMinute.ts'
+import { day, hour, minute, unixNow } from '../../core/time/time.ts'
+import { entryKinds } from '../../entries/entryKinds.ts'
+import { openPlaces } from '../../entries/notifications.ts'
+import { planSummary, readEmailOptions } from '../emailOptions.ts'
+import { anywhere, outsideWords } from '../outsideWords.ts'
+import { noticeKindOf, readPushOptions } from '../push/options.ts'
+import { composed, type Item } from './letter.ts'
+
+/** So long people have to see something in the app before a mail tells them, and so far their mails are apart. */
+const patience = 15 * minute
+/** So late a summary is still of use. */
+const latest = 3 * hour
+/** So many entries a mail names. */
+const mostItems = 30
+/** So many notifications are looked through within a few milliseconds. */
+const atOnce = 2000
+
+interface Reader {
+  userID: number
+  toldUntil: number
+  tellsUntil: number | null
+  nextSummary: number | null
+  homequorlID: number
+  name: string
+  email: string | null
+  color: string
+  isNew: 0 | 1
+  /** Others read the mails at this address, too. */
+  isShared: 0 | 1
+}
+
+/** Tells people by e-mail what they haven't seen in the app, and once a day those who want it all that is new. */
+export function noticeMails(app: FastifyInstance) {
+  const { db } = app
+  let isOver = false
+  let round: Promise<void> | undefined
+
+  /** Notifications that are old enough by now wait for the next mail of their people. Tells whether there were any. */
+  function collect(): boolean {
+    const from = db.get<{ notificationID: number }>('SELECT notificationID FROM mailedUntil')!.notificationID
+    const young = db.get<{ ID: number }>(
+      'SELECT ID FROM notifications WHERE ID > ? AND timestamp > ? ORDER BY ID LIMIT 1',
+      from,
+      unixNow() - patience,
+    )
+    const newest = db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')!.ID ?? 0
+    const until = Math.min(from + atOnce, young ? young.ID - 1 : newest)
+    if (until <= from) return false
+    db.transaction(() => {
+      db.run(
+        `INSERT INTO noticeMails (userID, toldUntil, isWaiting)
+         SELECT userID, min(ID) - 1, 1 FROM notifications WHERE ID > ? AND ID <= ? AND isOpen = 1 GROUP BY userID
+         ON CONFLICT DO UPDATE
+           SET toldUntil = iif(isWaiting, toldUntil, max(toldUntil, excluded.toldUntil)), isWaiting = 1`,
+        from,
+        until,
+      )
+      db.run('UPDATE mailedUntil SET notificationID = ?', until)
+    })
+    return true
+  }
+
+  const readerWhere = (condition: string, ...values: number[]) =>
+    db.get<Reader>(
+      `SELECT noticeMails.*, homequorlID, users.name, email, mainColor AS color, isNew,
+         EXISTS (SELECT 1 FROM users AS other
+           WHERE other.email = users.email COLLATE NOCASE AND other.ID != users.ID) AS isShared
+       FROM noticeMails JOIN users ON users.ID = userID JOIN quorls ON quorls.ID = homequorlID
+       WHERE ${condition} LIMIT 1`,
+      ...values,
+    )
+
+  const sessionFor = ({ userID, homequorlID }: Reader): Session => ({
+    hash: '',
+    userID,
+    homequorlID,
+    deviceID: '',
+    address: anywhere,
+    lastUse: unixNow(),
+  })
+
+  /** Her phone has told her already. */
+  const hasPhone = ({ userID }: Reader) =>
+    readPushOptions(db, userID).switch &&
+    !!db.get('SELECT 1 FROM sessions JOIN pushClients ON session = hash WHERE userID = ? LIMIT 1', userID)
+
+  const address = (path: string) => `${publicAddress(app)}#!${path}`
+
+  /** What of her open notices lies between these two, the newest of each entry. */
+  async function noticesFor(reader: Reader, from: number, until: number, isWanted: (isAsked: boolean) => boolean) {
+    const session = sessionFor(reader)
+    const { off } = readEmailOptions(db, reader.userID)
+    const items: (Item & { place: string })[] = []
+    for (const { ID, isAsked, place } of openPlaces(db, reader.userID, { from, until, since: unixNow() - pushLife })) {
+      if (items.length === mostItems) break
+      // In between, others have their answers.
+      await setImmediate()
+      const words = isWanted(isAsked) ? outsideWords(db, session, ID) : undefined
+      if (!words || off.includes(noticeKindOf(words.entry) ?? '')) continue
+      const { title, text, record } = words
+      const picture = record?.userPic && `${publicAddress(app)}${record.userPic.replace(/^\//, '')}`
+      items.push({ place, title, text, link: address(`/fwd/${ID}`), ...(picture && { picture }) })
+    }
+    return items
+  }
+
+  function letterFor(reader: Reader, parts: { heading?: string; items: Item[] }[]): Mail | undefined {
+    const filled = parts.filter(({ items }) => items.length)
+    if (!filled.length || !reader.email || reader.isNew) return undefined
+    const texts = textsFor(db, reader.userID)
+    const something = texts.t('Something is new for you.', 'activity')
+    const items = filled.flatMap(part => part.items)
+    const subject = items.length === 1 ? items[0]!.title : something
+    const shown = reader.isShared
+      ? [{ items: [{ title: reader.name, text: something, link: address('/notifications') }] }]
+      : filled
+    return composed(
+      {
+        to: reader.email,
+        subject: reader.isShared ? something : subject,
+        parts: shown,
+        color: reader.color,
+        settings: address('/settings/emailSettings'),
+      },
+      texts,
+      !readEmailOptions(db, reader.userID).htmlFormat,
+    )
+  }
+
+  /** Should the server be killed before this is noted, the next one writes the same mail, and the outbox knows it. */
+  async function mailNotices(reader: Reader) {
+    const { userID, toldUntil } = reader
+    const until = reader.tellsUntil ?? db.get<{ ID: number }>('SELECT notificationID AS ID FROM mailedUntil')!.ID
+    if (!hasPhone(reader)) {
+      const items = await noticesFor(reader, toldUntil, until, isAsked => isAsked || reader.nextSummary === null)
+      const mail = letterFor(reader, [{ items }])
+      if (mail) {
+        db.update('noticeMails', userID, { tellsUntil: until }, 'userID')
+        await app.sendMail(mail, `notices-${userID}-${until}`)
+        db.update('noticeMails', userID, { mailTime: unixNow() }, 'userID')
+      }
+    }
+    db.update('noticeMails', userID, { toldUntil: until, tellsUntil: null, isWaiting: 0 }, 'userID')
+  }
+
+  async function mailSummary(reader: Reader) {
+    const { userID } = reader
+    const nextSummary = reader.nextSummary ?? 0
+    // One that was wished for before there was a mail server, or that a server slept through, waits for the next day.
+    if (nextSummary > unixNow() - latest) {
+      const session = sessionFor(reader)
+      const { t } = textsFor(db, userID)
+      const notices = await noticesFor(reader, 0, Number.MAX_SAFE_INTEGER, () => true)
+      const known = new Set(notices.map(({ place }) => place))
+      const named = (what: 'unread' | 'due') =>
+        [...new Set(entryKinds())].flatMap(kind =>
+          (kind[what]?.(db, session, nextSummary + day) ?? []).flatMap(({ ID, dayID, title, path }): Item[] =>
+            known.has(`${kind.name} ${ID} ${dayID}`) ? [] : [{ title, link: address(path) }],
+          ),
+        )
+      const mail = letterFor(reader, [
+        { heading: t('Notifications', 'header'), items: notices },
+        { heading: t('Not read yet', 'activity'), items: named('unread') },
+        { heading: t('To do today', 'activity'), items: named('due') },
+      ])
+      if (mail) await app.sendMail(mail, `summary-${userID}-${nextSummary}`)
+    }
+    planSummary(db, userID)
+  }
+
+  /** What can't be written now is tried again later, and holds up nobody else. */
+  async function write(mail: (reader: Reader) => Promise<void>, reader: Reader) {
+    await mail(reader).catch((err: unknown) => {
+      if (isOver) return
+      app.log.error({ err }, 'Telling somebody by e-mail failed')
+      const later = unixNow() + patience
+      const nextSummary = reader.nextSummary === null ? null : Math.max(reader.nextSummary, later)
+      db.update('noticeMails', reader.userID, { mailTime: unixNow(), nextSummary }, 'userID')
+    })
+  }
+
+  async function sendAll() {
+    while (!isOver && collect()) await setImmediate()
+    const isDue = unixNow() - patience
+    for (let next; !isOver && (next = readerWhere('isWaiting = 1 AND mailTime <= ?', isDue));)
+      await write(mailNotices, next)
+    for (let next; !isOver && (next = readerWhere('nextSummary <= ?', unixNow()));) await write(mailSummary, next)
+  }
+
+  if (!app.settings.smtpUrl) return
+  app.addHook('preClose', async () => void (isOver = true))
+  everyMinute(app, 'Mailing what is new', () => {
+    round ??= sendAll()
+      .catch((err: unknown) => void (isOver || app.log.error({ err }, 'Mailing what is new failed')))
+      .finally(() => (round = undefined))
+  })
+}

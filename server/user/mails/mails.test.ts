@@ -1,0 +1,96 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { day, hour, minute } from '../../core/time/time.ts'
+import { ask, notify } from '../../entries/happenings.ts'
+import { openHotel } from '../../testing/fixture.ts'
+import { openMailServer } from '../../testing/mailServer.ts'
+import { saveEmailOptions } from '../emailOptions.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+const [ann, ben, dora] = [1, 2, 4]
+const noon = Date.UTC(2027, 0, 4, 12) / 1000
+
+/** A hotel with a mail server, whose clock stands until somebody moves it. */
+async function openMails() {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: noon * 1000 })
+  const { mails, smtpUrl } = await openMailServer({})
+  const hotel = await openHotel({ smtpUrl, publicUrl: 'https://hotel.example/' })
+  const { db } = hotel.app
+  db.run(`UPDATE quorls SET products = '["news"]'`)
+  db.run("UPDATE users SET email = login || '@hotel.example' WHERE ID != ?", ann)
+  db.run(
+    'INSERT INTO posts (ID, kind, quorlID, title, text, readPublic, createrID, createTime, lastAction) VALUES (1, ?, 1, ?, ?, 2, 1, 1, 1)',
+    'news',
+    'Water is off',
+    '',
+  )
+  const entry = { kind: 'news', ID: 1, dayID: 0, quorlID: 1 }
+  let now = noon
+  return {
+    ...hotel,
+    db,
+    tell: (people: number[]) => notify(db, { entry, action: 'create', userID: ann }, people),
+    ask: (people: number[]) => ask(db, { entry, action: 'remind', userID: ann }, people),
+    /** Who has got which mail since she was asked last. */
+    async after(seconds: number) {
+      now += seconds
+      vi.setSystemTime(now * 1000)
+      mails.length = 0
+      vi.advanceTimersByTime(minute * 1000)
+      const isQuiet = 'SELECT 1 FROM noticeMails WHERE (isWaiting = 1 AND mailTime <= ?1 - 900) OR nextSummary <= ?1'
+      await vi.waitFor(() => expect(db.all(isQuiet, now)).toEqual([]), { timeout: 20_000 })
+      await new Promise(done => setTimeout(done, 300))
+      return mails.map(mail => /^To: (\w+)@/m.exec(mail)![1]).sort()
+    },
+    mails,
+  }
+}
+
+test('what somebody hasn’t seen after a quarter of an hour goes to her in one mail, once', async () => {
+  const { db, after, tell, ask, mails, get, enter } = await openMails()
+  tell([ben, dora])
+  expect(await after(13 * minute)).toEqual([])
+  expect(await after(3 * minute)).toEqual(['ben', 'dora'])
+  expect(mails[0]).toContain('https://hotel.example/#!/fwd/')
+  expect(mails[0]).toContain('Subject: Water is off')
+  expect(await after(hour)).toEqual([])
+
+  // The next one comes a quarter of an hour later; who has looked gets none.
+  ask([ben, dora])
+  await get('/news.json/1', enter(dora))
+  expect(await after(16 * minute)).toEqual(['ben'])
+
+  // Who has no words where others read them, too, and none before she has begun.
+  db.run("UPDATE users SET email = 'desk@hotel.example' WHERE ID IN (2, 4)")
+  tell([ben])
+  expect(await after(hour)).toEqual(['desk'])
+  expect(mails[0]).not.toContain('Water is off')
+  db.run('UPDATE users SET isNew = 1 WHERE ID = 2')
+  tell([ben])
+  expect(await after(hour)).toEqual([])
+})
+
+test('a daily summary comes at her hour, and only what is asked of her before', async () => {
+  const { db, after, tell, ask, mails } = await openMails()
+  saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
+  tell([ben])
+  expect(await after(hour)).toEqual([])
+  ask([ben])
+  expect(await after(hour)).toEqual(['ben'])
+  expect(await after(18 * hour + minute)).toEqual(['ben'])
+  expect(mails[0]).toContain('Reminder from Ann Lee')
+  db.run('UPDATE notifications SET isOpen = 0')
+  db.run('DELETE FROM posts')
+  expect(await after(day)).toEqual([])
+})
+
+test('nobody is told twice by a phone and a mail, nor of kinds that she has switched off', async () => {
+  const { db, after, tell } = await openMails()
+  saveEmailOptions(db, dora, { off: ['news'] })
+  db.run(
+    "INSERT INTO sessions (hash, userID, deviceID, appOS, webAppVersion, lastUse) VALUES ('x', 2, '', '', '', unixepoch())",
+  )
+  db.run("INSERT INTO pushClients (endpoint, keys, session) VALUES ('https://push.example/x', '{}', 'x')")
+  tell([ben, dora])
+  expect(await after(hour)).toEqual([])
+})
