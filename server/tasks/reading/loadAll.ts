@@ -57,7 +57,7 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
     readers: groupByEvent(
       db.all<ReaderRow>(
         `SELECT eventID, userID, isObserver, isIgnorer
-         FROM taskDays JOIN entryReaders ON kind = 'task' AND entryID = taskID AND entryReaders.dayID = taskDays.dayID
+         FROM taskDays CROSS JOIN entryReaders ON kind = 'task' AND entryID = taskID AND entryReaders.dayID = taskDays.dayID
          WHERE eventID IN (SELECT value FROM json_each(?)) AND (isObserver OR isIgnorer)`,
         events,
       ),
@@ -67,8 +67,8 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
         .all<{ eventID: number; count: number }>(
           `SELECT eventID, count(*) AS count
            FROM taskDays
-             JOIN commentThreads ON kind = 'task' AND entryID = taskID AND commentThreads.dayID = taskDays.dayID
-             JOIN comments ON threadID = commentThreads.ID
+             CROSS JOIN commentThreads ON kind = 'task' AND entryID = taskID AND commentThreads.dayID = taskDays.dayID
+             CROSS JOIN comments ON threadID = commentThreads.ID
            WHERE eventID IN (SELECT value FROM json_each(?)) GROUP BY eventID`,
           events,
         )
@@ -78,7 +78,7 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
       db.all<AttachmentRow & { eventID: number; part: string }>(
         `SELECT eventID, part, attachments.*
          FROM taskDays
-           JOIN attachmentPools ON kind = 'task' AND entryID = taskID AND attachmentPools.dayID = taskDays.dayID
+           CROSS JOIN attachmentPools ON kind = 'task' AND entryID = taskID AND attachmentPools.dayID = taskDays.dayID
              AND (part = '' OR part GLOB 'result/*')
            JOIN attachments ON poolID = attachmentPools.ID
          WHERE eventID IN (SELECT value FROM json_each(?)) ORDER BY attachments.ID`,
