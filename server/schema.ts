@@ -9,6 +9,7 @@ import { answeredRequestsTable } from './core/requests/answerOnce.ts'
 import { feedbackTable, reportSources } from './core/requests/feedback.ts'
 import { mailsOfReports, mailsTable } from './core/sending/allowance.ts'
 import {
+  activitiesByPerson,
   announcementsSchema,
   entriesSchema,
   entryEditsTable,
@@ -24,6 +25,7 @@ import {
   assetHeirsTable,
   daysUnderWay,
   forgottenTimes,
+  guestsInRoom,
   keptForFigures,
   labelsWithoutVersion,
   plannedRounds,
@@ -149,4 +151,6 @@ export const steps = [
   noticesOfTwoSorts,
   plannedRounds,
   noticeMailsTables,
+  guestsInRoom,
+  activitiesByPerson,
 ]

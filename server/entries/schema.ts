@@ -342,3 +342,5 @@ export const noticesOfTwoSorts = `
   CREATE INDEX appointmentsByEnd ON appointmentDays (endTime) WHERE isTemplate = 0;
   DROP INDEX beginningSoon;
 `
+
+export const activitiesByPerson = 'CREATE INDEX activitiesByPerson ON activities (userID, timestamp)'

@@ -2,7 +2,7 @@ import type { Database } from '../core/data/database.ts'
 import { hour, unixNow } from '../core/time/time.ts'
 
 /** Whoever works or rests for longer has forgotten to end it. */
-export const longest = 14 * hour
+export const longestTime = 14 * hour
 
 /** What person ?1 did for her work after ?2 and until ?3: steps, answers and comments. */
 const deeds = `
@@ -21,14 +21,14 @@ export function endForgotten(db: Database) {
   const running = db.all<{ ID: number; userID: number; type: 'work' | 'pause'; startTime: number }>(
     'SELECT ID, userID, type, startTime FROM workTimes WHERE endTime IS NULL',
   )
-  const isLate = (startTime: number) => startTime + longest <= unixNow()
+  const isLate = (startTime: number) => startTime + longestTime <= unixNow()
   for (const { ID, userID, type, startTime } of running) {
     if (type === 'work' && !isLate(startTime)) continue
     const { begin, first, last } = db.get<Record<'begin' | 'first' | 'last', number | null>>(
       `SELECT min(iif(isBegin, time, NULL)) AS begin, min(time) AS first, max(time) AS last FROM (${deeds})`,
       userID,
       startTime,
-      startTime + longest,
+      startTime + longestTime,
     )!
     if (type === 'pause' && begin) db.update('workTimes', ID, { endTime: begin })
     else if (isLate(startTime)) {

@@ -450,3 +450,7 @@ export const assetHeirsTable = `
 export const plannedRounds = `
   ALTER TABLE works ADD COLUMN planned INTEGER; -- the day for which its calendar had it, where it has moved on
 `
+
+/** After years, a room has thousands of events, and few of them are its guests'. */
+export const guestsInRoom =
+  "CREATE INDEX guestsInRoom ON roomEvents (unitID, createTime) WHERE event IN ('came', 'left')"

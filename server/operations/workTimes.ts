@@ -10,7 +10,7 @@ import { id, record, text, time } from '../core/requests/schemas.ts'
 import { tapTime } from '../core/requests/tapTime.ts'
 import { periodOf } from '../core/time/period.ts'
 import { day, unixNow } from '../core/time/time.ts'
-import { endForgotten, longest } from './forgottenTimes.ts'
+import { endForgotten, longestTime } from './forgottenTimes.ts'
 import { giveWork, isLeftBehind } from './giveWork.ts'
 import { basicSettingsOf } from './module.ts'
 import { requireOverview } from './openWork.ts'
@@ -39,7 +39,7 @@ const end = (db: Database, userID: number, type: Kind, time: number) =>
     userID,
     type,
     time,
-    longest,
+    longestTime,
   )
 
 /** What somebody is not at goes to whoever comes next. */
@@ -114,13 +114,15 @@ export function workTimes(app: FastifyInstance) {
       const times = db.all<WorkTimeEntry>(
         `SELECT type, workTimes.userID, startTime, endTime FROM workTimes JOIN memberships USING (userID)
          WHERE quorlID = ?1 AND workTimes.userID IN (SELECT value FROM json_each(?2))
-           AND startTime < ?4 AND coalesce(endTime, unixepoch()) >= ?3 AND (endTime IS NULL OR ?5 = 0)
+           AND startTime BETWEEN ?3 - ?6 AND ?4 - 1 AND coalesce(endTime, unixepoch()) >= ?3
+           AND (endTime IS NULL OR ?5 = 0)
          ORDER BY startTime`,
         quorlID,
         JSON.stringify(users.map(Number)),
         period.start,
         period.end,
         onlyOpenWorkTime ? 1 : 0,
+        longestTime,
       )
       return { success: true, result: Object.fromEntries(Map.groupBy(times.map(known), one => String(one.userID))) }
     },
