@@ -14,7 +14,7 @@ import { everyMinute } from './core/time/everyMinute.ts'
 import { fewAhead } from './core/requests/fewAhead.ts'
 import { setHeaders } from './core/requests/headers.ts'
 import { logging, logRequests } from './core/requests/log.ts'
-import { fileMail, type SendMail } from './core/sending/mail.ts'
+import { clearMails, fileMail, type SendMail } from './core/sending/mail.ts'
 import { createOutbox } from './core/sending/outbox.ts'
 import { createPinCheck, type PinCheck } from './core/accounts/pins.ts'
 import { createReadyAnswers, type ReadyAnswers } from './core/requests/readyAnswers.ts'
@@ -105,6 +105,7 @@ export async function createApp(
   tellStaleNames(app)
   tellReaders(app, tellPhones(app))
   everyMinute(app, 'Writing sessions', () => writeSessions(db))
+  clearMails(app)
   await app.register(compress, { encodings: ['br', 'gzip'], globalDecompression: false })
   await app.register(multipart, { limits: { fileSize: settings.uploadLimit, files: 1, fields: 50, fieldSize: 10_000 } })
   for (const route of routes) app.register(route)

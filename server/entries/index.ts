@@ -13,6 +13,7 @@ import { proxy } from './files/proxy.ts'
 import { uploads } from './files/uploads.ts'
 import { meta } from './meta.ts'
 import { notifications } from './notifications.ts'
+import { oldNotices } from './oldNotices.ts'
 import { pdfSettings } from './pdfSettings.ts'
 import { reactions } from './reactions.ts'
 import { templates } from './templates/index.ts'
@@ -30,6 +31,7 @@ const routes = [
   fitImage,
   meta,
   notifications,
+  oldNotices,
   pdfSettings,
   placeholder,
   proxy,

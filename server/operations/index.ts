@@ -14,6 +14,7 @@ import { workPapers } from './paper/index.ts'
 import { passOn } from './passOn.ts'
 import { planToday } from './planning/planDay.ts'
 import { pmsFieldRoutes } from './pms/fieldRoutes.ts'
+import { forgetGuests } from './pms/guests.ts'
 import { outside } from './pms/outside.ts'
 import { setup } from './setup.ts'
 import { statusChanges } from './statusChanges.ts'
@@ -42,6 +43,7 @@ export function operations(app: FastifyInstance) {
   everyMinute(app, 'Looking after the rooms', () => {
     for (const system of outside.systems) system.bringNews(app.db)
     endForgotten(app.db)
+    forgetGuests(app.db)
     void goOn()
   })
 }

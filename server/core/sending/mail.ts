@@ -1,8 +1,10 @@
 import type { FastifyInstance } from 'fastify'
 import { createTransport } from 'nodemailer'
 import { randomUUID } from 'node:crypto'
-import { writeFile } from 'node:fs/promises'
+import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { everyMinute } from '../time/everyMinute.ts'
+import { day, unixNow } from '../time/time.ts'
 
 export interface Mail {
   to: string
@@ -30,6 +32,23 @@ export async function fileMail({ settings }: FastifyInstance, mail: Mail, key?: 
   const path = join(settings.dataDir, 'mail', `${name}.eml`)
   await writeFile(path, content, { flush: true })
   return path
+}
+
+/** Nobody looks any more for a mail that has lain there for a year. */
+export function clearMails(app: FastifyInstance) {
+  const folder = join(app.settings.dataDir, 'mail')
+  let next = 0
+  async function clear() {
+    for (const name of await readdir(folder)) {
+      const { mtimeMs } = await stat(join(folder, name))
+      if (mtimeMs / 1000 < unixNow() - 365 * day) await rm(join(folder, name), { force: true })
+    }
+  }
+  everyMinute(app, 'Clearing old mails', () => {
+    if (unixNow() < next) return
+    next = unixNow() + day
+    clear().catch(err => app.log.error({ err }, 'Old mails can’t be cleared'))
+  })
 }
 
 async function composedMail(from: string, mail: Mail): Promise<Buffer> {

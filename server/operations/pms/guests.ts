@@ -1,6 +1,6 @@
 import { isToDo } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
-import { unixNow } from '../../core/time/time.ts'
+import { hour, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { roomIsFree } from '../changing.ts'
 import { dayIn, plansChanged } from '../planning/planDay.ts'
@@ -33,3 +33,10 @@ export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
     )
     if (!isPlanned) plansChanged(db, quorlID)
   })
+
+/** What the front desk wrote about somebody who left a year ago is nobody's business any more. A few at a time. */
+export const forgetGuests = (db: Database) =>
+  db.run(
+    'DELETE FROM stays WHERE ID IN (SELECT ID FROM stays WHERE arrival < ?1 AND departure < ?1 LIMIT 1000)',
+    unixNow() / (24 * hour) - 365,
+  )

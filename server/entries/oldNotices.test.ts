@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { day, unixNow } from '../core/time/time.ts'
+import { openHotel } from '../testing/fixture.ts'
+import { forgetRead } from './oldNotices.ts'
+
+test('after a year, notices that were read go, and no others', async () => {
+  const { db } = (await openHotel()).app
+  for (const [at, [age = 0, isOpen = 0]] of [
+    [500, 0],
+    [400, 1],
+    [366, 0],
+    [364, 0],
+    [1, 1],
+  ].entries()) {
+    const about = { kind: 'news', entryID: at, dayID: 0, action: 'add' }
+    db.insert('notifications', { userID: 1, createrID: 2, ...about, timestamp: unixNow() - age * day, isOpen })
+  }
+  const last = forgetRead(db, 0)
+  expect(forgetRead(db, last)).toBe(last)
+  expect(db.all<{ entryID: number }>('SELECT entryID FROM notifications').map(({ entryID }) => entryID)).toEqual([
+    1, 3, 4,
+  ])
+})

@@ -1,0 +1,29 @@
+import type { FastifyInstance } from 'fastify'
+import type { Database } from '../core/data/database.ts'
+import { everyMinute } from '../core/time/everyMinute.ts'
+import { day, unixNow } from '../core/time/time.ts'
+
+const keptFor = 365 * day
+const atOnce = 1000
+
+/** Of the notices behind this one, deletes the oldest that were read. Gives the last one that it has looked at. */
+export function forgetRead(db: Database, last: number): number {
+  const { ID } = db.get<{ ID: number | null }>(
+    `SELECT max(ID) AS ID FROM (SELECT ID, timestamp FROM notifications WHERE ID > ? ORDER BY ID LIMIT ${atOnce})
+     WHERE timestamp < ?`,
+    last,
+    unixNow() - keptFor,
+  )!
+  if (!ID) return last
+  db.run('DELETE FROM notifications WHERE ID > ? AND ID <= ? AND isOpen = 0', last, ID)
+  return ID
+}
+
+/** What people have read goes after a year. */
+export function oldNotices(app: FastifyInstance) {
+  // Those that nobody has opened stay, and needn't be looked at each time.
+  let last = 0
+  everyMinute(app, 'Forgetting old notices', () => {
+    last = forgetRead(app.db, last)
+  })
+}
