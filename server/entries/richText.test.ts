@@ -34,7 +34,7 @@ test.for([
 })
 
 test('refuses what would hold up everybody', () => {
-  expect(() => cleanHtml('<b></i>'.repeat(6000))).toThrow('deeply')
+  for (const read of [cleanHtml, plainText]) expect(() => read('<b></i>'.repeat(6000))).toThrow('deeply')
 })
 
 test('reads a text as people do', () => {

@@ -119,18 +119,23 @@ export function keepReading(html: string, reading: Reading | null) {
   }
 }
 
-/** Markup as it may be stored: without scripts, foreign styles and keys to files. Cleaning it again changes nothing. */
-export function cleanHtml(html: string): string {
+/** What was read of this text already. Refuses what nobody could read. */
+function readingOf(html: string): Reading | undefined {
   const reading = readings.get(html)
-  if (reading) return reading.clean
-  if (reading === null || isTooDeep(html)) throw new Refusal(400, 'This text is nested too deeply')
-  return sanitize(html, rules)
+  if (reading === null || (!reading && isTooDeep(html))) throw new Refusal(400, 'This text is nested too deeply')
+  return reading
 }
+
+/** Markup as it may be stored: without scripts, foreign styles and keys to files. Cleaning it again changes nothing. */
+export const cleanHtml = (html: string): string => readingOf(html)?.clean ?? sanitize(html, rules)
 
 const empty = ['br', 'hr', 'img', 'col', 'input', 'wbr']
 
-/** Beyond some thousand open tags, cleaning takes seconds, in which nobody else gets an answer. */
+const mostOpen = 5000
+
+/** Beyond some thousand open tags, reading takes seconds, in which nobody else gets an answer. */
 export function isTooDeep(html: string): boolean {
+  if (html.length < '<b>'.length * mostOpen) return false
   const open = new Map<string, number>()
   let depth = 0
   for (const [, end, name = ''] of html.toLowerCase().matchAll(/<(\/?)([a-z][^\s/>]*)/g)) {
@@ -138,13 +143,13 @@ export function isTooDeep(html: string): boolean {
     if (empty.includes(name) || (end && !count)) continue
     open.set(name, count + (end ? -1 : 1))
     depth += end ? -1 : 1
-    if (depth > 5000) return true
+    if (depth > mostOpen) return true
   }
   return false
 }
 
 /** What a person reads of it, in one line: all, or at least so many letters of it. */
-export const plainText = (html: string, enough?: number): string => readings.get(html)?.plain ?? readWords(html, enough)
+export const plainText = (html: string, enough?: number): string => readingOf(html)?.plain ?? readWords(html, enough)
 
 function readWords(html: string, enough = Infinity): string {
   const words: string[] = []
