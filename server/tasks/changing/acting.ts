@@ -28,12 +28,14 @@ const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALI
 const readTarget = (userID: StatusActionRequest['userID']): Target | undefined =>
   userID === undefined ? undefined : userID === 'global' ? 'global' : Number(userID)
 
-/** Somebody wants more done since. */
-const isReopened = (db: Database, { eventID }: DayRow, time: number) =>
+/** Somebody wants more done since; where each does it, of her. */
+const isReopened = (db: Database, { eventID }: DayRow, { finishType }: Work, target: Target, time: number) =>
   !!db.get(
-    "SELECT 1 FROM taskHistory WHERE eventID = ? AND action IN ('reopen', 'regress') AND createTime > ?",
+    `SELECT 1 FROM taskHistory WHERE eventID = ?1 AND action IN ('reopen', 'regress') AND createTime > ?2
+       AND (?3 IS NULL OR userID IS NULL OR userID = ?3)`,
     eventID,
     time,
+    finishType === 'all' && target !== 'global' ? target : null,
   )
 
 /** Takes an entry one step further, or refuses; it may have waited since `now`. To be called in a transaction. */
@@ -44,7 +46,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const wish = readTarget(request.userID)
   const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, request.action, wish)
   if (target === undefined || request.action === 'dispatchWithChanges') throw invalidAction()
-  if (isReopened(db, day, now)) throw invalidAction()
+  if (isReopened(db, day, work, target, now)) throw invalidAction()
   if (request.action === 'remind') return remind(db, day, userID, target === 'global' ? openOnes(work) : [target])
 
   const isForAll = request.action === 'reopen' && target === 'global'
