@@ -125,29 +125,13 @@ followMemorized()
 events.once('loginComplete', () => void whenIdle(() => drafts.ready().catch(() => undefined)))
 // The first repair order of the day may be written where there is no network.
 events.once('loginComplete', () => void whenIdle(() => readFormTrees().catch(() => undefined)))
-// What was done without a connection goes out, whatever screen is open. A file that gets lost holds up only what needs it.
-async function sendAnswers() {
-  const { answerQueue } = await partOf(() => import('@/tasks/checklists/answers/answerQueue.ts'))
-  answerQueue.start()
-  const { waitingChanges } = await partOf(() => import('@/core/requests/waitingChanges.ts'))
-  waitingChanges.start(answerQueue.retrySending)
-}
-async function sendForms() {
-  const { formCopies } = await partOf(() => import('@/entries/form/formCopies.ts'))
-  formCopies.start()
-  // Files that somebody shared with the app from another one. They may belong to a form that she had begun.
-  const { intentHandler } = await partOf(() => import('@/entries/uploads/intentHandler.ts'))
-  await intentHandler.init()
-}
-async function tellRead() {
-  const { readHere } = await partOf(() => import('@/entries/readHere.ts'))
-  readHere.start()
-}
-async function guardLogout() {
-  const { askBeforeLogout } = await partOf(() => import('@/tasks/checklists/answers/askBeforeLogout.ts'))
-  askBeforeLogout()
-}
-void loginProcess.then(() => whenIdle(() => Promise.all([sendAnswers(), sendForms(), tellRead(), guardLogout()])))
+// What was done without a connection goes out, whatever screen is open. A file that gets lost comes later.
+void loginProcess.then(() =>
+  whenIdle(() => {
+    void partOf(() => import('@/tasks/startRounds.ts')).then(({ startRounds }) => startRounds())
+    void partOf(() => import('@/entries/startForms.ts')).then(({ startForms }) => startForms())
+  }),
+)
 
 // Devices that go from hand to hand: the end of a forgotten session, and the lock.
 watchAutoLogout()

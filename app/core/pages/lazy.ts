@@ -51,7 +51,10 @@ export const lazyComponent = <Part extends Component>(load: Load<Part>, { missed
     },
   })
 
-/** The same for a part that no screen shows. */
+/**
+ * The same for a part that no screen shows. It may come under another address than others know it by: what they share with
+ * it stands in files of their own.
+ */
 export async function partOf<Module extends object>(load: () => Promise<Module>): Promise<Module> {
   const attempt = lazyModule(load)
   for (let attempts = 1; ; attempts++) {
