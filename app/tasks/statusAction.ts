@@ -27,6 +27,7 @@ function sendFromRound(entry: TaskEvent, button: TaskButton, result?: TaskResult
     body: actionRequest(entry, button, result),
     title: lang.labelled(title, [actionText(button, type), plainText(result?.text ?? '')].filter(Boolean).join(' · ')),
     about: pageOfTask(entry),
+    isStep: true,
     after: [placeOf('tm2/checklists', { taskID, dayID })],
     formUrl: getItemURL(entry),
   })

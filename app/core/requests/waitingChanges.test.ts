@@ -74,6 +74,9 @@ it('tells of a refusal where it was asked, else on every screen', async () => {
   changes.add(step('done'))
   await vi.advanceTimersByTimeAsync(100)
   expect(changes.refused).toMatchObject([{ title: 'done', isOutdated: true }])
+  line = 'up'
+  await changes.ask({ ...step('done'), isStep: true })
+  expect(changes.refused).toEqual([])
 })
 
 it('lets the answers of its checklist go first', async () => {

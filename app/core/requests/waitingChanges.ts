@@ -19,6 +19,8 @@ export interface WaitingChange {
   about: string
   /** The checklists whose answers leave before it. */
   after?: string[]
+  /** The next step on its page: whoever takes it has seen why a former one was refused. */
+  isStep?: boolean
   /** Where it is done anew when it no longer fits what is there. */
   formUrl?: string
   /** Why the server didn't take it. */
@@ -107,7 +109,8 @@ const outgoing = outbox({
 function put(wish: Wish): string {
   const key = makeid()
   const body = { ...wish.body, createTime: toSeconds(new Date()) }
-  edit(all => [...all, { ...wish, body, key }])
+  const isOver = ({ about, refusal }: WaitingChange) => wish.isStep && refusal && about === wish.about
+  edit(all => [...all.filter(one => !isOver(one)), { ...wish, body, key }])
   return key
 }
 

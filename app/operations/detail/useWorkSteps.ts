@@ -86,6 +86,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
         body,
         title: lang.labelled(unitName(workUnit), stepText(step, work.value!)),
         about: pageOfWork(ID),
+        isStep: true,
         // What was answered before it goes out before it.
         after: step === 'done' ? checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject)) : [],
         formUrl: `${getUrlBaseForBasicSettingsType(flavour)}/detail/${ID}`,
