@@ -7,13 +7,17 @@ import { hasValue, type Id } from '@api/common.ts'
 import { readDay } from '@api/days.ts'
 import type { StepRequest, WorkDetailAnswer } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
-import { follow, isToDo, offeredSteps } from '@api/works/steps.ts'
+import { follow, isToDo, offeredSteps, type Standing, type WorkStep } from '@api/works/steps.ts'
 import { computed, ref, watch } from 'vue'
 import { mayInQuorl, mayOverlook } from '../flavours.ts'
 import { useHouse } from '../qvFinishSetup.ts'
 import { refreshOwnWorks } from '../useOwnWorks.ts'
 import { pageOfWork } from '../workTexts.ts'
 import { kindOfWork } from './stepTexts.ts'
+
+/** An inspector who sends back the work before hers waits for it. */
+const afterStep = (step: WorkStep, before: Standing): Partial<Standing> =>
+  step === 'rework' ? { status: 'waiting', previous: 'rework' } : follow(step, before)
 
 /** One work with what its reader may do there. */
 export function useWork(flavour: Flavour, workID: Id) {
@@ -55,19 +59,19 @@ export function useWork(flavour: Flavour, workID: Id) {
     const { workStatus, workUnit, previousWork } = work.value
     const { hideStartCleaningButton, hideStartInspectingButton } = house.value?.basicSettings ?? {}
     const isInspection = kindOfWork(work.value) === 'inspection'
-    const isDnd = workUnit.roomStatus.split(',').includes('dnd')
-    // What she has tapped without a connection leads on to the next steps.
-    const tapped = waitingChanges.about(pageOfWork(workID)).map(({ body }) => (body as StepRequest).status)
-    const now = tapped.reduce((before, step) => ({ ...before, ...follow(step, before) }), { status: workStatus, isDnd })
-    return {
-      ...now,
+    const known: Standing = {
+      status: workStatus,
       mayChange: answer.value.canChangeStatus,
       maySet: answer.value.canSetWorkStatus,
       hidesStart: !needsTag.value && hasValue(isInspection ? hideStartInspectingButton : hideStartCleaningButton),
       previous: previousWork?.workStatus,
       isOccupied: workUnit.frontOfficeStatus === 'occupied',
+      isDnd: workUnit.roomStatus.split(',').includes('dnd'),
       isOver: isOver.value,
     }
+    // What she has tapped without a connection leads on to the next steps.
+    const tapped = waitingChanges.about(pageOfWork(workID)).map(({ body }) => (body as StepRequest).status)
+    return tapped.reduce((before, step) => ({ ...before, ...afterStep(step, before) }), known)
   })
 
   return {

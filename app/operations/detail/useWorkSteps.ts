@@ -1,6 +1,7 @@
 import { failureText } from '@/core/requests/refusal.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
+import { plainText } from '@/core/text.ts'
 import { tagsScanned, type ScannedTag } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
 import { troubleOf } from '@/entries/useEntry.ts'
@@ -13,6 +14,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
 import { useBusy } from '@/ui/useBusy.ts'
+import type { Answer } from '@api/common.ts'
 import type { StepRequest, WorkDetails } from '@api/works/records.ts'
 import { isFinished, isToDo, type WorkStep } from '@api/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
@@ -77,20 +79,35 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       return !counts.open && !counts.process
     })
 
-  const send = (step: WorkStep, { ID, workUnit, workStatus: seen, checklistMeta }: WorkDetails = work.value!) =>
+  /** Gives nothing when it has to wait for a connection. `of` is the work that it is about: hers, or the one before it. */
+  function ask(status: WorkStep, of: WorkDetails, result = '') {
+    const { ID, workUnit } = work.value!
+    const { questCount } = of.checklistMeta
+    const body: StepRequest = {
+      workID: of.ID,
+      status,
+      seen: of.workStatus,
+      ...(status === 'done' && { questCount }),
+      ...(result && { result }),
+    }
+    const ends = status === 'done' || status === 'rework'
+    return waitingChanges.ask<Answer & { timeRemaining?: number }>({
+      path: 'housekeeping/allocatedWork/status',
+      body,
+      title: lang.labelled(
+        unitName(workUnit),
+        [stepText(status, work.value!), plainText(result)].filter(Boolean).join(' · '),
+      ),
+      about: pageOfWork(ID),
+      isStep: true,
+      // What was answered before it goes out before it.
+      after: ends ? checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject)) : [],
+      formUrl: `${getUrlBaseForBasicSettingsType(flavour)}/detail/${ID}`,
+    })
+  }
+  const send = (step: WorkStep, seen = work.value!) =>
     run(async () => {
-      const { questCount } = checklistMeta
-      const body: StepRequest = { workID: ID, status: step, seen, ...(step === 'done' && { questCount }) }
-      const taken = await waitingChanges.ask<{ timeRemaining?: number }>({
-        path: 'housekeeping/allocatedWork/status',
-        body,
-        title: lang.labelled(unitName(workUnit), stepText(step, work.value!)),
-        about: pageOfWork(ID),
-        isStep: true,
-        // What was answered before it goes out before it.
-        after: step === 'done' ? checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject)) : [],
-        formUrl: `${getUrlBaseForBasicSettingsType(flavour)}/detail/${ID}`,
-      })
+      const taken = await ask(step, seen)
       if (!taken) return
       takesStill(taken.timeRemaining)
       await reload(true)
@@ -110,7 +127,11 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     if (busy.value || !work.value) return
     if (step === 'in_progress' && needsTag.value) return askForTag()
     if (step === 'rework') {
-      const dialog = openDialog(() => import('./RegressModal.vue'), { work: work.value.previousWork! })
+      const { quorlID, previousWork } = work.value
+      const dialog = openDialog(() => import('./RegressModal.vue'), {
+        quorlID,
+        send: result => ask(step, previousWork!, result),
+      })
       const isSentBack = await dialog.result.then(
         () => true,
         () => false,
