@@ -4,6 +4,7 @@ import type { TaskEvent } from '@api/tasks.ts'
 import { expect, it } from 'vitest'
 import {
   actionRequest,
+  afterActions,
   expectedState,
   getGlobalActions,
   getUserActions,
@@ -105,4 +106,25 @@ it.each<[string, string, Partial<TaskEvent['options']>, string]>([
     ],
   } as unknown as TaskEvent
   expect(expectedState(entry, { name: action, action: { action }, userID }, me)).toBe(state)
+})
+
+it.each([
+  ['accept', 'inProgress', 'submitResult@1 process@1'],
+  ['accept process', 'inProcess', 'submitResult@1'],
+  ['accept process do', 'done', ''],
+])('after "%s" without a connection it is %s, and offers "%s"', (done, state, offered) => {
+  const entry = {
+    type: 'REPAIR',
+    stateString: 'pending',
+    createrID: 9,
+    options: { finishType: 'one', needsResult: true },
+    recipients: [{ recipientID: me, stateString: 'pending' }],
+    ...lists({ [me]: 'accept', global: 'remind' }),
+  } as unknown as TaskEvent
+  const after = afterActions(
+    entry,
+    done.split(' ').map(action => ({ action, taskID: 5, userID: me })),
+    me,
+  )
+  expect([after.stateString, names(offeredActions(after, me))]).toEqual([state, offered])
 })

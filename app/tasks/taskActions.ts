@@ -139,12 +139,16 @@ export function expectedState(entry: TaskEvent, { action, userID }: TaskButton, 
 export function afterActions(entry: TaskEvent, done: StatusActionRequest[], me: Id, now = new Date()): TaskEvent {
   const after = done.reduce((work, one) => workAfter(work, one, me), workOf(entry))
   const own = after.recipients.find(({ userID }) => sameId(userID, me))?.state
-  const known = entry.actions?.elements[me]?.find(({ action }) => action === 'do')
-  const finish = known ?? { action: 'do', needsResult: Boolean(entry.options.needsResult) }
-  const next = own === 'inProgress' ? [finish, { action: 'process' }] : own === 'inProcess' ? [finish] : []
+  const next = own === 'inProgress' ? ['do', 'process'] : own === 'inProcess' ? ['do'] : []
+  const fields = kindOf(entry.type, entry.quorlID).tool?.actionFields
+  const actions = next.map(action => ({
+    action,
+    needsResult: action === 'do' && Boolean(entry.options.needsResult),
+    additionalFields: fields?.[action],
+  }))
   return {
     ...entry,
     stateString: shownState(entryState(after), entry.deadline, now.getTime() / 1000),
-    actions: { length: Number(next.length > 0), elements: next.length ? { [me]: next } : {} },
+    actions: { length: Number(actions.length > 0), elements: actions.length ? { [me]: actions } : {} },
   }
 }
