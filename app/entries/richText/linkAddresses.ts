@@ -26,7 +26,9 @@ function areRooms(found: string): boolean {
 function addressOf(found: string): string | undefined {
   if (/^(https?:|www)/i.test(found)) return found.replace(/^www/i, 'http://$&')
   const number = found.replace(/[^\d+]/g, '')
-  return number.length >= 8 && ![date, spans].some(one => one.test(found)) && !areRooms(found) ? `tel:${number}` : undefined
+  return number.length >= 8 && ![date, spans].some(one => one.test(found)) && !areRooms(found)
+    ? `tel:${number}`
+    : undefined
 }
 
 function linkText(node: Text) {
