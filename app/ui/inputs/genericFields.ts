@@ -28,7 +28,9 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
       return { ...common, type: 'number', min, max, step: storedNumber(meta.step), slider }
     }
     case 'time':
-      return { ...common, type: meta.hideDate ? 'time' : meta.hideTime ? 'date' : 'datetime' }
+      if (meta.hideDate) return { ...common, type: 'time' }
+      // It may be since when a thing is broken.
+      return { ...common, type: meta.hideTime ? 'date' : 'datetime', isPlanned: false }
     case 'select':
       return { ...common, type: 'choice', options: meta.options ?? [] }
     case 'radio':
