@@ -39,6 +39,12 @@ it.each<[string, QuestMeta, QuestMeta, object]>([
   expect({ type, locationID, locName, categoryID }).toEqual({ type: 'REPAIR', ...expected })
 })
 
+it('names the room where it was found, not the checklist of its work', () => {
+  const { api, quest } = found({})
+  const origin = { itemType: 'qvWorkGroup', ID: 7, title: '214' }
+  expect(followUpInfos({ ...api, origin }, quest, 'repair').subject).toBe(origin)
+})
+
 it('links the answer with what was created from it, and with nothing when the form was left', async () => {
   const { api, quest } = found({})
   // No form takes it.
