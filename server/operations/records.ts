@@ -12,6 +12,10 @@ export const dayText = (day: Day): string => writeDay(day).split('-').reverse().
 
 const split = <Word extends string>(words: string) => words.split(',').filter(Boolean) as Word[]
 
+/** Why a room is cleaned. One that nobody has used for long is only looked after, and its checklist hangs at an arrival. */
+export const conditionsOf = ({ conditions, flags }: Pick<WorkRow, 'conditions' | 'flags'>): Condition[] =>
+  split<WorkFlag>(flags).includes('isRefresh') ? [] : split(conditions)
+
 export const unitRecord = (unit: UnitRow): WorkUnit => ({
   ID: unit.ID,
   objID: unit.objID,
@@ -234,7 +238,7 @@ export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
   date: dayText(row.day),
   ...dueSince(row),
   flags: split<WorkFlag>(row.flags),
-  conditions: split<Condition>(row.conditions),
+  conditions: conditionsOf(row),
   unitID: row.unitID,
   workUnit,
   previousWorkID: row.previousID ?? 0,

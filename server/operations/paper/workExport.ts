@@ -1,12 +1,13 @@
 import type { Id } from '../../../api/common.ts'
 import type { WorkFlag } from '../../../api/works/records.ts'
-import type { Condition, Flavour } from '../../../api/works/rooms.ts'
+import type { Flavour } from '../../../api/works/rooms.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
 import { betweenDays, tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { askedPeriod, requireDays, type AskedPeriod } from '../days.ts'
 import { flavour, requireWorks } from '../openWork.ts'
+import { conditionsOf } from '../records.ts'
 import { minutesOf, worksBetween, type ReportedWork } from './doneWork.ts'
 import { wordsOf } from './words.ts'
 
@@ -52,7 +53,7 @@ export const workExport: TableReport<Asked> = {
       { label: t('Type', 'housekeeping'), cell: ({ work }) => words.routine(work) },
       {
         label: t('Reservations', 'housekeeping'),
-        cell: ({ work }) => (work.conditions.split(',') as Condition[]).map(words.condition).join(', '),
+        cell: ({ work }) => conditionsOf(work).map(words.condition).join(', '),
       },
       {
         label: t('State', 'tasks'),
