@@ -5,6 +5,7 @@ import type { Answer, Flag, Id, RecipientsJson } from './common.ts'
 import type { RepeatRule } from './repeats.ts'
 import type { ActionBox, ActionFieldValue, TaskActions } from './taskActions.ts'
 import type { FinishType, RecipientState, TaskState } from './taskStates.ts'
+import type { RoomStates } from './works/rooms.ts'
 
 /** The task types of the tools that a quorl defines come to these. */
 export type TaskKind = 'TASK' | 'TODO' | 'REPAIR' | 'GUEST' | 'WALK' | 'INSPECTION'
@@ -62,6 +63,8 @@ export interface TaskEvent {
   locationID?: Id
   locName?: string
   locExtra?: string
+  /** How the room is in which it is still to be done. */
+  housekeeping?: RoomStates
   ticket?: string
   tags?: string[]
   options: {

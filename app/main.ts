@@ -46,6 +46,7 @@ import { postOffers } from '@/posts/postOffers.ts'
 import { appointmentOffers } from '@/tasks/calendar/appointmentOffers.ts'
 import { assetChoice } from '@/tasks/checklists/editor/assetChoice.ts'
 import { appointmentDraftIntents, taskDraftIntents, taskIntents } from '@/tasks/form/taskIntents.ts'
+import { roomState } from '@/tasks/roomState.ts'
 import { readFormTrees, taskOffers } from '@/tasks/taskOffers.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
@@ -143,6 +144,8 @@ resumes(pinCheck.run)
 richTextInput.value = lazyComponent(() => import('@/entries/richText/RichTextField.vue'))
 // The search finds tasks, too, and says how far each has come.
 hitMarks.value = lazyComponent(() => import('@/tasks/HitMarks.vue'))
+// Whoever goes to a room for a repair or a guest wants to know how it is.
+roomState.value = lazyComponent(() => import('@/operations/RoomState.vue'))
 
 // A checklist asks for what the meter of a machine shows.
 assetChoice.value = async quorlID => {

@@ -9,6 +9,7 @@ import { entries } from './entries/index.ts'
 import { assetKind } from './operations/assets/assetKind.ts'
 import { shareOutWorks } from './operations/absence.ts'
 import { operations } from './operations/index.ts'
+import { roomStates } from './operations/roomStates.ts'
 import { workKind } from './operations/workKind.ts'
 import { postDescriptions, posts } from './posts/index.ts'
 import { articleKind } from './posts/handbook/articleKind.ts'
@@ -18,6 +19,7 @@ import { sendWelcome } from './posts/welcome.ts'
 import { sphinxSearch } from './search/sphinxSearch.ts'
 import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind.ts'
 import { tasks } from './tasks/index.ts'
+import { lookAtRooms } from './tasks/reading/rooms.ts'
 import { taskKind } from './tasks/taskKind.ts'
 import { whenAway } from './user/absencePlan.ts'
 import { user } from './user/index.ts'
@@ -45,6 +47,7 @@ registerKind(calendarVersionKind)
 registerKind(goneKind)
 greetWith(sendWelcome)
 whenAway(shareOutWorks)
+lookAtRooms(roomStates)
 
 /** All that the server answers. */
 export const routes = [client, entries, sphinxSearch, user, tasks, posts, operations, analytics, dashboard]

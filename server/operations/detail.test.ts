@@ -70,3 +70,23 @@ test('whoever observes a room hears when it is ready', async () => {
     { userID: 1, action: 'do' },
   ])
 })
+
+test('whoever goes to a room for a repair reads how it is, if she has to do with rooms', async () => {
+  const { ann, ben, cem, db, post, rooms } = await openRooms()
+  db.run(`UPDATE quorls SET products = '["housekeeping", "repairTool"]'`)
+  const { objID } = db.get<{ objID: number }>('SELECT objID FROM workUnits WHERE ID = ?', rooms[0])!
+  const edit = {
+    editOptions: { taskID: 0, type: 'REPAIR' },
+    stateOptions: { finishType: 'one' },
+    timeOptions: {},
+    basicData: { head: 'Lamp', text: '', quorlID: 1, isPublic: 1, locationID: objID },
+    recipients: { user: [2, 4] },
+  }
+  const { event } = (await post('/tasks2/edit', edit, { ...ann })).json()
+  const seen = async (who: object) =>
+    (await post('/tasks2/detail', { taskID: event.taskID, dayID: event.dayID }, { ...who })).json().event?.housekeeping
+  const state = { housekeepingStatus: 'dirty', frontOfficeStatus: 'occupied', roomStatus: 'occupied' }
+  expect([await seen(ben), await seen(cem)]).toEqual([state, undefined])
+  db.run("UPDATE memberships SET states = 'noHousekeeping' WHERE userID = 2")
+  expect(await seen(ben)).toBeUndefined()
+})

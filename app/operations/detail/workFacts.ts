@@ -1,5 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import { hasValue } from '@api/common.ts'
+import { readDay } from '@api/days.ts'
 import type { WorkDetails } from '@api/works/records.ts'
 import type { Reservation, UnitNotes } from '@api/works/rooms.ts'
 import type { BasicSettings } from '@api/works/settings.ts'
@@ -15,6 +16,14 @@ export const guestsText = ({ adults, children, babies }: Reservation): string =>
 /** Whose stay begins on this day. */
 export const arriving = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) =>
   Object.values(reservations).find(({ arrival }) => arrival === date)
+
+/** Who stays over this day. */
+export const staying = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) => {
+  const day = readDay(date)!
+  return Object.values(reservations).find(
+    ({ arrival, departure }) => readDay(arrival)! < day && readDay(departure)! > day,
+  )
+}
 
 /** What the front desk has left for whoever prepares the room, as far as the hotel shows it here. */
 export function notesOf({ works }: Pick<WorkDetails, 'works'>, settings: BasicSettings) {

@@ -6,6 +6,7 @@ import { mayEditContent } from '../../entries/templates/rights.ts'
 import { shortNames } from '../categories.ts'
 import { houseLists } from '../kinds.ts'
 import { toolOf } from './boxes.ts'
+import { roomsAt } from './rooms.ts'
 import { placeOfDay, recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
 
 /** How long the checklists of these days are, and how far each has come. */
@@ -39,6 +40,12 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
       return tools.get(key)?.actionFields
     },
     names: shortNames(db, nodes),
+    rooms: roomsAt(
+      db,
+      userID,
+      [...admins.keys()],
+      days.flatMap(day => day.locationID ?? []),
+    ),
     ...loadProgress(db, days),
     recipients: groupByEvent(recipientsOf(db, eventIDs)),
     history: groupByEvent(

@@ -42,6 +42,7 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
   const readers = loaded.readers.get(day.eventID) ?? []
   const filesByPart = Map.groupBy(loaded.files.get(day.eventID) ?? [], ({ part }) => part)
   const files = filesByPart.get('') ?? []
+  const room = loaded.rooms.get(day.locationID ?? 0)
   return {
     taskID: day.taskID,
     dayID: day.dayID,
@@ -94,6 +95,7 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
       escalationTime: options.escalationTime,
     },
     isPublic: day.isPublic,
+    ...(room && day.state !== 'done' && { housekeeping: room }),
   }
 }
 
