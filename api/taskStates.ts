@@ -9,6 +9,8 @@ export type RecipientState = 'pending' | 'inProgress' | 'inProcess' | 'inEvaluat
 export interface Recipient {
   userID: number
   state: RecipientState
+  /** On holiday or ill. */
+  isAway?: boolean
 }
 
 /** All that an entry's state and its actions follow from. */
@@ -38,7 +40,7 @@ export function firstState(work: Work, userID: number): RecipientState {
   return work.needsAcception && !isHers ? 'pending' : 'inProgress'
 }
 
-export const isOpen = ({ state }: Recipient) => ['pending', 'inProgress', 'inProcess'].includes(state)
+export const isOpen = ({ state }: Pick<Recipient, 'state'>) => ['pending', 'inProgress', 'inProcess'].includes(state)
 
 export function entryState(work: Work): Exclude<TaskState, 'expired'> {
   if (work.inDispatch) return 'inDispatch'

@@ -35,6 +35,18 @@ test.for<[string, Work, string, string, string]>([
   ],
   ['taken by Ben', work(['pending', 'inProgress']), 'inProgress', '', '3: do remind | global: do'],
   [
+    'taken by Ben, who is away',
+    work([], {
+      recipients: [
+        { userID: ann, state: 'pending' },
+        { userID: ben, state: 'inProgress', isAway: true },
+      ],
+    }),
+    'inProgress',
+    '2: accept cancel',
+    '2: do remind | 3: do remind | global: do',
+  ],
+  [
     'one of two has begun',
     work(['inProcess', 'inProgress']),
     'inProcess',

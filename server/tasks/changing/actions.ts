@@ -10,11 +10,11 @@ export interface Viewer extends Pick<TaskRights, 'manage' | 'dispatch'> {
 
 type Offers = [Target, TaskActionName[]][]
 
-/** Somebody else has taken what only one needs to do. */
+/** Somebody else has taken what only one needs to do. As long as she is away, the others may take it, too. */
 export const isTaken = (work: Work, recipient: Recipient) =>
   work.finishType === 'one' &&
   recipient.state === 'pending' &&
-  activeOf(work).some(other => other !== recipient && other.state !== 'pending')
+  activeOf(work).some(other => other !== recipient && other.state !== 'pending' && !(other.isAway && isOpen(other)))
 
 function ownActions(work: Work, recipient: Recipient): TaskActionName[] {
   // Only what somebody else can do instead may be declined.

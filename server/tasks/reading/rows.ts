@@ -2,6 +2,7 @@ import type { RecipientsJson } from '../../../api/common.ts'
 import type { NotificationFlag } from '../../../api/tasks.ts'
 import type { FinishType, RecipientState, TaskState, Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
 
@@ -37,6 +38,7 @@ export interface RecipientRow {
   userID: number
   state: RecipientState
   since: number
+  isAway: 0 | 1
 }
 
 /** One day of an entry with all that it says. */
@@ -140,8 +142,11 @@ export const optionsOf = ({ options }: Pick<DayRow, 'options'>): TaskOptions => 
 
 export const recipientsOf = (db: Database, eventIDs: number[]) =>
   db.all<RecipientRow>(
-    'SELECT * FROM taskRecipients WHERE eventID IN (SELECT value FROM json_each(?)) ORDER BY eventID, userID',
+    `SELECT *, EXISTS (
+         SELECT 1 FROM absences WHERE absences.userID = taskRecipients.userID AND ?2 BETWEEN startTime AND endTime) AS isAway
+     FROM taskRecipients WHERE eventID IN (SELECT value FROM json_each(?1)) ORDER BY eventID, userID`,
     JSON.stringify(eventIDs),
+    unixNow(),
   )
 
 export function workOf(day: Pick<DayRow, 'createrID' | 'state' | 'options'>, recipients: RecipientRow[]): Work {
@@ -154,6 +159,6 @@ export function workOf(day: Pick<DayRow, 'createrID' | 'state' | 'options'>, rec
     needsResult,
     inDispatch: day.state === 'inDispatch',
     isDone: day.state === 'done',
-    recipients: recipients.map(({ userID, state }) => ({ userID, state })),
+    recipients: recipients.map(({ userID, state, isAway }) => ({ userID, state, isAway: Boolean(isAway) })),
   }
 }
