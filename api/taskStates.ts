@@ -59,7 +59,7 @@ export const shownState = (state: TaskState, deadline: number, now: number): Tas
 
 /** Where an action leads a recipient; null when it has nothing to do there. */
 function stepOf(work: Work, action: string, state: RecipientState, actorID: number): RecipientState | null {
-  const open = isOpen({ userID: 0, state })
+  const open = isOpen({ state })
   switch (action) {
     case 'accept':
       return state === 'pending' ? 'inProgress' : null

@@ -42,7 +42,7 @@ export const activeRecipients = ({ recipients }: Pick<Worked, 'recipients'>) => 
 
 /** Those who still have to do it. */
 export const openRecipients = ({ recipients }: Pick<Worked, 'recipients'>) =>
-  recipients.filter(one => isOpen({ userID: Number(one.recipientID), state: one.stateString }))
+  recipients.filter(one => isOpen({ state: one.stateString }))
 
 const stepOf = ({ stateString }: TaskRecipient) => (steps as readonly string[]).indexOf(stateString)
 

@@ -117,7 +117,7 @@ function shownRecipients(work: Work, recipients: RecipientRow[]): TaskEvent['rec
   const isOver = work.finishType === 'one' && activeOf(work).some(one => one.state === 'done')
   return recipients.map(({ userID, state, since }) => ({
     recipientID: userID,
-    stateString: isOver && isOpen({ userID, state }) ? 'inactive' : state,
+    stateString: isOver && isOpen({ state }) ? 'inactive' : state,
     since,
   }))
 }
