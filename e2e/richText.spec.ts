@@ -209,3 +209,45 @@ test('what nobody touched is saved as it was', async ({ page, signIn }) => {
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   expect(((await sent).postDataJSON() as { text: string }).text).toBe(`${untouched}<p>The end is near</p>`)
 })
+
+test('a text that is copied into another entry keeps its pictures and files, for whoever reads it', async ({
+  page,
+  context,
+  browser,
+  baseURL,
+  hotel,
+  signIn,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  hotel.sql(`UPDATE posts SET text = text || '<p><a href="' || (
+    SELECT substr(text, instr(text, '/uploads/'), 55) FROM posts WHERE ID = 6) || '">the manual</a></p>' WHERE ID = 6`)
+  await signIn('manager')
+  await page.goto('/#!/news/detail/6')
+  const read = page.locator('.rich-text').filter({ hasText: 'the manual' })
+  await expect(read.locator('img')).toBeVisible()
+  await read.evaluate(text => getSelection()!.selectAllChildren(text))
+  await page.keyboard.press('ControlOrMeta+c')
+
+  await page.goto('/#!/news/create/1')
+  const text = page.getByRole('textbox', { name: 'Text' })
+  await text.click()
+  await expect(page.getByRole('toolbar')).toBeVisible()
+  await page.keyboard.press('ControlOrMeta+v')
+  await expect(page.getByRole('list', { name: 'Attachments' }).getByRole('listitem')).toHaveCount(1)
+  // From one form to another, too.
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.press('ControlOrMeta+x')
+  await page.keyboard.press('ControlOrMeta+v')
+  await page.getByLabel('Title').fill('Copied')
+  await page.getByRole('radio', { name: 'Everybody in the hotel' }).click()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page.getByRole('heading', { name: 'Copied' })).toBeVisible()
+
+  const other = await (await browser.newContext({ baseURL })).newPage()
+  await signIn('reception', other)
+  await other.goto('/#!/news')
+  await other.getByRole('link', { name: /Copied/ }).click()
+  const picture = other.locator('.rich-text img')
+  await expect(picture).toHaveCount(1)
+  await expect.poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(0)
+})

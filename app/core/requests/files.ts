@@ -61,11 +61,24 @@ function removeValidationParams(address: string): string {
   return add(path, kept.join('&'))
 }
 
-/** An address as texts keep it, from one that was made to show the file to somebody. */
-export function storedAddress(address: string): string {
+/** The address of a file itself, from one that was made to show it to somebody: with the key that opens it for her. */
+function openedAddress(address: string): string {
   const [, fitted] = /fitImage\.php\?(?:.*&)?file=(.*)$/.exec(address) ?? []
-  const path = fitted ? `/${fitted.replace(/^\//, '').replace('&', '?')}` : removeBaseUrl(address)
-  return removeValidationParams(path)
+  return fitted ? `/${fitted.replace(/^\//, '').replace('&', '?')}` : removeBaseUrl(address)
+}
+
+/** The same as texts keep it. */
+export const storedAddress = (address: string) => removeValidationParams(openedAddress(address))
+
+/** A file of an entry: from elsewhere only its own address opens it, for whoever has the key. */
+export const isStoredFile = (address: string) => storedAddress(address).startsWith('/uploads/')
+
+/** By the key in its address. */
+export async function fetchFile(address: string, name: string): Promise<File> {
+  const reply = await fetch(addBaseUrl(openedAddress(address)))
+  if (!reply.ok) throw new Error(`The file could not be read: ${reply.status}`)
+  const content = await reply.blob()
+  return new File([content], name, { type: content.type })
 }
 
 const validate = (file: StoredFile, address: string) => {

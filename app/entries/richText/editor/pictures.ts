@@ -1,3 +1,4 @@
+import { fetchFile } from '@/core/requests/files.ts'
 import type { EditorView } from 'prosemirror-view'
 import type { StoredPicture, TextFieldProps } from './field.ts'
 import { schema } from './schema.ts'
@@ -27,11 +28,13 @@ export const isPendingVideo = (pending: string) => pending.endsWith(firstMoment)
  */
 export function pendingPictures(view: () => EditorView, save: () => TextFieldProps['savePictures']) {
   /** The picture may have moved by now, or be gone. */
-  function settle(pending: string, saved?: StoredPicture) {
+  function settle(mark: string, saved?: StoredPicture) {
     const { state } = view()
     const change = state.tr.setMeta('addToHistory', false)
     state.doc.descendants((node, position) => {
-      if (node.attrs.pending !== pending) return
+      if (node.type !== schema.nodes.image) return
+      const { pending, attributes } = node.attrs
+      if ((pending || attributes.src) !== mark) return
       if (saved) change.setNodeMarkup(position, null, { pending: '', attributes: attributesOf(saved) })
       else change.delete(position, position + node.nodeSize)
     })
@@ -52,8 +55,17 @@ export function pendingPictures(view: () => EditorView, save: () => TextFieldPro
     return pending
   }
 
+  /** What lies with another entry shows by her own key, until this text has it, too. Tells whether it has. */
+  async function copy(address: string, name: string): Promise<boolean> {
+    const file = await fetchFile(address, name).catch(() => undefined)
+    const [saved] = (file && (await save()?.([file]).catch(() => undefined))) ?? []
+    if (!view().isDestroyed) settle(address, saved)
+    return Boolean(file)
+  }
+
   return {
     take,
+    copy,
     insert(files: File[]) {
       const pictures = files.filter(fitsIntoText).map(file => schema.nodes.image!.create({ pending: take(file) }))
       const { from, to } = view().state.selection
