@@ -131,14 +131,14 @@ export function usePostForm(kind: PostKind) {
       }),
     }),
     options(values, role, { deactivate, deactivateOn, deactivateActivity, deactivateTime }) {
-      const { public: audience, publishTime, createTime } = values
+      const { public: audience, publishTime, createTime, notifies } = values
       return {
         deactivate,
         deactivateOn,
         deactivateActivity,
         deactivateTime,
         ...(role === 'draft'
-          ? { tmFields: { public: audience, publishTime, createTime } }
+          ? { tmFields: { public: audience, publishTime, createTime, notifies } }
           : { tmFields: { public: audience }, ...templateEnd(values) }),
       }
     },

@@ -30,6 +30,8 @@ test('several languages of one article', async () => {
     [['Handtücher', ''], []],
     [['Towels', 'Towels again'], ['en_US.utf8.stavora']],
   ])
+  // While somebody translated it, the original was deleted.
+  expect(await group(fay, await write(dora, 'Serviettes', { langGroup: 999 }))).toEqual([['Serviettes'], []])
 })
 
 test('tells the tags that are used, each as most write it', async () => {

@@ -36,6 +36,8 @@ export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID:
   const group = Number(groupID)
   if (article.langGroup === group) return
   const members = membersOf(db, article, group)
+  // What it was translated from is gone.
+  if (!members.length) return
   const mayAdd = members.some(one => mayRead(db, one.ID, userID) && articleRights(partIn(db, one, userID)).edit)
   if (!mayAdd) throw new Refusal(403, 'You are not allowed to do this.')
   for (const one of [...members, article]) {

@@ -44,13 +44,14 @@ test('what was read and is saved untouched comes out the same', () => {
   const article = {
     quorlID: 1,
     lang: 'en',
+    langGroup: 4,
     notify: ['editors', 'individualSelection'],
     recipients: [6],
     groupRecipients: [],
     reviewInterval: 30,
     rights: { read: { base: 2, user: [5, 6], group: [] }, edit: { base: 2, user: [5], group: [] } },
   } as unknown as ArticleRecord
-  const context = { quorlID: 1, ticket: null, langGroup: 4, versionDeletionDays: null, changed: 9 }
+  const context = { quorlID: 1, ticket: null, versionDeletionDays: null, changed: 9 }
   expect(toRequest(fromArticle(article, version), context)).toEqual({
     title: 'Pool',
     text: '<p>Blue</p>',

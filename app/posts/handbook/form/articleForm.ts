@@ -1,6 +1,7 @@
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import { itemKey } from '@/core/house/recipients.ts'
 import type { ArticleBase } from '@api/articles.ts'
+import type { Id } from '@api/common.ts'
 
 /** What the form of a handbook article holds. */
 export interface ArticleForm {
@@ -11,6 +12,8 @@ export interface ArticleForm {
   /** One, or none for the top of the handbook. */
   category: TagInputItem[]
   lang: string | null
+  /** The same for all languages of one article. */
+  langGroup: Id | null
   readBase: ArticleBase
   readers: TagInputItem[]
   editBase: ArticleBase
@@ -32,6 +35,7 @@ export const newArticleForm = (): ArticleForm => ({
   tags: [],
   category: [],
   lang: null,
+  langGroup: null,
   readBase: 5,
   readers: [],
   editBase: 5,

@@ -6,7 +6,6 @@ import { newArticleForm, type ArticleForm } from './articleForm.ts'
 
 /** What a save says besides what stands in the form. */
 export interface SaveContext extends Saving {
-  langGroup?: Id
   /** The top of the handbook, for an article that somebody takes out of its category. */
   topID?: Id
   versionDeletionDays: number | null
@@ -22,7 +21,7 @@ const notifyOf = ({ notifiesCreator, notifiesEditors, notifies }: ArticleForm): 
 
 /** The form as it travels. */
 export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleRequest {
-  const { quorlID, ticket, templateID, langGroup, topID, versionDeletionDays, changed, role, isCopy } = context
+  const { quorlID, ticket, templateID, topID, versionDeletionDays, changed, role, isCopy } = context
   const category = form.category[0]?.ID ?? topID
   const read = form.readBase === 5 ? undefined : recipientsToJson(form.readers)
   const edit = form.editBase === 5 ? undefined : recipientsToJson(form.editors)
@@ -37,7 +36,7 @@ export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleR
       .join(','),
     ...(category && { category }),
     ...(form.lang && { lang: form.lang }),
-    ...(langGroup && { langGroup }),
+    ...(form.langGroup && role !== 'template' && { langGroup: form.langGroup }),
     notify: notifyOf(form),
     notifyChoice: null,
     ...(notified && { recipients: notified.user, groupRecipients: notified.group }),
@@ -66,6 +65,7 @@ export function fromArticle(article: ArticleRecord, version: ArticleVersion, cat
     tags: version.tags.split(',').filter(Boolean).map(freeTag),
     category: category ? [category] : [],
     lang: article.lang || null,
+    langGroup: article.langGroup || null,
     ...(rights && {
       readBase: rights.read.base,
       readers: peopleOf(rights.read),

@@ -102,6 +102,7 @@ export function useArticleForm() {
       form.fill({
         ...(category && { category: [category] }),
         lang: given.lang ?? (quorls.get()?.[quorlID.value]?.language || liveCatalog.value.id),
+        langGroup: given.langGroup ?? null,
       })
     },
     usualTemplate: ({ category }) => templateOf(category),
@@ -114,22 +115,27 @@ export function useArticleForm() {
       const version = (mayEdit && article.pendingVersion) || article.curentVersion
       return { entry: { ...article, version }, files: version, savedTime: article.lastChange }
     },
-    async valuesOf(entry, { as, replaces }) {
+    async valuesOf(entry, { as, options, replaces }) {
       await handbookCategories.ready().catch(() => undefined)
-      const { category, lang, ...content } = fromArticle(entry, entry.version, categoryItem(entry.categoryID))
+      const { version, pendingVersion } = entry
+      const { category, lang, langGroup, ...content } = fromArticle(entry, version, categoryItem(entry.categoryID))
       return {
         ...content,
+        ...(as === 'itself' && { langGroup }),
+        // A new version has something new to say.
+        ...((as === 'draft' || version === pendingVersion) && { comments: version.comments ?? '' }),
         // Her category has just chosen the template that replaces what she wrote.
         ...((category.length || as !== 'template') && !replaces && { category }),
         ...(lang && !given.lang && { lang }),
+        ...options.tmFields,
       }
     },
+    options: ({ langGroup }, role) => (role === 'draft' ? { tmFields: { langGroup } } : {}),
 
     request(values, saving, { entry }) {
-      const { categoryID, langGroup, versionDeletionDays = null } = entry.value ?? {}
+      const { categoryID, versionDeletionDays = null } = entry.value ?? {}
       const body = toRequest(values, {
         ...saving,
-        langGroup: saving.role === 'template' ? undefined : (given.langGroup ?? langGroup),
         topID: categoryID && handbookCategories.getPath(categoryID)?.[0]?.ID,
         versionDeletionDays,
         templateID: saving.templateID ?? usualTemplate('article', saving.quorlID),
