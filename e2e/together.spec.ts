@@ -104,3 +104,19 @@ test('where two change the same point of a long text, she decides on that point 
     'Air the gym. Twice.',
   ])
 })
+
+test('who changes an entry that was deleted meanwhile is told so once, and her words become a new one', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.goto('/#!/news/edit/1')
+  await page.getByLabel('Title').fill('Park in the yard')
+  hotel.sql('DELETE FROM posts WHERE ID = 1')
+  await save(page)
+  await expect(page.getByText('This entry is no longer there.')).toBeFocused()
+  await expect(page.getByRole('alert')).toHaveCount(0)
+  await save(page)
+  await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
+})

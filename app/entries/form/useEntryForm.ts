@@ -2,6 +2,7 @@ import { events } from '@/core/events.ts'
 import { getAreaURL, getItemURL } from '@/core/house/entryTypes.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
+import { isNotLoaded } from '@/core/pages/lazy.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { answerOf, isGoneFor, isOffline } from '@/core/requests/refusal.ts'
@@ -204,7 +205,10 @@ export function useEntryForm<
     try {
       return await others.sendAfterOthers(() => requests.send(isGone.value ? undefined : kind.changed))
     } catch (failure) {
-      if (kind.changed && isGoneFor(failure)) isGone.value = true
+      if (kind.changed && !isGone.value && isGoneFor(failure)) {
+        isGone.value = true
+        return undefined
+      }
       if (!answerOf<DraftGone>(failure).isDraftGone) throw failure
       const text = lang.t('Send what stands here all the same?', 'templates')
       if (!(await askAboutGoneDraft(text, lang.t('Send', 'ideas')))) return undefined
@@ -293,6 +297,9 @@ export function useEntryForm<
       if (isLeft) return
       try {
         await (saved ? showSaved(saved) : leave())
+      } catch (failure) {
+        // Of a screen that doesn't come, the router tells.
+        if (!isNotLoaded(failure)) throw failure
       } finally {
         isSending.value = false
       }
