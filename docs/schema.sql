@@ -17,6 +17,8 @@ CREATE TABLE activities (
   , commentID INTEGER
 ) STRICT;
 
+CREATE INDEX activitiesByPerson ON activities (userID, timestamp);
+
 CREATE INDEX activitiesOfEntry ON activities (kind, entryID, dayID);
 
 CREATE INDEX activitiesOfQuorl ON activities (quorlID, ID);
@@ -1335,6 +1337,8 @@ CREATE TABLE roomEvents (
 ) STRICT;
 
 CREATE INDEX eventsInRoom ON roomEvents (unitID, createTime);
+
+CREATE INDEX guestsInRoom ON roomEvents (unitID, createTime) WHERE event IN ('came', 'left');
 
 CREATE TABLE roomTypeUnits (
   roomTypeID INTEGER NOT NULL REFERENCES roomTypes ON DELETE CASCADE,

@@ -244,7 +244,7 @@ test('a text that is copied into another entry keeps its pictures and files, for
   await expect(page.getByRole('heading', { name: 'Copied' })).toBeVisible()
 
   const other = await (await browser.newContext({ baseURL })).newPage()
-  await signIn('reception', other)
+  await signIn('reception', '/', other)
   await other.goto('/#!/news')
   await other.getByRole('link', { name: /Copied/ }).click()
   const picture = other.locator('.rich-text img')

@@ -13,9 +13,7 @@ const path = 'tasks2/detail'
 /** Hers, and to be done by the end of the day. */
 export const isNext = ({ deadline, recipients }: TaskEvent): boolean =>
   deadline < toSeconds(onDay(today() + 1)) &&
-  recipients.some(
-    ({ recipientID, stateString: state }) => sameId(recipientID, user.get()?.ID) && isOpen({ userID: 0, state }),
-  )
+  recipients.some(({ recipientID, stateString: state }) => sameId(recipientID, user.get()?.ID) && isOpen({ state }))
 
 /** It can be opened where there is no network, with its checklist, which no row tells. */
 export async function readTask(row: TaskEvent) {
