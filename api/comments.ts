@@ -92,6 +92,15 @@ export interface SaveCommentRequest extends CreateCommentRequest {
 }
 
 /** POST {commentBase}/delete */
+/** POST .../comments/cannotRead: those of these people who can't read the entry */
+export interface CannotReadRequest extends CommentSubject {
+  userIDs: Id[]
+}
+
+export interface CannotReadAnswer extends Answer {
+  userIDs: Id[]
+}
+
 export interface DeleteCommentRequest extends CommentSubject {
   id: Id
 }

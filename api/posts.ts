@@ -179,6 +179,8 @@ export interface SavePostRequest {
   isDraft?: Flag
   /** Nobody is notified. */
   silent?: Flag
+  /** Those who have heard of it hear that it has changed. */
+  tellsChange?: Flag
   /** Without one the time stays as it is. */
   publishTime?: 'now' | 'datetime' | 'publication'
   publishDate?: string

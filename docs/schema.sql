@@ -1175,6 +1175,7 @@ CREATE TABLE postsBeingTold (
   postID INTEGER PRIMARY KEY REFERENCES posts ON DELETE CASCADE,
   publisherID INTEGER NOT NULL REFERENCES users,
   toldUntil INTEGER NOT NULL DEFAULT 0 -- the last one who has heard
+  , action TEXT NOT NULL DEFAULT 'create'
 ) STRICT;
 
 CREATE TABLE pushClients (

@@ -37,6 +37,7 @@ import { articlesInSearch, handbookSchema, languagesOfCatalogs } from './posts/h
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
 import {
+  changesBeingTold,
   ideaStepsSchema,
   momentsSchema,
   newsSchema,
@@ -153,4 +154,5 @@ export const steps = [
   noticeMailsTables,
   guestsInRoom,
   activitiesByPerson,
+  changesBeingTold,
 ]

@@ -17,6 +17,8 @@ export interface MutableEntry {
   name: { id: Id } | { taskID: Id; dayID: Id }
   roles: Roles
   mayIgnore: boolean
+  /** What is said here reaches those whom it is for only when they observe it. */
+  isOnlyRead?: boolean
 }
 
 const sendObserve = ({ path, name }: MutableEntry) =>
@@ -37,7 +39,10 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
   const takesPart = ref(false)
   watchEffect(() => {
     ignores.value = Boolean(part.value?.words.includes('ignorer'))
-    takesPart.value = Boolean(part.value)
+    const words = part.value?.words ?? []
+    takesPart.value = entry()?.isOnlyRead
+      ? words.some(word => !['recipient', 'liker'].includes(word))
+      : words.length > 0
   })
   const changeIgnoring = changeAtOnce(
     ignores,

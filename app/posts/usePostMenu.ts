@@ -52,7 +52,14 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
   const muting = useMuting(
     () => {
       const { ID, roles } = post.value ?? {}
-      return ID && roles ? { path, name: { id: ID }, roles, mayIgnore: Boolean(rights.value?.ignore) } : undefined
+      if (!ID || !roles) return undefined
+      return {
+        path,
+        name: { id: ID },
+        roles,
+        mayIgnore: Boolean(rights.value?.ignore),
+        isOnlyRead: kind !== 'handover',
+      }
     },
     () => reload(true),
   )

@@ -1,4 +1,6 @@
 import type {
+  CannotReadAnswer,
+  CannotReadRequest,
   CommentAnswer,
   CommentSubject,
   CreateCommentRequest,
@@ -170,6 +172,17 @@ export function comments(app: FastifyInstance) {
           tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), [])
         })
         return answer()
+      },
+    )
+
+    // Whoever is mentioned and can't read it never hears of that.
+    const people = { type: 'array', items: id, maxItems: 100 }
+    app.post<{ Body: CannotReadRequest }>(
+      `${base}/cannotRead`,
+      { schema: { body: record({ userIDs: people }, subjectKeys) } },
+      (request): CannotReadAnswer => {
+        const { entry } = enter(request, kind, request.body)
+        return { success: true, userIDs: request.body.userIDs.filter(userID => !entry.mayRead(Number(userID))) }
       },
     )
 

@@ -1,12 +1,13 @@
 import type { Database } from '../core/data/database.ts'
-import { unixNow } from '../core/time/time.ts'
+import { minute, unixNow } from '../core/time/time.ts'
 import { entryKinds } from './entryKinds.ts'
 import { tellNoLonger } from './happenings.ts'
 
 /** What is over by the clock needs nobody any more, and goes from people's bells. */
 export function closeEnded(db: Database) {
   const now = unixNow()
-  const since = db.get<{ time: number }>('SELECT time FROM noticesEndedUntil')?.time ?? 0
+  // What ends in the second of a look may be too late for it.
+  const since = db.get<{ time: number }>('SELECT time FROM noticesEndedUntil')!.time - minute
   const ended = [...new Set(entryKinds())].flatMap(kind =>
     (kind.ended?.(db, since, now) ?? []).map(one => ({ ...one, kind: kind.name })),
   )

@@ -39,6 +39,24 @@ export const setReader = (
     value ? 1 : 0,
   )
 
+/** Who mutes a day of a series, or hears of it again, means those that follow, too. */
+export const setIgnorer = (db: Database, days: EntryPlace[], userID: number, value: boolean) =>
+  db.transaction(() => {
+    for (const day of days) setReader(db, day, userID, 'isIgnorer', value)
+  })
+
+/** A new day of a series is muted by those who have muted the one before. */
+export const takeOverIgnorers = (db: Database, { kind, ID, dayID }: EntryPlace) =>
+  db.run(
+    `INSERT OR IGNORE INTO entryReaders (kind, entryID, dayID, userID, isIgnorer)
+     SELECT kind, entryID, ?3, userID, 1 FROM entryReaders
+     WHERE kind = ?1 AND entryID = ?2 AND isIgnorer = 1 AND dayID = (
+       SELECT max(dayID) FROM entryReaders WHERE kind = ?1 AND entryID = ?2 AND dayID < ?3)`,
+    kind,
+    ID,
+    dayID,
+  )
+
 /** Somebody looks at the entry: its notifications are settled. Gives the time of the look before, for `previousReadTime`. */
 export function readEntry(db: Database, entry: EntryPlace, userID: number): number | false {
   const before = readerRow(db, entry, userID)?.readTime

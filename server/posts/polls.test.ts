@@ -100,7 +100,6 @@ test('reminds those once who have not voted, and nobody any more when it is over
   closeEnded(db)
   expect(asked()).toHaveLength(1)
   db.run('UPDATE polls SET deadline = unixepoch()')
-  db.run('UPDATE noticesEndedUntil SET time = time - 60')
   closeEnded(db)
   expect(asked()).toEqual([])
 })

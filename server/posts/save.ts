@@ -109,8 +109,10 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       // Whoever only looked and saved has told nobody anything.
       const isSame = former?.text === row.text && contentOf(ID) === before
       if (isSame) db.update('posts', ID, { lastAction: former!.lastAction })
-      if (!isTemplate && !tellsLater && !isSame)
-        tellOfPost(db, post, userID, former?.isTold ? 'edit' : 'create', isSilent)
+      if (!isTemplate && !tellsLater && !isSame) {
+        if (former?.isTold) tellOfPost(db, post, userID, 'edit', !hasValue(body.tellsChange))
+        else tellOfPost(db, post, userID, 'create', isSilent)
+      }
       if (addressed) tellAdded(db, post, userID, addressed)
       // Its row in lists follows from this; whoever opens it reads the whole.
       const [saved] = listRecords(db, description, [postInList(db, ID)!], userID)

@@ -137,6 +137,9 @@ export const ideaStepsSchema = `
   CREATE INDEX stepsOfIdea ON ideaSteps (postID);
 `
 
+/** People can hear of a change, too. */
+export const changesBeingTold = "ALTER TABLE postsBeingTold ADD COLUMN action TEXT NOT NULL DEFAULT 'create'"
+
 export const postsToldInPieces = `
   -- Of these people are still to hear, each once: they are told in the order of their numbers.
   CREATE TABLE postsBeingTold (

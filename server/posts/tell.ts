@@ -14,23 +14,32 @@ import { postInList, type PostRow } from './rows.ts'
  * Writes into the stream that a post is there or has changed. Of a new one its recipients hear soon after. To be called in
  * the transaction that makes it true.
  */
-export function tellOfPost(db: Database, post: PostRow, userID: number, action: 'create' | 'edit', isSilent = false) {
+export function tellOfPost(db: Database, post: PostRow, userID: number, action: Told, isSilent = false) {
   activity(db, { entry: postEntry(db, post), userID, action, text: beginning(post.text) })
-  if (action === 'create' && !isSilent) db.insert('postsBeingTold', { postID: post.ID, publisherID: userID })
+  // Whoever hasn't heard of it yet hears of it as it is now.
+  if (!isSilent)
+    db.run(
+      'INSERT OR IGNORE INTO postsBeingTold (postID, publisherID, action) VALUES (?, ?, ?)',
+      post.ID,
+      userID,
+      action,
+    )
 }
 
-/** A handover is for whom it names; news and ideas are there to be read. */
-const tellNew = (db: Database, post: PostRow, userID: number, people: number[]) =>
-  (post.kind === 'handover' ? ask : notify)(
+type Told = 'create' | 'edit'
+
+/** A new handover is for whom it names; all else is there to be read. */
+const tellPeople = (db: Database, post: PostRow, userID: number, people: number[], action: Told = 'create') =>
+  (action === 'create' && post.kind === 'handover' ? ask : notify)(
     db,
-    { entry: postEntry(db, post), userID, action: 'create', text: beginning(post.text) },
+    { entry: postEntry(db, post), userID, action, text: beginning(post.text) },
     people,
   )
 
 /** Those who are addressed only since the last change hear of it as the others did when it was new. */
 export function tellAdded(db: Database, post: PostRow, userID: number, former: number[]) {
   const known = new Set(former)
-  tellNew(
+  tellPeople(
     db,
     post,
     userID,
@@ -68,18 +77,18 @@ const nextReaders = (db: Database, postID: number, toldUntil: number) =>
 /** Lets some more people know of a new post, or of one that nobody has heard of. Tells whether there was one. */
 function tellSome(db: Database, isUnheard = false): boolean {
   // The one that has come least far is first, so that a single person needn't wait until a whole group has heard.
-  const next = db.get<{ postID: number; publisherID: number; toldUntil: number }>(
-    `SELECT postID, publisherID, toldUntil FROM postsBeingTold JOIN posts ON posts.ID = postID
+  const next = db.get<{ postID: number; publisherID: number; toldUntil: number; action: Told }>(
+    `SELECT postID, publisherID, toldUntil, action FROM postsBeingTold JOIN posts ON posts.ID = postID
      WHERE createTime <= ? ORDER BY toldUntil LIMIT 1`,
     unixNow(),
   )
   if (!next || (isUnheard && next.toldUntil)) return false
-  const { publisherID, toldUntil } = next
+  const { publisherID, toldUntil, action } = next
   return db.whenPossible(() =>
     db.transaction(() => {
       const post = postInList(db, next.postID)!
       const readers = nextReaders(db, post.ID, toldUntil)
-      tellNew(db, post, publisherID, readers)
+      tellPeople(db, post, publisherID, readers, action)
       if (readers.length < atOnce) db.run('DELETE FROM postsBeingTold WHERE postID = ?', post.ID)
       else db.run('UPDATE postsBeingTold SET toldUntil = ? WHERE postID = ?', readers.at(-1)!, post.ID)
     }),

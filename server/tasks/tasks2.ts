@@ -15,22 +15,28 @@ import { id, idOrNothing, record, text, textOrNull, time } from '../core/request
 import { tapTime } from '../core/requests/tapTime.ts'
 import { editingOf } from '../entries/editLocks.ts'
 import { noteChange } from '../entries/edits.ts'
-import { readEntry, setReader } from '../entries/readers.ts'
+import type { EntryPlace } from '../entries/entry.ts'
+import { readEntry, setIgnorer, setReader } from '../entries/readers.ts'
 import { openAppointment } from './calendar/openAppointment.ts'
-import { isAppointment, placeOfDay as placeOfAppointment } from './calendar/rows.ts'
+import { isAppointment, laterDays as laterAppointments, placeOfDay as placeOfAppointment } from './calendar/rows.ts'
 import { doAction, remindAll } from './changing/acting.ts'
 import { park } from './changing/parking.ts'
 import { countOnlyHers } from './people.ts'
 import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
 import { taskEvents } from './reading/record.ts'
-import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
+import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './reading/rows.ts'
 
 /** Appointments are followed by the same requests. */
-const openToFollow = (request: FastifyRequest, address: DayAddress) =>
-  isAppointment(request.server.db, Number(address.taskID))
-    ? placeOfAppointment(openAppointment(request, address))
-    : placeOfDay(openTask(request, address))
+function openToFollow(request: FastifyRequest, address: DayAddress): EntryPlace[] {
+  const { db } = request.server
+  if (isAppointment(db, Number(address.taskID))) {
+    const day = openAppointment(request, address)
+    return [day, ...laterAppointments(db, day)].map(placeOfAppointment)
+  }
+  const day = openTask(request, address)
+  return [day, ...laterDays(db, day)].map(placeOfDay)
+}
 
 /** What people do with entries that are there, whatever their kind. */
 export function tasks2(app: FastifyInstance) {
@@ -117,10 +123,13 @@ export function tasks2(app: FastifyInstance) {
     },
   )
 
-  const marks = { observe: ['isObserver', true], ignore: ['isIgnorer', true], unignore: ['isIgnorer', false] } as const
-  for (const [path, [field, value]] of Object.entries(marks)) {
+  app.post<{ Body: DayAddress }>('/tasks2/observe', { schema: { body: address } }, (request): Answer => {
+    setReader(db, openToFollow(request, request.body)[0]!, sessionOf(request).userID, 'isObserver', true)
+    return { success: true }
+  })
+  for (const path of ['ignore', 'unignore']) {
     app.post<{ Body: DayAddress }>(`/tasks2/${path}`, { schema: { body: address } }, (request): Answer => {
-      setReader(db, openToFollow(request, request.body), sessionOf(request).userID, field, value)
+      setIgnorer(db, openToFollow(request, request.body), sessionOf(request).userID, path === 'ignore')
       return { success: true }
     })
   }

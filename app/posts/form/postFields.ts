@@ -168,6 +168,7 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
     ...readers(values, at),
     ...(wordsOfPost(kind).hasArchive ? [...publishing(values, at), ...ending(values, at)] : []),
     { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
+    !at.isNew && { name: 'tellsChange', type: 'flag', label: lang.t('Tell people about this change', 'news') },
     at.isNew && {
       name: 'notifies',
       type: 'flag',

@@ -25,6 +25,8 @@ export interface PostForm {
   deactivateDays: number | null
   deactivateHours: number | null
   notifies: boolean
+  /** A corrected comma is nobody's news. */
+  tellsChange: boolean
 }
 
 /** Not for everybody; nobody may have decided yet. */
@@ -52,6 +54,7 @@ export const newPostForm = (now = new Date()): PostForm => ({
   deactivateDays: 3,
   deactivateHours: 0,
   notifies: true,
+  tellsChange: false,
 })
 
 /** What stands in fields that don't count, for the moment when somebody chooses them: nobody has written that. */

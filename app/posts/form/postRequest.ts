@@ -79,7 +79,7 @@ export function toRequest(form: PostForm, context: SaveContext): SavePostRequest
     ...(savesByID && { [`${kind}ID`]: changed ?? null }),
     ...(role
       ? { type: 'TEMPLATE', isDraft: role === 'draft', ...(isCopy && { [`createFrom${ucfirst(kind)}`]: true }) }
-      : { silent: !form.notifies }),
+      : { silent: !form.notifies, ...(form.tellsChange && { tellsChange: true }) }),
   }
 }
 

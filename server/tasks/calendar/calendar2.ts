@@ -12,7 +12,7 @@ import { sessionOf } from '../../core/requests/access.ts'
 import { id, idOrNothing, record, time } from '../../core/requests/schemas.ts'
 import { editingOf } from '../../entries/editLocks.ts'
 import { noteChange } from '../../entries/edits.ts'
-import { readEntry, setReader } from '../../entries/readers.ts'
+import { readEntry, setIgnorer } from '../../entries/readers.ts'
 import { address, type DayAddress } from '../openTask.ts'
 import { answer } from './answering.ts'
 import { appointmentsIn, periodOf } from './month.ts'
@@ -90,7 +90,7 @@ export function calendar2(app: FastifyInstance) {
   ] as const) {
     app.post<{ Body: DayAddress }>(`/calendar2/${path}`, { schema: { body: address } }, (request): Answer => {
       const day = openAppointment(request, request.body)
-      setReader(db, placeOfDay(day), sessionOf(request).userID, 'isIgnorer', value)
+      setIgnorer(db, [day, ...laterDays(db, day)].map(placeOfDay), sessionOf(request).userID, value)
       return { success: true }
     })
   }

@@ -4,7 +4,7 @@ import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
-import { forgetEntry, hasTraces } from '../../entries/readers.ts'
+import { forgetEntry, hasTraces, takeOverIgnorers } from '../../entries/readers.ts'
 import { refuseForm } from '../../core/requests/refusal.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
 import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, Wish } from './kind.ts'
@@ -140,11 +140,13 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       const taken = new Set(present.map(day => localTime(day.moment, timezone).day))
       const used = new Set(present.map(({ dayID }) => dayID))
       const free = open.filter(date => !taken.has(date))
-      kind.addDays(
-        db,
-        entry,
-        free.map(date => ({ dayID: freeDayID(date, used), planned: date, ...momentsOn(date, entry, timezone) })),
-      )
+      const added = free.map(date => ({
+        dayID: freeDayID(date, used),
+        planned: date,
+        ...momentsOn(date, entry, timezone),
+      }))
+      kind.addDays(db, entry, added)
+      for (const { dayID } of added) takeOverIgnorers(db, { kind: name, ID: taskID, dayID })
     }
     db.update(entries, taskID, { nextDay: nextDay(rule, Math.max(from, until + 1)) })
   }

@@ -1,0 +1,60 @@
+import { expect, test, vi } from 'vitest'
+import type { NotificationRecord } from '../../api/notifications.ts'
+import { closeEnded } from '../entries/ended.ts'
+import { openHotel } from '../testing/fixture.ts'
+
+const [ann, ben, dora] = [1, 2, 4]
+
+async function openPosts() {
+  const hotel = await openHotel()
+  const { db } = hotel.app
+  db.run(`UPDATE quorls SET products = '["news","handovers"]'`)
+  const sessions = new Map([ann, ben, dora].map(userID => [userID, hotel.enter(userID)]))
+  const call = async (userID: number, path: string, body: object) =>
+    (await hotel.post(`/${path}`, body, sessions.get(userID))).json()
+  return {
+    db,
+    call,
+    get: (userID: number, path: string) => hotel.get(`/${path}`, sessions.get(userID)),
+    /** What stands in her bell, once all have been told. */
+    async bellOf(userID: number): Promise<string> {
+      await vi.waitFor(() => expect(db.all('SELECT * FROM postsBeingTold')).toEqual([]), { timeout: 20_000 })
+      const { notifications } = await call(userID, 'notifications.json', {})
+      return notifications.map(({ headline }: NotificationRecord) => headline).join(' | ')
+    },
+  }
+}
+type Posts = Awaited<ReturnType<typeof openPosts>>
+
+const news = { public: 2, title: 'Pool', text: '<p>Closed</p>', quorlID: 1 }
+const change =
+  (changes: object) =>
+  ({ call }: Posts, ID: number) =>
+    call(ann, `news/change/${ID}`, { ...news, ...changes })
+const look = ({ get }: Posts, ID: number) => get(ben, `news.json/${ID}`)
+
+test.for<[string, ((posts: Posts, ID: number) => unknown)[], string]>([
+  ['is new', [], 'Published by Ann Lee'],
+  ['is corrected', [look, change({ text: '<p>closed</p>' })], ''],
+  ['says something else now', [look, change({ text: '<p>Open</p>', tellsChange: true })], 'Changed by Ann Lee'],
+  ['has ended', [({ db }) => db.run('UPDATE posts SET endTime = unixepoch()'), ({ db }) => closeEnded(db)], ''],
+])('what somebody hears when news %s', async ([, deeds, headline]) => {
+  const posts = await openPosts()
+  const { ID } = (await posts.call(ann, 'news/create', news)).news
+  await posts.bellOf(ben)
+  for (const deed of deeds) await deed(posts, ID)
+  expect(await posts.bellOf(ben)).toBe(headline)
+})
+
+test('whom a handover names hears what colleagues say about it', async () => {
+  const posts = await openPosts()
+  const { handover } = await posts.call(ann, 'handover/create', { ...news, public: 0, recipients: [ben, dora] })
+  expect(await posts.bellOf(dora)).toBe('Published by Ann Lee')
+  await posts.get(dora, `handover.json/${handover.ID}`)
+  const said = { subjectID: handover.ID, text: 'Until noon?', contentType: 'text/plain' }
+  await posts.call(ben, 'handover/comments/create', said)
+  expect([await posts.bellOf(ann), await posts.bellOf(dora)]).toEqual(['Comment by Ben Bo', 'Comment by Ben Bo'])
+  // Nobody else reads it, and whoever mentions somebody is told so.
+  const answer = await posts.call(ben, 'handover/comments/cannotRead', { subjectID: handover.ID, userIDs: [dora, 3] })
+  expect(answer.userIDs).toEqual([3])
+})
