@@ -123,3 +123,37 @@ test('what was taken from a minibar waits for a connection, and is charged once'
   await expect(page.getByText('Will be sent as soon as there is a connection')).toBeHidden()
   await expect(page.getByText(/just now|\d+:\d+ · /)).toHaveCount(1)
 })
+
+test('what is tapped behind thick walls is there once, though the phone ends the app', async ({
+  page,
+  context,
+  hotel,
+  signIn,
+}) => {
+  await signIn('housekeeping')
+  // The hotel hears of it, and its answer gets lost.
+  const steps = /allocatedWork\/status|workTimeSet/
+  await context.route(steps, async route => void (await route.fetch()))
+  await page.goto('/#!/housekeeping?mine=1')
+  await page.getByRole('link', { name: /Dirty/ }).first().click()
+  await page.getByRole('button', { name: 'Start cleaning' }).click()
+  await page.getByRole('button', { name: 'Clean', exact: true }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await expect(page.getByText('Will be sent as soon as there is a connection')).toHaveCount(2)
+  await page.goBack()
+  await expect(page.getByText('Not sent yet')).toBeVisible()
+  await page.getByRole('button', { name: 'End work' }).click()
+  await expect(page.getByRole('button', { name: 'Start work' })).toBeVisible()
+  await page.close()
+
+  await context.unroute(steps)
+  const again = await context.newPage()
+  const ended = again.waitForResponse('**/workTimeSet')
+  await again.goto('/#!/housekeeping?mine=1')
+  expect(await (await ended).json()).toMatchObject({ success: true })
+  await expect(again.getByText('Not sent yet')).toBeHidden()
+  hotel.sql(`
+    CREATE TABLE once (steps TEXT CHECK (steps = 'in_progress inspection_pending')) STRICT;
+    INSERT INTO once SELECT group_concat(newStatus, ' ') FROM workChanges WHERE createTime > unixepoch() - 120 AND userID =
+      (SELECT ID FROM users WHERE login = 'housekeeping')`)
+})
