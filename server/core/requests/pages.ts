@@ -1,5 +1,6 @@
-import type { FastifyInstance, FastifyReply } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Texts } from '../texts.ts'
+import { herTurn } from './takeTurns.ts'
 
 /** Text that is markup already. */
 class Markup {
@@ -70,9 +71,17 @@ export const alert = (error?: string) =>
       `
     : ''
 
+/** No page has a form with more. */
+const mostFields = 20
+
 /** Lets the routes of this plugin read what a page's form sends. All others take JSON only. */
 export function acceptForms(app: FastifyInstance) {
-  app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_request, body, done) =>
-    done(null, Object.fromEntries(new URLSearchParams(String(body)))),
+  app.addContentTypeParser(
+    'application/x-www-form-urlencoded',
+    { parseAs: 'string' },
+    async (request: FastifyRequest, body: string) => {
+      await herTurn(request)
+      return Object.fromEntries(new URLSearchParams(body.split('&', mostFields).join('&')))
+    },
   )
 }
