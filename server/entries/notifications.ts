@@ -242,8 +242,8 @@ export function notifications(app: FastifyInstance) {
         // Older ones on the same entry were not sent any more; they would come up in place of those swiped away.
         const { changes } = db.run(
           `UPDATE notifications SET isOpen = 0 WHERE ID IN (
-             SELECT older.ID FROM json_each(?2) JOIN notifications AS named ON named.ID = value
-               JOIN notifications AS older INDEXED BY openNotifications USING (userID, kind, entryID, dayID)
+             SELECT older.ID FROM json_each(?2) CROSS JOIN notifications AS named ON named.ID = value
+               CROSS JOIN notifications AS older INDEXED BY openNotifications USING (userID, kind, entryID, dayID)
              WHERE named.userID = ?1 AND older.isOpen = 1 AND older.ID <= named.ID)`,
           userID,
           JSON.stringify(IDs),
