@@ -28,13 +28,13 @@ export const isAway = (userID: string, moment: string) =>
 
 /**
  * In SQL, with the names of three values: what somebody's work of a day counts. Rooms that others have called done, since
- * nobody had used them, take none of her time.
+ * nobody had used them, take none of her time. The plus keeps SQLite from reading all that she has ever done.
  */
 export const creditsOf = (userID: string, day: string, routineID: string) =>
   `coalesce((SELECT sum(credits) FROM works
      WHERE works.userID = ${userID} AND day = ${day} AND works.routineID = ${routineID} AND (
        status NOT IN ('done', 'inactive')
-       OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID = works.userID))), 0)`
+       OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND +workChanges.userID = works.userID))), 0)`
 
 /** Lets those who are there on a day have what is to be done on it. */
 export function share(db: Database, day: DayToShare) {
