@@ -1,4 +1,4 @@
-import { checklistsSchema } from './checklists/schema.ts'
+import { checklistsSchema, usesOfChecklists } from './checklists/schema.ts'
 import { countedWithoutDeleted, sumsOfRooms } from './analytics/rooms/schema.ts'
 import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
 import { hotelsLeftOut, mailsOfRuns, reportsTables, runsAsOrdered, runsByTime } from './analytics/reports/schema.ts'
@@ -155,4 +155,5 @@ export const steps = [
   guestsInRoom,
   activitiesByPerson,
   changesBeingTold,
+  usesOfChecklists,
 ]

@@ -44,3 +44,10 @@ export const checklistsSchema = `
   CREATE INDEX responsesOfEntry ON questResponses (kind, entryID, dayID, questID);
   CREATE INDEX responsesOfQuest ON questResponses (questID);
 `
+
+/** Who changes a checklist is asked whether others use it, too: after years, there is much to look through. */
+export const usesOfChecklists = `
+  CREATE INDEX versionsOfChecklist ON taskVersions (checklistID) WHERE checklistID IS NOT NULL;
+  CREATE INDEX worksOfChecklist ON workEntries (checklistID) WHERE checklistID IS NOT NULL;
+  CREATE INDEX labelsOfChecklist ON labelsOfEntries (checklistID) WHERE checklistID IS NOT NULL;
+`
