@@ -82,9 +82,9 @@ export function allot(works: ToAllot[], helpers: Helper[]): Map<number, number> 
     const given = new Set(team.flatMap(one => one.works))
     return works.filter(work => !given.has(work))
   }
-  // How much everybody does in each section
+  // How much everybody does in each section, by a draft that needn't be perfect,
   const draft = begin(helpers.map(one => ({ ...one, capacity: one.capacity - creditsIn(one.works), works: [] })))
-  for (let step = 1; step <= steps; step++) fill(draft, freeIn(draft), step / steps, chains.slice(-1))
+  for (let step = 1; step <= steps; step++) fill(draft, freeIn(draft), step / steps, [3])
   // tells where her row ends and the next one's begins.
   const team = begin(helpers)
   const goals = team.map(({ load }) => load)
