@@ -228,7 +228,8 @@ export function setRoomStatus(
         // Whoever is in the room goes out again.
         else if (next === 'inactive') closed!.push(one)
       }
-      if (!chain.length && (status === 'dirty' || status === 'pickup')) idle.add(unit.ID)
+      const isCleaned = chain.some(({ routineType }) => routineType === 'housekeeping')
+      if (!isCleaned && (status === 'dirty' || status === 'pickup')) idle.add(unit.ID)
     }
     tellHolders(db, opened!, 'reopen', { userID })
     tellHolders(db, closed!, 'takeOff', { userID })
@@ -237,10 +238,12 @@ export function setRoomStatus(
     planDay(db, quorlID, 'housekeeping', today, { askedFor: idle })
     // What somebody has asked for stays, whatever the rules say of the day.
     const made = units.filter(({ ID }) => idle.has(ID)).flatMap(chainOf)
-    for (const work of made) writeStatus(db, work, work.status, { userID })
+    for (const work of made) writeStatus(db, work, statusFor(work, status, true) ?? work.status, { userID })
+    share(db, { quorlID, flavour: 'housekeeping', day: today, now: unixNow() })
+    const given = made.map(({ ID }) => findWork(db, ID)!)
     tellHolders(
       db,
-      made.filter(({ status }) => status === 'open'),
+      given.filter(({ status }) => status === 'open'),
       'assign',
       { userID },
     )

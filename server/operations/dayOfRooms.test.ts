@@ -95,6 +95,15 @@ test('a supervisor gives rooms another state, also where nothing is to be done',
   expect(await told(today + 1)).toEqual(rooms.map((_, at) => `10${at + 1} inspected: done, done`))
 })
 
+test('a room that a supervisor calls untidy is with somebody at once, however full the day is', async () => {
+  const { db, ann, ben, mine, told, setStatus, rooms } = await openDay()
+  await told()
+  db.run('UPDATE routineStaff SET capacity = 1')
+  await setStatus(ann, rooms[2], 'pickup')
+  expect((await told())[2]).toBe('103 pickup: rework, waiting')
+  expect((await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '103')).toMatchObject({ userID: 2 })
+})
+
 test('what was begun before midnight is finished after it, and nothing else of that day', async () => {
   const { db, ben, mine, told, step, leaving } = await openDay()
   goTo(12)
