@@ -4,6 +4,7 @@ import { lang } from '@/i18n/lang.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { WorkGroup } from '@api/works/records.ts'
 import type { House } from '../qvFinishSetup.ts'
+import { dueText } from '../workTexts.ts'
 
 export interface BubbleLabel {
   name: string
@@ -35,10 +36,11 @@ export function bubbleLines(work: WorkGroup, house: House): string[] {
     .map(house.translateSettingConditionToText)
   const tasks = work.tasks?.map(({ name }) => name) ?? (task ? [task] : [])
   return [
-    ...(workUnit.type === 'location' && work.routineType !== 'maintenance'
+    ...(workUnit.type === 'location' && work.routineType !== 'maintenance' && reservations.length
       ? [line(lang.t('Reservations', 'housekeeping'), lang.list(reservations))]
       : []),
     ...(tasks.length ? [line(lang.t('Task', 'housekeeping'), lang.list(tasks))] : []),
+    ...(work.dueSince ? [dueText(work)] : []),
     line(lang.t('Type', 'housekeeping'), house.getRoutineByID(work.routineID)?.name ?? work.routineType),
     ...(Number(work.userID) ? [people.fromName(work.userID)] : []),
     ...(state ? [line(lang.t('Room status', 'housekeeping'), state)] : []),
