@@ -57,11 +57,14 @@ const isOldSign = (db: Database, work: WorkRow, step: WorkStep, time: number) =>
  */
 export function takeStep(
   db: Database,
-  work: WorkRow,
+  known: WorkRow,
   step: WorkStep,
   userID: number,
   { result, seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
 ) {
+  // Somebody may have done a round without a network that counts as not done by now.
+  const isMissed = known.flavour === 'ppm' && known.status === 'inactive'
+  const work: WorkRow = isMissed ? { ...known, status: 'open' } : known
   const unit = findUnit(db, work.unitID)!
   const followUp = workAfter(db, work.ID)
   // An inspector sends back the work before hers.

@@ -58,7 +58,7 @@ test('rounds come after their calendar, and what was not done is done the next d
   db.run('UPDATE workDays SET day = day - 1')
   planDay(db, 1, 'ppm', today)
   const works = await mine(ben)
-  expect(works.filter(({ workUnit }) => workUnit.name === 'Lift').map(({ ID }) => ID)).toEqual([lift!.ID])
+  expect(works.filter(({ workUnit }) => workUnit.name === 'Lift')).toHaveLength(1)
   expect(works).toHaveLength(2)
   expect(told(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
 })
@@ -92,6 +92,10 @@ test('maintenance that is overdue says since when, and a round that nobody did s
   }
   expect(rounds('Pump')).toEqual(['inactive 0, due 0', 'done 1, due 1', 'inactive 2, due 2', 'open 3, due 3'])
   expect(rounds('Lift')).toEqual(['inactive 0, due 0', 'open 3, due 2'])
+  // He had done it without a network.
+  const [missed] = db.all<{ ID: number }>("SELECT ID FROM works WHERE status = 'inactive' ORDER BY day DESC")
+  expect((await step(ben, missed!, 'done', { seen: 'open' })).success).toBe(true)
+  expect(rounds('Pump')[2]).toBe('done 2, due 2')
 })
 
 test('maintenance that somebody has taken on passes on when its day comes while she is away', async () => {

@@ -1,6 +1,7 @@
 import { hasDay, type Series } from '../../../api/repeats.ts'
 import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/data/database.ts'
+import { giveWork } from '../giveWork.ts'
 import type { WorkRow } from '../rows.ts'
 import { writeStatus } from '../writeStatus.ts'
 import { isAway, noonOf, type DayToShare } from './sharing.ts'
@@ -12,32 +13,34 @@ export function comesRound(timing: string | null, day: Day): boolean {
 
 /**
  * Maintenance that wasn't done is still to be done on the next day. Where the next round is due by then, one visit is enough:
- * what somebody had to do with goes on as the latest round, and those before it stay where they were, as not done.
+ * what somebody has begun goes on as the latest round, and those before it stay where they were, as not done.
  */
 export function moveRoundsOn(db: Database, { quorlID, day, now }: DayToShare) {
   const due = db.all<WorkRow & { planned: Day; isGone: 0 | 1 }>(
     `SELECT works.*, coalesce(planned, day) AS planned, userID IS NULL OR ${isAway('works.userID', '?3')} AS isGone
      FROM works WHERE flavour = 'ppm' AND quorlID = ?1 AND day <= ?2 AND status NOT IN ('done', 'inactive')
-     ORDER BY isHandedOver OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) DESC, day`,
+     ORDER BY EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) DESC, day DESC`,
     quorlID,
     day,
     noonOf(db, quorlID, day),
   )
   const rounds = Map.groupBy(due, work => `${work.routineID} ${work.unitID} ${work.roomTypeID}`)
   for (const works of rounds.values()) {
-    if (works.length === 1 && works[0]!.day === day) continue
+    const [next, ...missed] = works as [(typeof due)[number], ...typeof due]
+    if (!missed.length && next.day === day) continue
     const days = works.map(({ planned }) => planned).sort((one, other) => other - one)
-    // They change places.
+    // They may change places.
     for (const { ID } of works) db.update('works', ID, { day: -ID })
-    for (const [at, work] of works.entries()) {
-      const planned = days[at]!
-      db.update('works', work.ID, { day: at ? planned : day, planned })
-      if (at) writeStatus(db, work, 'inactive', { time: now })
-      // Somebody else goes on with what would wait for her.
-      else if (work.isGone) {
-        if (work.status === 'in_progress') writeStatus(db, work, 'paused', { time: now })
-        db.update('works', work.ID, { isHandedOver: 0 })
-      }
+    db.update('works', next.ID, { day, planned: days[0]! })
+    for (const [at, work] of missed.entries()) {
+      const planned = days[at + 1]!
+      db.update('works', work.ID, { day: planned, planned })
+      writeStatus(db, work, 'inactive', { time: now })
     }
+    // Whoever has taken it on goes on with it, unless it would wait for her.
+    const holder = works.find(({ isHandedOver, isGone }) => isHandedOver && !isGone)
+    if (next.isGone && next.status === 'in_progress') writeStatus(db, next, 'paused', { time: now })
+    if (next.isGone) db.update('works', next.ID, { isHandedOver: 0 })
+    if (holder && holder !== next && !next.isHandedOver) giveWork(db, next.ID, holder.userID, { time: now })
   }
 }
