@@ -1,7 +1,6 @@
 import type { IntentRecord } from '@/core/pages/stavoraIntent.ts'
-import { createListener } from '@/entries/form/createListener.ts'
-import { draftListener } from '@/entries/form/draftListener.ts'
 import type { DayName } from '@/entries/form/entryFormKind.ts'
+import { createListener, draftListener } from '@/ui/create/formListeners.ts'
 import { createUrl, editUrl, toolKeyOf } from '../formUrls.ts'
 import { writableIn } from '../taskOffers.ts'
 

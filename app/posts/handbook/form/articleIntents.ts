@@ -1,5 +1,4 @@
-import { createListener } from '@/entries/form/createListener.ts'
-import { draftListener } from '@/entries/form/draftListener.ts'
+import { createListener, draftListener } from '@/ui/create/formListeners.ts'
 import type { Id } from '@api/common.ts'
 import { withQuery } from '../../formUrls.ts'
 import { articlePlaces } from '../articleOffers.ts'

@@ -2,10 +2,11 @@ import { rights } from '@/core/house/rights.ts'
 import { router } from '@/core/pages/router.ts'
 import type { IntentListener, IntentRecord } from '@/core/pages/stavoraIntent.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { chooseQuorl } from '@/ui/create/createOffers.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Id } from '@api/common.ts'
+import type { DraftRecord } from '@api/templates.ts'
+import { confirmModal } from '../dialogs/confirmModal.ts'
+import { errorHandler } from '../errorHandler.ts'
+import { chooseQuorl } from './createOffers.ts'
 
 interface Writing<Kind> {
   /** The kind of entry that is asked for; nothing where others write it. */
@@ -41,5 +42,15 @@ export const createListener = <Kind>({ wanted, writableIn, url }: Writing<Kind>)
     const template = infos.useTemplateID ? { useTemplateID: String(infos.useTemplateID) } : undefined
     const failure = await router.push(url(kind, quorlID, { ...template, intentID: id }))
     if (failure) intent.reject('cancel')
+  },
+})
+
+/** Leads whoever goes on with a draft to its form. Nothing as its address where others have the form. */
+export const draftListener = (urlOf: (draft: DraftRecord) => string | undefined): IntentListener => ({
+  match: ({ type, infos }) => type === 'editDraft' && urlOf(infos.draft as DraftRecord) !== undefined,
+  handle(intent) {
+    void router.push(urlOf(intent.infos.draft as DraftRecord)!)
+    // The address names the draft, so that it survives a reload.
+    intent.resolve(undefined)
   },
 })
