@@ -14,6 +14,9 @@ export interface Begun {
 export const unwrite = (former: Record<string, string>): AnyValues =>
   Object.fromEntries(Object.entries(former).map(([name, text]) => [name, JSON.parse(text)]))
 
+/** Drafts keep what was changed, but not what a long text was before. */
+export const longestInDraft = 2000
+
 /** Of texts longer than this only the change is kept. */
 export function begunWith(
   { known, touched }: Pick<ReturnType<typeof useOthers<AnyValues>>, 'known' | 'touched'>,

@@ -42,12 +42,12 @@ export interface FoundEntry<Entry> {
 }
 
 /** An entry as its form was filled with it. */
-export interface KnownEntry<Values extends object, Entry> extends Known<Values> {
+export interface KnownEntry<Values extends object, Entry> extends Known<Values>, Editing {
   found: FoundEntry<Entry>
 }
 
-/** What a form is about, and what stands in it. */
-export interface FormState<Values extends object, Entry> {
+/** What a form is about. */
+export interface FormSubject<Entry> {
   opened: FormOpening
   /** The hotel that it is for. */
   quorlID: Ref<Id>
@@ -55,11 +55,16 @@ export interface FormState<Values extends object, Entry> {
   entry: ShallowRef<Entry | undefined>
   /** Where the content comes from. */
   template: ShallowRef<TemplateRecord | undefined>
-  form: ReturnType<typeof useForm<Values>>
   files: FormFiles
-  /** What others have made of the entry meanwhile. */
-  others: ReturnType<typeof useOthers<Values, KnownEntry<Values, Entry>>>
 }
+
+/** The same with what stands in it. */
+export interface FormState<Values extends object, Entry> extends FormSubject<Entry> {
+  form: ReturnType<typeof useForm<Values>>
+}
+
+/** What others have made of the entry meanwhile. */
+export type OthersOf<Values extends object, Entry> = ReturnType<typeof useOthers<Values, KnownEntry<Values, Entry>>>
 
 /** What an entry is to the form that it fills: it is changed itself, or a new one begins with what it holds. */
 export interface Filling {
@@ -106,7 +111,7 @@ export interface EntryFormKind<
   copied?: Id
   /** What stands in a form that nobody has touched. */
   empty: Values
-  fields(values: Values, state: FormState<Values, Entry>): FormEntry<Values>[]
+  fields(values: Values, subject: FormSubject<Entry>): FormEntry<Values>[]
 
   /** What the form can't be shown without. */
   needs?(): Promise<unknown>
@@ -134,7 +139,10 @@ export interface EntryFormKind<
   prepare?(state: FormState<Values, Entry>, saving: Pick<Saving<Name>, 'changed' | 'role'>): Promise<unknown>
   request(values: Values, saving: Saving<Name>, state: FormState<Values, Entry>): { path: string; body: object }
   /** Submits the form where something has to be asked before, or told after. */
-  submit?(state: FormState<Values, Entry>, send: () => Promise<Whole | undefined>): Promise<Whole | undefined>
+  submit?(
+    state: FormState<Values, Entry> & { others: OthersOf<Values, Entry> },
+    send: () => Promise<Whole | undefined>,
+  ): Promise<Whole | undefined>
   /** What the hidden entry of a draft or a template can't hold. */
   options?(values: Values, role: HiddenRole, hidden: Entry): TemplateOptions
   /** What the address of a new one says besides. */

@@ -24,8 +24,6 @@ export interface DraftSource {
   snapshot: () => string
   /** Keeps it as a hidden entry, in place of the former one. */
   keep: (former: KnownDraft) => Promise<Editing & Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
-  /** The server has it. */
-  kept: () => void
 }
 
 /** Whether she means it all the same: the other device may have sent the same words. */
@@ -102,7 +100,6 @@ export function useDraft(source: DraftSource) {
       savedAt.value = Date.now()
       hasFailed.value = false
       events.emit('draftChange')
-      source.kept()
       return true
     } catch (failure) {
       hasFailed.value = true

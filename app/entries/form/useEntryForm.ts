@@ -13,17 +13,17 @@ import type { AnyValues } from '@/ui/inputs/formFields.ts'
 import { useForm, type Form } from '@/ui/inputs/useForm.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { DraftGone, Editing, TemplateRecord } from '@api/templates.ts'
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { createTemplateModal } from '../templates/createTemplateModal.ts'
+import type { DraftGone, TemplateRecord } from '@api/templates.ts'
+import { computed, getCurrentScope, onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
-import { begunWith } from './begun.ts'
-import type { EntryFormKind, EntryName, EntryRecord, FormState, KnownEntry } from './entryFormKind.ts'
+import { begunWith, longestInDraft } from './begun.ts'
+import type { EntryFormKind, EntryName, EntryRecord, FormState, OthersOf } from './entryFormKind.ts'
 import { formFiles } from './formFiles.ts'
 import { formCopies, type FormCopy } from './formCopies.ts'
 import { formOpening } from './formOpening.ts'
 import { formRequests, idOf } from './formRequests.ts'
+import { saveTemplate } from './saveTemplate.ts'
 import { askAboutGoneDraft, useDraft } from './useDraft.ts'
 import { useFormContent } from './useFormContent.ts'
 import { useFormCopy } from './useFormCopy.ts'
@@ -50,14 +50,30 @@ export function useEntryForm<
   const { intent, editTemplateID } = opened
   const isOfTemplate = Boolean(editTemplateID || opened.createTemplate)
   const isNew = !kind.changed && !editTemplateID
+  const templateKind = computed(() => kind.templateKind?.())
+  const keepsDraft = () => Boolean(templateKind.value) && !isOfTemplate
 
   const quorlID = ref<Id>(opened.quorlID ?? '')
   const template = shallowRef<TemplateRecord>()
-  const files = formFiles(kind.filesPath, () => ({ quorlID: quorlID.value }))
-  const form = useForm<Values>(kind.empty, values => kind.fields(values, state))
   const entry = shallowRef<Entry>()
-  const others = useOthers<Values, KnownEntry<Values, Entry>>(form, {
-    read: () => content.readKnown(),
+  const files = formFiles(kind.filesPath, () => ({ quorlID: quorlID.value }))
+  const subject = { opened, quorlID, entry, template, files }
+  const form = useForm<Values>(kind.empty, values => kind.fields(values, subject))
+  const state: FormState<Values, Entry> = { ...subject, form }
+
+  /** It is filled, and can be changed. */
+  const isReady = ref(false)
+  /** The entry is on its way: what is typed now would not go along. */
+  const isSending = ref(false)
+  /** Leaving now would lose something. */
+  const isLoose = () => form.changed || files.areLoose()
+  /** She may leave while it is being sent. */
+  const page = getCurrentScope()!
+  const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
+
+  const requests = formRequests(kind, state)
+  const others: OthersOf<Values, Entry> = useOthers(form, {
+    read: requests.readKnown,
     topics: kind.topics,
     workedOut: kind.workedOut,
     taken({ found }, before) {
@@ -65,39 +81,15 @@ export function useEntryForm<
       files.catchUp(found.files, before?.found.files.attachements ?? [])
     },
   })
-  /** Leaving now would lose something. */
-  const isLoose = () => form.changed || files.areLoose()
-  const state: FormState<Values, Entry> = { opened, quorlID, entry, template, form, files, others }
-
-  const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
-  /** The entry is on its way: what is typed now would not go along. */
-  const isSending = ref(false)
-  async function sendEntry(path: string, content: object): Promise<Whole> {
-    const body = { ...content, ...draft.toSend() }
-    isSending.value = true
-    void copy.store({ sent: { path, body } })
-    try {
-      return await ajax(path).change<Whole>(body, { key: copy.key })
-    } catch (failure) {
-      isSending.value = false
-      // Whoever is signed out by then learns at her next login what has become of it.
-      if (ajax.getUID()) copy.cameBack(isLeft)
-      throw failure
-    }
-  }
-  const requests = formRequests(kind, state, sendEntry)
-  const templateKind = computed(() => kind.templateKind?.())
-  const keepsDraft = () => Boolean(templateKind.value) && !isOfTemplate
   const draft = useDraft({
     type: () => templateKind.value!,
-    isWorthIt: () => keepsDraft() && content.isReady.value && isLoose(),
+    isWorthIt: () => keepsDraft() && isReady.value && isLoose(),
     snapshot: () => JSON.stringify([form.values, files.names()]),
-    keep: former => requests.keepDraft(former),
-    kept: () => void copy.store(),
+    keep: former => requests.keepDraft(former, begunWith(others, longestInDraft)),
   })
   const copy = useFormCopy({
     draft,
-    isWorthIt: () => !isOfTemplate && content.isReady.value && isLoose(),
+    isWorthIt: () => !isOfTemplate && isReady.value && isLoose(),
     about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value }),
     content: () => ({
       values: form.values,
@@ -108,9 +100,8 @@ export function useEntryForm<
     }),
     files: () => files.uploadApi.value.files(),
   })
-  const { wanted } = copy
-  const resume = wanted && (() => goOn(wanted))
-  const content = useFormContent(kind, state, requests, { draft, leave, resume })
+  const content = useFormContent(kind, state, { requests, others, draft, copy, isReady, leave })
+  const { isGone } = content
 
   /** What stands in it is taken care of. */
   function settle() {
@@ -123,68 +114,131 @@ export function useEntryForm<
     copy.end()
   }
 
+  let isSubmitting = false
+  /**
+   * "Send" or "Save". What fails leaves the form as it is, and says why: at a field, above the form, or in a message. Where
+   * the answer gets lost, it is sent again until the server has said yes or no, by the next start of the app if need be.
+   */
+  async function submit() {
+    if (isSubmitting || !isReady.value) return
+    isSubmitting = true
+    try {
+      await draft.inTurn(save)
+    } catch (failure) {
+      // Of a screen that doesn't come, the router tells.
+      if (!isNotLoaded(failure)) void errorHandler.errorMessage(failure)
+    } finally {
+      isSubmitting = isSending.value = false
+    }
+  }
+
+  async function save() {
+    if (isOfTemplate) {
+      if (!(await saveAsTemplate())) return
+      end()
+      return leave()
+    }
+    if (!navigator.onLine) {
+      if (!form.check()) return
+      if (await keepHere(true)) {
+        settle()
+        return page.active && leave()
+      }
+    }
+    const saved = await files.whenThere(() =>
+      kind.submit ? kind.submit({ ...state, others }, send) : form.submit(send),
+    )
+    // Something was wrong, or is to be decided first: the form shows it.
+    if (!saved) return
+    draft.sent()
+    end()
+    if (page.active) await showSaved(saved)
+  }
+
+  /** Asks where somebody else was faster: with the entry, by deleting it, or with the draft on another device. */
+  async function send(): Promise<Whole | undefined> {
+    try {
+      return await others.sendAfterOthers(sendEntry)
+    } catch (failure) {
+      // What she has written becomes an entry of its own.
+      if (kind.changed && !isGone.value && isGoneFor(failure)) {
+        isGone.value = true
+        return undefined
+      }
+      if (!answerOf<DraftGone>(failure).isDraftGone) throw failure
+      const text = lang.t('Send what stands here all the same?', 'templates')
+      if (!(await askAboutGoneDraft(text, lang.t('Send', 'ideas')))) return undefined
+      draft.forget()
+      return send()
+    }
+  }
+
+  async function sendEntry(): Promise<Whole> {
+    const changed = isGone.value ? undefined : kind.changed
+    const { path, body: content } = await requests.request(changed, others.known.value?.editVersion)
+    const body = { ...content, ...draft.toSend() }
+    isSending.value = true
+    void copy.store({ sent: { path, body } })
+    try {
+      return await ajax(path).change<Whole>(body, { key: copy.key })
+    } catch (failure) {
+      isSending.value = false
+      // Whoever has left is asked to send it again, and whoever is signed out by then learns what became of it.
+      if (ajax.getUID()) copy.cameBack(!page.active)
+      throw failure
+    }
+  }
+
+  /** Without a connection it stays here until there is one. */
+  async function keepHere(isToSend: boolean): Promise<boolean> {
+    await copy.store({ isToSend })
+    if (!formCopies.isKept.value) return false
+    const tell = () =>
+      void confirmModal.tell({
+        headline: lang.t('Kept on this device', 'templates'),
+        text: isToSend
+          ? lang.t('There is no connection. As soon as there is one, you are asked to send it.', 'templates')
+          : lang.t('There is no connection. You find it under “Drafts”.', 'templates'),
+      })
+    // A message that is open would take the way back for itself.
+    if (page.active) page.run(() => onScopeDispose(tell))
+    else tell()
+    return true
+  }
+
+  async function showSaved(saved: Whole) {
+    const { entry } = kind.entryIn(saved)
+    intent?.resolve(saved)
+    events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: entry })
+    // Where it stands in them, only the server knows.
+    readListsAgain()
+    // Whoever asked for the entry goes on with it.
+    if (intent?.infos.preventOpening) return
+    const { dayID, quorlID } = entry
+    const url = getItemURL({ itemType: kind.word(), ID: idOf(entry), taskID: entry.taskID, dayID, quorlID })
+    if (!isNew) return appHistory.leaveFor(url)
+    // Where its screen doesn't come, she stays with the form of what she has just made.
+    await router.replace(url + (kind.newQuery?.() ?? '')).catch(() => router.replace(kind.editUrl(entry)))
+  }
+
+  const saveAsTemplate = () => saveTemplate({ type: templateKind.value!, state, others, keep: requests.keepTemplate })
+
+  const saveDraft = () =>
+    files.whenThere(async () => {
+      try {
+        if (!(await draft.save())) return undefined
+        end()
+      } catch (failure) {
+        if (!isOffline(failure) || !(await keepHere(false))) throw failure
+      }
+      return true
+    })
   async function discard() {
     await draft.drop()
     end()
     // Otherwise the server does so by itself, only later.
     files.uploadApi.value.discard().catch(() => {})
   }
-
-  /** With what she had left in the middle. */
-  const goOn = (former: FormCopy) => copy.take(former, waiting => fillAgain(former, waiting))
-  async function fillAgain(former: FormCopy, waiting: File[]): Promise<void> {
-    const { draftID, draftItemID, draftVersion, draftKey, word, quorlID: place, content: kept } = former
-    // The server has all of it.
-    if (!kept) return content.openDraft(draftID!)
-    draft.goOn({ draftID, draftItemID, draftVersion, draftKey })
-    kind.resume?.(word)
-    quorlID.value = place
-    template.value = kept.template
-    opened.subject = kept.subject
-    files.goOn(kept.uploads)
-    if (kind.changed) content.goOnWith(kept.values as Partial<Values>, kept)
-    else Object.assign(form.values, kept.values)
-    void files.uploadApi.value.uploadAll(waiting)
-  }
-
-  /** Asks for its name first. */
-  async function saveAsTemplate(): Promise<TemplateRecord | undefined> {
-    const type = templateKind.value!
-    // How it is called and who may use it, somebody else may have changed since the form was opened.
-    const former = editTemplateID
-      ? await templates.getTemplateByID(editTemplateID).then(
-          answer => answer.template,
-          () => template.value,
-        )
-      : undefined
-    const { title, headline = title } = form.values as AnyValues
-    const dialog = createTemplateModal.open({
-      type,
-      quorlID: quorlID.value,
-      template: former,
-      categoryID: opened.templateCategoryID,
-      title: headline,
-      async save(settings) {
-        const hidden = await others.sendAfterOthers(() => requests.keepTemplate(former?.itemID))
-        // What others have written stands in the form below.
-        if (!hidden) return void dialog.dismiss()
-        const { itemID, quorlID, options } = hidden
-        const record = {
-          itemID,
-          quorlID,
-          options,
-          itemType: type,
-          ...settings,
-          ...(former && { templateID: former.ID }),
-        }
-        return (await templates.editTemplate(type, record)).template
-      },
-    })
-    const saved = await dialog.result.catch(() => undefined)
-    if (saved && !isOfTemplate) template.value = saved
-    return saved
-  }
-
   async function deleteDraft() {
     const isSure = await confirmModal.askToDelete({
       headline: lang.t('Delete draft', 'templates'),
@@ -199,138 +253,40 @@ export function useEntryForm<
     }
   }
 
-  /** What somebody has deleted meanwhile becomes an entry of its own. */
-  async function send(): Promise<Whole | undefined> {
-    const { isGone } = content
-    try {
-      return await others.sendAfterOthers(() => requests.send(isGone.value ? undefined : kind.changed))
-    } catch (failure) {
-      if (kind.changed && !isGone.value && isGoneFor(failure)) {
-        isGone.value = true
-        return undefined
-      }
-      if (!answerOf<DraftGone>(failure).isDraftGone) throw failure
-      const text = lang.t('Send what stands here all the same?', 'templates')
-      if (!(await askAboutGoneDraft(text, lang.t('Send', 'ideas')))) return undefined
-      draft.forget()
-      return send()
-    }
-  }
-  const save = () => files.whenThere(() => (kind.submit ? kind.submit(state, send) : form.submit(send)))
-
-  /** Without a connection it stays here until there is one. */
-  async function keepHere(isToSend: boolean): Promise<boolean> {
-    await copy.store({ isToSend })
-    if (!formCopies.isKept.value) return false
-    const tell = () =>
-      confirmModal.tell({
-        headline: lang.t('Kept on this device', 'templates'),
-        text: isToSend
-          ? lang.t('There is no connection. As soon as there is one, you are asked to send it.', 'templates')
-          : lang.t('There is no connection. You find it under “Drafts”.', 'templates'),
-      })
-    // A message that is open would take the way back for itself.
-    if (isLeft) void tell()
-    else afterwards = tell
-    return true
-  }
-
-  async function showSaved(saved: Whole & Editing) {
-    const found = kind.entryIn(saved)
-    const { entry } = found
-    intent?.resolve(saved)
-    events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: entry })
-    // Where it stands in them, only the server knows.
-    readListsAgain()
-    // Whoever asked for the entry goes on with it.
-    if (intent?.infos.preventOpening) return
-    const { dayID, quorlID } = entry
-    const url = getItemURL({ itemType: kind.word(), ID: idOf(entry), taskID: entry.taskID, dayID, quorlID })
-    if (!isNew) return appHistory.leaveFor(url)
-    // Where its screen doesn't come, she stays with the form of what she has just made.
-    await router.replace(url + (kind.newQuery?.() ?? '')).catch(async failure => {
-      await router.replace(kind.editUrl(entry))
-      throw failure
-    })
-  }
-
-  const { submit, busy } = useFormLife<{ saved?: Whole; isKept?: boolean }>({
+  useFormLife({
     title: () => (isOfTemplate ? templateTitles() : kind.titles(quorlID.value))[isNew ? 0 : 1],
     place: () => quorls.getName(quorlID.value),
     // The button says "Send" by itself.
     buttonText: () => (isNew && !isOfTemplate && !kind.isOnlySaved ? '' : lang.t('Save', 'home')),
-    isReady: () => content.isReady.value,
-    isChanged: isLoose,
-    draft,
+    isReady,
     isSending,
-    saveDraft: () =>
-      keepsDraft()
-        ? files.whenThere(async () => {
-            try {
-              if (!(await draft.save())) return undefined
-              end()
-              return true
-            } catch (failure) {
-              if (!isOffline(failure) || !(await keepHere(false))) throw failure
-              return true
-            }
-          })
-        : undefined,
+    isLoose,
+    draft,
     keepsDraft,
+    saveDraft,
     discard,
-    async save() {
-      if (isOfTemplate) return (await saveAsTemplate()) && {}
-      if (!navigator.onLine) {
-        if (!form.check()) return undefined
-        if (await keepHere(true)) return { isKept: true }
-      }
-      const saved = await save()
-      return saved && { saved }
-    },
-    async done({ saved, isKept }) {
-      if (isKept) {
-        settle()
-        return isLeft || leave()
-      }
-      draft.sent()
-      end()
-      if (isLeft) return
-      try {
-        await (saved ? showSaved(saved) : leave())
-      } catch (failure) {
-        // Of a screen that doesn't come, the router tells.
-        if (!isNotLoaded(failure)) throw failure
-      } finally {
-        isSending.value = false
-      }
-    },
+    submit,
   })
-  let isLeft = false
-  /** What she is told once she has left. */
-  let afterwards: (() => unknown) | undefined
-  onScopeDispose(() => {
-    isLeft = true
-    afterwards?.()
-    intent?.reject('cancel')
-  })
+  onScopeDispose(() => intent?.reject('cancel'))
   // What other apps share goes into the open form.
-  intentHandler.bindUploadApi(() => (content.isReady.value ? files.uploadApi.value : undefined))
+  intentHandler.bindUploadApi(() => (isReady.value ? files.uploadApi.value : undefined))
 
   return {
     ...state,
     ...content,
+    others,
     uploadApi: files.uploadApi,
     isNew,
+    isReady,
+    isSending,
     templateKind,
     hasTemplates: () =>
       keepsDraft() && (templates.templatesEnabled(templateKind.value!, quorlID.value) || !!content.reopened.value),
     saveAsTemplate: () => files.whenThere(() => draft.inTurn(saveAsTemplate)),
     offered: copy.offered,
-    goOn: (former: FormCopy) => goOn(former).catch(errorHandler.errorMessage),
-    isSending,
+    goOn: (former: FormCopy) => content.goOn(former).catch(errorHandler.errorMessage),
     deleteDraft,
     submit,
-    busy,
     leave,
   }
 }

@@ -4,9 +4,8 @@ import { isGoneFor, isOffline } from '@/core/requests/refusal.ts'
 import { ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { DraftRecord, DraftsAnswer, Editing, TemplateOptions, TemplateRecord } from '@api/templates.ts'
-import { onBeforeMount, ref } from 'vue'
-import { templates } from '../templates/templates.ts'
+import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
+import { onBeforeMount, ref, type Ref } from 'vue'
 import { queuedFile } from '../uploads/queuedFile.ts'
 import { unwrite, type Begun } from './begun.ts'
 import type {
@@ -16,12 +15,13 @@ import type {
   Filling,
   FormState,
   FoundEntry,
-  KnownEntry,
+  OthersOf,
 } from './entryFormKind.ts'
-import { formCopies } from './formCopies.ts'
-import { idOf, type formRequests } from './formRequests.ts'
+import { formCopies, type FormCopy } from './formCopies.ts'
+import { idOf, readTemplate, type formRequests } from './formRequests.ts'
 import type { Draft } from './useDraft.ts'
 import { useEditLock } from './useEditLock.ts'
+import type { useFormCopy } from './useFormCopy.ts'
 
 async function findDraft(ID: Id): Promise<DraftRecord> {
   const { drafts } = await ajax('templates/drafts.json').get<DraftsAnswer>()
@@ -32,13 +32,23 @@ async function findDraft(ID: Id): Promise<DraftRecord> {
   return found
 }
 
-const readTemplate = async (ID: Id) => (await templates.getTemplateByID(ID)).template
-
 /** The template that new entries of a kind begin with in a hotel. */
 export const usualTemplate = (kind: string | undefined, quorlID: Id) =>
   kind && (quorls.get()?.[quorlID] as Partial<Record<string, Id>> | undefined)?.[`default${ucfirst(kind)}Template`]
 
-/** Fills a form: with the entry that is changed, with a draft, or with what a template and the way here say. */
+interface Surroundings<Values extends object, Entry extends EntryRecord, Requests> {
+  requests: Requests
+  others: OthersOf<Values, Entry>
+  draft: Draft
+  copy: ReturnType<typeof useFormCopy>
+  isReady: Ref<boolean>
+  leave: () => unknown
+}
+
+/**
+ * Fills a form: with the entry that is changed, with what she had left in the middle, or with what a template and the way
+ * here say.
+ */
 export function useFormContent<
   Values extends object,
   Entry extends EntryRecord,
@@ -47,14 +57,15 @@ export function useFormContent<
 >(
   kind: EntryFormKind<Values, Entry, Whole, Name>,
   state: FormState<Values, Entry>,
-  requests: ReturnType<typeof formRequests<Values, Entry, Whole, Name>>,
-  { draft, leave, resume }: { draft: Draft; leave: () => unknown; resume?: () => unknown },
+  at: Surroundings<Values, Entry, ReturnType<typeof formRequests<Values, Entry, Whole, Name>>>,
 ) {
-  const { opened, quorlID, entry, template, form, files, others } = state
+  const { opened, quorlID, entry, template, form, files } = state
+  const { requests, others, draft, copy, isReady, leave } = at
   const { changed, copied } = kind
   const { read } = requests
+  const { wanted } = copy
   const lock = useEditLock(leave)
-  const isReady = ref(!changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID && !resume)
+  isReady.value = !changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID && !wanted
   const failure = ref<unknown>()
   /** Somebody has deleted the entry meanwhile. */
   const isGone = ref(false)
@@ -64,19 +75,6 @@ export function useFormContent<
   let wish = 0
   /** What the way here says is there, and a template goes over it. */
   let begun: Promise<unknown> | undefined
-
-  async function knownFrom(
-    { editVersion, isLocked, ...found }: FoundEntry<Entry> & Editing,
-    options: TemplateOptions = {},
-  ): Promise<KnownEntry<Values, Entry> & Editing> {
-    const values = await kind.valuesOf(found.entry, { as: 'itself', options, replaces: false }, state)
-    return { values, editVersion, isLocked, found }
-  }
-  async function readKnown() {
-    if (changed) return knownFrom(await read(changed, false))
-    const record = (template.value = await readTemplate(opened.editTemplateID!))
-    return knownFrom(await read(record.itemID), record.options)
-  }
 
   async function fill(found: FoundEntry<Entry>, as: Filling['as'], options: TemplateOptions = {}, replaces = false) {
     const { entry: one } = found
@@ -95,12 +93,12 @@ export function useFormContent<
    * connection: then by what the device knows of it.
    */
   async function openKnown(hasWords: boolean) {
-    const latest = await readKnown().catch(reason => {
+    const latest = await requests.readKnown().catch(async reason => {
       isGone.value = hasWords && isGoneFor(reason)
       if (isGone.value) return undefined
-      const stored = hasWords && isOffline(reason) && changed && requests.stored(changed)
+      const stored = hasWords && isOffline(reason) && (await requests.storedKnown())
       if (!stored) throw reason
-      return knownFrom(stored)
+      return stored
     })
     if (!latest) return
     const { found, values, isLocked } = latest
@@ -153,6 +151,23 @@ export function useFormContent<
     reopened.value = createTime
   }
 
+  /** With what she had left in the middle. */
+  const goOn = (former: FormCopy) =>
+    copy.take(former, async waiting => {
+      const { draftID, draftItemID, draftVersion, draftKey, content } = former
+      // The server has all of it.
+      if (!content) return openDraft(draftID!)
+      draft.goOn({ draftID, draftItemID, draftVersion, draftKey })
+      kind.resume?.(former.word)
+      quorlID.value = former.quorlID
+      template.value = content.template
+      opened.subject = content.subject
+      files.goOn(content.uploads)
+      if (changed) goOnWith(content.values as Partial<Values>, content)
+      else Object.assign(form.values, content.values)
+      void files.uploadApi.value.uploadAll(waiting)
+    })
+
   async function fillFrom({ itemID, options }: TemplateRecord, replaces?: boolean) {
     const own = ++wish
     const found = await read(itemID)
@@ -183,10 +198,10 @@ export function useFormContent<
     if (waiting) void files.uploadApi.value.uploadAll([waiting])
     begun = Promise.resolve(kind.begin?.(state))
     await begun
-    if (opened.createTemplate || resume) return
+    if (opened.createTemplate || wanted) return
     const usual = kind.usualTemplate?.(form.values) ?? usualTemplate(kind.templateKind?.(), quorlID.value)
-    const wanted = opened.useTemplateID ?? usual
-    const record = wanted && (await readTemplate(wanted))
+    const templateID = opened.useTemplateID ?? usual
+    const record = templateID && (await readTemplate(templateID))
     // Somebody in a hurry has chosen another one.
     if (!record || wish) return
     // The hotel's own stands for nothing special.
@@ -199,11 +214,11 @@ export function useFormContent<
     if (draftID && formCopies.isSent(draftID)) return void leave()
     try {
       await kind.needs?.()
-      if (changed || editTemplateID) await openKnown(Boolean(resume || draftID))
+      if (changed || editTemplateID) await openKnown(Boolean(wanted || draftID))
       else if (copied) await fill(await read(copied, false), 'copy')
-      else if (resume || !draftID) await openNew()
+      else if (wanted || !draftID) await openNew()
       // What the device has is newer than the draft.
-      if (resume) await resume()
+      if (wanted) await goOn(wanted)
       else if (draftID) await openDraft(draftID)
       isReady.value = true
     } catch (reason) {
@@ -214,16 +229,5 @@ export function useFormContent<
   }
   // What follows from the values in this kind of form is watched by then.
   onBeforeMount(open)
-  return {
-    isReady,
-    failure,
-    isGone,
-    reopened,
-    open,
-    readKnown,
-    openDraft,
-    goOnWith,
-    applyTemplate,
-    leaveTemplate,
-  }
+  return { failure, isGone, reopened, open, goOn, applyTemplate, leaveTemplate }
 }

@@ -3,7 +3,7 @@ import { makeid } from '@/core/random.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { debounce } from 'quasar'
-import { computed, getCurrentScope, onScopeDispose } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, watch } from 'vue'
 import type { KeptFile } from '@/core/store/fileStore.ts'
 import { copiedFiles, formCopies, type FormContent, type FormCopy } from './formCopies.ts'
 import type { Draft } from './useDraft.ts'
@@ -81,6 +81,8 @@ export function useFormCopy(source: CopySource) {
   }
   const storeSoon = debounce(() => void store(), pause)
   const storeNow = () => void store()
+  // What the server has by now needs no place here.
+  watch(source.draft.known, storeNow)
 
   // Whatever changes a form begins with one of these; to look through its values at every key would slow it down.
   const signs = ['input', 'change', 'click'] as const

@@ -1,0 +1,52 @@
+import type { AnyValues } from '@/ui/inputs/formFields.ts'
+import type { TemplateRecord } from '@api/templates.ts'
+import type { TemplateKind } from '@api/trees.ts'
+import { createTemplateModal } from '../templates/createTemplateModal.ts'
+import { templates } from '../templates/templates.ts'
+import type { EntryRecord, FormState, OthersOf } from './entryFormKind.ts'
+import type { formRequests } from './formRequests.ts'
+
+interface Source<Values extends object, Entry extends EntryRecord> {
+  type: TemplateKind
+  state: FormState<Values, Entry>
+  others: OthersOf<Values, Entry>
+  keep: ReturnType<typeof formRequests>['keepTemplate']
+}
+
+/** Saves what stands in a form as a template, or as the one that is changed. Asks for its name first. */
+export async function saveTemplate<Values extends object, Entry extends EntryRecord>({
+  type,
+  state,
+  others,
+  keep,
+}: Source<Values, Entry>): Promise<TemplateRecord | undefined> {
+  const { opened, quorlID, template, form } = state
+  const { editTemplateID, createTemplate, templateCategoryID: categoryID } = opened
+  // How it is called and who may use it, somebody else may have changed since the form was opened.
+  const former = editTemplateID
+    ? await templates.getTemplateByID(editTemplateID).then(
+        answer => answer.template,
+        () => template.value,
+      )
+    : undefined
+  const { title, headline = title } = form.values as AnyValues
+  const dialog = createTemplateModal.open({
+    type,
+    quorlID: quorlID.value,
+    template: former,
+    categoryID,
+    title: headline,
+    async save(settings) {
+      const hidden = await others.sendAfterOthers(() => keep(former?.itemID, others.known.value?.editVersion))
+      // What others have written stands in the form below.
+      if (!hidden) return void dialog.dismiss()
+      const { itemID, quorlID, options } = hidden
+      const content = { itemID, quorlID, options, itemType: type }
+      const record = { ...content, ...settings, ...(former && { templateID: former.ID }) }
+      return (await templates.editTemplate(type, record)).template
+    },
+  })
+  const saved = await dialog.result.catch(() => undefined)
+  if (saved && !editTemplateID && !createTemplate) template.value = saved
+  return saved
+}
