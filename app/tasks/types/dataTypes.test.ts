@@ -21,7 +21,7 @@ test.each<[field: Partial<CustomField>, stored: Partial<CustomFieldValue>, expec
   [
     { fieldType: 'number', meta: { min: 0, max: 9, steps: 3 } },
     { numberValue: 0 },
-    { type: 'number', value: 0, meta: { max: 9, step: 3 } },
+    { type: 'number', value: 0, meta: { min: 0, max: 9, step: 3 } },
   ],
   [{ fieldType: 'bool' }, { booleanValue: 1 }, { type: 'bool', value: true }],
   [{ fieldType: 'bool' }, { booleanValue: 0 }, { value: false }],

@@ -35,7 +35,7 @@ function metaOf({ fieldType, meta = {} }: CustomField): GenericFieldMeta | undef
   const { min, max, steps, options, verticalOrient, hideDate, hideTime } = meta
   switch (fieldType) {
     case 'number':
-      return { ...(min && { min }), ...(max && { max }), ...(steps && { step: steps }) }
+      return { min, max, step: steps }
     case 'date':
       return { hideTime: true }
     case 'datetime':
