@@ -29,6 +29,7 @@ import {
   keptForFigures,
   labelsWithoutVersion,
   plannedRounds,
+  roundsOfDisposed,
   staffByGroup,
   worksOfThoseWhoLeft,
   worksSchema,
@@ -156,4 +157,5 @@ export const steps = [
   activitiesByPerson,
   changesBeingTold,
   usesOfChecklists,
+  roundsOfDisposed,
 ]

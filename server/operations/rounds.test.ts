@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkGroup } from '../../api/works/records.ts'
+import { addNode } from '../core/house/trees.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { saveAbsence } from '../user/absencePlan.ts'
 import { openRooms } from './fixture.ts'
@@ -108,6 +109,28 @@ test('maintenance that somebody has taken on passes on when its day comes while 
   saveAbsence(db, 2, { absenceStart: dayText(today + 1), absenceEnd: dayText(today + 9) })
   goTo(today + 1)
   expect(told(await mine(enter(4), today + 1))).toEqual(['Lift 4 open', 'Pump 4 open'])
+})
+
+test('a machine that is disposed of is no longer looked after, until it is in use again', async () => {
+  const { ann, ben, db, mine, post } = await openRounds()
+  const assetTypeID = addNode(db, { tree: 'assetTypes', quorlID: 1, parentID: 1, name: 'Pumps', createTime: 1 })
+  db.run(`UPDATE quorls SET products = '["ppm","assets"]'`)
+  expect(told(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
+  const { ID: assetID } = db.get<{ ID: number }>("SELECT ID FROM assets WHERE name = 'Pump'")!
+  const save = async (status: string) => {
+    const request = { assetID, assetTypeID, status: [status], basicData: { name: 'Pump' } }
+    expect((await post('/assetManagement/save', request, { ...ann })).json().success).toBe(true)
+    const work = await post(
+      '/assetManagement/workPerWorkUnit',
+      { objID: assetID, type: 'asset', basicSettingsType: 'ppm' },
+      { ...ann },
+    )
+    return work.json().work.length
+  }
+  expect(await save('disposed')).toBe(0)
+  expect(told(await mine(ben))).toEqual(['Lift 2 open'])
+  expect(await save('inStore')).toBeGreaterThan(0)
+  expect(told(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
 })
 
 test('who may take it beforehand accepts open work, and gives it back', async () => {

@@ -454,3 +454,13 @@ export const plannedRounds = `
 /** After years, a room has thousands of events, and few of them are its guests'. */
 export const guestsInRoom =
   "CREATE INDEX guestsInRoom ON roomEvents (unitID, createTime) WHERE event IN ('came', 'left')"
+
+/** Machines that were disposed of before their rounds ended with it. */
+export const roundsOfDisposed = `
+  UPDATE workUnits SET isActive = 0 WHERE type = 'asset'
+    AND objID IN (SELECT assets.ID FROM assets, json_each(status) WHERE value IN ('replaced', 'disposed'));
+  DELETE FROM works WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND isActive = 0)
+    AND status IN ('open', 'waiting', 'delay')
+    AND NOT EXISTS (SELECT 1 FROM questResponses WHERE kind = 'workGroup' AND entryID = works.ID)
+    AND NOT EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'workGroup' AND entryID = works.ID);
+`

@@ -13,7 +13,7 @@ import { forgetEntry } from '../../entries/readers.ts'
 import { fieldValues } from '../../tasks/fieldRows.ts'
 import { rulesChanged } from '../planning/planDay.ts'
 import { placeOfAsset } from './assetKind.ts'
-import { configurationIn, statusOfReplaced } from './configuration.ts'
+import { configurationIn, isOutOfUse, statusOfReplaced } from './configuration.ts'
 import { assetRights, openAsset, requireAssets } from './rights.ts'
 import { assetRecord, findAsset, type AssetRow } from './rows.ts'
 import { addAsset, changeAsset, saved } from './saving.ts'
@@ -40,6 +40,14 @@ function endRounds(db: Database, { ID }: AssetRow) {
   db.run("UPDATE workUnits SET isActive = 0 WHERE type = 'asset' AND objID = ?", ID)
 }
 
+/** Whoever has disposed of a machine by mistake has its rounds back. */
+function followUse(db: Database, former: AssetRow, asset: AssetRow) {
+  if (isOutOfUse(former) === isOutOfUse(asset)) return
+  if (isOutOfUse(asset)) endRounds(db, asset)
+  else db.run("UPDATE workUnits SET isActive = 1 WHERE type = 'asset' AND objID = ?", asset.ID)
+  rulesChanged(db, asset.quorlID)
+}
+
 function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
   const { server, body } = request
   const { db } = server
@@ -57,6 +65,7 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
     if (former && former.name !== asset.name) {
       db.run("UPDATE workUnits SET name = ? WHERE type = 'asset' AND objID = ?", asset.name, ID)
     }
+    if (former) followUse(db, former, asset)
     if (replaced) {
       noteChange(request, placeOfAsset(replaced.ID))
       db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })

@@ -52,7 +52,8 @@ function comingWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?:
     `SELECT roomTypes.ID AS roomTypeID, roomTypes.name, timing, routineID, routines.type AS routineType
      FROM roomTypeUnits JOIN roomTypes ON roomTypes.ID = roomTypeUnits.roomTypeID
        JOIN settingGroups ON settingGroups.roomTypeID = roomTypes.ID JOIN routines ON routines.ID = routineID
-     WHERE unitID IN ${unitsOf} AND roomTypes.flavour = 'ppm' AND timing IS NOT NULL AND isActive AND isEnabled`,
+       JOIN workUnits ON workUnits.ID = unitID AND workUnits.isActive
+     WHERE unitID IN ${unitsOf} AND roomTypes.flavour = 'ppm' AND timing IS NOT NULL AND settingGroups.isActive AND isEnabled`,
     ID,
   )
   return rounds.flatMap(({ timing, ...round }) => {
