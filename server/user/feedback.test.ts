@@ -15,6 +15,24 @@ test('what people write reaches their administrators and the log', async () => {
   })
 })
 
+test('what went wrong in the app stands in the log, and no flood fills it', async () => {
+  const { app, enter, log, post } = await openHotel({ logLevel: 'warn' })
+  const told = () => log.join('').split('went wrong').length - 1
+  const report = (who?: object) => post('/error/post', { text: 'it went wrong', info: '' }, { ...who })
+  for (let count = 0; count < 25; count++) await report()
+  expect(told()).toBe(20)
+  await report(enter(2))
+  expect(told()).toBe(21)
+
+  const sources = JSON.stringify([...Array(1000).keys()].map(key => `source ${key}`))
+  app.db.run(
+    `INSERT INTO feedback (kind, source, record, createTime) SELECT 'error', value, '{}', unixepoch() FROM json_each(?)`,
+    sources,
+  )
+  await report(enter(3))
+  expect(told()).toBe(21)
+})
+
 test('takes feedback from anybody, and keeps the newest', async () => {
   const { app, enter, get, post } = await openHotel()
   const hash = `"><script>alert(1)</script>`

@@ -19,12 +19,11 @@ interface SentFeedback {
   t2: string
 }
 
-/** Whoever administrates the hotel gets a mail, and whoever looks after the server finds it in the log. */
+/** Whoever administrates the hotel gets a mail. */
 function tellAdministrators({ server: app, session, log, body }: FastifyRequest<{ Body: SentFeedback }>) {
   const { db } = app
   const { userID, homequorlID } = session!
-  const { type, t1, t2 } = body
-  log.warn({ userID, type, t1, t2 }, 'Feedback')
+  const { t1, t2 } = body
   const { name } = db.get<{ name: string }>('SELECT name FROM users WHERE ID = ?', userID)!
   const readers = db.all<{ ID: number; email: string }>(
     'SELECT ID, email FROM users WHERE email IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { hashOf } from '../accounts/secrets.ts'
-import { unixNow } from '../time/time.ts'
+import { day, unixNow } from '../time/time.ts'
 
 export const reportSources = `
   -- A person, or a few letters that her address shares with thousands of others.
@@ -14,21 +14,22 @@ export const feedbackTable = `
 `
 
 const kept = 1000
+/** So many from each sender stand in the log of a day. */
+const told = 20
 
-/** Anybody can send errors and feedback, so only some are kept, and whoever has sent the most makes room: no flood buries the others. */
+/**
+ * For whoever looks after the server, in its log. Anybody can send errors and feedback, so only some are kept and told,
+ * and whoever has sent the most makes room: no flood buries the others.
+ */
 export function keepFeedback(
-  { server: { db }, session, ip }: FastifyRequest,
+  { server: { db }, session, ip, log }: FastifyRequest,
   kind: 'error' | 'feedback',
   record: object,
 ) {
+  const userID = session?.userID ?? null
+  const source = session ? String(userID) : hashOf(ip).slice(0, 3)
   db.transaction(() => {
-    db.insert('feedback', {
-      kind,
-      userID: session?.userID ?? null,
-      source: session ? String(session.userID) : hashOf(ip).slice(0, 3),
-      record: JSON.stringify(record),
-      createTime: unixNow(),
-    })
+    db.insert('feedback', { kind, userID, source, record: JSON.stringify(record), createTime: unixNow() })
     db.run(
       `DELETE FROM feedback WHERE ID IN (
          SELECT ID FROM feedback
@@ -39,4 +40,13 @@ export function keepFeedback(
       kept,
     )
   })
+  const { own, all } = db.get<{ own: number; all: number }>(
+    `SELECT max(iif(source = ?2, count, 0)) AS own, sum(min(count, ?3)) AS "all"
+     FROM (SELECT source, count(*) AS count FROM feedback WHERE kind = ?1 AND createTime > ?4 GROUP BY source)`,
+    kind,
+    source,
+    told,
+    unixNow() - day,
+  )!
+  if (own <= told && all < kept) log.warn({ userID, record }, kind === 'error' ? 'An error in the app' : 'Feedback')
 }
