@@ -129,6 +129,8 @@ export interface RepeatRef {
   dayID: Id
   deadline: number
   stateString: TaskState
+  /** A later day that somebody has begun: it isn't deleted with an earlier one. */
+  staysAlone?: 0 | 1
 }
 
 /** POST tasks2/detail */

@@ -10,7 +10,7 @@ import { noteChange } from '../entries/edits.ts'
 import { taskSeries } from './changing/series.ts'
 import { tellOfDeletion } from './changing/tell.ts'
 import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
-import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './reading/rows.ts'
+import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
 
 const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
 
@@ -28,8 +28,10 @@ export function deletingTasks(app: FastifyInstance) {
       db.transaction(() => {
         // The rule of the earlier days ends with it.
         if (editMode === 'future') noteChange(request, placeOfDay(day))
-        const later = editMode === 'future' ? laterDays(db, day) : []
-        for (const one of [day, ...later]) tellOfDeletion(db, one, sessionOf(request).userID)
+        const later = editMode === 'future' ? taskSeries.goingWith(db, day) : []
+        for (const dayID of [day.dayID, ...later]) {
+          tellOfDeletion(db, findDay(db, day.taskID, dayID)!, sessionOf(request).userID)
+        }
         taskSeries.remove(db, day, editMode)
       })
       return { success: true }

@@ -25,6 +25,11 @@ function question({ type }: TaskEvent): string {
   return lang.t('Delete this task for ALL users?', 'tasks')
 }
 
+const textOfStaying = (count: number) =>
+  lang.tn('One later day has been begun, and stays.', '%count later days have been begun, and stay.', count, 'tasks', {
+    '%count': count,
+  })
+
 function tellOfDays({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
   for (const day of days) events.emit('itemRemoved', { item: { ...day, type } })
   // Of a series that is still being read not all days are known.
@@ -49,10 +54,12 @@ export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
     { id: 'days', text: lang.t('Choose days', 'tasks') },
     { id: 'future', text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' },
   ]
+  const later = (entry.repeats ?? []).filter(day => day.deadline > entry.deadline)
+  const staying = repeats(entry) ? later.filter(({ staysAlone }) => staysAlone).length : 0
   const choice = await confirmModal.ask<Choice>({
     headline: lang.t('Delete', 'tasks'),
     description: [{ content: entry.title, bold: true }],
-    text: question(entry),
+    text: [question(entry), staying && textOfStaying(staying)].filter(Boolean).join(' '),
     buttons: [
       { id: 'cancel', text: lang.t('Cancel', 'tasks') },
       ...(repeats(entry) ? ofSeries : []),
@@ -74,7 +81,6 @@ export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
     void errorHandler.errorMessage(failure)
     return undefined
   }
-  const later = choice === 'future' ? (entry.repeats ?? []).filter(day => day.deadline > entry.deadline) : []
-  tellOfDays(entry, [entry, ...later])
+  tellOfDays(entry, choice === 'future' ? [entry, ...later.filter(({ staysAlone }) => !staysAlone)] : [entry])
   return 'gone'
 }

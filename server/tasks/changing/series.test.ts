@@ -130,7 +130,7 @@ test.for<[string, string, Rule, string, string[]]>([
 })
 
 test('what was begun stays, and what was deleted doesn’t come back', async () => {
-  const { begin, change, dates, dayOn, act, call, goTo } = await openOn('2027-01-04')
+  const { begin, change, dates, dayOn, detail, act, call, goTo } = await openOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   await act(ben, await dayOn(task, '2027-01-25'), 'process')
   const { taskID, dayID } = await dayOn(task, '2027-01-18')
@@ -144,6 +144,12 @@ test('what was begun stays, and what was deleted doesn’t come back', async () 
   await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID: last.dayID, editMode: 'future' } })
   goTo('2027-03-01')
   expect(await dates(task)).toEqual(['01-04', '01-12', '01-19', '01-25'])
+
+  const second = await dayOn(task, '2027-01-12')
+  const staying = (await detail(ann, second)).repeats!.filter(one => one.staysAlone)
+  expect(staying.map(one => one.dayID)).toEqual([(await dayOn(task, '2027-01-25')).dayID])
+  await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID: second.dayID, editMode: 'future' } })
+  expect(await dates(task)).toEqual(['01-04', '01-25'])
 })
 
 test('a day with which a series began anew is not lost when earlier ones change', async () => {

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { moveResponses } from '../../checklists/responses.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
-import { optionsOf, placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
+import { isBegun, optionsOf, placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
 import { seriesOf } from '../series/series.ts'
 import { addDay, refreshDays, setPeople } from './days.ts'
 import { renewVersion } from './versions.ts'
@@ -61,17 +61,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     })
   },
 
-  /** Somebody has worked on it, answered, written or marked it for herself. */
-  wasBegun: (db, { eventID, taskID, dayID }) =>
-    !!db.get(
-      `SELECT 1 FROM taskHistory WHERE eventID = ?1
-       UNION ALL SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = ?2 AND dayID = ?3
-       UNION ALL SELECT 1 FROM commentThreads WHERE kind = 'task' AND entryID = ?2 AND dayID = ?3
-       UNION ALL SELECT 1 FROM memorized WHERE kind = 'task' AND entryID = ?2 AND dayID = ?3`,
-      eventID,
-      taskID,
-      dayID,
-    ),
+  wasBegun: (db, { eventID }) => Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isBegun}`, eventID)),
 })
 
 export const growAllSeries = taskSeries.growAll

@@ -9,7 +9,7 @@ import { commentPool } from '../../entries/commentPool.ts'
 import { actionBoxes } from './boxes.ts'
 import { followUpsFor, linkedFile } from './linked.ts'
 import { taskEvents } from './record.ts'
-import { optionsOf, placeOfDay, type DayRow } from './rows.ts'
+import { isBegun, optionsOf, placeOfDay, type DayRow } from './rows.ts'
 
 function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRecord): AttachmentRecord[] {
   if (file.role !== 'checklist') return linkedFile(db, userID, file)
@@ -17,10 +17,11 @@ function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRe
   return checklist ? [{ ...file, item: withHeirs(db, checklist, responsesOf(db, placeOfDay(day))) }] : []
 }
 
-const repeatsOf = (db: Database, { taskID, eventID }: DayRow) =>
+const repeatsOf = (db: Database, { taskID, eventID, planned }: DayRow) =>
   db.all<NonNullable<TaskEvent['repeats']>[number]>(
-    `SELECT taskID, dayID, eventID, deadline, state AS stateString
+    `SELECT taskID, dayID, eventID, deadline, state AS stateString, planned > ? AND ${isBegun} AS staysAlone
      FROM taskDays WHERE taskID = ? AND eventID != ? ORDER BY deadline`,
+    planned,
     taskID,
     eventID,
   )

@@ -101,9 +101,12 @@ export function readDays(db: Database, eventIDs: number[]): DayRow[] {
   return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
 }
 
-/** What follows this day in its series. */
-export const laterDays = (db: Database, { taskID, planned }: DayRow): DayRow[] =>
-  db.all<DayRow>(`${selectDays()} WHERE taskID = ? AND planned > ?`, taskID, planned)
+/** In SQL: somebody has worked on a day, answered, written or marked it for herself. */
+export const isBegun = `(
+  EXISTS (SELECT 1 FROM taskHistory WHERE eventID = taskDays.eventID)
+  OR EXISTS (SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID)
+  OR EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID)
+  OR EXISTS (SELECT 1 FROM memorized WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID))`
 
 /** The day that is meant, and no other: what people do must not reach the next one. */
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>

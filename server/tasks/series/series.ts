@@ -151,12 +151,15 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     db.update(entries, taskID, { nextDay: nextDay(rule, Math.max(from, until + 1)) })
   }
 
+  /** What goes with a day that is deleted with all that follow. What somebody has begun stays. */
+  const goingWith = (db: Database, day: Row): number[] => IDsOf(following(db, day).filter(one => !wasBegun?.(db, one)))
+
   /** Deletes a day, or it and all that follow. */
   function remove(db: Database, day: Row, mode: EditMode) {
-    const later = mode === 'future' ? following(db, day) : []
+    const later = mode === 'future' ? goingWith(db, day) : []
     // So that it doesn't go on when an earlier day is changed with all that follow.
     if (mode === 'future') end(db, day.taskID, day.planned - 1)
-    removeDays(db, day.taskID, IDsOf([day, ...later]))
+    removeDays(db, day.taskID, [day.dayID, ...later])
   }
 
   /** With the last of its days goes the entry. */
@@ -227,7 +230,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   /** Earlier days stay together. */
   const end = (db: Database, taskID: number, lastDay: Day) => db.update(entries, taskID, { nextDay: null, lastDay })
 
-  return { start, change, remove, removeDays, requireFreeDay, growAll }
+  return { start, change, goingWith, remove, removeDays, requireFreeDay, growAll }
 }
 
 const IDsOf = (days: SeriesDay[]) => days.map(({ dayID }) => dayID)
