@@ -1,4 +1,5 @@
-import { getDateText, getDateTimeText, getTimeText, timeAgo } from '@/core/time/dateTexts.ts'
+import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts.ts'
+import { timeAgo } from '@/core/time/timeAgo.ts'
 import { dateDiffInDays } from '@/core/time/dates.ts'
 import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -4,7 +4,7 @@ import {
   getDateText,
   getTimeStamp,
   minutesToString,
-  timeAgo,
+  agoInWords,
   timeToGo,
   toSeconds,
 } from './dateTexts.ts'
@@ -27,7 +27,7 @@ test.each([
   [-2 * day, '2 days ago'],
   [-14 * day, dateText(-14 * day)],
   [5 * minute, dateText(5 * minute)],
-])('%i seconds from now: %s', (seconds, text) => expect(timeAgo(at(seconds), now)).toBe(text))
+])('%i seconds from now: %s', (seconds, text) => expect(agoInWords(at(seconds), now)).toBe(text))
 
 test.each([
   [3.5 * day, 'in 4 days'],

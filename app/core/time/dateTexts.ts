@@ -50,8 +50,8 @@ const minute = 60
 const hour = 60 * minute
 const day = 24 * hour
 
-/** "5 minutes ago", and the date once that says more. */
-export function timeAgo(time: Time, now = Date.now()): string {
+/** "5 minutes ago", and the date once that says more. Screens show `timeAgo`, as people have set it. */
+export function agoInWords(time: Time, now = Date.now()): string {
   const date = toDate(time)
   if (!date) return ''
   const ago = Math.floor((now - date.getTime()) / 1000)

@@ -1,6 +1,6 @@
 import { people } from '@/core/house/people.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import { timeAgo } from '@/core/time/dateTexts.ts'
+import { timeAgo } from '@/core/time/timeAgo.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { mdiCommentTextOutline } from '@mdi/js'

@@ -1,6 +1,6 @@
 import { newPasswordFields } from '@/account/password/newPasswordFields.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { getDateTimeText, timeAgo, toSeconds } from '@/core/time/dateTexts.ts'
+import { agoInWords, getDateTimeText, toSeconds } from '@/core/time/dateTexts.ts'
 import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry, FormSection } from '@/ui/inputs/formFields.ts'
@@ -53,7 +53,7 @@ const appSettings = ({ forceDateForTimeago }: ProfileValues, { languages, isNew 
     type: 'flag',
     label: lang.t('Always show the exact time', 'user'),
     hint: lang.t('Example: %time', 'user', {
-      '%time': (forceDateForTimeago ? getDateTimeText : timeAgo)(toSeconds(new Date()) - twoHours),
+      '%time': (forceDateForTimeago ? getDateTimeText : agoInWords)(toSeconds(new Date()) - twoHours),
     }),
   },
 ]
