@@ -59,6 +59,8 @@ export interface Entry extends EntryPlace {
   mayChat?(): boolean
   /** Who hears of what happens here, besides those who commented on it or follow it. */
   takesPart(): number[]
+  /** Those who follow it by its own words, and are to hear nothing of what is written here. */
+  leavesOut?(): number[]
 }
 
 /** By what the app opens it. */

@@ -95,7 +95,10 @@ export const followersOf = (db: Database, entry: Entry): number[] => {
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
     ...placeOf(entry),
   )
-  const others = new Set([...commentersOf(db, entry), ...observers].map(({ userID }) => userID))
+  const leftOut = new Set(entry.leavesOut?.())
+  const others = new Set(
+    [...commentersOf(db, entry), ...observers.filter(one => !leftOut.has(one.userID))].map(({ userID }) => userID),
+  )
   return [...entry.takesPart(), ...[...others].filter(userID => entry.mayRead(userID))]
 }
 

@@ -3,8 +3,10 @@ import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
 import { day } from '../core/time/time.ts'
 import { taskSeries } from './changing/series.ts'
+import { lockOfList } from './kinds.ts'
+import { peopleIn } from './people.ts'
 import { taskEvents } from './reading/record.ts'
-import { findDayHead, readDays } from './reading/rows.ts'
+import { findDayHead, optionsOf, readDays } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
 import { peopleToTell } from './changing/tell.ts'
 import { mayOpenPart, mayRead, rightsOn } from './rights.ts'
@@ -75,6 +77,13 @@ export const taskKind: EntryKind = {
           .all<{ userID: number }>('SELECT userID FROM taskRecipients WHERE eventID = ?', eventID)
           .map(({ userID }) => userID),
       takesPart: () => peopleToTell(db, day, 'comment'),
+      // Whoever has tapped "Observe" herself wants to hear.
+      leavesOut() {
+        const { notificationConfig, observers } = optionsOf(day)
+        return notificationConfig.commentSubscriber === false
+          ? peopleIn(db, quorlID, observers, lockOfList(day.list))
+          : []
+      },
     }
   },
 }

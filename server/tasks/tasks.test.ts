@@ -143,6 +143,20 @@ test('whom a change takes off a private task reads it no more; who gave it back 
   }
 })
 
+test('a series that counts in the analytics is taken out of them in its form', async () => {
+  const { create, detail, edit } = await openTaskHotel()
+  const task = await create('Round', { basicData: { includeInAnalytics: true } })
+  const counts = async (basicData: object) => {
+    await edit(ann, 'Round', { editOptions: { taskID: task.taskID, dayID: task.dayID }, basicData })
+    return (await detail(ann, task)).includeInAnalytics
+  }
+  expect([await counts({}), await counts({ includeInAnalytics: false }), await counts({})]).toEqual([
+    true,
+    false,
+    false,
+  ])
+})
+
 test('a series appears day by day, and changes from a day on', async () => {
   const { create, edit, call, act, titles, detail, app } = await openTaskHotel()
   const daily = { start: inDays(0), repeatType: 'daily', rate: 1, repeatEndDate: inDays(4) } as const

@@ -1,6 +1,10 @@
 import type { Checklist, Quest } from '@api/checklists.ts'
-import { expect, test } from 'vitest'
-import { continuedList } from './checklistOfForm.ts'
+import type { UploadApi } from '@/entries/uploads/uploads.ts'
+import { expect, test, vi } from 'vitest'
+import { submit } from '../checklists/editing.ts'
+import { checklistSaver, continuedList } from './checklistOfForm.ts'
+
+vi.mock('../checklists/editing.ts', () => ({ submit: vi.fn(async (list: Checklist) => ({ ...list, ID: 2 })) }))
 
 const quest = (ID: number, formerQuestID?: number): Quest => ({
   ID,
@@ -17,4 +21,21 @@ test('whoever goes on with the draft of an entry changes the items to which its 
   expect(idsOf(continuedList(kept, own))).toEqual([1, 12, 11, undefined])
   expect(continuedList(own, own)).toBe(own)
   expect(continuedList(kept, undefined)).toBe(kept)
+})
+
+test('a list that nobody has changed is saved anew when its answers are to go', async () => {
+  const own: Checklist = { ID: 1, quests: [{ ...quest(11), quest: 'Lamp' }] }
+  const uploads = { uploaded: [{ ID: 5, role: 'checklist' }], removeMultiple: vi.fn(), addReference: vi.fn() }
+  const save = (transferResponses: boolean) =>
+    checklistSaver()(uploads as unknown as UploadApi, own, {
+      subject: { taskID: 7 },
+      mode: 'alone',
+      own,
+      isDraft: false,
+      transferResponses,
+    })
+  await save(true)
+  expect(submit).not.toHaveBeenCalled()
+  await save(false)
+  expect(submit).toHaveBeenCalledOnce()
 })

@@ -51,7 +51,7 @@ export function checklistSaver() {
   let draft: { text: string; fileID: Id | undefined; ID: Checklist['ID']; madeOf: Checklist['ID'] } | undefined
 
   return async (uploadApi: UploadApi, list: Checklist | undefined, { mode, own, ...options }: Saved) => {
-    const { subject, isDraft } = options
+    const { subject, isDraft, transferResponses } = options
     const references = uploadApi.uploaded.filter(({ role }) => role === 'checklist')
     const [reference, ...others] = references
     if (!list?.quests.some(isFilled)) {
@@ -61,8 +61,10 @@ export function checklistSaver() {
       return
     }
     const text = JSON.stringify(list)
-    // What becomes an entry of its own gets a list of its own: the former entry may be gone with all that it had.
-    if (reference && !draft && (subject.taskID || isDraft) && text === JSON.stringify(own)) return
+    // What becomes an entry of its own gets a list of its own: the former entry may be gone with all that it had. Answers
+    // go with the list to which they were given.
+    const isSame = reference && !draft && text === JSON.stringify(own)
+    if (isSame && (isDraft || (subject.taskID && transferResponses))) return
     if (isDraft && draft?.text === text) return
     await uploadApi.removeMultiple(others.map(({ ID }) => ID))
     if (isDraft && draft && sameId(draft.fileID, reference?.ID) && draft.madeOf === list.ID) {

@@ -102,7 +102,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
       notifyType: form.sendCreateNotification ? 'RECIPIENTS' : 'NONE',
       isDraft: role === 'draft',
       ...(!role && templateID && { templateID }),
-      ...(form.includeInAnalytics && { includeInAnalytics: true }),
+      includeInAnalytics: form.includeInAnalytics,
       priority: form.priority,
       ...(ticket && { ticket }),
       notificationConfig: flagsToJson(form.notificationConfig),

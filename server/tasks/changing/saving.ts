@@ -35,7 +35,8 @@ export interface Wish extends Content {
   series: Series
   isTemplate: boolean
   isDraft: boolean
-  includeInAnalytics: boolean
+  /** Older apps say only that it does. */
+  includeInAnalytics?: boolean
   /** Nobody has chosen another escalation: its time goes on. */
   keepsEscalation: boolean
 }
@@ -121,7 +122,7 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
     series: readSeries(timeOptions, deadline && day, timezone),
     isTemplate,
     isDraft: isTemplate && !!basicData.isDraft,
-    includeInAnalytics: !!basicData.includeInAnalytics,
+    includeInAnalytics: basicData.includeInAnalytics,
     keepsEscalation: hasValue(request.ignoreEscalationData),
   }
 }

@@ -91,9 +91,9 @@ export function changeTask(
   setPeople(db, changed(), { former: day, since: wish.keepsEscalation ? undefined : unixNow() })
   taskSeries.change(db, changed(), before, wish, mode)
   db.run(
-    'UPDATE tasks SET isDraft = ?, includeInAnalytics = max(includeInAnalytics, ?) WHERE ID = ?',
+    'UPDATE tasks SET isDraft = ?, includeInAnalytics = coalesce(?, includeInAnalytics) WHERE ID = ?',
     wish.isDraft ? 1 : 0,
-    wish.includeInAnalytics ? 1 : 0,
+    wish.includeInAnalytics === undefined ? null : Number(wish.includeInAnalytics),
     taskID,
   )
   db.insert('taskEdits', { taskID, userID: author.userID, createTime: unixNow() })

@@ -18,11 +18,15 @@ const look =
   ({ detail }, task) =>
     detail(who, task)
 const remove: Deed = ({ call }, task) => call(ann, 'tasks2/delete', { editOptions: { ...task, editMode: 'onlyMe' } })
+const comment: Deed = ({ call }, task) =>
+  call(ann, 'tasks2/comments/create', { ...task, text: 'Broken', contentType: 'text/plain' })
 
 const toBoth: Changes = { recipients: { user: [ben, dora] } }
 const toEach: Changes = { ...toBoth, stateOptions: { finishType: 'all' } }
 const accepted: Changes = { ...toBoth, stateOptions: { needsAcception: 1 } }
 const confirmed: Changes = { stateOptions: { needsEvaluation: 1 } }
+const observed: Changes = { observers: { user: [dora] } }
+const withoutComments: Changes = { basicData: { notificationConfig: { commentSubscriber: false } } }
 const onMonday: Changes = { timeOptions: { start: `@${Date.UTC(2100, 0, 4, 10) / 1000}` } }
 
 test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
@@ -65,6 +69,19 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     confirmed,
     [({ call }, task) => call(ben, 'tasks2/ignore', task), take(ben, 'do'), take(ann, 'regress')],
     ['', 'Another result wanted by Ann Lee', ''],
+  ],
+  ['is commented on', observed, [look(ben), look(dora), comment], ['', 'Comment by Ann Lee', 'Comment by Ann Lee']],
+  [
+    'is commented on, of which its observers hear nothing',
+    { ...observed, ...withoutComments },
+    [look(ben), look(dora), comment],
+    ['', 'Comment by Ann Lee', ''],
+  ],
+  [
+    'is commented on, and she follows it of her own accord',
+    withoutComments,
+    [look(ben), ({ call }, task) => call(dora, 'tasks2/observe', task), comment],
+    ['', 'Comment by Ann Lee', 'Comment by Ann Lee'],
   ],
 ])('who hears when a task %s', async ([, changes, deeds, bells]) => {
   const hotel = await openTaskHotel()
