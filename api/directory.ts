@@ -79,7 +79,6 @@ export interface TmToolRecord {
   actionFields?: Record<string, ToolField[]>
   /** The columns that exports of its entries have besides the usual ones, with their labels. */
   exportFields?: Record<string, unknown>
-  hasDispatcher?: Flag
   /** The number under which the search finds its entries. */
   searchType?: number | string
 }

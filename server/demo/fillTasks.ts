@@ -82,7 +82,6 @@ function setTypes(db: Database, place: Place) {
       nodeID(db, place, 'repairTypes', type)!,
     )
   setFields('Lift', { dispatcher: { user: [], group: [groupID(db, place, 'technics')] } })
-  db.run('UPDATE quorls SET options = json_patch(options, \'{"hasRepairDispatcher": 1}\') WHERE ID = ?', place.quorlID)
 
   const choices = (...values: string[]) => ({ options: values.map(value => ({ value, label: value })) })
   const fieldsOfTypes: Record<string, [name: string, fieldType: string, isRequired: string, meta?: object][]> = {

@@ -1,7 +1,6 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import { quorls } from '@/core/house/quorls.ts'
 import type { TagInputItem } from '@/core/house/recipients.ts'
-import { roomLocations } from '@/core/house/trees.ts'
+import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
 import { hasValue } from '@/core/text.ts'
 import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -15,7 +14,8 @@ import {
   type FilterField,
   type Texts,
 } from '@/ui/list/filterFields.ts'
-import type { TmToolRecord } from '@api/directory.ts'
+import { isSet } from '@api/inheritance.ts'
+import type { CategoryTreeNode } from '@api/trees.ts'
 import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
 
@@ -42,9 +42,15 @@ export function whose(otherwise?: 'my'): FilterField {
   return { ...field, summary: texts => (texts.userID && texts.filter === 'my' ? undefined : field.summary!(texts)) }
 }
 
+/** Whether some type says that somebody hands its entries out. */
+const isHandedOut = (node: CategoryTreeNode): boolean =>
+  isSet(node.dispatcher) || Boolean(node.children?.some(isHandedOut))
+
+const stateOption = (value: string) => ({ value, label: stateText(value) })
+
 /** "Not done" and "All states" differ in whether what is done shows. */
-export function status(dispatches: boolean): FilterField {
-  const states = [...(dispatches ? ['inDispatch'] : []), 'pending', 'inProgress', 'inProcess', 'inEvaluation', 'done']
+export function status(trees: TreeQuestions[] = []): FilterField {
+  const isDispatched = () => trees.some(tree => tree.getAll().some(isHandedOut))
   return {
     params: { state: '', showDone: '0' },
     input: ({ state, showDone }) => ({
@@ -55,8 +61,10 @@ export function status(dispatches: boolean): FilterField {
         options: [
           { value: '', label: lang.t('Not done', 'tasks') },
           { value: 'all', label: lang.t('All states', 'tasks') },
+          ...(isDispatched() ? [stateOption('inDispatch')] : []),
+          ...['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'].map(stateOption),
           // Only a board asks for what is overdue alone.
-          ...[...states, ...(state === 'expired' ? [state] : [])].map(value => ({ value, label: stateText(value) })),
+          ...(state === 'expired' ? [stateOption(state)] : []),
         ],
       },
       value: state || (showDone === '1' ? 'all' : ''),
@@ -66,12 +74,6 @@ export function status(dispatches: boolean): FilterField {
     summary: ({ state, showDone }) => (state ? stateText(state) : showDone === '1' ? '' : lang.t('Not done', 'tasks')),
   }
 }
-
-/** Whether some quorl hands these entries out to people. */
-export const dispatches = (field: 'hasRepairDispatcher' | 'hasGuestDispatcher', tool?: TmToolRecord) =>
-  quorls
-    .getArray()
-    .some(quorl => (tool ? quorl.tmTools.some(one => one.key === tool.key && 'hasDispatcher' in one) : field in quorl))
 
 export const sort = (otherwise: string) =>
   order({

@@ -11,18 +11,7 @@ import { typesMenu } from '../types/typesMenu.ts'
 import { deadlineSection, deadlineSections, foldName, prioritySection, prioritySections } from './taskSections.ts'
 import { taskOffers } from '../taskOffers.ts'
 import { taskKey } from '../useTaskActions.ts'
-import {
-  dispatches,
-  fromChart,
-  location,
-  oneSeries,
-  parking,
-  personOrGroup,
-  sort,
-  status,
-  taskType,
-  whose,
-} from './taskFilters.ts'
+import { fromChart, location, oneSeries, parking, personOrGroup, sort, status, taskType, whose } from './taskFilters.ts'
 import { listMenu } from './listMenu.ts'
 
 /** In what the lists of the family differ; one screen draws them all. */
@@ -56,7 +45,7 @@ const tasksList = (): TaskList => ({
     quorl(areas.task.module),
     ...fromChart(),
     whose('my'),
-    status(false),
+    status(),
     flag({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
     taskType(),
     period({ from: -14, to: 3 }),
@@ -90,7 +79,7 @@ function repairsList(): TaskList {
       quorl(areas.repair.module),
       ...fromChart(),
       whose(),
-      status(dispatches('hasRepairDispatcher')),
+      status([repairType]),
       sort('priority'),
       parking(),
       period(),
@@ -121,7 +110,7 @@ function guestList(): TaskList {
       quorl(areas.guest.module),
       ...fromChart(),
       whose(),
-      status(dispatches('hasGuestDispatcher')),
+      status([guestRequestTypes]),
       sort('priority'),
       period(),
       location(),
@@ -141,10 +130,13 @@ function guestList(): TaskList {
   }
 }
 
-/** The filters by the trees of a tool over all quorls, each tree once. */
-function treesOf(key: string) {
+/** The trees of a tool over all quorls, each once. */
+function treeKeysOf({ key }: TmToolRecord) {
   const tools = Object.values(quorls.getTmTools('all')).flatMap(tools => tools?.[key] ?? [])
-  const keys = [...new Set(tools.flatMap(tool => tool.trees?.map(tree => tree.key) ?? []))]
+  return [...new Set(tools.flatMap(tool => tool.trees?.map(tree => tree.key) ?? []))]
+}
+
+function treeFilters(keys: string[]) {
   const byType = lang.t('Filter by type', 'tmTool')
   return keys.map(tree =>
     node({
@@ -156,7 +148,7 @@ function treesOf(key: string) {
 }
 
 /** The entries of a tool that quorls define for themselves. */
-const toolList = (tool: TmToolRecord): TaskList => ({
+const toolList = (tool: TmToolRecord, treeKeys = treeKeysOf(tool)): TaskList => ({
   ...common(tool.v2_tasks_type),
   title: tool.titleListing ?? tool.name,
   url: `${tool.baseCtrl}.json`,
@@ -165,11 +157,11 @@ const toolList = (tool: TmToolRecord): TaskList => ({
     quorl(tool.productName),
     ...fromChart(),
     whose(),
-    status(dispatches('hasRepairDispatcher', tool)),
+    status(treeKeys.map(tmToolType.getSpecialApiForKey)),
     sort('createTime'),
     period(),
     location(),
-    ...treesOf(tool.key),
+    ...treeFilters(treeKeys),
     personOrGroup(tool.v2_tasks_type),
     { params: { toolName: tool.key } },
   ],
