@@ -159,8 +159,8 @@ export interface ProfileRequest {
   personnelNumber: string
   /** By quorl id. */
   connect?: Record<string, ConnectedGroups>
-  /** The areas that are locked; also an empty list makes the person an external one. */
-  isExternal?: string[]
+  /** The areas that are locked; also an empty list makes the person an external one, and null one of the house. */
+  isExternal?: string[] | null
 }
 
 export interface ConnectedGroups {

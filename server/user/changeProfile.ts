@@ -12,7 +12,7 @@ import { id, record, text } from '../core/requests/schemas.ts'
 import { absenceFaults, saveAbsence } from './absencePlan.ts'
 import { homeOf, isGuestHere, isMember, requireEditing, requireRankOf } from './editing.ts'
 import { changeAccount, emailOf } from './formerEmail.ts'
-import { connect, groupsIn, setExternal, setGroups, showImages, withLatest } from './places.ts'
+import { connect, groupsIn, setExternal, setGroups, setInternal, showImages, withLatest } from './places.ts'
 import { drawPortrait } from './portrait.ts'
 import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
 
@@ -131,7 +131,7 @@ function savePlaces(request: ChangeRequest): boolean {
   const { groups, isExternal, connect: wishes = {}, former = {} } = request.body
   const quorlID = namedQuorl(request)
   // Forms may send them for everybody.
-  if (!(groups || isExternal || request.body.connect) || !isAdmin(db, ownID, quorlID)) return false
+  if (!(groups || isExternal !== undefined || request.body.connect) || !isAdmin(db, ownID, quorlID)) return false
   requireQuorl(request, quorlID)
   // Her own people she sends to other quorls; those of others she moves only where she administrates, too.
   const isFromHere = homeOf(db, userID) === quorlID
@@ -142,6 +142,8 @@ function savePlaces(request: ChangeRequest): boolean {
   const parts = [
     isHere && !!groups && setGroups(db, userID, quorlID, latestGroups(groups)),
     isHere && !!isExternal && setExternal(db, userID, quorlID, isExternal, former.isExternal),
+    // Whether guests are external is a matter of their own hotel.
+    isFromHere && isExternal === null && setInternal(db, userID, quorlID),
     connect(db, userID, quorlID, Object.fromEntries(open)),
   ]
   return parts.includes(true)

@@ -27,11 +27,17 @@ export function setExternal(
   userID: number,
   quorlID: number,
   lockedAreas: string[],
-  former?: string[],
+  former?: string[] | null,
 ): boolean {
   db.run("UPDATE users SET role = 'external' WHERE ID = ?", userID)
   const now = statesOf(db, userID, quorlID).filter(state => state in locks)
   return setAreaStates(db, userID, quorlID, ['external', ...withLatest(lockedAreas, former, now)])
+}
+
+/** Makes an external person a colleague. */
+export function setInternal(db: Database, userID: number, quorlID: number): boolean {
+  db.run("UPDATE users SET role = '' WHERE ID = ? AND role = 'external'", userID)
+  return setAreaStates(db, userID, quorlID, [])
 }
 
 /** Leaves only these of the states that tell an external person and her locks. */
@@ -54,7 +60,7 @@ export const showImages = (db: Database, userID: number, isShown: Record<string,
     .includes(true)
 
 /** What is wished for a list, with what others have changed in it since it was read. */
-export function withLatest<T>(wanted: T[], former: T[] | undefined, now: T[]): T[] {
+export function withLatest<T>(wanted: T[], former: T[] | undefined | null, now: T[]): T[] {
   if (!former) return wanted
   const isOwnWish = (one: T) => wanted.includes(one) !== former.includes(one)
   return [...new Set([...now, ...wanted])].filter(one => (isOwnWish(one) ? wanted : now).includes(one))

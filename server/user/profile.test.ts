@@ -108,6 +108,22 @@ test('what two administrators change of somebody’s groups and locks at the sam
   expect(states).toBe('external,noTasks,showUserImage')
 })
 
+test('whoever worked for another company becomes a colleague, if an administrator of her own hotel says so', async () => {
+  const { app, ann, ben, save } = await openForms()
+  app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, 3)')
+  const isExternal = (userID: number) =>
+    app.db.get<{ role: string; states: string }>(
+      'SELECT role, states FROM users JOIN memberships ON userID = users.ID AND quorlID = 1 WHERE userID = ?',
+      userID,
+    )
+  for (const userID of [2, 3]) await save(ann, { isExternal: ['noNews'] }, userID)
+  await save(ben, { isExternal: null })
+  expect(isExternal(2)).toEqual({ role: 'external', states: 'external,noNews,showUserImage' })
+  for (const userID of [2, 3]) await save(ann, { isExternal: null }, userID)
+  expect(isExternal(2)).toEqual({ role: '', states: 'showUserImage' })
+  expect(isExternal(3)).toEqual({ role: 'external', states: 'external,noNews' })
+})
+
 test('administrators give groups, locks and connected quorls; nobody gives them to herself', async () => {
   const { app, get, ann, ben, save } = await openForms()
   app.db.run("UPDATE quorls SET chain = 'coast'")

@@ -31,7 +31,7 @@ export const profileSchema = {
   ticket: textOrNull(200),
   showUserImage: flags,
   groups: ids,
-  isExternal: { type: 'array', items: { enum: Object.keys(locks) }, maxItems: 50 },
+  isExternal: { type: 'array', items: { enum: Object.keys(locks) }, maxItems: 50, nullable: true },
   connect: {
     type: 'object',
     additionalProperties: record({ groups: ids, addedGroups: ids }, { removedGroups: ids }),

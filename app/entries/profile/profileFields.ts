@@ -58,8 +58,8 @@ const appSettings = ({ forceDateForTimeago }: ProfileValues, { languages, isNew 
   },
 ]
 
-function externalPerson({ isExternal }: ProfileValues, { external, isNew, products }: ProfileContext): Fields {
-  const isFixed = !isNew || external === 'always'
+function externalPerson({ isExternal }: ProfileValues, { external, scope, products }: ProfileContext): Fields {
+  const isFixed = scope !== 'all' || external === 'always'
   return [
     {
       name: 'isExternal',
@@ -92,7 +92,7 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
     fields,
     open,
   })
-  const hasLocks = isNew ? context.external !== 'never' : values.isExternal && context.external !== 'never'
+  const hasLocks = context.external !== 'never' && (scope === 'all' || values.isExternal)
   const placement: Entries = [
     hasLocks && section(lang.t('External person', 'user'), externalPerson(values, context)),
     networks.length > 0 &&

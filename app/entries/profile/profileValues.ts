@@ -120,7 +120,7 @@ type Places = Pick<ProfileRequest, 'groups' | 'isExternal' | 'connect'>
 const placesOf = ({ groups, isExternal, locks }: ProfileValues, { isAdmin, connect }: SaveContext): Places => ({
   groups: groups.flatMap(({ ID }) => ID ?? []),
   ...(isAdmin && { connect }),
-  ...(isAdmin && isExternal && { isExternal: locks }),
+  ...(isAdmin && { isExternal: isExternal ? locks : null }),
 })
 
 export function profileRequest(values: ProfileValues, context: SaveContext): ProfileRequest {

@@ -56,7 +56,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   const places = answer ? activePlaces(answer).map(place => place.quorlID) : [quorl.ID]
   const worksHere = isNew || quorls.isUserInQuorl(userID, quorl.ID)
   const hasGroups = worksHere && membership.getUserIsAdmin(user.get()!, quorl)
-  const external = externalRule(isAdmin, quorl.userProfileRestrictions?.actions)
+  const external = externalRule(isAdmin && !isOwn, quorl.userProfileRestrictions?.actions)
   const emailRule = quorl.quorlEmailSettings as { hideEmail?: Flag } | undefined
   const { isEmailHidden, isClosed } = closedFields(quorl, home, isOwn || isNew)
 
