@@ -27,8 +27,8 @@ function welcomeOf(db: Database, quorlID: number): (PostRow & { templateID: numb
 
 /** What stands for the newcomer in the text of the template. */
 function wordsFor(db: Database, userID: number): Record<string, string> {
-  const { givenName, surName, gender } = db.get<Record<'givenName' | 'surName' | 'gender', string>>(
-    'SELECT givenName, surName, gender FROM users WHERE ID = ?',
+  const { givenName, surName, pronoun } = db.get<Record<'givenName' | 'surName' | 'pronoun', string>>(
+    "SELECT givenName, surName, coalesce(nullif(chosenGender, ''), gender) AS pronoun FROM users WHERE ID = ?",
     userID,
   )!
   const { t } = textsFor(db, userID)
@@ -36,7 +36,7 @@ function wordsFor(db: Database, userID: number): Record<string, string> {
     ['female', t('Mrs.', 'user')],
     ['male', t('Mr.', 'user')],
   ])
-  return { '[Mr./Mrs.]': addresses.get(gender) ?? '', '[first_name]': givenName, '[last_name]': surName }
+  return { '[Mr./Mrs.]': addresses.get(pronoun) ?? '', '[first_name]': givenName, '[last_name]': surName }
 }
 
 const filled = (text: string, words: Record<string, string>) =>

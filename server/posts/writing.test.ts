@@ -48,7 +48,13 @@ test('somebody who was just registered is welcomed by name, with what the templa
   const { template } = await call('/templates/editTemplate_handover', record)
   db.run("UPDATE quorls SET options = json_set(options, '$.welcomeTemplate', ?) WHERE ID = 1", template.ID)
 
-  const person = { givenName: 'Zoe', surName: '<b>Hill</b>', gender: 'female', pwd1: 'first password' }
+  const person = {
+    givenName: 'Zoe',
+    surName: '<b>Hill</b>',
+    gender: 'male',
+    chosenGender: 'female',
+    pwd1: 'first password',
+  }
   const request = { ...person, pwd2: person.pwd1, sendWelcomeMessage: true }
   const { userID } = await call('/user/register', request)
   const { handovers } = await call('/handover.json', { filter: '/mine/byMe' })

@@ -29,7 +29,7 @@ export function stepText(kind: StepKind, name: string, canDecline: boolean): Ste
     case 'gender':
       return {
         headline: lang.t('About you', 'user'),
-        about: lang.t('So that the app and your colleagues speak of you in the right way.', 'user'),
+        about: lang.t('So that messages from your hotel address you in the right way.', 'user'),
       }
     case 'picture':
       return {
