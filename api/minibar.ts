@@ -40,6 +40,8 @@ export interface MinibarCharge {
   count: number
   /** Of all pieces together. */
   price: number
+  /** Where the front desk books a price that is of no article. */
+  salesOutlet: number | null
   userID: Id
   /** Unix seconds. */
   createTime: number

@@ -82,7 +82,8 @@ export function minibarCharging(app: FastifyInstance) {
       return {
         success: true,
         listMinibarCharges: db.all(
-          `SELECT ID, title, count, price / 100.0 AS price, coalesce(userID, 0) AS userID, createTime FROM minibarCharges
+          `SELECT ID, title, count, price / 100.0 AS price, salesOutlet, coalesce(userID, 0) AS userID, createTime
+           FROM minibarCharges
            WHERE unitID = ? AND createTime > ? ORDER BY createTime DESC, ID DESC LIMIT 50`,
           unit.ID,
           unixNow() - 30 * day,

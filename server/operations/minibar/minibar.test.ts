@@ -46,6 +46,17 @@ test('what was taken is charged once, however often the request arrives, and two
   expect((await bar()).articles[0]!.count).toBe(4)
 })
 
+const always = { duration: 'custom', fromDate: '01.01.2020', toDate: '31.12.2099' }
+
+test('the front desk reads at which outlet it books a price', async () => {
+  const { call, ann, unitID } = await openMinibar()
+  await call(ann, 'charge', { unitID, price: 30, salesOutlet: 12 })
+  const { listMinibarCharges } = await call(ann, 'listCharges', { unitID })
+  expect(listMinibarCharges).toMatchObject([{ price: 30, salesOutlet: 12 }])
+  const { csv } = await call(ann, 'allRoomChargesReport/export', { reportType: 'csv', ...always })
+  expect(csv).toContain(',30,12,')
+})
+
 test('the minibars of a hotel are closed to the one next door', async () => {
   const { call, cem, unitID, bar, articleID } = await openMinibar()
   const { ID } = await bar()

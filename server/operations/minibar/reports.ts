@@ -45,6 +45,7 @@ interface Charge {
   title: string
   count: number
   price: number
+  salesOutlet: number | null
   userID: number
   createTime: number
 }
@@ -55,7 +56,7 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
   const { t } = texts
   const meant = openSales(reader, asked)
   const rows = server.db.all<Charge>(
-    `SELECT workUnits.name, title, count, price / 100.0 AS price, userID, createTime
+    `SELECT workUnits.name, title, count, price / 100.0 AS price, salesOutlet, userID, createTime
      FROM minibarCharges JOIN workUnits ON workUnits.ID = unitID
      WHERE minibarCharges.quorlID = ? AND createTime >= ? AND createTime < ? AND unitID = coalesce(?, unitID)
      ORDER BY createTime LIMIT ${mostRows}`,
@@ -70,6 +71,7 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
       { label: t('Article', 'housekeeping'), width: 32, cell: row => row.title || t('Something else', 'housekeeping') },
       { label: t('Pieces', 'housekeeping'), cell: row => row.count },
       { label: t('Price', 'housekeeping'), cell: row => row.price },
+      { label: t('Sales outlet', 'housekeeping'), cell: row => row.salesOutlet },
       { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
     ],
     inPieces(rows, 500),
