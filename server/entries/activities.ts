@@ -33,7 +33,7 @@ const listRequest = record(
 )
 
 /** The area of an entry; whatever no other one has belongs to a quorl's own tool. */
-const areaOf = ({ itemType }: Entry): Area => typeOfWord(itemType)?.area ?? 'tool'
+const areaOf = ({ itemType, noticeType = itemType }: Entry): Area => typeOfWord(noticeType)?.area ?? 'tool'
 
 /** The stream of what happened. */
 export function activities(app: FastifyInstance) {

@@ -133,6 +133,15 @@ test('a machine that is disposed of is no longer looked after, until it is in us
   expect(told(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
 })
 
+test('what is said about a machine stands in the stream as maintenance', async () => {
+  const { ben, call, mine, post } = await openRounds()
+  const [lift] = await mine(ben)
+  await call(ben, 'comments/create', { subjectID: lift!.ID, text: 'It squeaks', contentType: 'text/plain' })
+  const told = async (area: string) =>
+    (await post('/activities.json', { activityTypes: [area] }, { ...ben })).json().activities.length
+  expect([await told('ppm'), await told('housekeeping')]).toEqual([1, 0])
+})
+
 test('who may take it beforehand accepts open work, and gives it back', async () => {
   const { ann, ben, enter, mine, db, post } = await openRounds({ preAssignment: true, defaultTaskRecipients: ['g_3'] })
   const dora = enter(4)

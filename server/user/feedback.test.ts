@@ -12,6 +12,7 @@ test('what people write reaches their administrators and the log', async () => {
   await vi.waitFor(() => {
     const [mail] = readdirSync(folder).map(file => readFileSync(join(folder, file), 'utf8'))
     expect(mail).toMatch(/To: ann@hotel\.example[^]*How do I turn it off/)
+    expect(mail).toContain(Buffer.from('Feedback from Ben Bo: Ask question').toString('base64'))
   })
 })
 

@@ -5,7 +5,7 @@ import { acceptForms, html, sendPage } from '../core/requests/pages.ts'
 import { keepFeedback } from '../core/requests/feedback.ts'
 import { record, text } from '../core/requests/schemas.ts'
 import { countMails } from '../core/sending/allowance.ts'
-import { textsFor, textsForRequest } from '../core/texts.ts'
+import { textsFor, textsForRequest, type Texts } from '../core/texts.ts'
 
 interface Feedback {
   text: string
@@ -19,11 +19,19 @@ interface SentFeedback {
   t2: string
 }
 
+/** As the app offers it. */
+const kindText = (type: string, { t }: Texts) =>
+  new Map([
+    ['question', t('Ask question', 'feedback')],
+    ['error', t('Report error', 'feedback')],
+    ['improvement', t('Suggest improvement', 'feedback')],
+  ]).get(type) ?? type
+
 /** Whoever administrates the hotel gets a mail. */
 function tellAdministrators({ server: app, session, log, body }: FastifyRequest<{ Body: SentFeedback }>) {
   const { db } = app
   const { userID, homequorlID } = session!
-  const { t1, t2 } = body
+  const { type, t1, t2 } = body
   const { name } = db.get<{ name: string }>('SELECT name FROM users WHERE ID = ?', userID)!
   const readers = db.all<{ ID: number; email: string }>(
     'SELECT ID, email FROM users WHERE email IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
@@ -31,7 +39,9 @@ function tellAdministrators({ server: app, session, log, body }: FastifyRequest<
   )
   countMails(db, userID, readers.length)
   for (const { ID, email } of readers) {
-    const subject = textsFor(db, ID).t('Feedback from %name', 'feedback', { '%name': name })
+    const texts = textsFor(db, ID)
+    const sender = texts.t('Feedback from %name', 'feedback', { '%name': name })
+    const subject = texts.labelled(sender, kindText(type, texts))
     app
       .sendMail({ to: email, subject, text: `${t1}\n\n${t2}` })
       .catch(error => log.error({ err: error }, 'A mail could not be sent'))

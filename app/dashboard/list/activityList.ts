@@ -8,8 +8,9 @@ import { allAreas } from '@api/entryTypes.ts'
 
 /** Of which kinds of entries it tells; of all where none is chosen. */
 function types(): FilterField {
-  const offered = allAreas.flatMap(([area, { module }]) =>
-    module && membership.hasProduct(module) ? [{ value: area, label: getTypeName(area, 2) }] : [],
+  // What nobody hears of happens in silence.
+  const offered = allAreas.flatMap(([area, { module, notices }]) =>
+    module && notices && membership.hasProduct(module) ? [{ value: area, label: getTypeName(area, 2) }] : [],
   )
   return {
     params: { activityTypes: '' },

@@ -27,6 +27,8 @@ interface PdfKind {
   /** In so many points more than the hotel's base size. */
   larger: number
   parts: PrintedPart[]
+  /** What those are called that are something else here. */
+  names?: Partial<typeof partTexts>
   /** What holds until the settings say otherwise. */
   options?: PdfOptions
   /** It sends the texts around a page in their order, without their places. */
@@ -41,6 +43,7 @@ const kinds = {
     module: 'handbook',
     larger: 4,
     parts: ['description', 'attachements'],
+    names: { description: () => lang.t('Category', 'tasks') },
     options: { description: true, version: true },
   },
   appointment: {
@@ -88,4 +91,5 @@ export type PrintedKind = keyof typeof kinds
 
 export const pdfKind = (kind: PrintedKind): PdfKind => kinds[kind]
 
-export const partChoices = (parts: PrintedPart[]) => parts.map(key => ({ key, label: partTexts[key]() }))
+export const partChoices = ({ parts, names }: PdfKind) =>
+  parts.map(key => ({ key, label: (names?.[key] ?? partTexts[key])() }))
