@@ -816,6 +816,8 @@ CREATE TABLE labelsOfEntries (
 
 CREATE INDEX entriesOfLabel ON labelsOfEntries (labelID);
 
+CREATE INDEX labelsOfChecklist ON labelsOfEntries (checklistID) WHERE checklistID IS NOT NULL;
+
 CREATE TABLE listSettings (
   ID INTEGER PRIMARY KEY,
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
@@ -1643,6 +1645,8 @@ BEGIN
   INSERT OR IGNORE INTO searchChanges (kind, entryID) SELECT 'task', taskID FROM taskDays WHERE versionID = NEW.ID;
 END;
 
+CREATE INDEX versionsOfChecklist ON taskVersions (checklistID) WHERE checklistID IS NOT NULL;
+
 CREATE INDEX versionsOfPool ON taskVersions (customFieldPoolID) WHERE customFieldPoolID IS NOT NULL;
 
 CREATE INDEX versionsOfTemplate ON taskVersions (options ->> 'templateID') WHERE options ->> 'templateID' IS NOT NULL;
@@ -1919,6 +1923,8 @@ CREATE TABLE workEntries (
 ) STRICT;
 
 CREATE UNIQUE INDEX entriesOfWork ON workEntries (workID, condition);
+
+CREATE INDEX worksOfChecklist ON workEntries (checklistID) WHERE checklistID IS NOT NULL;
 
 CREATE TABLE workLabels (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,

@@ -108,6 +108,10 @@ export const isBegun = `(
   OR EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID)
   OR EXISTS (SELECT 1 FROM memorized WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID))`
 
+/** What follows this day in its series. */
+export const laterDays = (db: Database, { taskID, planned }: DayRow): DayRow[] =>
+  db.all<DayRow>(`${selectDays()} WHERE taskID = ? AND planned > ?`, taskID, planned)
+
 /** The day that is meant, and no other: what people do must not reach the next one. */
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
   db.get<DayRow>(
