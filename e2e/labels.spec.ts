@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
@@ -31,4 +32,53 @@ test('a label for every second day of a stay is on tomorrow’s rooms', async ({
   await page.getByRole('button', { name: 'Continue' }).waitFor()
   await signIn('housekeeping', `/housekeeping?day=${tomorrow}`)
   await expect(page.getByText('Fresh fruit').first()).toBeVisible()
+})
+
+test('two people change the same label, and are asked only where they say two things', async ({
+  page,
+  browser,
+  baseURL,
+  signIn,
+}) => {
+  const other = await (await browser.newContext({ baseURL })).newPage()
+  await signIn('manager')
+  await signIn('admin', other)
+  const form = (at: Page) => at.getByRole('dialog', { name: 'Labels' })
+  const name = (at: Page) => form(at).getByLabel('Name', { exact: true })
+  const save = (at: Page) => form(at).getByRole('button', { name: 'Save' }).click()
+  const open = async (at: Page, label: string) => {
+    await at.goto('/#!/home')
+    await at.goto('/#!/housekeeping/overview')
+    await at.getByRole('button', { name: 'More' }).last().click()
+    await at.getByRole('menuitem', { name: 'Labels' }).click()
+    await form(at).getByRole('button', { name: label }).click()
+    await expect(name(at)).toHaveValue(label)
+  }
+  await open(page, 'Baby cot')
+  await open(other, 'Baby cot')
+  await name(other).fill('Cot')
+  await save(other)
+  await expect(name(other)).toHaveCount(0)
+  const unfold = () => form(page).getByText('Switched by hand').click()
+  await unfold()
+  const isOffered = form(page).getByRole('checkbox', { name: 'Can be switched off in a room' })
+  const was = await isOffered.isChecked()
+  await isOffered.click()
+  await save(page)
+  await expect(name(page)).toHaveCount(0)
+
+  await open(page, 'Cot')
+  await unfold()
+  await expect(isOffered).toBeChecked({ checked: !was })
+  await open(other, 'Cot')
+  await name(other).fill('Cradle')
+  await save(other)
+  await expect(name(other)).toHaveCount(0)
+  await name(page).fill('Crib')
+  await save(page)
+  const question = page.getByRole('region', { name: 'Grace Adeyemi has changed this, too' })
+  await expect(question).toContainText('Cradle')
+  await question.getByRole('button', { name: 'Keep mine' }).click()
+  await save(page)
+  await expect(form(page).getByRole('button', { name: 'Crib' })).toBeVisible()
 })

@@ -16,7 +16,7 @@ import {
   type LabelValues,
 } from './labelValues.ts'
 import PriorityInput from './PriorityInput.vue'
-import { vacantDays } from './ruleTexts.ts'
+import { mainSetting, vacantDays } from './ruleTexts.ts'
 
 export interface LabelContext {
   place: LabelPlace
@@ -194,6 +194,8 @@ export function labelFields(
   const { role, ID } = label
   const incomplete = lang.t('Please specify a name and a color for this label!', 'housekeeping')
   const noWorkflow = lang.t('You have to activate this label for at least one workflow!', 'housekeeping')
+  /** What the rule says that these values make. */
+  const rule = () => mainSetting({ ...(label as HousekeepingLabel), options: optionsOf(values, label) })
   const needsRooms = values.rooms.kind !== 'rooms' || hasLostRooms(label, place)
   return [
     { name: 'name', type: 'text', label: lang.t('Name', 'housekeeping'), required: incomplete, maxlength: 250 },
@@ -208,12 +210,15 @@ export function labelFields(
       name: 'rooms',
       type: 'slot',
       label: place.flavour === 'ppm' ? lang.t('Purpose', 'housekeeping') : lang.t('For which rooms', 'housekeeping'),
+      inWords: () =>
+        lang.list(place.roomTypes.flatMap(({ ID, name }) => (values.rooms.types.includes(ID) ? name : []))) ||
+        lang.t('Rooms', 'housekeeping'),
       check: () =>
         needsRooms &&
         !values.rooms.types.length &&
         lang.t('You have to activate this label for at least one room type!', 'housekeeping'),
     },
-    ...ruleFields(values, label, context),
+    ...ruleFields(values, label, context).map(field => (field.type === 'slot' ? { ...field, inWords: rule } : field)),
     {
       name: 'cases',
       type: 'slot',
@@ -230,7 +235,7 @@ export function labelFields(
       !isOfPms(label) && {
         section: lang.t('Repeat', 'housekeeping'),
         open: values.repeats,
-        fields: [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping') }],
+        fields: [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping'), inWords: rule }],
       },
     {
       section: `${house.getCreditsWording(true)} · ${lang.t('Priority', 'housekeeping')}`,

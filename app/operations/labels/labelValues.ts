@@ -3,6 +3,7 @@ import type { ChosenEntry, TagInputItem } from '@/core/house/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import { localDay, onDay } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
+import type { Topic } from '@/entries/form/joining.ts'
 import type { Checklist } from '@api/checklists.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import type { ConditionSetting, HousekeepingLabel, LabelOptions, LabelSaveRequest } from '@api/works/labels.ts'
@@ -107,6 +108,14 @@ export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace
 }
 
 export type LabelValues = ReturnType<typeof labelValues>
+
+/** What is decided as one where two people change a label. */
+export const labelTopics: Topic[] = [
+  { leads: ['repeats', 'repeatStep', 'repeatType', 'repeatNextDate'] },
+  { leads: ['intervalApplyType', 'cleaningStep', 'skipWeekDays', 'cleaningDays', 'skipDays', 'skipCleaningStep'] },
+  { leads: ['etaStart', 'etaEnd'] },
+  { leads: ['etdStart', 'etdEnd'] },
+]
 
 const listOrNothing = <One>(list: One[]) => (list.length ? list : undefined)
 
