@@ -28,7 +28,7 @@ import { categoryChoices, ideaMenu } from './ideaList.ts'
 import { ideaMark, ideaStates } from './ideaStates.ts'
 import { markPosts } from './postActions.ts'
 import { postOffers } from './postOffers.ts'
-import { templateItems } from './templateItems.ts'
+import { postTemplates } from './postTemplates.ts'
 
 /** What the list of one kind of post has of its own. */
 interface PostListing {
@@ -189,7 +189,7 @@ export function postList(kind: PostKind): PostList {
     empty: lang.t('Nothing has been written here yet.', 'news'),
     create: postOffers([kind]),
     several: texts => ({ name: ({ title }) => title, actions: several(kind, texts) }),
-    menu: list => [...(menu?.(list) ?? []), ...templateItems(kind)],
+    menu: list => [...(menu?.(list) ?? []), ...postTemplates(kind)],
     rowHeight: 96,
   }
 }

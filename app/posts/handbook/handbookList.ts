@@ -11,7 +11,7 @@ import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import { mdiCloudDownloadOutline, mdiFileImportOutline, mdiFolderCogOutline, mdiFolderMoveOutline } from '@mdi/js'
-import { templateItems } from '../templateItems.ts'
+import { postTemplates } from '../postTemplates.ts'
 import { articleOffers, articlePlaces, handbookQuorls, wikiPlaces } from './articleOffers.ts'
 import { isArticle, type HandbookItem } from './handbookItem.ts'
 import { importArticles, type ImportOptions } from './import/importArticles.ts'
@@ -43,7 +43,7 @@ function handbookMenu(categoryID?: string): MoreItem[] {
           },
         ]
       : []),
-    ...templateItems('article'),
+    ...postTemplates('article'),
     ...sources.flatMap(([type, text, icon, all]) => {
       const places = all.filter(ID => !shown || sameId(ID, shown))
       return places.length ? { text, icon, run: () => importFrom(type, places) } : []

@@ -1,6 +1,4 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { router } from '@/core/pages/router.ts'
-import { templates } from '@/entries/templates/templates.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
@@ -8,12 +6,12 @@ import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskListRequest } from '@api/tasks.ts'
-import { mdiChartBar, mdiFileDocumentEditOutline, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
+import { mdiChartBar, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
 import { statisticQuorls } from '../statisticQuorls.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
 import { exportQuorls, taskReport } from '../export/taskReport.ts'
-import { manageTaskTemplates } from './manageTemplates.ts'
 import { placeOfCode } from './placeOfCode.ts'
+import { taskTemplates } from './taskTemplates.ts'
 
 interface Offered {
   type: string
@@ -65,12 +63,7 @@ export const listMenu =
         icon: mdiChartBar,
         run: () => router.push(`/statistics/${module ?? tool?.key}`),
       },
-      type === 'TASK' &&
-        templates.templatesEnabled('tm') && {
-          text: lang.t('Manage templates', 'templates'),
-          icon: mdiFileDocumentEditOutline,
-          run: () => manageTaskTemplates(currentGlobals.value?.ID ?? ''),
-        },
+      ...(type === 'TASK' ? taskTemplates() : []),
       ...(manages?.() ?? []),
     ].filter(item => Boolean(item)) as MoreItem[]
   }

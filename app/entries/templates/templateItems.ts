@@ -1,0 +1,25 @@
+import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { router } from '@/core/pages/router.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { TemplateWord } from '@api/templates.ts'
+import { mdiFileDocumentEditOutline } from '@mdi/js'
+import { selectTemplateModal } from './selectTemplateModal.ts'
+import type { ChosenTemplate } from './SelectTemplateModal.vue'
+import { templates } from './templates.ts'
+
+/** What tells a form that it changes a template, or makes another. */
+export const templateQuery = ({ template, cat }: ChosenTemplate): Record<string, string> => ({
+  ...(template ? { editTemplateID: String(template.ID) } : { createTemplate: '1', ...(cat && { cat: String(cat) }) }),
+})
+
+/** Leads from a list to the templates of a kind; the form at `url` changes the chosen one, or makes another. */
+export function templateItems(type: TemplateWord, url: (choice: ChosenTemplate) => string): MoreItem[] {
+  if (!templates.templatesEnabled(type)) return []
+  async function manage() {
+    const options = { type, quorlID: currentGlobals.value?.ID ?? '', isEditing: true }
+    const choice = await selectTemplateModal.open(options).result.catch(() => undefined)
+    if (choice) await router.push(url(choice))
+  }
+  return [{ text: lang.t('Manage templates', 'templates'), icon: mdiFileDocumentEditOutline, run: manage }]
+}
