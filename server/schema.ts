@@ -59,6 +59,7 @@ import {
   peopleTakenOff,
   plannedDays,
   takenByWriting,
+  taggedVersions,
   tasksOfGroups,
   tasksSchema,
   versionsOfTemplate,
@@ -158,4 +159,5 @@ export const steps = [
   changesBeingTold,
   usesOfChecklists,
   roundsOfDisposed,
+  taggedVersions,
 ]

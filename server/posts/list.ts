@@ -8,7 +8,7 @@ import type { PostDescription } from './postDescription.ts'
 import { listRecords } from './records.ts'
 import { mayReadPost } from './rights.ts'
 import { postInList } from './rows.ts'
-import { tagCloud } from './tagCloud.ts'
+import { tagCloud } from '../entries/tagCloud.ts'
 
 const pageSize = 20
 

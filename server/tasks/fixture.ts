@@ -45,6 +45,7 @@ export async function openTaskHotel() {
 
   return {
     ...hotel,
+    as,
     call,
     edit,
     attach,

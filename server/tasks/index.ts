@@ -19,6 +19,7 @@ import { taskTable } from './paper/taskTable.ts'
 import { growAllSeries } from './changing/series.ts'
 import { tasks2 } from './tasks2.ts'
 import { typeTrees } from './typeTrees.ts'
+import { usedTags } from './usedTags.ts'
 
 /** Tasks, to-dos, walks, inspections, repairs, guest requests and the tools that quorls define. */
 export function tasks(app: FastifyInstance) {
@@ -34,6 +35,7 @@ export function tasks(app: FastifyInstance) {
   customField(app)
   dataTypes(app)
   typeTrees(app)
+  usedTags(app)
   calendar(app)
   checklistRoutes(app, taskChecklists)
   uploadRoutes(app, 'checklist/attachement')

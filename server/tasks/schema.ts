@@ -321,3 +321,9 @@ export const alarmsThatRang = `
 export const takenByWriting = `
   INSERT OR IGNORE INTO regroupedDays SELECT eventID FROM taskDays WHERE isDone = 0 AND list != 'template';
 `
+
+/** So that forms can offer the tags that are in use. */
+export const taggedVersions = `
+  CREATE INDEX taggedTasks ON taskVersions (ID) WHERE options ->> 'tags' != '[]';
+  CREATE INDEX taggedAppointments ON appointmentVersions (ID) WHERE options ->> 'tags' != '[]';
+`

@@ -143,6 +143,18 @@ test('whom a change takes off a private task reads it no more; who gave it back 
   }
 })
 
+test('forms offer the tags of what one may read', async () => {
+  const { as, create, get } = await openTaskHotel()
+  await create('Lamp', { basicData: { tags: 'lobby,Light' } })
+  await create('Party', { basicData: { tags: 'secret,lobby', isPublic: 0 } })
+  const tagsFor = async (userID: number, path: string) =>
+    (await get(`/${path}/getTagCloud`, as(userID))).json().tagCloud
+  expect(await tagsFor(ben, 'tasks2')).toEqual({ lobby: 2, Light: 1, secret: 1 })
+  expect(await tagsFor(dora, 'tasks2')).toEqual({ lobby: 1, Light: 1 })
+  expect(await tagsFor(cem, 'tasks2')).toEqual({})
+  expect(await tagsFor(ben, 'calendar2')).toEqual({})
+})
+
 test('a series that counts in the analytics is taken out of them in its form', async () => {
   const { create, detail, edit } = await openTaskHotel()
   const task = await create('Round', { basicData: { includeInAnalytics: true } })

@@ -26,7 +26,7 @@ import { ideaCategories } from '../ideaCategories.ts'
 import { postFields } from './postFields.ts'
 import { isForSome, newPostForm, unusedTimes, type PostForm } from './postForm.ts'
 import { endFromTemplate, fromPost, savePath, templateEnd, toRequest } from './postRequest.ts'
-import { usedTags } from './usedTags.ts'
+import { usedTags } from '@/entries/usedTags.ts'
 
 /** Hotels have words of their own for a handover. */
 const wording = () => ({ '%type': ucfirst(getTypeName('handover')) })

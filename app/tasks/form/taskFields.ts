@@ -43,6 +43,7 @@ export interface FieldContext {
   readersHint: string
   /** What a tool or a data type asks for besides. */
   extras: GenericField[]
+  usedTags: () => string[] | undefined
 }
 
 type Rules = Partial<Record<'categoryRequired' | 'locationRequired', unknown>>
@@ -101,7 +102,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       check: items =>
         needsNode(hasValue(rules.categoryRequired) || tool?.predefinedCategoryRequired)(items as TaskForm['category']),
     },
-    { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
+    { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
     at.mayChooseOthers && {
       ...recipientsField(people, lang.t('Who does it?', 'tasks')),
       required: !values.toAll && !at.isDispatched,

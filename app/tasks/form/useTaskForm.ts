@@ -7,6 +7,7 @@ import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
+import { usedTags } from '@/entries/usedTags.ts'
 import type { AnyValues } from '@/ui/inputs/formFields.ts'
 import { firstValues, sentFields } from '@/ui/inputs/genericFields.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
@@ -84,6 +85,7 @@ export function useTaskForm() {
   const customFields = shallowRef<CustomFieldInput[]>()
   const readersHint = ref('')
   const saveChecklist = checklistSaver()
+  const tags = usedTags('tasks2')
   const readFields = repairFields()
   /** What the way here says of a new one, as far as the trees are known. */
   let placeAndKind: (() => Partial<TaskForm>) | undefined
@@ -135,6 +137,7 @@ export function useTaskForm() {
         countsInAnalytics: membership.hasProduct('analytics', quorlID),
         readersHint: readersHint.value,
         extras: extrasOf(quorlID).map(field => ({ ...field, name: extraName(field.name) })),
+        usedTags: tags,
       }),
 
     /** Place and kind may be known already. */

@@ -24,6 +24,7 @@ export interface FieldContext {
   isOneOfMany: boolean
   /** Whoever answered for it has left. */
   needsCreater: boolean
+  usedTags: () => string[] | undefined
 }
 
 /** Those who take part in the calendar. From her own one somebody may invite whom she likes. */
@@ -127,7 +128,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
     remind('remindSubscriber', lang.t('Remind observers', 'calendar')),
     locationField(quorlID),
     { name: 'body', type: 'slot', label: lang.t('Anything else to know?', 'tasks') },
-    { name: 'tags', type: 'tags', label: lang.t('Tags', 'tasks') },
+    { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
     yesOrNo('recipientEdit', lang.t('Participants may make changes', 'calendar')),
     yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
     at.needsCreater && newCreaterField({ quorlID }),

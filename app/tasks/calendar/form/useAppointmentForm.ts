@@ -7,6 +7,7 @@ import type { DayName } from '@/entries/form/entryFormKind.ts'
 import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
+import { usedTags } from '@/entries/usedTags.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CalendarEvent, CalendarRecord } from '@api/calendar.ts'
 import type { Id } from '@api/common.ts'
@@ -35,6 +36,7 @@ export function useAppointmentForm() {
   const given = givenToForm()
   const wanted: WantedTime & { calendarID?: Id } = given
   const changed = dayToChange(given)
+  const tags = usedTags('calendar2')
   /** The address names none of her hotels, so any will do. */
   const isAnywhere = !changed && !quorls.get()?.[given.quorlID ?? '']
 
@@ -69,6 +71,7 @@ export function useAppointmentForm() {
         calendar: calendars.getCalendar(values.calendarID ?? undefined),
         isOneOfMany: changed?.editMode === 'onlyMe' && Boolean(entry && repeats(entry)),
         needsCreater: needsCreater(entry),
+        usedTags: tags,
       })
     },
 

@@ -1,0 +1,44 @@
+import type { TagCloud } from '../../api/settings.ts'
+import type { FastifyInstance } from 'fastify'
+import type { Database } from '../core/data/database.ts'
+import { visibleQuorls } from '../core/house/directory.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { tagCloud } from '../entries/tagCloud.ts'
+import { mayRead as mayReadAppointment } from './calendar/rights.ts'
+import { mayRead } from './rights.ts'
+
+interface Tagged {
+  path: string
+  versions: string
+  days: string
+  mayRead(db: Database, day: { eventID: number }, userID: number): boolean
+}
+
+const sources: Tagged[] = [
+  { path: 'tasks2', versions: 'taskVersions', days: 'taskDays', mayRead },
+  { path: 'calendar2', versions: 'appointmentVersions', days: 'appointmentDays', mayRead: mayReadAppointment },
+]
+
+/** After years there are thousands; what was written lately says which tags are in use. */
+const newest = 500
+
+/** The tags of the tasks, and of the appointments, that a person may read, with their numbers. */
+export function usedTags(app: FastifyInstance) {
+  const { db } = app
+  for (const { path, versions, days, mayRead } of sources) {
+    app.get(`/${path}/getTagCloud`, (request): TagCloud => {
+      const session = sessionOf(request)
+      const { open } = visibleQuorls(db, session)
+      const rows = db.all<{ eventID: number; tags: string }>(
+        `SELECT max(eventID) AS eventID, tags
+         FROM (SELECT ID, options ->> 'tags' AS tags FROM ${versions}
+           WHERE options ->> 'tags' != '[]' ORDER BY ID DESC LIMIT ${newest}) AS tagged
+           JOIN ${days} ON versionID = tagged.ID
+         WHERE quorlID IN (SELECT value FROM json_each(?)) GROUP BY tagged.ID`,
+        JSON.stringify(open),
+      )
+      const readable = rows.filter(day => mayRead(db, day, session.userID))
+      return tagCloud(readable.map(({ tags }) => (JSON.parse(tags) as string[]).join()))
+    })
+  }
+}
