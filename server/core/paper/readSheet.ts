@@ -1,6 +1,7 @@
 import { unzipSync } from 'fflate'
 import { Parser } from 'htmlparser2'
 import { readFile } from 'node:fs/promises'
+import { decode } from './decode.ts'
 
 // Large files take their time: to be called in a thread of its own.
 
@@ -40,7 +41,7 @@ export async function readSheet(path: string, limits: Limits): Promise<ReadTable
   if (file.length > mostBytes) return 'tooLong'
   let table: ReadTable | 'tooLong'
   try {
-    table = isZip(file) ? readXlsx(file) : { rows: readCsv(decode(file)), firstDay: usualFirstDay }
+    table = isZip(file) ? readXlsx(file) : { rows: readCsv(textOf(file)), firstDay: usualFirstDay }
   } catch {
     return 'unreadable'
   }
@@ -56,15 +57,10 @@ export async function readSheet(path: string, limits: Limits): Promise<ReadTable
 
 const isZip = (file: Buffer) => file.subarray(0, 4).equals(Buffer.from('PK\x03\x04', 'latin1'))
 
-/** Older programs write in the alphabet of their country. */
-function decode(file: Buffer): string {
-  if (file[0] === 0xff && file[1] === 0xfe) return new TextDecoder('utf-16le').decode(file)
-  if (file.includes(0)) throw new Error('This is no text')
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(file)
-  } catch {
-    return new TextDecoder('windows-1252').decode(file)
-  }
+function textOf(file: Buffer): string {
+  const text = decode(file)
+  if (text.includes('\0')) throw new Error('This is no text')
+  return text
 }
 
 /** Whatever stands most often in the first row, outside of quotes. */

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { drawPicture } from '../../core/paper/pictures.ts'
 import { cem, dora, fay, openHandbook } from './fixture.ts'
-import { readPage } from './importedPage.ts'
+import { decodePage, readPage } from './importedPage.ts'
 
 const address = 'https://wiki.example/files/plan.png?a=1&b=2'
 
@@ -52,4 +52,20 @@ test('finds the text of a page, however it is written, and without going over it
   })
   expect(readPage('<h1>Pool</h1><p>x', 'a.html')).toEqual({ title: 'Pool', text: '<h1>Pool</h1><p>x' })
   for (const part of ['<head ', '<body ', '</body ', '<title>']) readPage(part.repeat(150_000), 'a.html')
+})
+
+test.each<[what: string, page: string, charset: 'utf8' | 'latin1', text: string]>([
+  [
+    'by its charset',
+    '<meta http-equiv=Content-Type content="text/html; charset=windows-1252">K\xFCche',
+    'latin1',
+    'Küche',
+  ],
+  ['of another country', '<meta charset="iso-8859-2">\xB3', 'latin1', 'ł'],
+  ['without a charset', 'K\xFCche \x80', 'latin1', 'Küche €'],
+  ['with a wrong one', '<meta charset="utf-8">K\xFCche', 'latin1', 'Küche'],
+  ['with one that nobody knows', '<meta charset="x-word">K\xFCche', 'latin1', 'Küche'],
+  ['saved anew', '<meta charset="windows-1252">Küche', 'utf8', 'Küche'],
+])('reads an older page %s', (_what, page, charset, text) => {
+  expect(decodePage(Buffer.from(page, charset)).replace(/<.*>/, '')).toBe(text)
 })

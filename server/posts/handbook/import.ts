@@ -12,6 +12,7 @@ import { savedSession, sessionFiles, type AttachmentRow } from '../../entries/fi
 import { filesDir } from '../../entries/files/storedFile.ts'
 import { longestText } from '../postForm.ts'
 import { categoryRow } from './categoryTree.ts'
+import { decodePage } from './importedPage.ts'
 import { keepPictures, pages, takesOver } from './importedPictures.ts'
 import { knownLanguage } from './languageGroups.ts'
 import { writesInCategory } from './rights.ts'
@@ -43,7 +44,7 @@ export function importArticles(app: FastifyInstance) {
     const path = join(filesDir(settings.dataDir), file!)
     if ((await stat(path)).size > longestText)
       throw new Refusal(413, t('%name is too long', 'handbook', { '%name': title }))
-    return pages.readPage(await readFile(path, 'utf8'), title)
+    return pages.readPage(decodePage(await readFile(path)), title)
   }
 
   app.post<{ Body: ImportArticlesRequest }>(

@@ -1,10 +1,22 @@
 import { Parser } from 'htmlparser2'
+import { decode } from '../../core/paper/decode.ts'
 import { isTooDeep } from '../../entries/richText.ts'
 
 export interface ImportedPage {
   title: string
   /** Markup that is still to be cleaned. */
   text: string
+}
+
+/** What isn't UTF-8 is in the charset that the page names, unless that can't be. */
+export function decodePage(file: Buffer): string {
+  const head = file.toString('latin1', 0, 4096)
+  const charset = /<meta[^>]*?charset\s*=\s*["']?([\w-]+)/i.exec(head)?.[1]
+  try {
+    return decode(file, charset && !/^utf/i.test(charset) ? charset : undefined)
+  } catch {
+    return decode(file)
+  }
 }
 
 /** A page by its own title, or by its first headline or the name of its file. */
