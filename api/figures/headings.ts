@@ -2,7 +2,7 @@ import type { LookUp } from '../catalog.ts'
 import type { StatColumn } from './columns.ts'
 
 /** Who comes on two days counts twice. */
-const isOfPeople = ({ keys: [key = ''] }: StatColumn) => /^num(Cleaners|Inspectors)$|_numWorkers_/.test(key)
+const isOfPeople = ({ keys: [key = ''] }: StatColumn) => /^num(Cleaners|Inspectors)$/.test(key)
 
 /** What a column's numbers are: they look the same otherwise. */
 function measureOf(column: StatColumn, { t }: LookUp): string {
