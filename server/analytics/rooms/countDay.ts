@@ -58,7 +58,7 @@ const whatHappened = (db: Database, quorlID: number, start: number, end: number,
        count(*) FILTER (WHERE isClean) AS cleanRooms, count(*) FILTER (WHERE isInspected) AS inspectedRooms
      FROM (
        SELECT isActive, max(event = 'came') AS hasCome, max(event = 'left') AS hasLeft,
-         max(event IN ('clean', 'inspected')) AND workUnits.ID NOT IN (SELECT value FROM json_each(?4)) AS isClean,
+         max(event = 'clean') AND workUnits.ID NOT IN (SELECT value FROM json_each(?4)) AS isClean,
          max(event = 'inspected') AND workUnits.ID NOT IN (SELECT value FROM json_each(?5)) AS isInspected,
          coalesce(
            (SELECT event = 'came' AND createTime < ?2 FROM roomEvents

@@ -2,10 +2,12 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import { grant } from '../../core/house/usualRights.ts'
 import { dateOf, dayOf, momentOf } from '../../core/time/localTime.ts'
+import { changeRoom } from '../../operations/changeRoom.ts'
 import { openRooms } from '../../operations/fixture.ts'
 import { giveWork } from '../../operations/giveWork.ts'
 import { guestCame, guestLeft } from '../../operations/pms/guests.ts'
 import { planDay, plansChanged, planToday } from '../../operations/planning/planDay.ts'
+import { readUnits } from '../../operations/rows.ts'
 import { figuresOfPeople, figuresOfQuorls } from '../figures.ts'
 import { sumNextDay } from './sumNextDay.ts'
 import { table } from './table.ts'
@@ -266,6 +268,18 @@ test('a room counts as cleaned though its guest then leaves, and not when somebo
   await step(ben, workOf(cleaning), 'done')
   guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT ID, unitID FROM stays WHERE unitID = ?', rooms[0])!)
   expect(await cleaned()).toMatchObject({ numCleanRooms: 1 })
+})
+
+test('a room that is inspected on the next day wasn’t cleaned again', async () => {
+  const { today, db, rooms } = await openRooms()
+  planToday(db)
+  const yesterday = momentOf({ day: today, seconds: -9 * 3600 }, 'Europe/London')
+  const room = () => readUnits(db, [rooms[0]])[0]!
+  changeRoom(db, room(), { housekeepingStatus: 'clean' }, yesterday)
+  changeRoom(db, room(), { housekeepingStatus: 'inspected' })
+  const keys = ['numCleanRooms', 'numInspectedRooms']
+  const figures = await figuresOfQuorls(db, keys, [1], { first: today, last: today })
+  expect(figures.get(1)).toEqual({ numCleanRooms: 0, numInspectedRooms: 1 })
 })
 
 test('how far the rooms are, and how long people have been at them', async () => {

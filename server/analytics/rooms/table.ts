@@ -109,7 +109,7 @@ export const table: Record<string, RoomFigure> = {
   numCheckout: ofHotel('Rooms whose guest left on the day', 'checkouts'),
   numStay: ofHotel('Rooms whose guest came earlier and left later', 'stayovers'),
   numCheckin: ofHotel('Rooms into which a guest came on the day', 'checkins'),
-  numCleanRooms: ofHotel('Rooms that became clean on the day, those that were inspected among them', 'cleanRooms'),
+  numCleanRooms: ofHotel('Rooms that became clean on the day, whenever they were inspected', 'cleanRooms'),
   numInspectedRooms: ofHotel('Rooms that became inspected on the day', 'inspectedRooms'),
   numCleaners: ofWorks('People who cleaned rooms, each once a day', ['cleanWorkers']),
   numInspectors: ofWorks('People who inspected rooms, each once a day', ['inspectWorkers']),
