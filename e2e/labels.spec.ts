@@ -42,7 +42,7 @@ test('two people change the same label, and are asked only where they say two th
 }) => {
   const other = await (await browser.newContext({ baseURL })).newPage()
   await signIn('manager')
-  await signIn('admin', other)
+  await signIn('admin', '/', other)
   const form = (at: Page) => at.getByRole('dialog', { name: 'Labels' })
   const name = (at: Page) => form(at).getByLabel('Name', { exact: true })
   const save = (at: Page) => form(at).getByRole('button', { name: 'Save' }).click()

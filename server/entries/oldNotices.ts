@@ -15,7 +15,10 @@ export function forgetRead(db: Database, last: number): number {
     unixNow() - keptFor,
   )!
   if (!ID) return last
-  db.run('DELETE FROM notifications WHERE ID > ? AND ID <= ? AND isOpen = 0', last, ID)
+  const { changes } = db.run('DELETE FROM notifications WHERE ID > ? AND ID <= ? AND isOpen = 0', last, ID)
+  if (changes)
+    db.run(`DELETE FROM goneEntries
+            WHERE ID NOT IN (SELECT entryID FROM notifications WHERE kind = 'gone')`)
   return ID
 }
 

@@ -1,7 +1,10 @@
 import { people } from '@/core/house/people.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { user } from '@/core/session/user.ts'
+import { sameId } from '@/core/text.ts'
 import type { DayName, FoundEntry } from '@/entries/form/entryFormKind.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { TaskUpdate } from '@api/tasks.ts'
@@ -23,6 +26,13 @@ export const timezoneOf = (quorlID: Id) => quorls.get()?.[quorlID]?.timezone
 /** Only its creator answers for it, and she has left. */
 export const needsCreater = (event?: { createrID: Id; quorlID: Id; isTemplate?: boolean }) =>
   Boolean(event && !event.isTemplate && people.areSeen(event.quorlID) && people.hasLeft(event.createrID, event.quorlID))
+
+/** Whoever changes a colleague's entry sets when that one is reminded. */
+export function remindsCreater(event?: { createrID: Id; isTemplate?: boolean }): string {
+  const isHers = !event || event.isTemplate || sameId(event.createrID, user.get()?.ID)
+  if (isHers) return lang.t('Remind me', 'tasks')
+  return lang.t('Remind %name', 'tasks', { '%name': people.getUserData(event.createrID)?.name ?? '' })
+}
 
 /** The entry that the address of its form names. */
 export const dayToChange = ({ taskID, dayID, editMode }: Partial<Record<string, string>>): DayName | undefined =>

@@ -38,6 +38,7 @@ export interface FieldContext {
   isDispatched: boolean
   /** Only the creator answers for it, and she has left. */
   needsCreater: boolean
+  remindsCreater: string
   countsInAnalytics: boolean
   /** Who reads it even when it is only for those involved. */
   readersHint: string
@@ -161,7 +162,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       values.deadline !== null && {
         name: 'remindCreater',
         type: 'choice',
-        label: lang.t('Remind me', 'tasks'),
+        label: at.remindsCreater,
         options: remindOptions(),
       },
     {

@@ -24,7 +24,15 @@ import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
 import { checklistIn, checklistSaver, continuedList, listOver } from './checklistOfForm.ts'
-import { dayEntries, dayOf, dayToChange, needsCreater, timezoneOf, type DayAnswer } from './dayEntries.ts'
+import {
+  dayEntries,
+  dayOf,
+  dayToChange,
+  needsCreater,
+  remindsCreater,
+  timezoneOf,
+  type DayAnswer,
+} from './dayEntries.ts'
 import { mayInForm, templateKinds, titlesOf, typeGiven } from './formKinds.ts'
 import { fromEvent, toRequest, type SaveContext } from './formRequest.ts'
 import { namesFor } from './names.ts'
@@ -134,6 +142,7 @@ export function useTaskForm() {
         mayHide: mayInForm('hide', type.value, quorlID),
         isDispatched: isDispatched.value,
         needsCreater: needsCreater(entry),
+        remindsCreater: remindsCreater(entry),
         countsInAnalytics: membership.hasProduct('analytics', quorlID),
         readersHint: readersHint.value,
         extras: extrasOf(quorlID).map(field => ({ ...field, name: extraName(field.name) })),

@@ -24,6 +24,7 @@ export interface FieldContext {
   isOneOfMany: boolean
   /** Whoever answered for it has left. */
   needsCreater: boolean
+  remindsCreater: string
   usedTags: () => string[] | undefined
 }
 
@@ -124,7 +125,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
     // Nobody else looks into a person's own.
     !calendar?.personalCalendarForUser && readersField(),
     remind('remindRecipients', lang.t('Remind participants', 'calendar')),
-    remind('remindCreater', lang.t('Remind me', 'tasks')),
+    remind('remindCreater', at.remindsCreater),
     remind('remindSubscriber', lang.t('Remind observers', 'calendar')),
     locationField(quorlID),
     { name: 'body', type: 'slot', label: lang.t('Anything else to know?', 'tasks') },

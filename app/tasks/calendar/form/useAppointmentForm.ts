@@ -12,7 +12,14 @@ import { lang } from '@/i18n/lang.ts'
 import type { CalendarEvent, CalendarRecord } from '@api/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { watch, watchSyncEffect } from 'vue'
-import { dayEntries, dayToChange, needsCreater, timezoneOf, type DayAnswer } from '../../form/dayEntries.ts'
+import {
+  dayEntries,
+  dayToChange,
+  needsCreater,
+  remindsCreater,
+  timezoneOf,
+  type DayAnswer,
+} from '../../form/dayEntries.ts'
 import { namesFor } from '../../form/names.ts'
 import { repeats } from '../../repeatText.ts'
 import { calendars } from '../calendars.ts'
@@ -71,6 +78,7 @@ export function useAppointmentForm() {
         calendar: calendars.getCalendar(values.calendarID ?? undefined),
         isOneOfMany: changed?.editMode === 'onlyMe' && Boolean(entry && repeats(entry)),
         needsCreater: needsCreater(entry),
+        remindsCreater: remindsCreater(entry),
         usedTags: tags,
       })
     },
