@@ -121,9 +121,6 @@ function optionsGroup({ info: { words } }: Place): TypeGroup {
   }
 }
 
-/** Whoever writes an entry knows that it is there. */
-const isUsual = (flag: NotificationFlag) => flag !== 'createCreater'
-
 function notificationGroup(): TypeGroup {
   const people = [
     { name: 'Creater', label: lang.t('To creator', 'tasks') },
@@ -137,7 +134,10 @@ function notificationGroup(): TypeGroup {
     { name: 'escalation', label: lang.t('Escalation', 'tasks') },
   ].map(occasion => ({
     ...occasion,
-    options: people.map(({ name, label }) => ({ value: `${occasion.name}${name}` as NotificationFlag, label })),
+    options: people
+      .map(({ name, label }) => ({ value: `${occasion.name}${name}` as NotificationFlag, label }))
+      // Whoever writes an entry knows that it is there.
+      .filter(({ value }) => value !== 'createCreater'),
   }))
   return {
     name: 'notificationConfig',
@@ -145,7 +145,7 @@ function notificationGroup(): TypeGroup {
     isOwn: says('notificationConfig'),
     read(path) {
       const config = inherited<string[]>(path, 'notificationConfig')
-      const isOn = (flag: NotificationFlag) => config?.includes(flag) ?? isUsual(flag)
+      const isOn = (flag: NotificationFlag) => config?.includes(flag) ?? true
       return Object.fromEntries(
         occasions.map(({ name, options }) => [name, options.map(({ value }) => value).filter(isOn)]),
       )
