@@ -46,7 +46,11 @@ export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
           reportType: 'ideasExport',
           meta: {
             reportFields: inOrder(reportFields),
-            filters: { ...others, ...(!isOfAll && { filter }), ...daysToCome(period) },
+            filters: {
+              ...others,
+              ...(!isOfAll && { filter: filter?.replace('/otherUser/', '/mine/') }),
+              ...daysToCome(period),
+            },
           },
         })
       : undefined,

@@ -84,7 +84,7 @@ const handover = (): PostListing => ({
 
 const listings: Record<PostKind, () => PostListing> = { news, handover, idea }
 
-/** Whoever asks for the posts of a colleague sees all that she has a part in. */
+/** What a colleague has to do with posts: without a further word all that she has a part in. */
 const ofOthers = '/otherUser'
 
 const inArchive = (part: string) => lang.labelled(lang.t('My archive', 'news'), part)
@@ -118,7 +118,7 @@ const whose = (personID: string, hasArchive?: boolean) =>
   })
 
 const ofPerson = (item: TagInputItem | undefined, { filter = '' }: Texts): Texts => {
-  if (item?.type === 'user') return { filter: ofOthers }
+  if (item?.type === 'user') return { filter: `${ofOthers}/byMe` }
   return filter.startsWith(ofOthers) ? { filter: '/mine' } : {}
 }
 
