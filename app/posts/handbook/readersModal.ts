@@ -1,9 +1,10 @@
 import { sameId } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { ArticleRecord } from '@api/articles.ts'
 import { articles } from './articles.ts'
 
-/** Who has read a version; of the one in force the others can be reminded. */
+/** Who has read a version. Only of the one in force it is known who hasn't, and these can be reminded. */
 export async function showReaders(article: ArticleRecord, version: number, mayRemind: boolean) {
   const recipients = await articles.readers(article, version)
   const isCurrent = sameId(version, article.curentVersion.version)
@@ -12,6 +13,7 @@ export async function showReaders(article: ArticleRecord, version: number, mayRe
     .map(({ createrID, createTime }) => ({ ID: createrID, readTime: Number(createTime) }))
   openDialog(() => import('@/entries/reactions/ReminderModal.vue'), {
     readers,
+    words: isCurrent ? undefined : { complete: readers.length ? '' : lang.t('Nobody has read it.', 'reminder') },
     remind: isCurrent && mayRemind ? people => articles.remind(article, people) : undefined,
   })
 }
