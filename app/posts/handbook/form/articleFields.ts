@@ -1,4 +1,5 @@
 import { handbookCategories } from '@/core/house/trees.ts'
+import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
 import type { ArticleBase } from '@api/articles.ts'
@@ -11,6 +12,8 @@ import { maySaveIn, waitsForOthers } from './categoryRights.ts'
 export interface FieldContext {
   quorlID: Id
   isNew: boolean
+  /** Where it stands: whom it names as its editor writes it there, whatever the category says. */
+  ownCategoryID?: Id
   hasFiles: boolean
   /** She may choose who reads and edits it. */
   choosesReaders: boolean
@@ -21,7 +24,10 @@ export interface FieldContext {
   usedTags: () => string[] | undefined
 }
 
-const category = ({ category: chosen }: ArticleForm, { quorlID }: FieldContext): FormField<ArticleForm> => ({
+const category = (
+  { category: chosen }: ArticleForm,
+  { quorlID, ownCategoryID }: FieldContext,
+): FormField<ArticleForm> => ({
   name: 'category',
   type: 'tree',
   label: lang.t('Category', 'handbook'),
@@ -30,7 +36,10 @@ const category = ({ category: chosen }: ArticleForm, { quorlID }: FieldContext):
   hint:
     chosen[0]?.ID && waitsForOthers(chosen[0].ID) ? lang.t('Somebody has to approve it here.', 'handbook') : undefined,
   check: ([one]) =>
-    Boolean(one?.ID) && !maySaveIn(one!.ID!) && lang.t('You may not write in this category.', 'handbook'),
+    Boolean(one?.ID) &&
+    !sameId(one!.ID, ownCategoryID) &&
+    !maySaveIn(one!.ID!) &&
+    lang.t('You may not write in this category.', 'handbook'),
 })
 
 const bases = (some: string, others: string): Choice<ArticleBase>[] => [

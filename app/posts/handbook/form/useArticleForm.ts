@@ -86,6 +86,7 @@ export function useArticleForm() {
       articleFields(values, {
         quorlID,
         isNew: !changed,
+        ownCategoryID: entry.value?.categoryID,
         hasFiles: files.areShown(),
         choosesReaders: changed
           ? Boolean(entry.value?.rights)
