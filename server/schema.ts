@@ -34,7 +34,7 @@ import {
   worksOfThoseWhoLeft,
   worksSchema,
 } from './operations/schema.ts'
-import { articlesInSearch, handbookSchema, languagesOfCatalogs } from './posts/handbook/schema.ts'
+import { articlesInSearch, articlesThatWait, handbookSchema, languagesOfCatalogs } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
 import {
@@ -160,4 +160,5 @@ export const steps = [
   usesOfChecklists,
   roundsOfDisposed,
   taggedVersions,
+  articlesThatWait,
 ]

@@ -26,19 +26,23 @@ export const editVersion = (db: Database, { kind, ID }: Place, ownKey = ''): num
   )!.version
 
 // A change counts for the whole entry: it is not forgotten with one of its days.
-function add(request: FastifyRequest, { kind, ID }: Place) {
-  const { db } = request.server
+function write(db: Database, { kind, ID }: Place, userID: number, requestKey = '') {
   // Drafts are kept each minute, and one device only asks whether another was faster.
   if (isDraft(db, { kind, ID })) db.run('DELETE FROM entryEdits WHERE kind = ? AND entryID = ?', kind, ID)
-  const { userID } = sessionOf(request)
-  db.insert('entryEdits', { kind, entryID: ID, dayID: -1, userID, requestKey: requestKeyOf(request) ?? '' })
+  db.insert('entryEdits', { kind, entryID: ID, dayID: -1, userID, requestKey })
 }
+
+const add = (request: FastifyRequest, place: Place) =>
+  write(request.server.db, place, sessionOf(request).userID, requestKeyOf(request))
 
 /**
  * To be called by whatever changes something that the form of an entry shows, without being that form. It is never
  * refused, but a form that was opened before hears of it.
  */
 export const noteChange = (request: FastifyRequest, place: Place) => void add(request, place)
+
+/** The same for what comes with time, in somebody's name. */
+export const noteChangeOf = (db: Database, place: Place, userID: number) => write(db, place, userID)
 
 /**
  * To be called by whatever saves the form of an entry that is there, in the transaction that does so. A form that was

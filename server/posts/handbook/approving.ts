@@ -1,9 +1,11 @@
 import type { Database } from '../../core/data/database.ts'
+import { adminsOf } from '../../core/house/rights.ts'
 import { day, unixNow } from '../../core/time/time.ts'
+import { noteChangeOf } from '../../entries/edits.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
-import { approversOf } from './rights.ts'
-import { articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
-import { approvalIsOver, tellOfVersion } from './tell.ts'
+import { approversOf, partIn } from './rights.ts'
+import { articlePlace, articleRow, reviewersOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { approvalIsOver, askForApproval, tellOfVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
 import { foldWords } from '../../../api/words.ts'
 
@@ -16,19 +18,32 @@ export function approvalsNeeded(db: Database, article: Pick<ArticleRow, 'ID' | '
   return count && !article.isTemplate ? Math.max(1, Math.min(count, approversOf(db, article).all.length)) : 0
 }
 
-const countApprovals = (db: Database, versionID: number) =>
-  db.get<{ count: number }>('SELECT count(*) AS count FROM versionApprovals WHERE versionID = ?', versionID)!.count
-
 export const nextVersion = (db: Database, articleID: number): number =>
   db.get<{ next: number }>(
     'SELECT coalesce(max(version), 0) + 1 AS next FROM articleVersions WHERE articleID = ?',
     articleID,
   )!.next
 
+const addApproval = (db: Database, { ID }: VersionRow, userID: number) =>
+  db.run('INSERT OR IGNORE INTO versionApprovals VALUES (?, ?)', ID, userID)
+
 /** Writes down that somebody approves a version. With the last one that it needs it is in force. */
 export function approve(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
-  db.run('INSERT OR IGNORE INTO versionApprovals VALUES (?, ?)', version.ID, userID)
-  if (countApprovals(db, version.ID) >= approvalsNeeded(db, article)) putInForce(db, article, version, userID)
+  addApproval(db, version, userID)
+  if (reviewersOf(db, version.ID).length >= approvalsNeeded(db, article)) putInForce(db, article, version, userID)
+}
+
+/** Rules and people change while a version waits: it may need no more approvals, or those of others. */
+export function decideAgain(db: Database, article: ArticleRow) {
+  const version = versionRow(db, article.pendingID)!
+  const needed = approvalsNeeded(db, article)
+  // An author who may approve by now needn't save it once more.
+  if (partIn(db, article, version.createrID).isApprover) addApproval(db, version, version.createrID)
+  const given = reviewersOf(db, version.ID)
+  if (given.length < needed) return askForApproval(db, article, version, needed)
+  const userID = given.at(-1)?.reviewerID ?? adminsOf(db, article.quorlID)[0] ?? version.createrID
+  noteChangeOf(db, articlePlace(article), userID)
+  putInForce(db, article, version, userID)
 }
 
 /** From now on this is what readers see. */

@@ -5,11 +5,8 @@ import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachmen
 import { markedRoles } from '../../entries/readers.ts'
 import { categoryPath } from './categoryTree.ts'
 import { articleRights, partIn, seesVersion, type ArticlePart } from './rights.ts'
-import { articlePlace, partOf, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { articlePlace, partOf, reviewersOf, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 import { isInactive } from './wiki/wikiRows.ts'
-
-const reviewersOf = (db: Database, versionID: number) =>
-  db.all<{ reviewerID: number }>('SELECT reviewerID FROM versionApprovals WHERE versionID = ?', versionID)
 
 export function versionRecord(
   db: Database,

@@ -61,3 +61,7 @@ export const articlePlace = ({ ID }: Pick<ArticleRow, 'ID'>): EntryPlace => ({ k
 
 /** Each version has files of its own. */
 export const partOf = ({ ID }: Pick<VersionRow, 'ID'>): Part => `version/${ID}`
+
+/** Who has approved a version. */
+export const reviewersOf = (db: Database, versionID: number) =>
+  db.all<{ reviewerID: number }>('SELECT reviewerID FROM versionApprovals WHERE versionID = ?', versionID)

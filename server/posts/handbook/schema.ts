@@ -107,3 +107,5 @@ export const articlesInSearch = followedBySearch(
 export const languagesOfCatalogs = `
   UPDATE articles SET lang = lang || '.stavora' WHERE lang LIKE '%.utf8' AND lang NOT IN ('ar_EG.utf8', 'vi_VN.utf8');
 `
+
+export const articlesThatWait = 'CREATE INDEX articlesThatWait ON articles (pendingID) WHERE pendingID IS NOT NULL'

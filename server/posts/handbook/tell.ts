@@ -1,11 +1,12 @@
 import type { ArticleNotify } from '../../../api/articles.ts'
 import type { Database } from '../../core/data/database.ts'
-import { activity, ask, askNoLonger, notify } from '../../entries/happenings.ts'
+import { adminsOf } from '../../core/house/rights.ts'
+import { activity, ask, askNoLonger, notify, type Happening } from '../../entries/happenings.ts'
 import { followersOf } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'
 import { articleEntry } from './articleKind.ts'
 import { approversOf, readersOf } from './rights.ts'
-import { articlePlace, textOf, type ArticleRow, type VersionRow } from './rows.ts'
+import { articlePlace, reviewersOf, textOf, type ArticleRow, type VersionRow } from './rows.ts'
 
 /** Who has written any version of it, and who is named as its editor. */
 const editorsOf = (db: Database, articleID: number): number[] =>
@@ -57,22 +58,50 @@ export function tellOfVersion(
   if (userID !== version.createrID) notify(db, { entry, action: 'approve', userID }, [version.createrID])
 }
 
-/** What waits is told without a word of it: notices are kept, also by those who no longer decide about it. */
-export function askForApproval(db: Database, article: ArticleRow, userID: number, needed: number) {
+/** Asks only those who haven't been asked since: others may have come to it later. */
+function askOnce(db: Database, happening: Happening, people: number[], since: number) {
+  const { entry, action } = happening
+  const asked = new Set(
+    db
+      .all<{ userID: number }>(
+        `SELECT userID FROM notifications
+         WHERE kind = ? AND entryID = ? AND dayID = ? AND action = ? AND isAsked = 1 AND timestamp >= ?`,
+        entry.kind,
+        entry.ID,
+        entry.dayID,
+        action,
+        since,
+      )
+      .map(({ userID }) => userID),
+  )
+  const others = people.filter(userID => !asked.has(userID))
+  if (others.length) ask(db, happening, others)
+}
+
+/**
+ * Whoever may still approve a version that waits, each once. They are told without a word of it: notices are kept, also by
+ * those who no longer decide about it.
+ */
+export function askForApproval(db: Database, article: ArticleRow, version: VersionRow, needed: number) {
+  const { createrID: userID, createTime } = version
+  const given = reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)
   const { named, all } = approversOf(db, article)
-  const areEnough = named.filter(ID => ID !== userID).length >= needed
-  ask(db, { entry: articleEntry(db, article), action: 'submit', userID }, areEnough ? named : all)
+  const others = (people: number[]) => people.filter(ID => ID !== userID && !given.includes(ID))
+  const areEnough = others(named).length >= needed - given.length
+  const entry = articleEntry(db, article)
+  askOnce(db, { entry, action: 'submit', userID }, others(areEnough ? named : all), createTime)
 }
 
 /** Somebody has decided about it, or taken it back: nobody else has to. */
 export const approvalIsOver = (db: Database, article: ArticleRow) =>
   askNoLonger(db, articlePlace(article), { actions: ['submit'] })
 
-/** Those who look after an article look at it again from time to time. */
+/** Those who look after an article look at it again from time to time; where nobody is left, administrators do. */
 export function remindOfReview(db: Database, article: ArticleRow) {
   const entry = articleEntry(db, article)
   const people = [article.createrID, ...editorsOf(db, article.ID)].filter(
     userID => entry.mayRead(userID) && entry.rights(userID).edit,
   )
-  ask(db, { entry, action: 'review', userID: article.createrID }, people)
+  const happening = { entry, action: 'review' as const, userID: article.createrID }
+  askOnce(db, happening, people.length ? people : adminsOf(db, article.quorlID), article.reviewTime ?? 0)
 }

@@ -94,6 +94,58 @@ test('what an approver changes of a waiting version is hers, and the words of it
   })
 })
 
+test('what waits goes by the rules and people of today', async () => {
+  const { app, categories, call, write, change, read } = await openHandbook()
+  const { db } = app
+  const leave = (userID: number) => db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", userID)
+  const asked = (action: string, entryID: number) => {
+    lookAfterArticles(db)
+    lookAfterArticles(db)
+    return db
+      .all<{ userID: number }>(
+        'SELECT userID FROM notifications WHERE action = ? AND entryID = ? AND isOpen = 1 ORDER BY ID',
+        action,
+        entryID,
+      )
+      .map(({ userID }) => userID)
+  }
+  const rule = (approveCount: number, user: number[]) =>
+    call(ann, 'handbook/changeCategory', {
+      categoryID: categories.fire,
+      name: 'Fire',
+      approvalSetting: 1,
+      approvalBy: { user, group: [] },
+      approveCount,
+    })
+
+  const alarm = await write(dora, 'Alarm', { category: categories.fire, notify: ['everyone'] })
+  await read(ben, alarm)
+  await call(ben, 'article/approveArticle', { articleID: alarm, approval: true })
+  expect([asked('submit', alarm), (await read(fay, alarm)).success]).toEqual([[eli], false])
+  await rule(1, [ben, eli])
+  expect([asked('submit', alarm), asked('create', alarm)]).toEqual([[], [ann, eli, fay]])
+  expect((await read(fay, alarm)).article.curentVersion.title).toBe('Alarm')
+
+  db.run('UPDATE notifications SET timestamp = ?', unixNow() - day)
+  const { editVersion } = await read(fay, alarm)
+  await change(dora, alarm, 'Alarm!')
+  await rule(1, [eli])
+  leave(eli)
+  expect(asked('submit', alarm)).toEqual([ben, eli, ann])
+  await call(ann, 'article/moveSelection', {
+    itemsList: { [`${alarm}article`]: true },
+    destinationID: categories.kitchen,
+  })
+  expect(asked('submit', alarm)).toEqual([])
+  expect((await read(fay, alarm)).article.curentVersion.title).toBe('Alarm!')
+  expect((await change(dora, alarm, 'Alarm?', { editVersion })).success).toBe(false)
+
+  db.run('UPDATE articles SET reviewTime = ?', unixNow() - day)
+  expect(asked('review', alarm)).toEqual([dora])
+  leave(dora)
+  expect(asked('review', alarm)).toEqual([ann])
+})
+
 test('nobody else reads what waits, in any way', async () => {
   const { app, categories, call, get, post, enter, write, change, read } = await openHandbook()
   const { ticket } = await call(dora, 'article/attachement/getTicket', {})

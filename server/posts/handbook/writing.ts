@@ -77,7 +77,7 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
     ...(!article.isPublished && { currentID: version.ID, title: text.title, words: sortedBy(text.title) }),
   })
   if (part.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
-  askForApproval(db, article, userID, needed - (part.isApprover ? 1 : 0))
+  askForApproval(db, article, version, needed)
 }
 
 /** Nobody has approved it yet, so nobody has relied on it. Its approvals were for the former words. */
