@@ -255,6 +255,7 @@ test('categories say who reads, and keep what they kept when they go', async () 
   const { categories, call, get, write } = await openHandbook()
   await write(ann, 'Wages', { category: categories.staff })
   await write(ann, 'Only for Fay', { base: { read: 2, edit: 2 }, userRights: { read: [fay, cem], edit: [fay] } })
+  await write(ann, 'Birthdays', { category: categories.staff, base: { read: 3, edit: 5 }, userRights: { read: [ben] } })
   const titles = async (who: number) => {
     const lists = await Promise.all(
       [categories.root, categories.staff].map(ID => call(who, 'handbook.json', { categoryID: ID })),
@@ -263,7 +264,7 @@ test('categories say who reads, and keep what they kept when they go', async () 
     return [...new Set(articles.map((one: ListedArticle) => one.curentVersion.title))]
   }
   const both = async () => [await titles(dora), await titles(fay), await titles(ben), await titles(cem)]
-  const expected = [['Wages'], ['Only for Fay'], [], []]
+  const expected = [['Birthdays', 'Wages'], ['Only for Fay'], ['Birthdays'], []]
   expect(await both()).toEqual(expected)
   expect(JSON.stringify(await get(fay, 'handbook/categories'))).not.toContain('Staff')
 
