@@ -15,6 +15,12 @@ export function foldWords(text: string): string[] {
   return plain.match(/[\p{L}\p{N}]+/gu) ?? []
 }
 
+/** By what titles are sorted: chapter 2 stands before chapter 10. */
+export const sortedBy = (title: string): string =>
+  foldWords(title)
+    .join(' ')
+    .replace(/\d+/g, digits => digits.padStart(8, '0'))
+
 /** With a capital letter at its beginning. Georgian has some, but only for whole lines, and few fonts know them. */
 export const ucfirst = (text: string | number, language = 'en'): string =>
   String(text).replace(/^[^\p{Script=Georgian}]/u, letter => letter.toLocaleUpperCase(language))

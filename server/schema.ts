@@ -34,7 +34,13 @@ import {
   worksOfThoseWhoLeft,
   worksSchema,
 } from './operations/schema.ts'
-import { articlesInSearch, articlesThatWait, handbookSchema, languagesOfCatalogs } from './posts/handbook/schema.ts'
+import {
+  articlesInOrder,
+  articlesInSearch,
+  articlesThatWait,
+  handbookSchema,
+  languagesOfCatalogs,
+} from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
 import {
@@ -161,4 +167,5 @@ export const steps = [
   roundsOfDisposed,
   taggedVersions,
   articlesThatWait,
+  articlesInOrder,
 ]

@@ -1,4 +1,4 @@
-import { foldWords } from '../../../api/words.ts'
+import { foldWords, sortedBy } from '../../../api/words.ts'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { cannotWrite } from './cannotWrite.ts'
 
@@ -31,6 +31,7 @@ function connection(sqlite: DatabaseSync) {
   sqlite.function('folded', { deterministic: true }, text =>
     text === null ? null : foldWords(String(text)).join(' '),
   )
+  sqlite.function('sortedBy', { deterministic: true }, title => (title === null ? null : sortedBy(String(title))))
   const statements = new Map<string, StatementSync>()
   function prepared(sql: string): StatementSync {
     let statement = statements.get(sql)

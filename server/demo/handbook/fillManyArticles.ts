@@ -1,6 +1,6 @@
+import { sortedBy } from '../../../api/words.ts'
 import type { Database } from '../../core/data/database.ts'
 import { day, unixNow } from '../../core/time/time.ts'
-import { sortedBy } from '../../posts/handbook/approving.ts'
 import { insertAll } from '../bulk.ts'
 import { createRandom } from '../random.ts'
 

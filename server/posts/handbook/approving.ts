@@ -1,3 +1,4 @@
+import { sortedBy } from '../../../api/words.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/house/rights.ts'
 import { day, unixNow } from '../../core/time/time.ts'
@@ -7,10 +8,6 @@ import { approversOf, partIn } from './rights.ts'
 import { articlePlace, articleRow, reviewersOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 import { approvalIsOver, askForApproval, tellOfVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
-import { foldWords } from '../../../api/words.ts'
-
-/** By what the list sorts. */
-export const sortedBy = (title: string) => foldWords(title).join(' ')
 
 /** How many approvals a version of this article needs; never more than there are people to give them. */
 export function approvalsNeeded(db: Database, article: Pick<ArticleRow, 'ID' | 'categoryID' | 'isTemplate'>): number {

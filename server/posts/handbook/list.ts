@@ -17,8 +17,8 @@ import { isListed } from './wiki/wikiRows.ts'
 const pageSize = 50
 
 const orders = {
-  alphabetically: { articles: 'words, ID', categories: 'folded(name), ID' },
-  createTimeDesc: { articles: 'createTime DESC, ID DESC', categories: 'createTime DESC, ID DESC' },
+  alphabetically: { articles: 'words, ID', categories: 'sortedBy(name), ID' },
+  createTimeDesc: { articles: 'lastChange DESC, ID DESC', categories: 'createTime DESC, ID DESC' },
 }
 
 const listRequest = record(

@@ -109,3 +109,10 @@ export const languagesOfCatalogs = `
 `
 
 export const articlesThatWait = 'CREATE INDEX articlesThatWait ON articles (pendingID) WHERE pendingID IS NOT NULL'
+
+export const articlesInOrder = `
+  -- The list begins with what was changed last, and chapter 2 stands before chapter 10.
+  DROP INDEX articlesByTime;
+  CREATE INDEX articlesByChange ON articles (categoryID, isTemplate, lastChange, ID);
+  UPDATE articles SET words = sortedBy(title);
+`
