@@ -125,6 +125,8 @@ export interface ReportRun {
   reportType: string
   /** "YYYY-MM-DD HH:mm:ss", by the clocks of its schedule. */
   reportDateTime: string
+  /** What those of which it tells are called. */
+  hotels: string
   /** Where its file lies; none before it is made. */
   filePath?: string
   fileTitle?: string

@@ -16,7 +16,7 @@ interface Asked {
   reportDateTo?: string
 }
 
-/** What was made for analytics in the running hotel, the latest first. */
+/** What was made for analytics in the hotels in which she works, the latest first. */
 export const readDocuments = (asked: Asked) =>
   ajax('report/reportQueueList').postc<DocumentsAnswer>({
     listType: 'analytics',

@@ -32,7 +32,7 @@ const schedules = () => ({
 export const captionOf = (type: string, info?: ReportTypeInfo): string =>
   type.endsWith('PDF') ? `${info?.caption ?? type} (${lang.t('PDF', 'tasks')})` : (info?.caption ?? type)
 
-/** The reports that come by themselves in the running hotel, the next one on top. */
+/** The reports that come by themselves, the next one on top. */
 export const reportList = (types: Record<string, ReportTypeInfo>): ListDescription<ReportSchedule> => ({
   ...schedules(),
   title: lang.t('Reports', 'header'),

@@ -1,4 +1,3 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { rights } from '@/core/house/rights.ts'
 import { router } from '@/core/pages/router.ts'
 import { membership } from '@/core/house/membership.ts'
@@ -6,13 +5,15 @@ import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFileClockOutline } from '@mdi/js'
 
-/** Whether somebody may have any reports of the running hotel come by themselves. */
-export function hasReports(): boolean {
-  const { ID = '' } = currentGlobals.value ?? {}
-  return (
-    membership.hasProduct('reports', ID) && Object.values(rights.of(ID) ?? {}).some(({ report }) => Boolean(report))
-  )
-}
+/** Whether somebody may have any reports come by themselves, in whichever of her hotels. */
+export const hasReports = (): boolean =>
+  membership
+    .getSortedQuorls()
+    .some(
+      ({ ID }) =>
+        membership.hasProduct('reports', ID) &&
+        Object.values(rights.of(ID) ?? {}).some(({ report }) => Boolean(report)),
+    )
 
 export const reportsMenu = (): MoreItem[] =>
   hasReports()

@@ -2,7 +2,7 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { ReportDocuments, ReportRun, ReportTime } from '../../../api/reports.ts'
 import type { FastifyInstance } from 'fastify'
 import { createReadStream } from 'node:fs'
-import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
+import { sessionOf, type Asker } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
@@ -10,24 +10,24 @@ import { day as secondsOfDay } from '../../core/time/time.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { savedAs } from '../../entries/files/download.ts'
 import { mailTrouble } from './deliver.ts'
-import { leftOutText } from './hotels.ts'
+import { askedHotels, leftOutText, placeName } from './hotels.ts'
 import { mayOpenReport, openReports } from './reportTypes.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { openSchedule } from './schedules.ts'
 
-type Row = RunRow & { reportName: string; timetable: string }
+type Row = RunRow & { reportName: string; timetable: string; orderedFor: string }
 
 const rows = `
-  SELECT reportRuns.*, reportName, reportSchedules.time AS timetable
+  SELECT reportRuns.*, reportName, reportSchedules.time AS timetable, reportSchedules.quorlIDs AS orderedFor
   FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID`
 
 /** By the clocks of its schedule. */
 const momentText = (day: Day, seconds: number): string =>
   new Date((day * secondsOfDay + seconds) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 
-function recordOf(app: FastifyInstance, row: Row, texts: Texts): ReportRun {
+function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts): ReportRun {
   const { ID, scheduleID, reportName, reportType, time, timetable, fileTitle, failure } = row
   const { day, seconds } = localTime(time, (JSON.parse(timetable) as ReportTime).timeZone)
   const remark = leftOutText(app.db, JSON.parse(row.leftOut) as number[], texts)
@@ -38,6 +38,7 @@ function recordOf(app: FastifyInstance, row: Row, texts: Texts): ReportRun {
     reportName,
     reportType,
     reportDateTime: momentText(day, seconds),
+    hotels,
     ...(fileTitle && { fileTitle, filePath: `report/file/${ID}` }),
     ...(trouble && { failure: trouble }),
     ...(remark && { remark }),
@@ -45,6 +46,15 @@ function recordOf(app: FastifyInstance, row: Row, texts: Texts): ReportRun {
 }
 
 const hotelsOf = ({ quorlIDs }: RunRow) => JSON.parse(quorlIDs) as number[]
+
+function recordsOf(app: FastifyInstance, rows: Row[], texts: Texts): ReportRun[] {
+  // One that failed tells of none.
+  const placeOf = (row: Row) => (row.fileTitle ? row.quorlIDs : row.orderedFor)
+  const names = new Map(
+    [...new Set(rows.map(placeOf))].map(place => [place, placeName(app.db, JSON.parse(place) as number[], texts)]),
+  )
+  return rows.map(row => recordOf(app, row, names.get(placeOf(row))!, texts))
+}
 
 interface QueueRequest {
   listType: 'notification' | 'queue' | 'analytics'
@@ -58,18 +68,19 @@ interface QueueRequest {
 const mostRuns = 1000
 const mostLast = 100
 
-/** What was made for the analytics of a hotel, the latest first. Of a single report, one also wants to know what failed. */
-function documentsFor(asker: Asker, quorlID: number, asked: QueueRequest) {
+/** What was made for the analytics of hotels, the latest first. Of a single report, one also wants to know what failed. */
+function documentsFor(asker: Asker, quorlIDs: number[], asked: QueueRequest) {
   const { db } = asker.server
   const { reportSchedulerID, reportDateFrom, reportDateTo } = asked
   const isOpen = openReports(asker)
   const open = db
     .all<ScheduleRow>(
-      "SELECT * FROM reportSchedules WHERE quorlID = ?1 AND outputAs = 'analytics' AND ?2 IN (0, ID)",
-      quorlID,
+      `SELECT * FROM reportSchedules
+       WHERE quorlID IN (SELECT value FROM json_each(?1)) AND outputAs = 'analytics' AND ?2 IN (0, ID)`,
+      JSON.stringify(quorlIDs),
       Number(reportSchedulerID) || 0,
     )
-    .filter(schedule => isOpen(schedule, [quorlID]))
+    .filter(schedule => isOpen(schedule, [schedule.quorlID]))
   const runs = db.all<Row>(
     `${rows} WHERE scheduleID IN (SELECT value FROM json_each(?)) AND state IN ('done', ?) AND day BETWEEN ? AND ?
      ORDER BY reportRuns.time DESC LIMIT ${mostRuns + 1}`,
@@ -106,7 +117,7 @@ export function reportDocuments(app: FastifyInstance) {
       const { listType, reportSchedulerID, limit } = request.body
       const { userID } = sessionOf(request)
       const texts = textsFor(db, userID)
-      const told = (all: Row[]) => all.map(row => recordOf(app, row, texts))
+      const told = (all: Row[]) => recordsOf(app, all, texts)
       const isOpen = openReports(request)
       // Some were made for others, or tell of hotels in which she doesn't work any more.
       const openOnes = (all: Row[]) => all.filter(row => isOpen(row, hotelsOf(row)))
@@ -122,8 +133,7 @@ export function reportDocuments(app: FastifyInstance) {
         const last = db.all<Row>(`${rows} WHERE scheduleID = ? ORDER BY reportRuns.time DESC LIMIT ${mostLast}`, ID)
         return { success: true, reportQueueList: told(openOnes(last).slice(0, Number(limit || 5))) }
       }
-      const quorlID = requireQuorl(request, Number(request.body.quorlID) || namedQuorl(request))
-      const { runs, showMore } = documentsFor(request, quorlID, request.body)
+      const { runs, showMore } = documentsFor(request, askedHotels(request, request.body.quorlID), request.body)
       return {
         success: true,
         reportQueueList: {

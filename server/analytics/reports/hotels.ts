@@ -1,14 +1,20 @@
 import type { FastifyInstance } from 'fastify'
 import { defaultLanguage } from '../../../api/catalogIDs.ts'
+import type { Id } from '../../../api/common.ts'
 import { ownSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
+import { requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
 import { textsOf, type Texts } from '../../core/texts.ts'
 import { quorlNames } from '../../entries/reports/filters.ts'
 import { readerOf, type Reader, type Report } from '../../entries/reports/report.ts'
 import { mayReport } from './reportTypes.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { NotHers } from './whyNot.ts'
+
+/** The one whose reports somebody asks for, or all in which she may have any. */
+export const askedHotels = (asker: Asker, quorlID?: Id | null): number[] =>
+  Number(quorlID) ? [requireQuorl(asker, Number(quorlID))] : visibleQuorls(asker.server.db, sessionOf(asker)).open
 
 /** The hotels that a report tells of. */
 export const toldQuorls = (report: Report, reader: Reader, asked: object): number[] =>

@@ -90,6 +90,25 @@ test('a report is made on its day, sent once, and made up for after the server w
   expect(await runs(reportSchedule.ID)).toHaveLength(31)
 })
 
+test('whoever works in two hotels finds the reports of both, and what they have made', async () => {
+  const { app, call, save, pass } = await openReports()
+  app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (2, 'idea', 'report'), (2, 'idea', 'export')")
+  await save(ann, {
+    quorlID: 2,
+    outputAs: 'analytics',
+    meta: { reportFields: ['title'], filters: { filter: '/all', duration: 'lastWeek', quorlID: 2 } },
+  })
+  await pass(1)
+  const found = async (userID: number, quorlID?: number) => {
+    const { reportSchedulerList } = await call(userID, 'report/reportSchedulerList', { quorlID })
+    const { reportQueueList } = await call(userID, 'report/reportQueueList', { listType: 'analytics', quorlID })
+    return [reportSchedulerList, reportQueueList.scheduleQueue].map(all => all.map((one: ReportRun) => one.hotels))
+  }
+  expect(await found(ann)).toEqual([['Park'], ['Park']])
+  expect(await found(ann, 1)).toEqual([[], []])
+  expect(await found(ben)).toEqual([[], []])
+})
+
 test('a clock that was ahead keeps no report from its day', async () => {
   runForLong()
   const { save, pass, runs } = await openReports()

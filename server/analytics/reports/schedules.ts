@@ -23,7 +23,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { readerOf } from '../../entries/reports/report.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
 import { askedOn, coveredDays, isComplete } from './asked.ts'
-import { openHotels, placeName, toldQuorls } from './hotels.ts'
+import { askedHotels, openHotels, placeName, toldQuorls } from './hotels.ts'
 import { redirectMails } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
@@ -300,21 +300,20 @@ export function reportSchedules(app: FastifyInstance) {
     },
     (request): Answer & { reportSchedulerList: ReportSchedule[]; next?: string; showMore: boolean } => {
       const { reportType, count = usualPage, outputAs, reportName, q, sort, first } = request.body
-      const quorlID = requireQuorl(request, Number(request.body.quorlID) || namedQuorl(request))
       const from = Number(first) || 0
       const isOpen = openReports(request)
       const rows = db
         .all<ScheduleRow>(
           `SELECT * FROM reportSchedules
-           WHERE quorlID = ?1 AND (?2 IS NULL OR reportType IN (SELECT value FROM json_each(?2)))
+           WHERE quorlID IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR reportType IN (SELECT value FROM json_each(?2)))
              AND (?3 IS NULL OR outputAs = ?3) AND instr(folded(reportName), folded(?4))
            ORDER BY ${orders.get(sort ?? '') ?? "reportStatus = 'paused' OR nextTime IS NULL, nextTime, ID"}`,
-          quorlID,
+          JSON.stringify(askedHotels(request, request.body.quorlID)),
           reportType ? JSON.stringify(typesOfWord(app, reportType)) : null,
           outputAs || null,
           reportName || q || '',
         )
-        .filter(row => isOpen(row, [quorlID]))
+        .filter(row => isOpen(row, [row.quorlID]))
       const texts = textsForRequest(request)
       const mayEdit = oncePerType((type, quorlID) => mayReport(request, type, quorlID))
       return {
