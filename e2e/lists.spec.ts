@@ -68,6 +68,32 @@ test('what is written and exported from the list of one hotel is of that hotel',
   await expect(page).toHaveURL(/repair\/create\/2/)
 })
 
+test('the menu of a list offers what its hotel has, and opens with that one', async ({ page, signIn }) => {
+  await signIn('admin', '/tmTool/lostAndFound')
+  const more = () => page.getByRole('button', { name: 'More', exact: true }).click()
+  const item = (name: string) => page.getByRole('menuitem', { name })
+  await more()
+  await item('Export').click()
+  // Only one of her hotels exports lost property.
+  const dialog = page.getByRole('dialog', { name: 'Export' })
+  await expect(dialog.getByLabel('Hotel').locator('option')).toHaveText(['Seaview Hotel'])
+  await dialog.getByRole('button', { name: 'Close' }).click()
+
+  await page.goto('/#!/tmTool/lostAndFound?quorlID=2')
+  await more()
+  await expect(item('PDF')).toBeVisible()
+  await expect(item('Export')).toHaveCount(0)
+
+  await page.goto('/#!/repair?quorlID=2')
+  await more()
+  await item('Manage repair types').click()
+  await expect(page.getByRole('dialog').getByLabel('Hotel').locator('option:checked')).toHaveText('Hotel am Park')
+  await page.getByRole('button', { name: 'Close' }).click()
+  await more()
+  await item('Statistics').click()
+  await expect(page.getByRole('banner')).toContainText('Hotel am Park')
+})
+
 test('a saved filter narrows whatever is searched', async ({ page, signIn }) => {
   await signIn('manager', '/search?q=room')
   await page.getByRole('button', { name: 'Filter', exact: true }).click()

@@ -2,6 +2,7 @@ import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { Id } from '@api/common.ts'
 import type { TemplateWord } from '@api/templates.ts'
 import { mdiFileDocumentEditOutline } from '@mdi/js'
 import { selectTemplateModal } from './selectTemplateModal.ts'
@@ -13,11 +14,11 @@ export const templateQuery = ({ template, cat }: ChosenTemplate): Record<string,
   ...(template ? { editTemplateID: String(template.ID) } : { createTemplate: '1', ...(cat && { cat: String(cat) }) }),
 })
 
-/** Leads from a list to the templates of a kind; the form at `url` changes the chosen one, or makes another. */
-export function templateItems(type: TemplateWord, url: (choice: ChosenTemplate) => string): MoreItem[] {
-  if (!templates.templatesEnabled(type)) return []
+/** Leads from a list to the templates of a kind, in its hotel or the one where somebody is; the form at `url` changes the chosen one, or makes another. */
+export function templateItems(type: TemplateWord, url: (choice: ChosenTemplate) => string, shown?: Id): MoreItem[] {
+  if (!templates.templatesEnabled(type, shown)) return []
   async function manage() {
-    const options = { type, quorlID: currentGlobals.value?.ID ?? '', isEditing: true }
+    const options = { type, quorlID: shown ?? currentGlobals.value?.ID ?? '', isEditing: true }
     const choice = await selectTemplateModal.open(options).result.catch(() => undefined)
     if (choice) await router.push(url(choice))
   }

@@ -5,6 +5,7 @@ import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { choice, node, order, period, quorl, type FilterField } from '@/ui/list/filterFields.ts'
+import { shownFirst } from '@/ui/list/shownFirst.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { Asset } from '@api/assets.ts'
 import type { Id } from '@api/common.ts'
@@ -112,17 +113,24 @@ export const assetList = (): ListDescription<Asset> => ({
           },
         ]
       : []),
-    ...(assetQuorls('administrate').length
+    ...(shownFirst(
+      assetQuorls('administrate').map(({ ID }) => ID),
+      texts.value.quorlID,
+    ).length
       ? [
           {
             text: lang.t('Manage asset types', 'asset'),
             icon: mdiFileTreeOutline,
-            run: () => openDialog(() => import('./AssetTypeCtrl.vue'), {}),
+            run: () => openDialog(() => import('./AssetTypeCtrl.vue'), { shown: texts.value.quorlID }),
           },
           {
             text: lang.t('Manage data types', 'repairs'),
             icon: mdiFormTextbox,
-            run: () => openDialog(() => import('@/tasks/types/DataTypesModal.vue'), { module: 'asset' }),
+            run: () =>
+              openDialog(() => import('@/tasks/types/DataTypesModal.vue'), {
+                module: 'asset',
+                shown: texts.value.quorlID,
+              }),
           },
         ]
       : []),

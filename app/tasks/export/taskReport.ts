@@ -24,6 +24,7 @@ export const exportQuorls = (product: string) =>
 export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool?: TmToolRecord): ReportOffer<Chosen> {
   const placeOf = (quorlID?: Id) => places.find(({ ID }) => sameId(ID, quorlID)) ?? places[0]!
   const toolIn = (quorlID: Id) => (tool && quorls.getTmToolByKey(tool.key, quorlID)) || tool
+  const hasSeveral = quorls.size() > 1
   const columnsOf = ({ ID }: QuorlRecord) => firstColumns(toolIn(ID))
   const columns: ReturnType<typeof firstColumns> = Object.assign({}, ...places.map(columnsOf))
   return {
@@ -37,7 +38,7 @@ export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool
       columns: Object.keys(columns).filter(key => columns[key]),
     },
     fields: ({ quorlID }) => [
-      places.length > 1 && {
+      hasSeveral && {
         name: 'quorlID',
         type: 'choice',
         label: lang.t('Quorl', 'home'),
@@ -75,7 +76,7 @@ export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool
       const quorl = placeOf(quorlID)
       return {
         path: exportPath(type),
-        name: exportName(type, toolIn(quorlID), places.length > 1 ? quorl.name : ''),
+        name: exportName(type, toolIn(quorlID), hasSeveral ? quorl.name : ''),
         body: {
           type: type === 'TASK' ? taskType : type,
           cols: Object.fromEntries(Object.keys(columnsOf(quorl)).map(key => [key, chosen.includes(key)])),

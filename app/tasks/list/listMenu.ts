@@ -1,9 +1,12 @@
 import { router } from '@/core/pages/router.ts'
+import type { QuorlRecord } from '@/core/house/quorls.ts'
+import { sameId } from '@/core/text.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
+import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import type { TaskListRequest } from '@api/tasks.ts'
 import { mdiChartBar, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@mdi/js'
@@ -23,7 +26,7 @@ interface Offered {
   /** Rooms have codes by which guests and staff name them. */
   hasPlaceCodes?: true
   /** What administrators find here besides. */
-  manages?: () => MoreItem[]
+  manages?: (shown?: Id) => MoreItem[]
 }
 
 async function scanPlace(list: ShownList) {
@@ -37,9 +40,10 @@ async function scanPlace(list: ShownList) {
 export const listMenu =
   ({ type, exportProduct, sections, tool, hasPlaceCodes, manages }: Offered) =>
   (list: ShownList): MoreItem[] => {
+    const shown = list.texts.value.quorlID
+    const isOffered = (places: QuorlRecord[]) => places.some(({ ID }) => !shown || sameId(ID, shown))
     const exportPlaces = exportQuorls(exportProduct)
     const module = { REPAIR: 'repair', GUEST: 'guest' }[type]
-    const hasStatistics = statisticQuorls(module ?? tool?.accessedType ?? '').length > 0
     const print = () =>
       taskPdfModal.openForList({
         filters: list.query() as TaskListRequest,
@@ -53,17 +57,17 @@ export const listMenu =
         run: () => scanPlace(list),
       },
       { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: print },
-      exportPlaces.length > 0 && {
+      isOffered(exportPlaces) && {
         text: lang.t('Export', 'tasks'),
         icon: mdiTableArrowDown,
-        run: () => reportModal.open(taskReport(type, exportPlaces, list.texts.value.quorlID, tool)),
+        run: () => reportModal.open(taskReport(type, exportPlaces, shown, tool)),
       },
-      hasStatistics && {
+      isOffered(statisticQuorls(module ?? tool?.accessedType ?? '')) && {
         text: lang.t('Statistics', 'statistic'),
         icon: mdiChartBar,
-        run: () => router.push(`/statistics/${module ?? tool?.key}`),
+        run: () => router.push({ path: `/statistics/${module ?? tool?.key}`, query: shown ? { quorlID: shown } : {} }),
       },
-      ...(type === 'TASK' ? taskTemplates() : []),
-      ...(manages?.() ?? []),
+      ...(type === 'TASK' ? taskTemplates(shown) : []),
+      ...(manages?.(shown) ?? []),
     ].filter(item => Boolean(item)) as MoreItem[]
   }

@@ -171,7 +171,7 @@ const toolList = (tool: TmToolRecord, treeKeys = treeKeysOf(tool)): TaskList => 
     exportProduct: 'glitchExport',
     sections: prioritySections,
     tool,
-    manages: () => typesMenu.tool(tool),
+    manages: shown => typesMenu.tool(tool, shown),
   }),
 })
 

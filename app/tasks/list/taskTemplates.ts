@@ -1,9 +1,14 @@
+import type { Id } from '@api/common.ts'
 import { templateItems, templateQuery } from '@/entries/templates/templateItems.ts'
 
 /** Those of tasks, walks and inspections. */
-export const taskTemplates = () =>
-  templateItems('tm', choice => {
-    const { type, quorlID } = choice
-    const query = new URLSearchParams({ type: type.toUpperCase(), ...templateQuery(choice) })
-    return `/${type === 'task' ? 'tasks' : 'walk'}/create/${quorlID}?${query}`
-  })
+export const taskTemplates = (quorlID?: Id) =>
+  templateItems(
+    'tm',
+    choice => {
+      const { type, quorlID } = choice
+      const query = new URLSearchParams({ type: type.toUpperCase(), ...templateQuery(choice) })
+      return `/${type === 'task' ? 'tasks' : 'walk'}/create/${quorlID}?${query}`
+    },
+    quorlID,
+  )

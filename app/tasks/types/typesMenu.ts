@@ -1,12 +1,17 @@
-import { rights } from '@/core/house/rights.ts'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
+import { shownFirst } from '@/ui/list/shownFirst.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'
 import { guestTypes, repairTypes, toolTypes, type TypeTree } from './typeTrees.ts'
 
-const item = (info: () => TypeTree): MoreItem[] => {
+function item(infoOf: () => TypeTree, shown?: Id): MoreItem[] {
+  const info = () => {
+    const tree = infoOf()
+    return { ...tree, quorlIDs: shownFirst(tree.quorlIDs, shown) }
+  }
   const { title, quorlIDs } = info()
   const run = () => openDialog(() => import('./TypesModal.vue'), { info })
   return quorlIDs.length ? [{ text: title, icon: mdiFileTreeOutline, run }] : []
@@ -14,19 +19,21 @@ const item = (info: () => TypeTree): MoreItem[] => {
 
 /** What administrators of a list's types find in its menu. */
 export const typesMenu = {
-  repairs: (): MoreItem[] => [
-    ...item(repairTypes),
-    ...(rights.hasSomeAccess('repair', 'editCategoryTree')
+  repairs(shown?: Id): MoreItem[] {
+    const types = item(repairTypes, shown)
+    return types.length
       ? [
+          ...types,
           {
             text: lang.t('Manage data types', 'repairs'),
             icon: mdiFormTextbox,
-            run: () => openDialog(() => import('./DataTypesModal.vue'), { module: 'repair' }),
+            run: () => openDialog(() => import('./DataTypesModal.vue'), { module: 'repair', shown }),
           },
         ]
-      : []),
-  ],
-  guests: () => item(guestTypes),
+      : []
+  },
+  guests: (shown?: Id) => item(guestTypes, shown),
   /** A tool may have several trees. */
-  tool: (tool: TmToolRecord) => (tool.trees ?? []).flatMap(({ key }) => item(() => toolTypes(tool, key))),
+  tool: (tool: TmToolRecord, shown?: Id) =>
+    (tool.trees ?? []).flatMap(({ key }) => item(() => toolTypes(tool, key), shown)),
 }
