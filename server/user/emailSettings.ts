@@ -7,7 +7,7 @@ import { noticeKinds } from '../core/house/noticeKinds.ts'
 import { quorlOptions } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { id, record, text, time } from '../core/requests/schemas.ts'
 import { switched } from './pushService.ts'
 import { changeAccount } from './formerEmail.ts'
 import { readEmailOptions, saveEmailOptions } from './emailOptions.ts'
@@ -54,7 +54,7 @@ export function emailSettings(app: FastifyInstance) {
       config: { staysOpen: true },
       schema: {
         body: record(
-          { sendNoHTML: flag, sendDailySummary: flag, dailySummaryTime: { type: 'number', minimum: 0 } },
+          { sendNoHTML: flag, sendDailySummary: flag, dailySummaryTime: time },
           { subscribeNewsletter: flag },
         ),
       },
