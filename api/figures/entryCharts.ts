@@ -1,6 +1,7 @@
 import type { Answer, Id } from '../common.ts'
 import type { TaskPriority } from '../tasks.ts'
 import type { TaskState } from '../taskStates.ts'
+import type { TreeByQuorl } from '../trees.ts'
 
 // What the charts of tasks, repairs, guest requests and tools ask for, below tmStatistic/. Some names are German.
 
@@ -88,6 +89,8 @@ export interface NodeCountRequest extends EntryChartRequest, DaysInTexts {
  */
 export interface NodeCountAnswer extends Answer {
   res: { ID: Id; Anzahl: number; Ort?: string; Typ?: string }[]
+  /** The hotel's tree, as far as anything is filed in it: not everybody who sees the figures of a hotel knows its trees. */
+  tree?: TreeByQuorl
 }
 
 /** POST tmExport/manualTypesExport, tmExport/manualTreesExport: the same as a file. */

@@ -1,4 +1,5 @@
 import type { Answer, Id } from '../common.ts'
+import type { TmToolRecord } from '../directory.ts'
 
 /** What can be analysed: a hotel's modules, "member" for its people, or the key of one of its own tools. */
 export type AnalyticsTool = 'tasks2' | 'repairTool' | 'guestRequest' | 'housekeeping' | 'member' | (string & {})
@@ -36,7 +37,13 @@ export interface AnalysableQuorl {
   createTime: number
   /** What she may see there. */
   tools: AnalyticsTool[]
+  /** Of a hotel in which she doesn't work, and of which the directory tells her nothing: its own tools among them. */
+  tmTools?: ForeignTool[]
+  /** Of its rooms, where she may see their figures. */
+  labels?: { ID: Id; name: string }[]
 }
+
+export type ForeignTool = Pick<TmToolRecord, 'key' | 'name' | 'v2_tasks_type' | 'categoryTreeKey' | 'trees'>
 
 export interface AnalysableQuorls extends Answer {
   members: AnalysableQuorl[]

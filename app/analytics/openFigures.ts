@@ -13,6 +13,7 @@ import type {
   AnalyticsArea,
   AnalyticsAreas,
   AnalyticsTool,
+  ForeignTool,
 } from '@api/figures/statistics.ts'
 import { shallowRef } from 'vue'
 
@@ -55,6 +56,14 @@ export const figures = {
       .filter(({ tools }) => !tool || tools.includes(tool))
       .toSorted((a, b) => isRunning(b) - isRunning(a) || lang.compare(a.name, b.name))
   },
+  /** What is known of one of them. */
+  hotel: (quorlID: Id) => figures.hotels().find(({ ID }) => sameId(ID, quorlID)),
+  /** A tool that hotels define for themselves, as this one or any has it. */
+  ownTool: (key: string, quorlID?: Id): ForeignTool | undefined =>
+    quorls.getTmToolByKey(key, quorlID) ||
+    (quorlID ? [figures.hotel(quorlID)] : figures.hotels())
+      .flatMap(hotel => hotel?.tmTools ?? [])
+      .find(tool => tool.key === key),
   /** Whether it is clear by now in which hotel one sees figures of this tool first. */
   areClear(tool: AnalyticsTool): boolean {
     const running = quorls.get()?.[currentGlobals.value?.ID ?? '']

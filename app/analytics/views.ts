@@ -1,10 +1,10 @@
-import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { StatTableName } from '@api/figures/columns.ts'
 import type { AnalyticsTool } from '@api/figures/statistics.ts'
 import type { ChartModule, StatModuleAttributes } from './charts/chartSettings.ts'
 import type { Choice } from './choice/choice.ts'
 import { isCluster } from './choice/hotelGroups.ts'
+import { figures } from './openFigures.ts'
 
 export interface ViewedChart extends StatModuleAttributes {
   module: ChartModule
@@ -115,9 +115,9 @@ const createdAndDone = (): FigureView => ({
 })
 
 function treesOf(key: string): FigureView[] {
-  const tool = quorls.getTmToolByKey(key)
+  const tool = figures.ownTool(key)
   const hasTypes = !tool || tool.categoryTreeKey
-  const own = (tool && tool.trees?.filter(tree => tree.key !== tool.categoryTreeKey)) || []
+  const own = tool?.trees?.filter(tree => tree.key !== tool.categoryTreeKey) ?? []
   const view = (type: string, label: string): FigureView => ({
     name: type,
     label,

@@ -23,6 +23,7 @@ async function openGroup() {
   const areas = async (userID: number): Promise<AnalyticsArea[]> =>
     (await get('/analytics/areas.json', as(userID))).json().areas
   return {
+    db: app.db,
     areas,
     get: (userID: number, path: string) => get(path, as(userID)),
     save: async (userID: number, wish: Partial<SaveAnalyticsArea>) =>
@@ -62,6 +63,34 @@ test('a cluster names who may analyse what, and tells them nothing of each other
 
   expect(await remove(ann, whole!)).toBe(200)
   expect(await areas(dora)).toEqual([])
+})
+
+test('whoever sees a hotel by a cluster only is told what its tools and labels are called, where they are open to her', async () => {
+  const { db, get, save } = await openGroup()
+  const toolOf = (key: string) => ({
+    key,
+    name: key,
+    productName: key,
+    v2_tasks_type: key.toUpperCase(),
+    baseCtrl: key,
+  })
+  db.run(
+    'UPDATE quorls SET products = ?, tmTools = ?',
+    JSON.stringify(['analytics', 'housekeeping', 'found', 'secret']),
+    JSON.stringify([toolOf('found'), toolOf('secret')]),
+  )
+  for (const [name, activationStatus] of [
+    ['Baby cot', 'activated'],
+    ['Old', 'deactivated'],
+  ])
+    db.insert('workLabels', { quorlID: park, flavour: 'housekeeping', name, color: '', activationStatus })
+  await save(ann, { quorls: [seaview, park], users: { [dora]: ['found', 'housekeeping'], [ben]: ['found'] } })
+  const told = async (userID: number) => (await get(userID, '/admin/connectedQuorls/getMembers')).json().members
+  const [own, other] = await told(dora)
+  expect(own).not.toHaveProperty('tmTools')
+  expect(other.tmTools).toMatchObject([{ key: 'found', name: 'found', v2_tasks_type: 'FOUND' }])
+  expect(other.labels).toEqual([{ ID: expect.any(Number), name: 'Baby cot' }])
+  expect((await told(ben)).at(-1)).not.toHaveProperty('labels')
 })
 
 test('only hotels whose figures are all open to somebody are hers to give away', async () => {

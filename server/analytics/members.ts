@@ -1,6 +1,27 @@
-import type { AnalysableQuorl, AnalysableQuorls } from '../../api/figures/statistics.ts'
+import type { AnalysableQuorl, AnalysableQuorls, AnalyticsTool, ForeignTool } from '../../api/figures/statistics.ts'
 import type { FastifyInstance } from 'fastify'
+import type { Database } from '../core/data/database.ts'
+import { visibleQuorls } from '../core/house/directory.ts'
+import { toolsOf } from '../core/house/tools.ts'
+import { sessionOf } from '../core/requests/access.ts'
+import { labelsOf } from './exports/readFigures.ts'
 import { openFigures } from './rights.ts'
+
+/** What somebody who doesn't work in a hotel needs to read its figures. */
+const toldOutside = (db: Database, quorlID: number, open: Set<AnalyticsTool>) => ({
+  tmTools: toolsOf(db, quorlID)
+    .filter(({ key }) => open.has(key))
+    .map(({ key, name, v2_tasks_type, categoryTreeKey, trees = [] }): ForeignTool => ({
+      key,
+      name,
+      v2_tasks_type,
+      categoryTreeKey,
+      trees: trees.map(({ key, labelPlural }) => ({ key, labelPlural })),
+    })),
+  ...(open.has('housekeeping') && {
+    labels: labelsOf(db, 'credits_table_1', [quorlID])?.map(({ ID, name }) => ({ ID, name })),
+  }),
+})
 
 /** The hotels that somebody may compare. */
 export function members(app: FastifyInstance) {
@@ -10,9 +31,18 @@ export function members(app: FastifyInstance) {
       'SELECT ID, name, createTime FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID',
       JSON.stringify([...open.keys()]),
     )
+    const own = visibleQuorls(app.db, sessionOf(request)).open
     return {
       success: true,
-      members: quorls.map(quorl => ({ ...quorl, isMember: true, tools: [...open.get(quorl.ID)!] })),
+      members: quorls.map(quorl => {
+        const tools = open.get(quorl.ID)!
+        return {
+          ...quorl,
+          isMember: true,
+          tools: [...tools],
+          ...(!own.includes(quorl.ID) && toldOutside(app.db, quorl.ID, tools)),
+        }
+      }),
     }
   })
 }

@@ -1,12 +1,12 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import { quorls, type TmTool } from '@/core/house/quorls.ts'
-import { sameId } from '@/core/text.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import { hotelTimezone } from '@/core/time/timeZones.ts'
 import { today } from '@/core/time/today.ts'
 import type { Id } from '@api/common.ts'
 import { readDay, type Day } from '@api/days.ts'
 import { localTime } from '@api/localTime.ts'
 import { stretchOf } from '@api/figures/stretches.ts'
+import type { ForeignTool } from '@api/figures/statistics.ts'
 import type { Period } from '@api/periods.ts'
 import { askedDays } from '../askedDays.ts'
 import { figures } from '../openFigures.ts'
@@ -16,7 +16,7 @@ import { entryList } from './entryList.ts'
 /** What a chart is about: its settings with all that follows from them. */
 export interface ChartPlace extends StatModuleAttributes {
   quorlID: Id
-  tool?: TmTool
+  tool?: ForeignTool
   /** How the server names the kind of entries; nothing for all kinds. */
   entryType?: string
   /** The days shown, also where the settings leave an end open. */
@@ -34,7 +34,7 @@ export interface ChartPlace extends StatModuleAttributes {
 }
 
 function firstDayOf(quorlID: Id): Day {
-  const { createTime } = quorls.get()?.[quorlID] ?? figures.hotels().find(({ ID }) => sameId(ID, quorlID)) ?? {}
+  const { createTime } = quorls.get()?.[quorlID] ?? figures.hotel(quorlID) ?? {}
   return createTime ? localTime(createTime, hotelTimezone()).day : today()
 }
 
@@ -43,7 +43,7 @@ export function chartPlace(settings: StatModuleAttributes): ChartPlace | undefin
   const { tmType = '', quorlId, startDate, endDate } = settings
   const quorlID = quorlId || currentGlobals.value?.ID
   const isOfHouse = !tmType || /^(repair|guest|tasks)$/i.test(tmType)
-  const tool = isOfHouse ? undefined : quorls.getTmToolByKey(tmType, quorlId) || undefined
+  const tool = isOfHouse ? undefined : figures.ownTool(tmType, quorlId)
   if (!quorlID || (!isOfHouse && !tool)) return undefined
 
   const hasList = tmType && !/^tasks$/i.test(tmType) && quorls.get()?.[quorlID]

@@ -1,9 +1,10 @@
 import type { ChartDescription } from './chartDescription.ts'
+import type { NodeCountAnswer } from '@api/figures/entryCharts.ts'
 import { drawn } from './chartDescription.ts'
 import { countAsked, wayOf, type NodeCount } from './typeCount.ts'
 import TypeCountChart from './TypeCountChart.vue'
 
-const typeCount: ChartDescription<[{ res?: NodeCount[] }, { res?: NodeCount[] }]> = {
+const typeCount: ChartDescription<[Partial<NodeCountAnswer>, { res?: NodeCount[] }]> = {
   ask(place) {
     if (!place.entryType || !place.type) return []
     const way = wayOf(place)
@@ -14,8 +15,8 @@ const typeCount: ChartDescription<[{ res?: NodeCount[] }, { res?: NodeCount[] }]
       { path: `tmStatistic/manual${plural}Export`, body },
     ]
   },
-  draw: ([{ res: counted = [] }, { res: typed = [] }], place) =>
-    counted.length || typed.length ? drawn(TypeCountChart, { place, counted, typed }) : undefined,
+  draw: ([{ res: counted = [], tree }, { res: typed = [] }], place) =>
+    counted.length || typed.length ? drawn(TypeCountChart, { place, counted, typed, tree }) : undefined,
 }
 
 export default { typeCount }

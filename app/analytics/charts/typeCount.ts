@@ -1,5 +1,4 @@
-import { guestRequestTypes, repairType, roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
-import { tmToolType } from '@/core/house/tmToolType.ts'
+import type { TreeQuestions } from '@/core/house/trees.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { edged, paintAt, plain, type Chart } from '@/ui/charts/chart.ts'
@@ -20,13 +19,6 @@ const isByType = ({ type }: ChartPlace) => type?.toLowerCase() === 'type'
 
 /** How the server calls a way of counting: a tool's types are a tree like its others. */
 export const wayOf = (place: ChartPlace) => (isByPlace(place) ? 'location' : place.tool ? 'tree' : 'type')
-
-export function treeOf(place: ChartPlace): TreeQuestions {
-  const { tool, type = '', entryType } = place
-  if (isByPlace(place)) return roomLocations
-  if (tool) return tmToolType.getSpecialApiForKey((isByType(place) && tool.categoryTreeKey) || type)
-  return entryType === 'GUEST' ? guestRequestTypes : repairType
-}
 
 export const countAsked = (place: ChartPlace) => ({
   type: place.entryType,

@@ -1,7 +1,7 @@
-import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import { moduleName } from '@/ui/frame/sideMenu.ts'
 import type { AnalyticsTool } from '@api/figures/statistics.ts'
+import { figures } from '../openFigures.ts'
 
 /** Something whose figures can be seen. */
 export interface FigureTool {
@@ -17,8 +17,8 @@ const isModule = (key: string): key is keyof typeof modules => Object.hasOwn(mod
 export function figureTool(key: AnalyticsTool): FigureTool {
   if (isModule(key)) return { key, type: modules[key], name: moduleName(key) }
   if (key === 'member') return { key, type: key, name: lang.t('Users', 'statistics') }
-  const tool = quorls.getTmToolByKey(key)
-  return { key, type: (tool && tool.v2_tasks_type) || key, name: tool ? tool.name : key }
+  const tool = figures.ownTool(key)
+  return { key, type: tool?.v2_tasks_type ?? key, name: tool?.name ?? key }
 }
 
 /** Who works here is told as of now. */

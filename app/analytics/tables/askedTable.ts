@@ -1,6 +1,7 @@
 import type { StatTableName } from '@api/figures/columns.ts'
 import type { TaskStatisticsAnswer } from '@api/figures/entryCharts.ts'
 import { keysOf, type TableFigures } from '@api/figures/tableByName.ts'
+import { figures } from '../openFigures.ts'
 import { askActivity } from './askActivity.ts'
 import { askCompletion } from './askCompletion.ts'
 import { askFigures } from './askFigures.ts'
@@ -25,8 +26,10 @@ export const isOfDays = (table: StatTableName) => !others[table]
 /** Those of housekeeping, where the table has a column for each. */
 export async function labelsOf(table: StatTableName, settings: TableSettings) {
   if (table !== 'credits_table_1') return undefined
-  const { houseOfChart } = await import('../hotelHouse.ts')
   const [quorlID = ''] = hotelsOf(settings)
+  const known = figures.hotel(quorlID)?.labels
+  if (known) return known
+  const { houseOfChart } = await import('../hotelHouse.ts')
   return (await houseOfChart({ quorlID })).getActiveAvailableLabels()
 }
 

@@ -164,6 +164,15 @@ test('entries are counted by their nodes, and by what was typed in their stead',
     const read = res.map((row: Record<string, unknown>) => [row.ID, row.Anzahl, row.Ort ?? row.Typ])
     expect(read, `${path} ${JSON.stringify(body)}`).toEqual(rows)
   }
+  // Whoever doesn't work there knows no tree of the hotel: what is empty isn't told.
+  const { tree } = await chart('locationCountExport', days)
+  expect(tree).toEqual({
+    1: {
+      ID: house,
+      name: 'Seaview',
+      children: [{ ID: floor, name: 'First floor', children: [{ ID: room, name: '101', children: [] }] }],
+    },
+  })
   const file = { quorlID: 1, ...days, type: 'location', itemType: 'REPAIR', format: 'csv' }
   expect((await call(ann, 'tmExport/manualTypesExport', file)).csv).toContain('"Behind the bar",2')
 })

@@ -1,6 +1,8 @@
 import type { NodeCountAnswer, NodeCountRequest } from '../../../api/figures/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
+import { readBranches } from '../../core/house/trees.ts'
 import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { rootOf } from '../../tasks/categories.ts'
 import { askedInTexts, daysInTexts, hotelOf } from './asked.ts'
 import { familyOf } from './families.ts'
 import { byLocation, byTree, countFiled } from './filing.ts'
@@ -20,9 +22,17 @@ export function nodes(app: FastifyInstance) {
         const filing = isByLocation ? byLocation : byTree(family, treeKey)
         const name = isByLocation ? 'Ort' : 'Typ'
         const rows = countFiled(app.db, asked, filing, what)
+        const root = what === 'nodes' && rootOf(app.db, filing.tree, asked.quorlIDs[0]!)
         return {
           success: true,
           res: rows.map(row => ({ ID: row.ID ?? '', Anzahl: row.count, [name]: row.name ?? '' })),
+          ...(root && {
+            tree: readBranches(
+              app.db,
+              root,
+              rows.flatMap(({ ID }) => ID ?? []),
+            ),
+          }),
         }
       },
     )

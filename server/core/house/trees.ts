@@ -70,6 +70,24 @@ export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): Tre
   return Object.fromEntries((below.get(null) ?? []).map(root => [root.quorlID, build(root, 1, root.ID)]))
 }
 
+/** A quorl's tree with nothing but these nodes and what lies above them. */
+export function readBranches(db: Database, rootID: number, nodeIDs: number[]): TreeByQuorl {
+  const rows = db.all<Pick<TreeNode, 'ID' | 'quorlID' | 'parentID' | 'name'>>(
+    `WITH RECURSIVE up (ID) AS (
+       SELECT value FROM json_each(?)
+       UNION SELECT parentID FROM up JOIN treeNodes USING (ID) WHERE parentID IS NOT NULL)
+     SELECT ID, quorlID, parentID, name FROM up JOIN treeNodes USING (ID) ORDER BY ID`,
+    JSON.stringify([rootID, ...nodeIDs]),
+  )
+  const below = Map.groupBy(rows, row => row.parentID)
+  const build = ({ ID, name }: (typeof rows)[number]): CategoryTreeNode => ({
+    ID,
+    name,
+    children: (below.get(ID) ?? []).map(build),
+  })
+  return Object.fromEntries((below.get(null) ?? []).map(root => [root.quorlID, build(root)]))
+}
+
 /** A node and all below it: what a list shows that is filtered by a category. */
 export const nodesBelow = (db: Database, nodeID: number): number[] =>
   db
