@@ -31,6 +31,22 @@ test('an article is written, found, and becomes a new version when it is changed
   await expect(page.getByRole('link', { name: /Towels and loungers/ })).toBeVisible()
 })
 
+test('a small change of an article is no new version, which all would have to read', async ({ page, signIn }) => {
+  await signIn('manager', '/handbooks')
+  await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
+  await page.getByRole('link', { name: /^Front office/ }).click()
+  await page.getByRole('link', { name: /^Lost property/ }).click()
+  const version = page.getByText(/^Version \d+/)
+  const before = (await version.textContent())!.slice(0, 10)
+  await page.getByRole('main').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await page.getByLabel('Title').fill('Lost and found')
+  await page.getByRole('checkbox', { name: 'Only a small change' }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Lost and found' })).toBeVisible()
+  await expect(version).toContainText(before)
+})
+
 test('what waits for approval is declined with a reason, and its author reads it', async ({
   page,
   browser,

@@ -7,13 +7,15 @@ import type { Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
 import { articleLanguages } from '../languageNames.ts'
 import type { ArticleForm } from './articleForm.ts'
-import { maySaveIn, waitsForOthers } from './categoryRights.ts'
+import { isApprovedIn, maySaveIn, waitsForOthers } from './categoryRights.ts'
 
 export interface FieldContext {
   quorlID: Id
   isNew: boolean
   /** Where it stands: whom it names as its editor writes it there, whatever the category says. */
   ownCategoryID?: Id
+  /** The top of the handbook, where an article stands without a category. */
+  topID?: Id
   hasFiles: boolean
   /** She may choose who reads and edits it. */
   choosesReaders: boolean
@@ -125,6 +127,14 @@ export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<
       required: at.needsComment,
       maxlength: 5000,
     },
+    // What is approved becomes a version of its own.
+    !at.isNew &&
+      !isApprovedIn(values.category[0]?.ID ?? at.topID) && {
+        name: 'isSmall',
+        type: 'flag',
+        label: lang.t('Only a small change', 'handbook'),
+        hint: lang.t('Nobody is told, and nobody has to read it again.', 'handbook'),
+      },
     ...rights(values, at),
     ...notified(values, at),
     { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },

@@ -27,6 +27,8 @@ export interface ArticleForm {
   reviewInterval: number | null
   /** What has changed. */
   comments: string
+  /** Whoever has read the article needn't read it again. */
+  isSmall: boolean
 }
 
 export const newArticleForm = (): ArticleForm => ({
@@ -46,6 +48,7 @@ export const newArticleForm = (): ArticleForm => ({
   notified: [],
   reviewInterval: null,
   comments: '',
+  isSmall: false,
 })
 
 const without = (items: TagInputItem[], others: TagInputItem[]) => {

@@ -50,7 +50,7 @@ export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleR
     templateID: templateID ?? null,
     ...(role
       ? { type: 'TEMPLATE', isDraft: role === 'draft', ...(isCopy && { createFromArticle: true }) }
-      : changed && { newVersion: true }),
+      : changed && { newVersion: !form.isSmall }),
   }
 }
 

@@ -23,5 +23,8 @@ function isNamed(categoryID: Id, permission: 'editPermission' | 'approvalPermiss
 /** Where a category names nobody, whoever writes articles may do it there. */
 export const maySaveIn = (categoryID: Id) => isNamed(categoryID, 'editPermission') !== false
 
+/** Each change has to be approved there, by her or by others. */
+export const isApprovedIn = (categoryID?: Id) => !!categoryID && isNamed(categoryID, 'approvalPermission') !== undefined
+
 /** Somebody else has to approve what she writes there. */
 export const waitsForOthers = (categoryID: Id) => isNamed(categoryID, 'approvalPermission') === false

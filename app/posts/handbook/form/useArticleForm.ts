@@ -33,6 +33,7 @@ const copyOf = (form: ArticleForm): ArticleForm => ({
 
 /** The top of the handbook counts as none. */
 const categoryItem = (ID?: Id) => (ID ? handbookCategories.getSearchInputValue(ID) : undefined)
+const topOf = (ID?: Id) => (ID ? handbookCategories.getPath(ID)?.[0]?.ID : undefined)
 const templateOf = ([category]: ArticleForm['category']) =>
   (category?.ID && handbookCategories.findDefaultTemplateID(category.ID)) || undefined
 
@@ -87,6 +88,7 @@ export function useArticleForm() {
         quorlID,
         isNew: !changed,
         ownCategoryID: entry.value?.categoryID,
+        topID: topOf(entry.value?.categoryID),
         hasFiles: files.areShown(),
         choosesReaders: changed
           ? Boolean(entry.value?.rights)
@@ -137,7 +139,7 @@ export function useArticleForm() {
       const { categoryID, versionDeletionDays = null } = entry.value ?? {}
       const body = toRequest(values, {
         ...saving,
-        topID: categoryID && handbookCategories.getPath(categoryID)?.[0]?.ID,
+        topID: topOf(categoryID),
         versionDeletionDays,
         templateID: saving.templateID ?? usualTemplate('article', saving.quorlID),
         isCopy: Boolean(changed),
