@@ -214,6 +214,8 @@ export type ArticleComparisonAnswer = Answer & {
     tags: string
     /** The titles of those that only one of them has. */
     files: { title: string; isNew: boolean }[]
+    /** Of both versions: the text shows their pictures. */
+    attachements: AttachmentRecord[]
   }
 }
 

@@ -11,7 +11,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { useBusy } from '@/ui/useBusy.ts'
-import type { ArticleAnswer, ArticleRecord } from '@api/articles.ts'
+import type { ArticleAnswer, ArticleRecord, ArticleVersion } from '@api/articles.ts'
 import {
   mdiCompare,
   mdiEmailOutline,
@@ -30,6 +30,8 @@ import { languageName, languagesReady } from './languageNames.ts'
 
 interface Place {
   answer: Readonly<Ref<ArticleAnswer | undefined>>
+  /** The version that she reads. */
+  shown: Readonly<Ref<ArticleVersion | undefined>>
   reload(background?: boolean): unknown
   /** It was deleted. */
   gone(): unknown
@@ -37,7 +39,7 @@ interface Place {
 }
 
 /** What can be done with an article, behind its three dots. */
-export function useArticleMenu({ answer, reload, gone, show }: Place) {
+export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
   const { run } = useBusy()
   const muting = useMuting(
     () => {
@@ -108,6 +110,7 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
     if (!answer.value) return []
     const { article, currentUserRights: may } = answer.value
     const { version, title, text = '' } = article.curentVersion
+    const other = shown.value && shown.value.version !== version ? `/${shown.value.version}` : ''
     return [
       may.edit &&
         article.hideEditAction !== 'Y' && {
@@ -137,7 +140,8 @@ export function useArticleMenu({ answer, reload, gone, show }: Place) {
       may.extract && {
         text: lang.t('Create PDF / Print', 'news'),
         icon: mdiFilePdfBox,
-        run: () => pdfModal.open({ kind: 'article', quorlID: article.quorlID, path: `handbook/pdf/${article.ID}` }),
+        run: () =>
+          pdfModal.open({ kind: 'article', quorlID: article.quorlID, path: `handbook/pdf/${article.ID}${other}` }),
       },
       may.edit && {
         text: lang.t('Who may do what', 'news'),

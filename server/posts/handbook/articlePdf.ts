@@ -2,26 +2,31 @@ import type { Id } from '../../../api/common.ts'
 import { inPieces } from '../../core/aside/aside.ts'
 import { namesOf } from '../../core/house/names.ts'
 import type { PdfPart } from '../../core/paper/pdf.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'
 import { printedFiles } from '../../entries/files/printedFiles.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
 import { categoryPath } from './categoryTree.ts'
 import { openWithRight } from './openArticle.ts'
+import { visibleVersions } from './records.ts'
 import { articlePlace, partOf, textOf, versionRow } from './rows.ts'
 
-/** An article on paper, as it is in force. */
-export const articlePdf: PaperReport<{ ID: Id }> = {
+/** An article on paper: as it is in force, or another version by its number. */
+export const articlePdf: PaperReport<{ ID: Id; version?: Id }> = {
   type: 'articlePDF',
   caption: ({ t }) => t('Article', 'handbook'),
   group: 'article',
   accessedType: 'handbook',
-  asked: record({ ID: id }),
-  async paper(reader, { ID, pdfOption: options }) {
-    const { server, texts, timezone } = reader
+  asked: record({ ID: id }, { version: id }),
+  async paper(reader, { ID, version: number, pdfOption: options }) {
+    const { server, session, texts, timezone } = reader
     const { db, settings } = server
     const article = openWithRight(reader, ID, 'extract')
-    const version = versionRow(db, article.currentID)!
+    const version = number
+      ? visibleVersions(db, article, session.userID).find(one => one.version === Number(number))
+      : versionRow(db, article.currentID)
+    if (!version) throw new Refusal(404, 'This is no longer there.')
     const { title, createrID, createTime } = version
     const names = namesOf(db, { people: [createrID] }, texts, timezone)
     const files = poolsOf(db, articlePlace(article)).get(partOf(version))?.attachements ?? []

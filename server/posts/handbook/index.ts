@@ -37,7 +37,7 @@ const routes = [
 export function handbook(app: FastifyInstance) {
   const { db } = app
   for (const route of routes) route(app)
-  paperRoute(app, '/handbook/pdf/:ID', articlePdf, 'params')
+  paperRoute(app, '/handbook/pdf/:ID/:version?', articlePdf, 'params')
   everyMinute(app, 'Looking after the handbook', () => lookAfterArticles(db))
 
   /** Administrators, whatever an article or a category says. */

@@ -5,7 +5,16 @@ import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachmen
 import { markedRoles } from '../../entries/readers.ts'
 import { categoryPath } from './categoryTree.ts'
 import { articleRights, partIn, seesVersion, type ArticlePart } from './rights.ts'
-import { articlePlace, partOf, reviewersOf, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import {
+  articlePlace,
+  partOf,
+  reviewersOf,
+  textOf,
+  versionColumns,
+  versionRow,
+  type ArticleRow,
+  type VersionRow,
+} from './rows.ts'
 import { isInactive } from './wiki/wikiRows.ts'
 
 export function versionRecord(
@@ -46,6 +55,17 @@ const rightsRecord = (db: Database, article: ArticleRow): ArticleRights => ({
 export function pendingVersion(db: Database, article: ArticleRow, part: ArticlePart, userID: number) {
   const version = versionRow(db, article.pendingID)
   return version && seesVersion(version, part, userID) ? version : undefined
+}
+
+/** The versions that somebody may see, the newest first. */
+export function visibleVersions(db: Database, article: ArticleRow, userID: number): VersionRow[] {
+  const part = partIn(db, article, userID)
+  return db
+    .all<VersionRow>(
+      `SELECT ${versionColumns} FROM articleVersions WHERE articleID = ? ORDER BY version DESC, subversion DESC`,
+      article.ID,
+    )
+    .filter(version => seesVersion(version, part, userID))
 }
 
 /** An article with all that its own screen and its form show to this person. */

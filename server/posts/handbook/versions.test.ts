@@ -95,7 +95,7 @@ test('what an approver changes of a waiting version is hers, and the words of it
 })
 
 test('what waits goes by the rules and people of today', async () => {
-  const { app, categories, call, write, change, read } = await openHandbook()
+  const { app, categories, call, get, form, write, change, read } = await openHandbook()
   const { db } = app
   const leave = (userID: number) => db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", userID)
   const asked = (action: string, entryID: number) => {
@@ -127,7 +127,7 @@ test('what waits goes by the rules and people of today', async () => {
   expect((await read(fay, alarm)).article.curentVersion.title).toBe('Alarm')
 
   db.run('UPDATE notifications SET timestamp = ?', unixNow() - day)
-  const { editVersion } = await read(fay, alarm)
+  const { editVersion } = await get(fay, `article.json/${alarm}`)
   await change(dora, alarm, 'Alarm!')
   await rule(1, [eli])
   leave(eli)
@@ -138,7 +138,8 @@ test('what waits goes by the rules and people of today', async () => {
   })
   expect(asked('submit', alarm)).toEqual([])
   expect((await read(fay, alarm)).article.curentVersion.title).toBe('Alarm!')
-  expect((await change(dora, alarm, 'Alarm?', { editVersion })).success).toBe(false)
+  const late = { ...form('Alarm?'), newVersion: true, editVersion }
+  expect((await call(dora, `article/change/${alarm}`, late)).success).toBe(false)
 
   db.run('UPDATE articles SET reviewTime = ?', unixNow() - day)
   expect(asked('review', alarm)).toEqual([dora])
@@ -195,6 +196,7 @@ test('nobody else reads what waits, in any way', async () => {
       { articleID: known, title: 'x', text: '', emailAddresses: ['a@b.example'], attachements: [files[0].ID] },
     ],
     [`handbook/pdf/${hidden}`, { pdfOption: {} }],
+    [`handbook/pdf/${known}/2`, { pdfOption: {} }],
     ['article/finallyDeclineArticle', { articleID: known }],
     ['article/approveArticle', { articleID: known, approval: true }],
   ]
@@ -209,6 +211,7 @@ test('nobody else reads what waits, in any way', async () => {
     false,
   ])
   expect((await post('/article/attachement/getTicket', { poolId: poolID }, enter(ben))).json().success).toBe(true)
+  expect(await call(ben, `handbook/pdf/${known}/2`, { pdfOption: {} })).toContain('%PDF')
   expect((await read(ben, known)).article.pendingVersion?.text).toBe('<p>secret</p>')
   expect((await read(fay, known)).article.curentVersion.title).toBe('Stairs')
   expect(app.db.get('SELECT 1 FROM notifications WHERE userID != ? AND text LIKE ?', dora, '%secret%')).toBeUndefined()

@@ -8,7 +8,6 @@ import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { inThread } from '../../core/aside/inThread.ts'
-import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNull, record } from '../../core/requests/schemas.ts'
@@ -16,25 +15,14 @@ import { day, unixNow } from '../../core/time/time.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'
 import { entryRoles } from '../../entries/readers.ts'
 import { openArticle, openWithRight, type One } from './openArticle.ts'
-import { versionRecord } from './records.ts'
-import { partIn, readersOf, seesVersion } from './rights.ts'
-import { articlePlace, textOf, versionColumns, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { versionRecord, visibleVersions } from './records.ts'
+import { readersOf } from './rights.ts'
+import { articlePlace, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
 const comparing = inThread<typeof import('./compare.ts')>(new URL('compare.ts', import.meta.url))
 
 /** So long a deleted version can be taken back. */
 const grace = 7 * day
-
-/** The versions that somebody may see, the newest first. */
-function visibleVersions(db: Database, article: ArticleRow, userID: number): VersionRow[] {
-  const part = partIn(db, article, userID)
-  return db
-    .all<VersionRow>(
-      `SELECT ${versionColumns} FROM articleVersions WHERE articleID = ? ORDER BY version DESC, subversion DESC`,
-      article.ID,
-    )
-    .filter(version => seesVersion(version, part, userID))
-}
 
 /** Those that came and those that went. A version has copies of the files that it keeps. */
 function changedFiles(former: AttachmentRecord[], latter: AttachmentRecord[]) {
@@ -98,9 +86,12 @@ export function versions(app: FastifyInstance) {
       const content = (one: VersionRow) => ({ title: one.title, text: textOf(db, one), tags: one.tags })
       const pools = poolsOf(db, articlePlace(article))
       const filesOf = (one: VersionRow) => versionRecord(db, one, pools).attachements
-      const files = changedFiles(filesOf(former), filesOf(latter))
+      const [before, after] = [filesOf(former), filesOf(latter)]
       const compared = await comparing.compare(content(former), content(latter))
-      return { success: true, versionComparison: { ...compared, files } }
+      return {
+        success: true,
+        versionComparison: { ...compared, files: changedFiles(before, after), attachements: [...before, ...after] },
+      }
     },
   )
 
