@@ -12,7 +12,14 @@ export interface Mail {
   text: string
   /** The same for programs that show markup. */
   html?: string
-  attachments?: { filename: string; contentType: string; content: string; encoding: 'base64' }[]
+  attachments?: {
+    filename: string
+    contentType: string
+    content: string
+    encoding: 'base64'
+    /** By which the markup shows it as a picture: "cid:…". */
+    cid?: string
+  }[]
 }
 
 /**

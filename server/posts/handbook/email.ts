@@ -5,23 +5,30 @@ import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { sessionOf } from '../../core/requests/access.ts'
+import { publicAddress } from '../../core/requests/address.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { countMails } from '../../core/sending/allowance.ts'
 import type { Mail } from '../../core/sending/mail.ts'
 import { textsForRequest, type Texts } from '../../core/texts.ts'
-import { findPool, type AttachmentRow } from '../../entries/files/attachments.ts'
+import { fileFolder, findPool, type AttachmentRow } from '../../entries/files/attachments.ts'
 import { filesDir } from '../../entries/files/storedFile.ts'
 import { plainText } from '../../entries/richText.ts'
+import { pages } from './importedPictures.ts'
 import { openWithRight } from './openArticle.ts'
 import { articlePlace, partOf, textOf, versionRow } from './rows.ts'
+
+type Packed = NonNullable<Mail['attachments']>[number]
 
 /** Of all files together. Many mail servers take no more, once they are packed for the way. */
 const mostBytes = 10_000_000
 
-/** Pictures of the text lie behind a sign-in. */
-const withoutPictures = (html: string) => html.replace(/<img[^>]*uploads\/[^>]*>/g, '')
+/** Pictures of the text lie behind a sign-in, so they come with it, or are left out. */
+const withPictures = (html: string, sent: Set<string | undefined>) =>
+  html.replace(/<img[^>]*uploads\/(?:f\/([\w.-]+))?[^>]*>/g, (_all, file?: string) =>
+    sent.has(file) ? `<img src="cid:${file}" alt="" style="max-width: 100%">` : '',
+  )
 
 /** Sends the version in force to people outside of the app. */
 export function emailArticles(app: FastifyInstance) {
@@ -46,6 +53,23 @@ export function emailArticles(app: FastifyInstance) {
     }
   }
 
+  const sizeOf = (files: Packed[]) => files.reduce((sum, { content }) => sum + content.length * 0.75, 0)
+
+  /** As many as there is room for beside the files that were chosen. */
+  async function picturesOf(html: string, poolID: number | undefined, chosen: Packed[], texts: Texts) {
+    const pictures: Packed[] = []
+    const files = db.all<AttachmentRow>(
+      "SELECT * FROM attachments WHERE poolID = ? AND file IS NOT NULL AND mimeType LIKE 'image/%'",
+      poolID ?? 0,
+    )
+    for (const file of files) {
+      if (!html.includes(`${fileFolder}${file.file}`)) continue
+      const picture = { ...(await packed(file, texts)), cid: file.file! }
+      if (sizeOf([...chosen, ...pictures, picture]) <= mostBytes) pictures.push(picture)
+    }
+    return pictures
+  }
+
   app.post<{ Body: SendArticleRequest }>(
     '/article/sendAsEmail',
     { schema: { body: form } },
@@ -67,11 +91,10 @@ export function emailArticles(app: FastifyInstance) {
         JSON.stringify(body.attachements.map(Number)),
       )
       if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'This is no longer there.')
-      const attachments: NonNullable<Mail['attachments']> = []
+      const attachments: Packed[] = []
       for (const file of files) {
         attachments.push(await packed(file, texts))
-        const size = attachments.reduce((sum, { content }) => sum + content.length * 0.75, 0)
-        if (size > mostBytes) throw new Refusal(413, 'These files are too large for an e-mail')
+        if (sizeOf(attachments) > mostBytes) throw new Refusal(413, 'These files are too large for an e-mail')
       }
 
       const sender = db.get<{ name: string; place: string }>(
@@ -81,13 +104,14 @@ export function emailArticles(app: FastifyInstance) {
       )!
       const from = `${sender.name}, ${sender.place}`
       const said = body.text.trim()
-      const content = textOf(db, version)
+      const content = await pages.withWholeLinks(textOf(db, version), publicAddress(app))
+      const pictures = await picturesOf(content, pool?.ID, attachments, texts)
       const mail = {
         subject: body.title,
         text: [said, from, version.title, plainText(content)].filter(Boolean).join('\n\n'),
         html: `<p style="white-space: pre-line">${escapeHtml(said)}</p><p>${escapeHtml(from)}</p><hr>
-          <h1>${escapeHtml(version.title)}</h1>${withoutPictures(content)}`,
-        attachments,
+          <h1>${escapeHtml(version.title)}</h1>${withPictures(content, new Set(pictures.map(({ cid }) => cid)))}`,
+        attachments: [...attachments, ...pictures],
       }
       const addresses = new Set(body.emailAddresses.map(address => address.trim()))
       countMails(db, sessionOf(request).userID, addresses.size)

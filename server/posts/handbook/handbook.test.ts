@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { drawPicture } from '../../core/paper/pictures.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
 
@@ -71,7 +72,16 @@ test('sends an article by e-mail, with the files that belong to it', async () =>
   const { ticket } = await call(dora, 'article/attachement/getTicket', {})
   const baseMedia = [{ type: 'text', format: 'txt', baseData: Buffer.from('Plan').toString('base64'), hash: 1 }]
   await call(dora, 'article/attachement/uploadBase64', { ticket, baseMedia })
-  const ID = await write(dora, 'Fire plan', { ticket, text: '<p>Stairs <img src="/uploads/f/a.png"></p>' })
+  const dot = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"/>')
+  const picture = (await drawPicture(dot, one => one.png().toBuffer())).toString('base64')
+  const { files } = await call(dora, 'article/attachement/uploadBase64', {
+    ticket,
+    baseMedia: [{ type: 'image', format: 'png', baseData: picture, hash: 2 }],
+  })
+  const ID = await write(dora, 'Fire plan', {
+    ticket,
+    text: `<p><a href="#!/tasks">Stairs</a> <img src="/uploads/f/a.png"><img src="/${files[0].fileName}"></p>`,
+  })
   const other = await write(ann, 'Secret', { base: { read: 2, edit: 2 } })
   const file = (await read(dora, ID)).attachements[0]!.ID
   const form = {
@@ -99,6 +109,8 @@ test('sends an article by e-mail, with the files that belong to it', async () =>
   expect(mail).toContain('To: guest@mail.example')
   expect(mail).toContain('UGxhbg==')
   expect(mail).not.toContain('uploads/')
+  expect(mail).toMatch(/<img src=3D"cid:[\s\S]+<[\w.-]+\.png>/)
+  expect(mail).toMatch(/http:[^"]+#!\/tasks"/)
 
   const addresses = (day: number) => Array.from({ length: 20 }, (_, at) => `guest${day}-${at}@mail.example`)
   const answers = []

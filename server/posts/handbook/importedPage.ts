@@ -51,10 +51,10 @@ export function readPage(html: string, fileName: string): ImportedPage {
 const decoded = (attribute: string) => attribute.replaceAll('&amp;', '&')
 const encoded = (address: string) => address.replaceAll('&', '&amp;').replaceAll('"', '%22')
 
-/** Links of clean markup lead to where the page came from. */
+/** Links of clean markup lead to where the page came from. Those within the page stay, but not the app's own addresses. */
 export const withWholeLinks = (html: string, base: string): string =>
   html.replace(/(<a[^>]*? href=")([^"]*)"/g, (all, before: string, link: string) =>
-    link.startsWith('#') || !URL.canParse(decoded(link), base)
+    /^#(?!!)/.test(link) || !URL.canParse(decoded(link), base)
       ? all
       : `${before}${encoded(new URL(decoded(link), base).href)}"`,
   )
