@@ -93,6 +93,8 @@ export interface PostRecord {
   new: '0' | '1'
   previousReadTime: number | false
   hasArchived?: boolean
+  /** It is in everybody's archive, and stays there. */
+  hasEnded?: boolean
   /** How it ends by itself. */
   deactivate?: PostEnd
   deactivateOn?: number

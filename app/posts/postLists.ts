@@ -6,6 +6,7 @@ import { ucfirst } from '@/core/text.ts'
 import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { activitySection } from '@/ui/activities/activitySection.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Choice } from '@/ui/inputs/formFields.ts'
 import {
   choice,
@@ -122,6 +123,17 @@ const ofPerson = (item: TagInputItem | undefined, { filter = '' }: Texts): Texts
   return filter.startsWith(ofOthers) ? { filter: '/mine' } : {}
 }
 
+/** What is over for everybody stays where it is. */
+async function unarchive(kind: PostKind, posts: PostRecord[]) {
+  const own = posts.filter(({ hasEnded }) => !hasEnded)
+  if (own.length) await markPosts(kind, 'unarchive', own)
+  if (own.length === posts.length) return
+  await confirmModal.tell({
+    headline: lang.t('Unarchive', 'news'),
+    text: lang.t('What has ended by itself stays in the archive.', 'news'),
+  })
+}
+
 /** Archived posts come back, others go there; any can be unread again. */
 const several = (kind: PostKind, { filter = '' }: Texts): SeveralAction<PostRecord>[] => [
   ...(!wordsOfPost(kind).hasArchive
@@ -131,7 +143,7 @@ const several = (kind: PostKind, { filter = '' }: Texts): SeveralAction<PostReco
           {
             text: lang.t('Unarchive', 'news'),
             icon: mdiArchiveArrowUpOutline,
-            run: (posts: PostRecord[]) => markPosts(kind, 'unarchive', posts),
+            run: (posts: PostRecord[]) => unarchive(kind, posts),
           },
         ]
       : [

@@ -76,7 +76,7 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
           leave()
         }),
     },
-    ...(hasArchive
+    ...(hasArchive && !one.hasEnded
       ? [
           {
             text: one.hasArchived ? lang.t('Unarchive', 'news') : lang.t('Archive', 'news'),

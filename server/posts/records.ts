@@ -27,6 +27,7 @@ function common(db: Database, { fields }: PostDescription, post: PostRow, reader
   const { ID, kind, endTime, templateID } = post
   const own = readerRow(db, placeOf(post), readerID)
   const { deactivate, deactivateActivity, deactivateTime } = optionsOf(post)
+  const hasEnded = endTime !== null && endTime <= unixNow()
   const rows = recipientRows(db, ID)
   const nameOf = ({ userID, groupID }: (typeof rows)[number]) =>
     groupID === null
@@ -51,7 +52,8 @@ function common(db: Database, { fields }: PostDescription, post: PostRow, reader
     new: own?.readTime ? '0' : '1',
     previousReadTime: own?.readTime || false,
     ...(wordsOfPost(kind).hasArchive && {
-      hasArchived: !!own?.hasArchived || (endTime !== null && endTime <= unixNow()),
+      hasArchived: !!own?.hasArchived || hasEnded,
+      ...(hasEnded && { hasEnded }),
       deactivate: deactivate ?? '',
       ...(deactivate === 'datetime' && { deactivateOn: endTime }),
       ...(deactivateActivity && { deactivateActivity }),
