@@ -149,6 +149,7 @@ export interface PostListRequest {
 
 export type PostList = Answer & { next?: Id; showMore: boolean } & Record<string, unknown>
 
+/** Whoever may "edit" without "close" changes its words and files, but not for whom it is, nor when it appears. */
 export type PostRight = 'edit' | 'delete' | 'ignore' | 'extract' | 'close' | 'comment' | 'prepare' | 'state'
 
 /** GET {path}.json/{ID} */

@@ -131,7 +131,7 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
 
   const items = computed((): MoreItem[] => {
     const one = post.value
-    const { edit, extract, delete: mayDelete } = rights.value ?? {}
+    const { edit, close: publishes, extract, delete: mayDelete } = rights.value ?? {}
     if (!one) return []
     return [
       edit && {
@@ -142,11 +142,11 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
       ...putAway(one),
       ...memorizeItems(kind, one),
       ...announceItems(one),
-      edit && !one.poll && { text: lang.t('Add a poll', 'poll'), icon: mdiPoll, run: () => ask(one) },
+      publishes && !one.poll && { text: lang.t('Add a poll', 'poll'), icon: mdiPoll, run: () => ask(one) },
       ...muting.items.value,
       extract && { text: lang.t('Create PDF / Print', 'news'), icon: mdiFilePdfBox, run: () => print(one) },
       ...comments(one),
-      edit && {
+      publishes && {
         text: lang.t('Who may do what', 'news'),
         icon: mdiShieldAccountOutline,
         run: () => openDialog(() => import('./RightsModal.vue'), { path: `${path}.json/${one.ID}/rights` }),

@@ -46,7 +46,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
   /** The post, for somebody who looks after it. */
   function openToChange(request: FastifyRequest, ID: Id): PostRow {
     const entry = openEntry(request, { kind, ID: Number(ID), dayID: 0 })
-    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!entry.rights(sessionOf(request).userID).close) throw new Refusal(403, 'You are not allowed to do this.')
     return postRow(db, entry.ID)!
   }
 

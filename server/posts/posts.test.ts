@@ -217,7 +217,7 @@ test.each<[who: string, Partial<PostPart>, recipientEdit: 0 | 1, can: string]>([
     1,
     'comment edit close',
   ],
-  ['one who only reads there', { isRecipient: true }, 1, 'comment'],
+  ['a recipient who publishes nothing, where recipients edit', { isRecipient: true }, 1, 'comment edit'],
   ['one who is not addressed', { writes: true }, 1, 'comment'],
 ])('what %s can do with a post', (_who, part, recipientEdit, can) => {
   const rights = Object.entries(postRights({ recipientEdit }, { ...nobody, ...part }))

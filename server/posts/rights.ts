@@ -72,12 +72,13 @@ export function postRights(
   part: PostPart,
 ): Record<PostRight, boolean> {
   const answersForIt = part.isCreater || part.isAdmin
-  const edit = answersForIt || part.editsTemplate || (!!recipientEdit && part.isRecipient && part.writes)
+  const mends = !!recipientEdit && part.isRecipient
+  const publishes = answersForIt || part.editsTemplate || (mends && part.writes)
   return {
     comment: true,
-    edit,
+    edit: publishes || mends,
     delete: answersForIt,
-    close: edit,
+    close: publishes,
     ignore: true,
     extract: true,
     prepare: part.prepares,

@@ -50,7 +50,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   const contentOf = (ID: number) =>
     JSON.stringify([{ ...postHead(db, ID), lastAction: 0 }, recipientRows(db, ID), filesOf(ID).map(file => file.ID)])
 
-  function save(request: FastifyRequest<Body>, former?: PostRow): SavePostAnswer {
+  /** Whoever may publish nothing mends the words and files of what others have published. */
+  function save(request: FastifyRequest<Body>, former?: PostRow, onlyMends = false): SavePostAnswer {
     const { body } = request
     const { userID } = sessionOf(request)
     const quorlID = former?.quorlID ?? Number(body.quorlID)
@@ -67,6 +68,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     // Nobody turns a post that others read into a draft of her own.
     const isTemplate = former ? !!former.isTemplate : body.type === 'TEMPLATE'
     const isSilent = isTemplate || hasValue(body.silent)
+    const tellsChange = hasValue(body.tellsChange) && !onlyMends
     const tellsLater = createTime > now && !isSilent && !former?.isTold
     const row: Omit<PostRow, 'ID'> = {
       kind,
@@ -96,10 +98,11 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       const before = former && contentOf(former.ID)
       const addressed = former?.isTold && !isSilent ? recipientsOf(db, former) : undefined
       const ID = former?.ID ?? db.insert('posts', row)
-      if (former) db.update('posts', ID, row)
+      const { title, text, lastAction } = row
+      if (former) db.update('posts', ID, onlyMends ? { title, text, lastAction } : row)
       // What is for everybody is addressed to nobody else, unless the kind always names people.
       const recipients = body.public === 2 && !needsPeople ? { groupsAllowed: body.groupsAllowed } : body
-      writeRecipients(db, ID, quorlID, recipients)
+      if (!onlyMends) writeRecipients(db, ID, quorlID, recipients)
       // The whole of a long text would take its time twice more.
       const post = postInList(db, ID)!
       const entry = postEntry(db, post)
@@ -110,7 +113,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       const isSame = former?.text === row.text && contentOf(ID) === before
       if (isSame) db.update('posts', ID, { lastAction: former!.lastAction })
       if (!isTemplate && !tellsLater && !isSame) {
-        if (former?.isTold) tellOfPost(db, post, userID, 'edit', !hasValue(body.tellsChange))
+        if (former?.isTold) tellOfPost(db, post, userID, 'edit', !tellsChange)
         else tellOfPost(db, post, userID, 'create', isSilent)
       }
       if (addressed) tellAdded(db, post, userID, addressed)
@@ -159,9 +162,10 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
 
   const change = (request: FastifyRequest<Body>, ID: Id) => {
     const entry = openEntry(request, { kind, ID: Number(ID), dayID: 0 })
-    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
-    requirePeople(request, entry.quorlID)
-    return save(request, postRow(db, entry.ID)!)
+    const { edit, close } = entry.rights(sessionOf(request).userID)
+    if (!edit) throw new Refusal(403, 'You are not allowed to do this.')
+    if (close) requirePeople(request, entry.quorlID)
+    return save(request, postRow(db, entry.ID)!, !close)
   }
 
   const options = { bodyLimit: 2 * longestText, schema: { body: postForm } }

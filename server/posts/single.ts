@@ -62,7 +62,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
 
   app.get<One>(`/${path}.json/:ID/rights`, (request): RightsOverview => {
     const entry = open(request, request.params.ID)
-    if (!rightsIn(request, entry).edit) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!rightsIn(request, entry).close) throw new Refusal(403, 'You are not allowed to do this.')
     return whoMay(db, postRow(db, entry.ID)!)
   })
 
@@ -129,7 +129,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     { schema: { body: record({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
     async (request): Promise<Answer> => {
       const entry = open(request, request.params.ID)
-      if (!rightsIn(request, entry).edit) throw new Refusal(403, 'You are not allowed to do this.')
+      if (!rightsIn(request, entry).close) throw new Refusal(403, 'You are not allowed to do this.')
       const { userID } = sessionOf(request)
       await remind(db, { entry, userID }, request.body.unreadID.map(Number), ID => entry.mayRead(ID))
       return { success: true }

@@ -21,6 +21,20 @@ test('an idea stands in the category that its author has named', async () => {
   expect((await save({ type: 'TEMPLATE', isDraft: true, chosenCategoryName: null })).success).toBe(true)
 })
 
+test('who publishes nothing mends the words of news whose readers may do so', async () => {
+  const hotel = await openHotel()
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const mended = async (recipientEdit: boolean) => {
+    const { news } = (await hotel.post('/news/create', { ...post, recipientEdit, tags: 'pool' }, ann)).json()
+    const wish = { ...post, title: 'Pool, too', public: 0, groupRecipients: [1], tags: '', publishTime: 'now' }
+    const { success } = (await hotel.post(`/news/change/${news.ID}`, wish, ben)).json()
+    const { title, readPublic, tags, createTime } = (await hotel.get(`/news.json/${news.ID}`, ann)).json().news
+    return [success, title, readPublic, tags, createTime === news.createTime]
+  }
+  expect(await mended(false)).toEqual([false, 'Pool', 2, 'pool', true])
+  expect(await mended(true)).toEqual([true, 'Pool, too', 2, 'pool', true])
+})
+
 test('a handover names those whom its author wrote to last, and who reads it anyway', async () => {
   const hotel = await openHotel()
   const [ann, stranger] = [hotel.enter(1), hotel.enter(4)]

@@ -14,6 +14,8 @@ export interface FieldContext {
   mayHide: boolean
   /** She may have posts published later. */
   mayPrepare: boolean
+  /** She changes words and files of what others have published, and nothing else. */
+  onlyMends: boolean
   /** Nobody has been told of it yet. */
   isNew: boolean
   /** When it has gone into the archive, or will. */
@@ -153,7 +155,12 @@ function readers(values: PostForm, at: FieldContext): (FormField<PostForm> | fal
 
 /** All that the form of a post may ask for, with what is wrong with it, in the order of the page. */
 export function postFields(values: PostForm, at: FieldContext): FormEntry<PostForm>[] {
-  const { kind, categories } = at
+  const { kind, categories, onlyMends } = at
+  const words: FormEntry<PostForm>[] = [
+    { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
+    { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: postRules[kind].needsText || !at.hasFiles },
+  ]
+  if (onlyMends) return words
   return [
     kind === 'idea' &&
       categories.length > 0 && {
@@ -163,8 +170,7 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
         required: true,
         options: categories.map(value => ({ value, label: value })),
       },
-    { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
-    { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: postRules[kind].needsText || !at.hasFiles },
+    ...words,
     ...readers(values, at),
     ...(wordsOfPost(kind).hasArchive ? [...publishing(values, at), ...ending(values, at)] : []),
     { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },

@@ -23,7 +23,7 @@ import {
 import { ref, watch } from 'vue'
 import { editUrl } from '../formUrls.ts'
 import { ideaCategories } from '../ideaCategories.ts'
-import { postFields } from './postFields.ts'
+import { postFields, type FieldContext } from './postFields.ts'
 import { isForSome, newPostForm, unusedTimes, type PostForm } from './postForm.ts'
 import { endFromTemplate, fromPost, savePath, templateEnd, toRequest } from './postRequest.ts'
 import { usedTags } from '@/entries/usedTags.ts'
@@ -36,6 +36,9 @@ const titles: Record<PostKind, () => [create: string, change: string]> = {
   handover: () => [lang.t('%type: new', 'handover', wording()), lang.t('%type: edit', 'handover', wording())],
   idea: () => [lang.t('New idea', 'ideas'), lang.t('Edit idea', 'ideas')],
 }
+
+/** With what she may change of it. */
+type WrittenPost = PostRecord & Pick<FieldContext, 'onlyMends'>
 
 /** Writing and changing news, handovers and ideas. */
 export function usePostForm(kind: PostKind) {
@@ -56,7 +59,7 @@ export function usePostForm(kind: PostKind) {
     return usualAudience
   }
 
-  const post = useEntryForm<PostForm, PostRecord, PostAnswer>({
+  const post = useEntryForm<PostForm, WrittenPost, PostAnswer>({
     word: () => kind,
     lockedAs: kind,
     templateKind: () => kind,
@@ -72,6 +75,7 @@ export function usePostForm(kind: PostKind) {
         lock,
         mayHide: may('private', quorlID),
         mayPrepare: may('prepare', quorlID),
+        onlyMends: Boolean(changed && entry.value?.onlyMends),
         isNew: !changed,
         endsOn: changed ? entry.value?.deactivateOn : undefined,
         hasFiles: files.areShown(),
@@ -94,8 +98,12 @@ export function usePostForm(kind: PostKind) {
     read: (ID, background) =>
       ajax(`${path}.json/${ID}`, { params: background ? { background } : {} }).get<PostAnswer>(false),
     stored: ID => ajax(`${path}.json/${ID}`).getStored<PostAnswer>(),
-    entryIn({ [kind]: entry, attachements = [] }) {
-      return { entry: entry!, files: { ...entry!, attachements }, savedTime: entry!.lastChange }
+    entryIn({ [kind]: entry, attachements = [], currentUserRights: may }) {
+      return {
+        entry: { ...entry!, onlyMends: may?.close === false },
+        files: { ...entry!, attachements },
+        savedTime: entry!.lastChange,
+      }
     },
     async valuesOf(entry, { as, options }) {
       if (kind === 'idea') await ideaCategories.ready().catch(() => undefined)

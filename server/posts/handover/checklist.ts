@@ -31,7 +31,7 @@ export const handoverChecklists: ChecklistHost = {
       mode,
       checklistID: hungChecklist(db, entry),
       recipients: recipientsOf(db, entry),
-      isManager: entry.rights(userID).edit,
+      isManager: entry.rights(userID).close,
       showFollowUp: followUpsFor(db, userID),
     }
   },
