@@ -209,6 +209,8 @@ END;
 CREATE INDEX appointmentsOfTemplate ON appointmentVersions (options ->> 'templateID')
   WHERE options ->> 'templateID' IS NOT NULL;
 
+CREATE INDEX taggedAppointments ON appointmentVersions (ID) WHERE options ->> 'tags' != '[]';
+
 CREATE INDEX versionsOfAppointment ON appointmentVersions (taskID);
 
 CREATE TABLE appointments (
@@ -333,7 +335,7 @@ BEGIN
   INSERT OR IGNORE INTO searchChanges (kind, entryID) VALUES ('article', NEW.ID);
 END;
 
-CREATE INDEX articlesByTime ON articles (categoryID, isTemplate, createTime, ID);
+CREATE INDEX articlesByChange ON articles (categoryID, isTemplate, lastChange, ID);
 
 CREATE INDEX articlesByTitle ON articles (categoryID, isTemplate, words, ID);
 
@@ -350,6 +352,8 @@ CREATE TRIGGER articlesRemovedForSearch AFTER DELETE ON articles
 BEGIN
   INSERT OR IGNORE INTO searchChanges (kind, entryID) VALUES ('article', OLD.ID);
 END;
+
+CREATE INDEX articlesThatWait ON articles (pendingID) WHERE pendingID IS NOT NULL;
 
 CREATE INDEX articlesToReview ON articles (reviewTime) WHERE isReviewTold = 0;
 
@@ -1639,6 +1643,8 @@ CREATE TABLE taskVersions (
   customFieldPoolID INTEGER,
   options TEXT NOT NULL -- JSON: all that no list is filtered by
 ) STRICT;
+
+CREATE INDEX taggedTasks ON taskVersions (ID) WHERE options ->> 'tags' != '[]';
 
 CREATE TRIGGER taskVersionsChangedForSearch AFTER UPDATE OF title, text, catExtra, locExtra, categoryID, locationID, options ON taskVersions
 BEGIN
