@@ -17,9 +17,8 @@ function numbersFrom(seed: number) {
 
 const patience = { intervals: [50], timeout: 30_000 }
 const names = ['Housekeeping', 'Kitchen', 'Restaurant and bar', 'Technical service']
-const runs = Number(process.env.CHANCE_RUNS ?? 1)
-/** A single one runs with all other tests: it stays short, and takes the same way each time. */
-const isLong = Boolean(process.env.TRIALS) || runs > 1
+/** Among all other tests it stays short. */
+const isLong = Boolean(process.env.TRIALS)
 
 const button = (at: Page, label: string) => at.getByRole('button', { name: label, exact: true })
 
@@ -42,8 +41,8 @@ for (const [name, kind] of Object.entries(kinds)) {
     hotel,
     signIn,
   }, { repeatEachIndex }) => {
-    const firstSeed = seedOf(repeatEachIndex)
-    test.setTimeout(60_000 + runs * 90_000)
+    const seed = seedOf(repeatEachIndex)
+    test.setTimeout(150_000)
     hotel.sql(`DELETE FROM templates WHERE isDraft = 1; ${kind.begin ?? ''}`)
     const all = <Row>(sql: string) => {
       const database = new DatabaseSync(join(hotel.folder, 'hotel.sqlite'), { readOnly: true })
@@ -100,170 +99,166 @@ for (const [name, kind] of Object.entries(kinds)) {
     }
 
     let count = 0
-    for (let seed = firstSeed; seed < firstSeed + runs; seed++) {
-      const draw = numbersFrom(seed)
-      const log: string[] = [`CHANCE_SEED=${seed}`]
-      const written: string[] = []
-      /** Those of a paragraph in which both write: it may stand there twice. */
-      const shared: string[] = []
-      const free = [...names]
-      const isIn = new Map<string, boolean>()
-      let value: string | undefined
+    const draw = numbersFrom(seed)
+    const log: string[] = [`LATE_SEED=${seed}`]
+    const written: string[] = []
+    /** Those of a paragraph in which both write: it may stand there twice. */
+    const shared: string[] = []
+    const free = [...names]
+    const isIn = new Map<string, boolean>()
+    let value: string | undefined
 
-      const steps = {
-        async text({ at, own }: Writer) {
-          const word = `word${seed}x${written.length}`
-          await body(at).click()
-          if (draw(2)) {
-            await at.keyboard.press('Control+Home')
-            shared.push(word)
-          } else {
-            await at.keyboard.press('Control+End')
-            await at.keyboard.press('Enter')
-          }
-          await at.keyboard.type(`${word} `)
-          written.push(word)
-          own.add('text')
-        },
-        // Nobody is added by one and taken off by the other: what both do, both see.
-        async people({ at, own }: Writer) {
-          const [who] = free.splice(draw(free.length), 1)
-          if (!who) return
-          const chosen = button(at, `Remove ${who}`)
-          isIn.set(who, !(await chosen.count()))
-          if (isIn.get(who)) {
-            await form(at).fill(who)
-            await at.getByRole('option', { name: who }).first().click()
-          } else await chosen.click()
-          await expect(chosen).toHaveCount(Number(isIn.get(who)))
-          own.add('people')
-        },
-        async value({ at, own }: Writer) {
-          await kind.value(at).fill(kind.valueOf(++count))
-          await at.keyboard.press('Tab')
-          own.add('value')
-        },
-        async reload({ at }: Writer) {
-          await at.reload()
-          await goOn(at)
-        },
-        async draft(who: Writer) {
-          const keep = button(who.at, 'Save draft')
-          await button(who.at, 'Back').click()
-          await expect(async () => {
-            if (await keep.count()) await keep.click()
-            expect(await form(who.at).count()).toBe(0)
+    const steps = {
+      async text({ at, own }: Writer) {
+        const word = `word${seed}x${written.length}`
+        await body(at).click()
+        if (draw(2)) {
+          await at.keyboard.press('Control+Home')
+          shared.push(word)
+        } else {
+          await at.keyboard.press('Control+End')
+          await at.keyboard.press('Enter')
+        }
+        await at.keyboard.type(`${word} `)
+        written.push(word)
+        own.add('text')
+      },
+      // Nobody is added by one and taken off by the other: what both do, both see.
+      async people({ at, own }: Writer) {
+        const [who] = free.splice(draw(free.length), 1)
+        if (!who) return
+        const chosen = button(at, `Remove ${who}`)
+        isIn.set(who, !(await chosen.count()))
+        if (isIn.get(who)) {
+          await form(at).fill(who)
+          await at.getByRole('option', { name: who }).first().click()
+        } else await chosen.click()
+        await expect(chosen).toHaveCount(Number(isIn.get(who)))
+        own.add('people')
+      },
+      async value({ at, own }: Writer) {
+        await kind.value(at).fill(kind.valueOf(++count))
+        await at.keyboard.press('Tab')
+        own.add('value')
+      },
+      async reload({ at }: Writer) {
+        await at.reload()
+        await goOn(at)
+      },
+      async draft(who: Writer) {
+        const keep = button(who.at, 'Save draft')
+        await button(who.at, 'Back').click()
+        await expect(async () => {
+          if (await keep.count()) await keep.click()
+          expect(await form(who.at).count()).toBe(0)
+        }).toPass(patience)
+        await comeBack(who)
+      },
+      async offline(who: Writer) {
+        const { at, own } = who
+        if (!own.size) return
+        await at.evaluate(() => {
+          Object.defineProperty(navigator, 'onLine', { value: false, configurable: true })
+          window.dispatchEvent(new Event('offline'))
+        })
+        await button(at, 'Save').click()
+        await at.getByRole('dialog', { name: 'Kept on this device' }).getByRole('button').click()
+        await at.evaluate(() => {
+          Reflect.deleteProperty(navigator, 'onLine')
+          window.dispatchEvent(new Event('online'))
+        })
+        await comeBack(who)
+      },
+      async signOut(who: Writer) {
+        await who.at.goto('/img/logo.svg')
+        await who.at.goto('/#!/logout')
+        await who.at.getByRole('button', { name: 'Continue' }).waitFor()
+        await signIn(who.login, '/', who.at)
+        await comeBack(who)
+      },
+      async save(who: Writer) {
+        const { at, own, others } = who
+        if (draw(3) === 0) {
+          // The server has it, and nobody hears so.
+          const paths = /(change\/\d+|2\/edit|changeCategory)$/
+          await at.route(paths, async route => (await route.fetch(), await route.abort()), { times: 1 })
+        }
+        const typed = await kind.value(at).inputValue()
+        const asked = at.getByRole('region', { name: /has changed this, too|on another device/ }).getByRole('group')
+        // Once answered, they stay in sight.
+        const questions = asked.filter({ hasNot: at.locator('[aria-pressed=true]') })
+        const same = at.getByRole('dialog', { name: 'Nothing has changed' })
+        const isSaved = async () => !(await form(at).count()) || (kind.open && (await button(at, 'Save').isDisabled()))
+        const saved = (orAsked: boolean) =>
+          expect(async () => {
+            if (await same.count()) await same.getByRole('button', { name: 'Save' }).click()
+            expect((orAsked && (await questions.count())) || (await isSaved())).toBeTruthy()
           }).toPass(patience)
-          await comeBack(who)
-        },
-        async offline(who: Writer) {
-          const { at, own } = who
-          if (!own.size) return
-          await at.evaluate(() => {
-            Object.defineProperty(navigator, 'onLine', { value: false, configurable: true })
-            window.dispatchEvent(new Event('offline'))
-          })
+
+        const changedByBoth = [...own].filter(topic => others.has(topic))
+        let wasAsked = false
+        if (!(kind.open && (await isSaved()))) {
           await button(at, 'Save').click()
-          await at.getByRole('dialog', { name: 'Kept on this device' }).getByRole('button').click()
-          await at.evaluate(() => {
-            Reflect.deleteProperty(navigator, 'onLine')
-            window.dispatchEvent(new Event('online'))
-          })
-          await comeBack(who)
-        },
-        async signOut(who: Writer) {
-          await who.at.goto('/img/logo.svg')
-          await who.at.goto('/#!/logout')
-          await who.at.getByRole('button', { name: 'Continue' }).waitFor()
-          await signIn(who.login, '/', who.at)
-          await comeBack(who)
-        },
-        async save(who: Writer) {
-          const { at, own, others } = who
-          if (draw(3) === 0) {
-            // The server has it, and nobody hears so.
-            const paths = /(change\/\d+|2\/edit|changeCategory)$/
-            await at.route(paths, async route => (await route.fetch(), await route.abort()), { times: 1 })
-          }
-          const typed = await kind.value(at).inputValue()
-          const asked = at.getByRole('region', { name: /has changed this, too|on another device/ }).getByRole('group')
-          // Once answered, they stay in sight.
-          const questions = asked.filter({ hasNot: at.locator('[aria-pressed=true]') })
-          const same = at.getByRole('dialog', { name: 'Nothing has changed' })
-          const isSaved = async () =>
-            !(await form(at).count()) || (kind.open && (await button(at, 'Save').isDisabled()))
-          const saved = (orAsked: boolean) =>
-            expect(async () => {
-              if (await same.count()) await same.getByRole('button', { name: 'Save' }).click()
-              expect((orAsked && (await questions.count())) || (await isSaved())).toBeTruthy()
-            }).toPass(patience)
-
-          const changedByBoth = [...own].filter(topic => others.has(topic))
-          let wasAsked = false
-          if (!(kind.open && (await isSaved()))) {
-            await button(at, 'Save').click()
-            await saved(true)
-          }
-          if (await questions.count()) {
-            while (await questions.count()) {
-              const one = questions.first()
-              const label = (await one.getAttribute('aria-label'))!
-              const topic = { [kind.asked]: 'value', [kind.text ?? '']: 'text' }[label] ?? label
-              expect(changedByBoth, 'nobody is asked where only one has changed something').toContain(topic)
-              if (topic === 'text') await one.getByRole('button', { name: 'Keep both' }).click()
-              else {
-                wasAsked = true
-                if (draw(2)) own.delete('value')
-                await one.getByRole('button', { name: own.has('value') ? 'Keep mine' : /^Take / }).click()
-              }
+          await saved(true)
+        }
+        if (await questions.count()) {
+          while (await questions.count()) {
+            const one = questions.first()
+            const label = (await one.getAttribute('aria-label'))!
+            const topic = { [kind.asked]: 'value', [kind.text ?? '']: 'text' }[label] ?? label
+            expect(changedByBoth, 'nobody is asked where only one has changed something').toContain(topic)
+            if (topic === 'text') await one.getByRole('button', { name: 'Keep both' }).click()
+            else {
+              wasAsked = true
+              if (draw(2)) own.delete('value')
+              await one.getByRole('button', { name: own.has('value') ? 'Keep mine' : /^Take / }).click()
             }
-            // What has become the other's alone needs no saving there.
-            if (own.size || !kind.open) await button(at, 'Save').click()
-            await saved(false)
           }
-          expect(wasAsked, 'who goes over the value of the other is asked').toBe(changedByBoth.includes('value'))
-          if (own.has('value')) value = typed
-          const [other] = writers.filter(one => one !== who)
-          if (await form(other!.at).count()) own.forEach(topic => other!.others.add(topic))
-          own.clear()
-          others.clear()
-        },
-      }
-
-      try {
-        const known = ['text', 'people', 'value', 'save', 'reload', 'draft', 'offline', 'signOut'] as const
-        const possible = kind.open ? known.slice(1, 4) : known.slice(0, isLong ? 8 : 6)
-        for (let step = 0; step < (isLong ? 8 : 4); step++) {
-          // Both begin with a change.
-          const who = writers[step < 2 ? step : draw(2)]!
-          await open(who)
-          const next = possible[draw(step < 2 ? possible.indexOf('save') : possible.length)]!
-          log.push(`${who.login} ${next}`)
-          await steps[next](who)
+          // What has become the other's alone needs no saving there.
+          if (own.size || !kind.open) await button(at, 'Save').click()
+          await saved(false)
         }
-        for (const who of writers) {
-          log.push(`${who.login} save`)
-          if (await form(who.at).count()) await steps.save(who)
-        }
-        const said = all<string>(kind.words)
-        const hasShared = (paragraph: string) => shared.some(word => paragraph.includes(word))
-        for (const word of written) {
-          const [entry, ...others] = said.filter(one => one.includes(word))
-          expect(others, `${word} in one entry`).toEqual([])
-          const paragraphs = entry?.split(/<\/(?:p|li)>/).filter(one => one.includes(word)) ?? []
-          expect(paragraphs.length, `${word} is there`).toBeGreaterThan(0)
-          expect(paragraphs.filter(one => !hasShared(one)).length, `${word} stands there once`).toBeLessThan(2)
-        }
-        expect(all('SELECT ID FROM templates WHERE isDraft = 1'), 'drafts').toEqual([])
-        const [{ at }] = writers as [Writer]
-        await open(writers[0]!)
-        if (value) await expect(kind.value(at)).toHaveValue(value)
-        for (const [who, isThere] of isIn) await expect(button(at, `Remove ${who}`), who).toHaveCount(Number(isThere))
-      } catch (failure) {
-        console.log(log.join(', '))
-        throw failure
-      }
+        expect(wasAsked, 'who goes over the value of the other is asked').toBe(changedByBoth.includes('value'))
+        if (own.has('value')) value = typed
+        const [other] = writers.filter(one => one !== who)
+        if (await form(other!.at).count()) own.forEach(topic => other!.others.add(topic))
+        own.clear()
+        others.clear()
+      },
     }
-    await writers[1]!.at.context().close()
+
+    try {
+      const known = ['text', 'people', 'value', 'save', 'reload', 'draft', 'offline', 'signOut'] as const
+      const possible = kind.open ? known.slice(1, 4) : known.slice(0, isLong ? 8 : 6)
+      for (let step = 0; step < (isLong ? 8 : 4); step++) {
+        // Both begin with a change.
+        const who = writers[step < 2 ? step : draw(2)]!
+        await open(who)
+        const next = possible[draw(step < 2 ? possible.indexOf('save') : possible.length)]!
+        log.push(`${who.login} ${next}`)
+        await steps[next](who)
+      }
+      for (const who of writers) {
+        log.push(`${who.login} save`)
+        if (await form(who.at).count()) await steps.save(who)
+      }
+      const said = all<string>(kind.words)
+      const hasShared = (paragraph: string) => shared.some(word => paragraph.includes(word))
+      for (const word of written) {
+        const [entry, ...others] = said.filter(one => one.includes(word))
+        expect(others, `${word} in one entry`).toEqual([])
+        const paragraphs = entry?.split(/<\/(?:p|li)>/).filter(one => one.includes(word)) ?? []
+        expect(paragraphs.length, `${word} is there`).toBeGreaterThan(0)
+        expect(paragraphs.filter(one => !hasShared(one)).length, `${word} stands there once`).toBeLessThan(2)
+      }
+      expect(all('SELECT ID FROM templates WHERE isDraft = 1'), 'drafts').toEqual([])
+      const [{ at }] = writers as [Writer]
+      await open(writers[0]!)
+      if (value) await expect(kind.value(at)).toHaveValue(value)
+      for (const [who, isThere] of isIn) await expect(button(at, `Remove ${who}`), who).toHaveCount(Number(isThere))
+    } catch (failure) {
+      console.log(log.join(', '))
+      throw failure
+    }
   })
 }
