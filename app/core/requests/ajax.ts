@@ -4,7 +4,6 @@ import { apiBase, appVersion } from '../environment.ts'
 import { events } from '../events.ts'
 import { makeid } from '../random.ts'
 import { localStorageCache, readJson } from '../store/localStorageCache.ts'
-import { toSeconds } from '../time/dateTexts.ts'
 import { whenIdle } from '../whenIdle.ts'
 import { answeredFile } from './answeredFile.ts'
 import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
@@ -39,7 +38,7 @@ function headers({ quorlID = session.quorl }: AjaxConfig): Record<string, string
 }
 
 /** What is sent under a key may have waited here: by the time of this attempt the server knows for how long. */
-const keyOf = (key: string) => ({ 'X-Request-Key': key, 'X-Request-Time': String(toSeconds(new Date())) })
+const keyOf = (key: string) => ({ 'X-Request-Key': key, 'X-Request-Time': String(Math.round(Date.now() / 1000)) })
 
 /** Paths come with and without a slash in front; the base ends with one. */
 export function serverAddress(path: string, params: AjaxConfig['params'] = {}): string {
