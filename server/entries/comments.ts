@@ -60,7 +60,7 @@ const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>
   contentType === 'text/html' ? beginning(text) : excerpt(text)
 
 /** Those whom the text names, and who were not named in it before. */
-function newlyMentioned(db: Database, text: string, before = ''): number[] {
+export function newlyMentioned(db: Database, text: string, before = ''): number[] {
   const was = mentioned(before)
   const { userIDs, groupIDs } = mentioned(text)
   const members = db.all<{ userID: number }>(

@@ -11,7 +11,8 @@ import { unixNow } from '../../core/time/time.ts'
 import { noteEdit } from '../../entries/edits.ts'
 import type { Entry } from '../../entries/entry.ts'
 import { findPool, savedSession, sessionFiles, takeUploads } from '../../entries/files/attachments.ts'
-import { activity, settle } from '../../entries/happenings.ts'
+import { newlyMentioned } from '../../entries/comments.ts'
+import { activity, ask, settle } from '../../entries/happenings.ts'
 import { openEntry } from '../../entries/openEntry.ts'
 import { forgetEntry, readEntry, setReader } from '../../entries/readers.ts'
 import { beginning, cleanHtml, hasContent } from '../../entries/richText.ts'
@@ -107,6 +108,7 @@ export function moments(app: FastifyInstance) {
             createrID: userID,
             createTime: unixNow(),
           })
+        const before = former && momentRow(db, ID)!.text
         if (former) db.run('UPDATE moments SET text = ? WHERE ID = ?', said, ID)
         const entry = momentEntry(db, momentRow(db, ID)!)
         takeUploads(db, { ticket: body.ticket, userID }, entry)
@@ -114,6 +116,8 @@ export function moments(app: FastifyInstance) {
           readEntry(db, entry, userID)
           activity(db, { entry, userID, action: 'create', text: beginning(said) })
         }
+        const named = newlyMentioned(db, said, before).filter(one => entry.mayRead(one))
+        ask(db, { entry, userID, action: 'mention', text: beginning(said) }, named)
         return ID
       })
       return answer(request, { ID })

@@ -16,6 +16,10 @@ test('a moment is for the house, and changes by the hand of whoever shared it', 
   hotel.app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 4")
   expect(await texts(hotel.enter(4))).toEqual([])
 
+  const mention = (who: number) => `<p>Cake for <a href="/user/show/${who}">@Somebody</a></p>`
+  for (const who of [1, 1, 3]) await call('/moments/save', { momentID: moment.ID, quorlID: 1, text: mention(who) })
+  expect(hotel.app.db.all("SELECT userID FROM notifications WHERE action = 'mention'")).toEqual([{ userID: 1 }])
+
   const comment = { subjectID: moment.ID, text: '<p>Where?</p>', contentType: 'text/html', threadID: null }
   const said = await call('/moments/comments/create', comment, ann)
   expect(said.moment.commentPool.threads[0].commentCount).toBe(1)
