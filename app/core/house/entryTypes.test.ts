@@ -72,6 +72,8 @@ test.each([
   ['/tmTool/lost?taskID=5', '/tmTool/lost/detail/5/0'],
   ['/ppm?workid=5', '/ppm/detail/5'],
   ['#!/handover/detail/5', '/handover/detail/5'],
+  ['#!/assets/detail/5', '/assets/detail/5'],
+  ['#!/home?type=Moments&momentID=5', '/home?type=Moments&momentID=5'],
   ['#!/user?groupID=5', '/user?groupID=5'],
   ['/uploads/f/plan.pdf', false],
   ['https://elsewhere.example/news', false],

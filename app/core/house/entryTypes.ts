@@ -219,5 +219,5 @@ export function urlToAppLocation(link: string): string | false {
   }
   const [, works, workID] = /^\/(housekeeping|ppm)\?workid=(\d+)/.exec(path) ?? []
   if (works) return `/${works}/detail/${workID}`
-  return /^\/((housekeeping|ppm|handover)\/detail\/\d|user\b)/.test(path) && path
+  return /^\/((housekeeping|ppm|handover|assets)\/detail\/\d|(home|moments|user)\b)/.test(path) && path
 }
