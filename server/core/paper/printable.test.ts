@@ -6,6 +6,7 @@ const han = (text: string) => ({ text, font: 'Noto' })
 
 test.for<[what: string, content: Content, printed: object]>([
   ['a name among others', 'Άννα, 山田, ანა', { text: [{ text: 'Άννα, ' }, han('山田'), { text: ', ანა' }] }],
+  ['a thumb', 'Done 👍🏽!', { text: [{ text: 'Done ' }, { text: '👍🏽', font: 'Emoji' }, { text: '!' }] }],
   [
     'a word with a style',
     { text: ['an ', { text: 'ア', bold: true }] },
