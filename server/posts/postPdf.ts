@@ -1,18 +1,39 @@
 import type { AttachmentRecord } from '../../api/attachments.ts'
 import type { Id } from '../../api/common.ts'
+import type { PollRecord } from '../../api/polls.ts'
 import { inPieces } from '../core/aside/aside.ts'
 import { namesOf } from '../core/house/names.ts'
 import type { PdfPart } from '../core/paper/pdf.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record } from '../core/requests/schemas.ts'
+import type { Texts } from '../core/texts.ts'
 import { commentPool } from '../entries/commentPool.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
 import { printedFiles } from '../entries/files/printedFiles.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import type { PaperReport } from '../entries/reports/report.ts'
+import { pollOf } from './pollRecord.ts'
 import type { PostDescription, PrintedWords } from './postDescription.ts'
 import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
+
+/** What readers were asked, and how many have chosen each answer. */
+const printedPoll = (poll: PollRecord | undefined, { t }: Texts): PdfPart[] =>
+  poll
+    ? [
+        { text: poll.title, style: 'heading' },
+        { html: poll.text },
+        { ul: poll.answers.map(({ text, count }) => `${text}: ${count}`) },
+        {
+          text: t('%voted of %all have voted', 'poll', {
+            '%voted': poll.answeredCount,
+            '%all': poll.recipientCount,
+          }),
+          style: 'quiet',
+          margin: [0, 4, 0, 6],
+        },
+      ]
+    : []
 
 /** A post on paper. */
 export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ ID: Id }> => ({
@@ -43,22 +64,27 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ I
       text: [nameOf(createrID), names.time(createTime)].join(', '),
       style: 'quiet',
     })
-    const files: AttachmentRecord[] = options.attachements ? (poolsOf(db, entry).get('')?.attachements ?? []) : []
+    const printed = (files: AttachmentRecord[] = []) =>
+      options.attachements ? printedFiles(settings.dataDir, files, options.picturesPerRow) : []
 
     const parts: PdfPart[] = [
       { text: post.title, style: 'title' },
       said(post.createrID, post.createTime),
       { html: post.text },
+      ...printedPoll(pollOf(db, entry.ID, userID), texts),
       ...(paper?.(db, post, { options, readerID: userID, texts, namesFor }) ?? []),
-      ...(await printedFiles(settings.dataDir, files, options.picturesPerRow)),
-      ...threads.flatMap(({ heading, comments }): PdfPart[] => [
-        ...(comments.length ? [{ text: heading, style: 'heading' }] : []),
-        ...comments.flatMap(({ createrID, createTime, text, contentType }): PdfPart[] => [
+      ...(await printed(poolsOf(db, entry).get('')?.attachements)),
+    ]
+    for (const { heading, comments } of threads) {
+      if (comments.length) parts.push({ text: heading, style: 'heading' })
+      for (const { createrID, createTime, text, contentType, attachements } of comments) {
+        parts.push(
           said(createrID || 0, createTime),
           contentType === 'text/html' ? { html: text } : { text, margin: [0, 0, 0, 6] },
-        ]),
-      ]),
-    ]
+          ...(await printed(attachements)),
+        )
+      }
+    }
     return { title: post.title, parts: inPieces(parts, 200) }
   },
 })
