@@ -9,7 +9,7 @@ import { id, record } from '../core/requests/schemas.ts'
 import type { Texts } from '../core/texts.ts'
 import { commentPool } from '../entries/commentPool.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
-import { printedFiles } from '../entries/files/printedFiles.ts'
+import { picturesIn, printedFiles } from '../entries/files/printedFiles.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import type { PaperReport } from '../entries/reports/report.ts'
 import { pollOf } from './pollRecord.ts'
@@ -64,24 +64,28 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ I
       text: [nameOf(createrID), names.time(createTime)].join(', '),
       style: 'quiet',
     })
-    const printed = (files: AttachmentRecord[] = []) =>
-      options.attachements ? printedFiles(settings.dataDir, files, options.picturesPerRow) : []
+    async function printed(html: string, all: AttachmentRecord[] = []): Promise<[text: PdfPart, files: PdfPart[]]> {
+      const { pictures, others } = await picturesIn(settings.dataDir, html, options.attachements ? all : [])
+      return [{ html, pictures }, await printedFiles(settings.dataDir, others, options.picturesPerRow)]
+    }
+    const [text, files] = await printed(post.text, poolsOf(db, entry).get('')?.attachements)
 
     const parts: PdfPart[] = [
       { text: post.title, style: 'title' },
       said(post.createrID, post.createTime),
-      { html: post.text },
+      text,
       ...printedPoll(pollOf(db, entry.ID, userID), texts),
       ...(paper?.(db, post, { options, readerID: userID, texts, namesFor }) ?? []),
-      ...(await printed(poolsOf(db, entry).get('')?.attachements)),
+      ...files,
     ]
     for (const { heading, comments } of threads) {
       if (comments.length) parts.push({ text: heading, style: 'heading' })
       for (const { createrID, createTime, text, contentType, attachements } of comments) {
+        const [words, pictures] = await printed(text, attachements)
         parts.push(
           said(createrID || 0, createTime),
-          contentType === 'text/html' ? { html: text } : { text, margin: [0, 0, 0, 6] },
-          ...(await printed(attachements)),
+          contentType === 'text/html' ? words : { text, margin: [0, 0, 0, 6] },
+          ...pictures,
         )
       }
     }

@@ -53,8 +53,8 @@ export interface ListPage extends PdfPage {
   widths: string[]
 }
 
-/** Something to draw, or a text with markup. */
-export type PdfPart = Content | { html: string }
+/** Something to draw, or a text with markup and its pictures, as data by the names of their files. */
+export type PdfPart = Content | { html: string; pictures?: Record<string, string> }
 
 const places = ['left', 'center', 'right'] as const
 
@@ -94,7 +94,9 @@ export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> 
     footer: line(footer, date),
     content: printable([
       ...(remark ? [{ text: remark, style: 'remark' }] : []),
-      ...parts.flatMap(part => (part instanceof Object && 'html' in part ? richContent(part.html) : part)),
+      ...parts.flatMap(part =>
+        part instanceof Object && 'html' in part ? richContent(part.html, part.pictures) : part,
+      ),
     ]),
   }
   return pdfmake.createPdf(document).getBuffer()

@@ -28,3 +28,14 @@ test.for<[what: string, html: string, printed: unknown[]]>([
 ])('markup on paper: %s', ([, html, printed]) =>
   expect(richContent(html).map(one => read(one as Printed))).toEqual(printed),
 )
+
+test('a picture stands on paper where it stands in the text', () => {
+  const html = '<ol><li><img src="/uploads/f/a.png"><p>Open</p></li><li>Close<img src="/uploads/f/b.png"></li></ol>'
+  const content = richContent(html, { 'a.png': 'data:a' })
+  expect(content.map(one => ('image' in (one as object) ? '(a)' : read(one as Printed)))).toEqual([
+    '1. ',
+    '(a)',
+    'Open',
+    '2. Close',
+  ])
+})

@@ -15,7 +15,7 @@ const marks: Record<string, object> = {
 const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre'.split(' '))
 
 type Runs = { text: string }[]
-type Block = { text: Runs; margin: number[] } | { rows: Runs[][] }
+type Block = { text: Runs; margin: number[] } | { rows: Runs[][] } | { image: string; fit: number[]; margin: number[] }
 
 const hasWords = (runs: Runs) => runs.some(({ text }) => text.trim())
 
@@ -27,8 +27,11 @@ function drawTable(rows: Runs[][]): Content[] {
   return width ? [{ table: { body }, layout: 'rows', margin: [0, 2, 0, 8] }] : []
 }
 
-/** A text with markup as paragraphs and tables. Pictures and what else has no words are left out. */
-export function richContent(html: string): Content[] {
+/**
+ * A text with markup as paragraphs and tables, with these pictures, by the names of their files. Other pictures, those in
+ * tables, and what else has no words are left out.
+ */
+export function richContent(html: string, pictures: Record<string, string> = {}): Content[] {
   const content: Block[] = []
   const open: string[] = []
   /** How far each of the open lists has come; nothing for those without numbers. */
@@ -53,6 +56,11 @@ export function richContent(html: string): Content[] {
     start()
     return here()
   }
+  function draw(image: string) {
+    const left = lists.length * 12
+    content.push({ image, fit: [510 - left, 300], margin: [left, 2, 0, 8] }, { text: [], margin: [left, 0, 0, 4] })
+    sign = undefined
+  }
   function nextPoint(): string {
     const number = lists.at(-1)
     if (number === undefined) return '• '
@@ -62,13 +70,15 @@ export function richContent(html: string): Content[] {
   const isOuterTable = (name: string) => name === 'table' && !open.includes('table')
 
   const parser = new Parser({
-    onopentag(name, { start: first }) {
+    onopentag(name, { start: first, src = '' }) {
       if (isOuterTable(name)) content.push({ rows: (rows = []) })
       else if (rows && name === 'tr') rows.push([])
       else if (rows && (name === 'td' || name === 'th')) (rows.at(-1) ?? rows[rows.push([]) - 1])!.push([])
       open.push(name)
       if (name === 'ul' || name === 'ol') lists.push(name === 'ol' ? Number(first) || 1 : undefined)
-      if (name === 'br') here().push({ text: '\n' })
+      const image = name === 'img' && !rows && pictures[/[^/]+$/.exec(src)?.[0] ?? '']
+      if (image) draw(image)
+      else if (name === 'br') here().push({ text: '\n' })
       else if (blocks.has(name)) start(name === 'li' ? nextPoint() : '')
     },
     ontext(text) {
@@ -86,6 +96,7 @@ export function richContent(html: string): Content[] {
   parser.end(html)
   return content.flatMap(block => {
     if ('rows' in block) return drawTable(block.rows)
+    if ('image' in block) return [block as Content]
     return hasWords(block.text) ? [block as Content] : []
   })
 }

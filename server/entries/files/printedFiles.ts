@@ -4,6 +4,8 @@ import { basename, join } from 'node:path'
 import { drawPicture } from '../../core/paper/pictures.ts'
 import { filesDir } from './storedFile.ts'
 
+const pathOf = (dataDir: string, fileName: string) => join(filesDir(dataDir), basename(fileName))
+
 /** One that is damaged or gone is left out. */
 const printable = (path: string) =>
   drawPicture(path, picture =>
@@ -18,13 +20,21 @@ const printable = (path: string) =>
     () => undefined,
   )
 
+/** The pictures that a text shows stand in their places. The others of these files follow it. */
+export async function picturesIn(dataDir: string, html: string, files: AttachmentRecord[]) {
+  const pictures: Record<string, string> = {}
+  for (const { role, fileName } of files) {
+    const picture = role === 'image' && html.includes(fileName) && (await printable(pathOf(dataDir, fileName)))
+    if (picture) pictures[basename(fileName)] = picture
+  }
+  return { pictures, others: files.filter(({ fileName }) => !(basename(fileName) in pictures)) }
+}
+
 /** The pictures in rows, and of other files the names. */
 export async function printedFiles(dataDir: string, all: AttachmentRecord[], picturesPerRow = 2): Promise<Content[]> {
   const files = all.filter(({ role }) => ['image', 'attachement', 'video'].includes(role))
   const pictures = await Promise.all(
-    files
-      .filter(({ role }) => role === 'image')
-      .map(file => printable(join(filesDir(dataDir), basename(file.fileName)))),
+    files.filter(({ role }) => role === 'image').map(file => printable(pathOf(dataDir, file.fileName))),
   )
   const perRow = Math.min(6, Math.max(1, Math.round(picturesPerRow)))
   const shown = pictures.filter(picture => picture !== undefined)

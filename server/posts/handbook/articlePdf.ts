@@ -5,7 +5,7 @@ import type { PdfPart } from '../../core/paper/pdf.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'
-import { printedFiles } from '../../entries/files/printedFiles.ts'
+import { picturesIn, printedFiles } from '../../entries/files/printedFiles.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
 import { categoryPath } from './categoryTree.ts'
 import { openWithRight } from './openArticle.ts'
@@ -29,7 +29,11 @@ export const articlePdf: PaperReport<{ ID: Id; version?: Id }> = {
     if (!version) throw new Refusal(404, 'This is no longer there.')
     const { title, createrID, createTime } = version
     const names = namesOf(db, { people: [createrID] }, texts, timezone)
-    const files = poolsOf(db, articlePlace(article)).get(partOf(version))?.attachements ?? []
+    const files = options.attachements
+      ? (poolsOf(db, articlePlace(article)).get(partOf(version))?.attachements ?? [])
+      : []
+    const html = textOf(db, version)
+    const { pictures, others } = await picturesIn(settings.dataDir, html, files)
     const path = categoryPath(db, article.categoryID).map(({ name }) => name)
     const written = [
       ...(options.version ? [`${texts.t('Version', 'handbook')} ${version.version}`] : []),
@@ -40,8 +44,8 @@ export const articlePdf: PaperReport<{ ID: Id; version?: Id }> = {
       { text: title, style: 'title' },
       ...(options.description ? [{ text: path.join(' › '), style: 'quiet' }] : []),
       { text: written.join(', '), style: 'quiet', margin: [0, 0, 0, 10] },
-      { html: textOf(db, version) },
-      ...(options.attachements ? await printedFiles(settings.dataDir, files, options.picturesPerRow) : []),
+      { html, pictures },
+      ...(await printedFiles(settings.dataDir, others, options.picturesPerRow)),
     ]
     return { title, parts: inPieces(parts, 200) }
   },
