@@ -19,10 +19,10 @@ function lookAfterWaiting(db: Database, now: number) {
   for (const article of waiting.slice(first, first + atOnce)) db.transaction(() => decideAgain(db, article))
 }
 
-/** Who has left reviews nothing any more. */
+/** Who has left reviews nothing any more. They are few, so the search begins with them, not with all notices. */
 function handOnReviews(db: Database) {
   const left = db.all<ArticleRow & { userID: number }>(
-    `SELECT articles.*, memberships.userID FROM memberships JOIN notifications USING (userID)
+    `SELECT articles.*, memberships.userID FROM memberships CROSS JOIN notifications USING (userID)
        JOIN articles ON articles.ID = entryID AND articles.quorlID = memberships.quorlID
      WHERE isActivated = '0' AND isOpen = 1 AND kind = 'article' AND action = 'review' LIMIT ?`,
     atOnce,
