@@ -18,6 +18,20 @@ test('lists leave the app as tables that run nothing, and only with what one may
   ])
 })
 
+test('tasks with a deadline and those without leave the app apart', async () => {
+  const { create, call } = await openTaskHotel()
+  const tomorrow = `@${Math.floor(Date.now() / 1000) + 86_400}`
+  await create('Order towels')
+  await create('Pay the baker', { basicData: { deadlineType: 'deadline' }, timeOptions: { start: tomorrow } })
+  const titles = async (type: string) => {
+    const request = { type, quorlID: 1, cols: { title: true }, format: 'csv', maxDate: '31.12.2099' }
+    return (await call(ann, 'tmExport/task2Export', request)).csv.match(/(?<=\n")[^"]+/g)
+  }
+  expect(await titles('TODO')).toEqual(['Order towels'])
+  expect(await titles('TASK')).toEqual(['Pay the baker'])
+  expect(await titles('')).toHaveLength(2)
+})
+
 test('the days of a series count from their own morning on', async () => {
   const { app, create, call, act } = await openTaskHotel()
   const start = `@${Math.floor(Date.now() / 1000)}`

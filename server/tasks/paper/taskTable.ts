@@ -91,7 +91,7 @@ const ownCell =
 const mostRows = 50_000
 const atOnce = 50
 
-/** Those entries of a list that she may read. */
+/** Those entries of a list that she may read. Tasks are "TODO" where they have no deadline, however they are stored. */
 function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Asked, quorlID: number, type: string) {
   const list = type ? listOfType(db, type, quorlID) : tasksList
   const { quorls } = readerOf(db, session, list)
@@ -99,7 +99,7 @@ function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Ask
   const [start, end] = [readDay(minDate), readDay(maxDate)]
   const rows = db.find<{ eventID: number }>(
     `SELECT eventID FROM taskDays
-     WHERE quorlID = $quorl AND list = $list AND ($type = '' OR type = $type)
+     WHERE quorlID = $quorl AND list = $list AND $type IN ('', iif(type IN ('TASK', 'TODO'), iif(deadline, 'TASK', 'TODO'), type))
        AND iif(deadline AND list = 'tasks', deadline, createTime) BETWEEN $start AND $end
        AND ${isReadable.replaceAll('?1', '$reader')}
      ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${mostRows}`,
