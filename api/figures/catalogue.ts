@@ -46,6 +46,9 @@ const finished = {
   insp: daily(126, 'Inspections done', 'insp_countDone'),
 }
 
+/** What inspectors sent back. */
+const reworks = daily(10, 'Rework', 'qv_countReworks')
+
 const crews = {
   qv: (uniqueId: number) => overall(uniqueId, 'Cleaners', 'numCleaners'),
   insp: (uniqueId: number) => overall(uniqueId, 'Checkers', 'numInspectors'),
@@ -107,7 +110,7 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
     daily(7, 'Done', 'qv_countDone'),
     left(8, 'Not done', ['qv_countNotDone', 'qv_countDelay']),
     daily(9, 'Rooms DND', 'qv_countDelay'),
-    daily(10, 'Rework', 'qv_countReworks'),
+    reworks,
   ],
   housekeepingTable_2: [
     time(11, 'Average cleaning time for checkout', measuredOf('qv', 'checkout')),
@@ -162,7 +165,7 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
     each(122, 'Done per cleaner', ['qv_countDone', 'numCleaners']),
     each(123, 'Done per checker', ['insp_countDone', 'numInspectors']),
   ],
-  housekeepingTable_new_2: plans('qv', 63),
+  housekeepingTable_new_2: [...plans('qv', 63), reworks],
   housekeepingTable_new_3: [
     finished.qv,
     ...times('qv', 76, 'All cleanings', 'Average time between cleanings'),
