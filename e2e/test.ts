@@ -17,7 +17,7 @@ interface Hotel {
   /** Changes its database, for what no screen does. */
   sql(text: string): void
   /** Starts again at the same address and on the same data. */
-  restart(): Promise<void>
+  restart(settings?: Record<string, string>): Promise<void>
   stop(): Promise<void>
 }
 
@@ -91,7 +91,7 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
     cpSync(process.env.SEED!, folder, { recursive: true })
     const proxy = await startProxy(seedOf(repeatEachIndex), repeatEachIndex % 2 === 1)
     const { address } = proxy
-    const start = async () => proxy.leadTo(await host.open(folder, { PUBLIC_URL: address }))
+    const start = async (settings = {}) => proxy.leadTo(await host.open(folder, { PUBLIC_URL: address, ...settings }))
     async function stop() {
       proxy.leadTo()
       await host.close()

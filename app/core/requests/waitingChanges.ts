@@ -4,7 +4,7 @@ import { personalLog } from '../store/personalLog.ts'
 import { toSeconds } from '../time/dateTexts.ts'
 import { ajax } from './ajax.ts'
 import { outbox } from './outbox.ts'
-import { failureText, isOffline, isPassing } from './refusal.ts'
+import { answerOf, failureText, isOffline, isPassing } from './refusal.ts'
 import type { FailedReply } from './reply.ts'
 
 /** What somebody does on a round, such as a charge or a step of a room: it is done once the server has it. */
@@ -75,7 +75,9 @@ async function sendNext(next: WaitingChange): Promise<boolean> {
     remove(next)
     asker?.answer(reply)
   } catch (failure) {
-    if (isOffline(failure) || isPassing(failure)) return false
+    // Whoever stays with it though something is required of her first is told so there.
+    const isHers = askers.has(next.key) && answerOf(failure).reason
+    if (isOffline(failure) || (isPassing(failure) && !isHers)) return false
     asker = takeAsker(next.key)
     if (asker) remove(next)
     else refuse(next, failure as FailedReply)
