@@ -26,6 +26,14 @@ function priorityMark(entry: TaskEvent): Mark | undefined {
   return text ? { text, tone: entry.priority === 'low' ? 'open' : 'late' } : undefined
 }
 
+/** How many are through, where each does it and some are further than others. */
+function shareMark({ stateDistribution = {} }: TaskEvent): Mark | undefined {
+  const counts = Object.values(stateDistribution)
+  if (counts.length < 2) return undefined
+  const share = `${stateDistribution.done ?? 0}/${counts.reduce((sum, count) => sum + count, 0)}`
+  return { text: lang.t('%doneFraction done', 'tasks', { '%doneFraction': share }), tone: 'open' }
+}
+
 function createdText({ createTime }: TaskEvent): string | undefined {
   const days = daysBeforeToday(createTime)
   return days > 1 ? lang.t('created %count days ago', 'repairs', { '%count': days }) : undefined
@@ -55,6 +63,6 @@ export const taskCells: Cells<TaskEvent> = {
     label: () => lang.t('Done', 'tasks'),
     marks: entry => (isDone(entry) ? marksOf(entry) : []),
   },
-  state: { label: () => lang.t('State', 'dashboard'), marks: entry => marksOf(entry) },
+  state: { label: () => lang.t('State', 'dashboard'), marks: entry => [...marksOf(entry), shareMark(entry)] },
   typeIcon: { label: () => lang.t('Icon', 'dashboard'), kind: ({ type }) => type },
 }
