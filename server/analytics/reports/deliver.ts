@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
 import { countMails } from '../../core/sending/allowance.ts'
 import { missedMail, takeBackMail } from '../../core/sending/outbox.ts'
+import type { Database } from '../../core/data/database.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { contentTypeOf } from './contentType.ts'
@@ -58,8 +59,10 @@ export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 
   }
 }
 
+const personAt = (db: Database, address: string) =>
+  db.get<{ ID: number }>('SELECT ID FROM users WHERE email = ? COLLATE NOCASE ORDER BY ID LIMIT 1', address)?.ID
+
 async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
-  const { t } = textsFor(app.db, schedule.createrID)
   const known = mailedTo(run)
   const recipients = schedule.recipientEmails.split(';').filter(address => !known.includes(address))
   countMails(app.db, schedule.createrID, recipients.length, 'ofReports')
@@ -68,12 +71,13 @@ async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow
   const contentType = contentTypeOf(filename)
   const mail = {
     subject: schedule.reportName,
-    text: t('You find the report "%name" in the attachment.', 'report', { '%name': schedule.reportName }),
     attachments: [{ filename, contentType, content, encoding: 'base64' as const }],
   }
   // One for each, so that an address that is wrong keeps nobody else from theirs.
   for (const to of recipients) {
-    await app.sendMail({ to, ...mail }, mailKey(run, to))
+    const { t } = textsFor(app.db, personAt(app.db, to) ?? schedule.createrID)
+    const text = t('You find the report "%name" in the attachment.', 'report', { '%name': schedule.reportName })
+    await app.sendMail({ to, text, ...mail }, mailKey(run, to))
     known.push(to)
     app.db.update('reportRuns', run.ID, { mailedTo: JSON.stringify(known) })
   }

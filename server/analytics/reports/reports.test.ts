@@ -165,6 +165,16 @@ test('a report says whom it hasn’t reached, and follows when an address is men
   expect(readdirSync(join(app.settings.dataDir, 'outbox'))).toEqual([])
 })
 
+test('each colleague reads the mail of a report in her own language, and others in that of whoever ordered it', async () => {
+  const { app, save, pass, mails } = await openReports()
+  app.db.run("UPDATE users SET language = 'de_DE.utf8.stavora', email = 'Ben@hotel.example' WHERE ID = ?", ben)
+  await save(ann, { recipientEmails: ['ben@hotel.example', 'owner@outside.example'] })
+  await pass(1)
+  const mailTo = (address: string) => mails().find(mail => mail.includes(`To: ${address}`))
+  expect(mailTo('ben@hotel.example')).toContain('Anhang')
+  expect(mailTo('owner@outside.example')).toContain('attachment.')
+})
+
 test('an article has the newest report only, each in a version of its own', async () => {
   const { app, call, save, pass } = await openReports()
   const parentID = addNode(app.db, { tree: 'handbookCats', quorlID: 1, parentID: null, name: 'All', createTime: 1 })
