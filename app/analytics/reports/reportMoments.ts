@@ -1,10 +1,19 @@
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
+import { lang } from '@/i18n/lang.ts'
 import { readDay, type Day } from '@api/days.ts'
 import { localTime, type LocalTime } from '@api/localTime.ts'
 import type { ReportRun, ReportSchedule } from '@api/reports.ts'
 
 const momentOf = ({ day, seconds }: LocalTime) => ({ day, clock: getTimeText(onDay(day, Math.floor(seconds / 60))) })
+
+/** Names the clocks that go by this zone, where hers show another time. */
+function zoneText(time: number, timeZone: string): string {
+  const own = localTime(time, Intl.DateTimeFormat().resolvedOptions().timeZone)
+  if (own.seconds === localTime(time, timeZone).seconds) return ''
+  const parts = new Intl.DateTimeFormat(lang.locale(), { timeZone, timeZoneName: 'short' }).formatToParts(time * 1000)
+  return parts.find(({ type }) => type === 'timeZoneName')?.value ?? timeZone
+}
 
 /** When something happens, by the clocks of its schedule. */
 export interface ReportMoment {
@@ -13,8 +22,11 @@ export interface ReportMoment {
 }
 
 /** The next report; nothing when there is none to come. */
-export const nextMoment = ({ nextTime, timeZone }: ReportSchedule): ReportMoment | undefined =>
-  nextTime ? momentOf(localTime(nextTime, timeZone)) : undefined
+export function nextMoment({ nextTime, timeZone }: ReportSchedule): ReportMoment | undefined {
+  if (!nextTime) return undefined
+  const { day, clock } = momentOf(localTime(nextTime, timeZone))
+  return { day, clock: [clock, zoneText(nextTime, timeZone)].filter(Boolean).join(' ') }
+}
 
 export function momentOfRun({ reportDateTime }: ReportRun): ReportMoment {
   const [date, clock = ''] = reportDateTime.split(' ')
