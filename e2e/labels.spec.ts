@@ -48,6 +48,8 @@ test('two people change the same label, and are asked only where they say two th
   const save = (at: Page) => form(at).getByRole('button', { name: 'Save' }).click()
   const open = async (at: Page, label: string) => {
     await at.goto('/#!/home')
+    // With the page, its dialogs go.
+    await at.getByRole('heading', { name: 'Home' }).waitFor()
     await at.goto('/#!/housekeeping/overview')
     await at.getByRole('button', { name: 'More' }).last().click()
     await at.getByRole('menuitem', { name: 'Labels' }).click()

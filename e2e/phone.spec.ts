@@ -242,7 +242,7 @@ test('a switch that is refused goes back and says so; one whose answer is lost i
   await expect(page.getByText('No answer yet')).toBeVisible()
   const isSaved = page.waitForResponse(response => response.url().includes('updatePushSettings') && response.ok())
   // Without a mail server there is nothing to choose about mails.
-  await hotel.restart({ SMTP_URL: 'smtp://127.0.0.1:9' })
+  await hotel.restart({ SMTP_URL: 'smtp://127.0.0.1:9', LOG_LEVEL: 'silent' })
   await isSaved
   await page.reload()
   await expect(sound).not.toBeChecked()

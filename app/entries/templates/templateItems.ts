@@ -18,7 +18,7 @@ export const templateQuery = ({ template, cat }: ChosenTemplate): Record<string,
 export function templateItems(type: TemplateWord, url: (choice: ChosenTemplate) => string, shown?: Id): MoreItem[] {
   if (!templates.templatesEnabled(type, shown)) return []
   async function manage() {
-    const options = { type, quorlID: shown ?? currentGlobals.value?.ID ?? '', isEditing: true }
+    const options = { type, quorlID: shown || (currentGlobals.value?.ID ?? ''), isEditing: true }
     const choice = await selectTemplateModal.open(options).result.catch(() => undefined)
     if (choice) await router.push(url(choice))
   }
