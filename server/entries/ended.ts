@@ -8,7 +8,7 @@ export function closeEnded(db: Database) {
   const now = unixNow()
   // What ends in the second of a look may be too late for it.
   const since = db.get<{ time: number }>('SELECT time FROM noticesEndedUntil')!.time - minute
-  const ended = [...new Set(entryKinds())].flatMap(kind =>
+  const ended = entryKinds().flatMap(kind =>
     (kind.ended?.(db, since, now) ?? []).map(one => ({ ...one, kind: kind.name })),
   )
   db.transaction(() => {

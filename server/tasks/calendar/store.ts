@@ -57,16 +57,20 @@ export function changeAppointment(
   const former = repeats(day) ? undefined : day.versionID
   const before = { ...day, files: filesIn(db, filesOfVersion(day.versionID)) }
   const answered = answeredDays(db, taskID)
+  const invited = participantsOf(db, day)
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
   appointmentSeries.change(db, changed(), before, wish, mode)
-  const asked = [{ day, people: participantsOf(db, changed()) }, ...answered.filter(one => one.day.eventID !== eventID)]
-  for (const { day: former, people } of asked) {
+  const still = participantsOf(db, changed())
+  // Who is new to it is invited.
+  const people = invited.filter(userID => still.includes(userID))
+  const asked = [{ day, people }, ...answered.filter(one => one.day.eventID !== eventID)]
+  for (const { day: former, people: others } of asked) {
     const [now] = readDays(db, [former.eventID])
     if (now && isMoved(former, now) && optionsOf(now).hasParticipation && !wish.isTemplate)
-      askAgain(db, now, author.userID, people)
+      askAgain(db, now, author.userID, others)
   }
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })

@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Mail } from '../../core/sending/mail.ts'
+import { stepInTheWay } from '../../core/requests/access.ts'
 import { publicAddress } from '../../core/requests/address.ts'
 import { pushLife } from '../../core/sending/webPush.ts'
 import { textsFor } from '../../core/texts.ts'
@@ -9,6 +10,7 @@ import { everyMinute } from '../../core/time/everyMinute.ts'
 import { day, hour, minute, unixNow } from '../../core/time/time.ts'
 import { entryKinds } from '../../entries/entryKinds.ts'
 import { openPlaces } from '../../entries/notifications.ts'
+import { entryReader } from '../../entries/openEntry.ts'
 import { planSummary, readEmailOptions } from '../emailOptions.ts'
 import { anywhere, outsideWords } from '../outsideWords.ts'
 import { noticeKindOf, readPushOptions } from '../push/options.ts'
@@ -68,6 +70,9 @@ export function noticeMails(app: FastifyInstance) {
     return true
   }
 
+  /** Nobody is written to before she has begun, nor without an address. */
+  const isReached = ({ email, isNew }: Reader) => Boolean(email) && !isNew
+
   const readerWhere = (condition: string, ...values: number[]) =>
     db.get<Reader>(
       `SELECT noticeMails.*, homequorlID, users.name, email, mainColor AS color, isNew,
@@ -114,7 +119,7 @@ export function noticeMails(app: FastifyInstance) {
 
   function letterFor(reader: Reader, parts: { heading?: string; items: Item[] }[]): Mail | undefined {
     const filled = parts.filter(({ items }) => items.length)
-    if (!filled.length || !reader.email || reader.isNew) return undefined
+    if (!filled.length) return undefined
     const texts = textsFor(db, reader.userID)
     const something = texts.t('Something is new for you.', 'activity')
     const items = filled.flatMap(part => part.items)
@@ -124,7 +129,7 @@ export function noticeMails(app: FastifyInstance) {
       : filled
     return composed(
       {
-        to: reader.email,
+        to: reader.email!,
         subject: reader.isShared ? something : subject,
         parts: shown,
         color: reader.color,
@@ -139,7 +144,7 @@ export function noticeMails(app: FastifyInstance) {
   async function mailNotices(reader: Reader) {
     const { userID, toldUntil } = reader
     const until = reader.tellsUntil ?? db.get<{ ID: number }>('SELECT notificationID AS ID FROM mailedUntil')!.ID
-    if (!hasPhone(reader)) {
+    if (isReached(reader) && !hasPhone(reader)) {
       const items = await noticesFor(reader, toldUntil, until, isAsked => isAsked || reader.nextSummary === null)
       const mail = letterFor(reader, [{ items }])
       if (mail) {
@@ -155,16 +160,19 @@ export function noticeMails(app: FastifyInstance) {
     const { userID } = reader
     const nextSummary = reader.nextSummary ?? 0
     // One that was wished for before there was a mail server, or that a server slept through, waits for the next day.
-    if (nextSummary > unixNow() - latest) {
+    if (isReached(reader) && nextSummary > unixNow() - latest) {
       const session = sessionFor(reader)
       const { t } = textsFor(db, userID)
       const notices = await noticesFor(reader, 0, Number.MAX_SAFE_INTEGER, () => true)
       const known = new Set(notices.map(({ place }) => place))
+      // No more than notices say to somebody who may be anywhere.
+      const { find } = entryReader(db, session)
+      const mayBeNamed = !stepInTheWay(db, userID)
       const named = (what: 'unread' | 'due') =>
-        [...new Set(entryKinds())].flatMap(kind =>
-          (kind[what]?.(db, session, nextSummary + day) ?? []).flatMap(({ ID, dayID, title, path }): Item[] =>
-            known.has(`${kind.name} ${ID} ${dayID}`) ? [] : [{ title, link: address(path) }],
-          ),
+        entryKinds().flatMap(({ name, [what]: list }) =>
+          ((mayBeNamed && list?.(db, session, nextSummary + day)) || [])
+            .filter(({ ID, dayID }) => !known.has(`${name} ${ID} ${dayID}`) && find({ kind: name, ID, dayID }))
+            .map(({ title, path }): Item => ({ title, link: address(path) })),
         )
       const mail = letterFor(reader, [
         { heading: t('Notifications', 'header'), items: notices },

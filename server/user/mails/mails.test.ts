@@ -84,6 +84,29 @@ test('a daily summary comes at her hour, and only what is asked of her before', 
   expect(await after(day)).toEqual([])
 })
 
+test('a summary names what is to be done, but nothing of a hotel that shows it only in its house', async () => {
+  const { db, after, post, enter, mails } = await openMails()
+  db.run(`UPDATE quorls SET products = '["news", "tasks2"]'`)
+  saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
+  await post(
+    '/tasks2/edit',
+    {
+      editOptions: { taskID: 0, type: 'TASK', sendCreateNotification: false },
+      stateOptions: { finishType: 'one' },
+      timeOptions: { start: `@${noon + day}` },
+      basicData: { head: 'Secret party', text: '', quorlID: 1, isPublic: 1 },
+      recipients: { user: [ben] },
+      observers: {},
+    },
+    enter(ann),
+  )
+  expect(await after(20 * hour + minute)).toEqual(['ben'])
+  expect(mails[0]).toContain('Secret party')
+  db.run('UPDATE taskDays SET deadline = deadline + ?', day)
+  db.run('UPDATE quorls SET networks = \'["10.9.9.0/24"]\'')
+  expect(await after(day)).toEqual([])
+})
+
 test('nobody is told twice by a phone and a mail, nor of kinds that she has switched off', async () => {
   const { db, after, tell } = await openMails()
   saveEmailOptions(db, dora, { off: ['news'] })
