@@ -97,16 +97,22 @@ export const trees: TreeName[] = [
   `tmToolType_${lostAndFound.categoryTreeKey}`,
 ]
 
+interface Quorl {
+  ID: number
+  name: string
+  language: string
+}
+
 /**
- * Gives a hotel without a demo what it works with, at each start: no screen changes it, and a newer version may bring
- * more.
+ * Gives each hotel without a demo what it works with, at each start: no screen changes it, and a newer version may
+ * bring more.
  */
-export function equip(db: Database, { termsUrl, wikiUrl }: Settings) {
-  const quorl = db.get<{ ID: number; name: string; language: string }>(
-    'SELECT ID, name, language FROM quorls WHERE NOT EXISTS (SELECT 1 FROM users WHERE isDemo = 1)',
-  )
-  if (!quorl) return
-  const { ID: quorlID, name, language } = quorl
+export function equip(db: Database, settings: Settings) {
+  if (db.get('SELECT 1 FROM users WHERE isDemo = 1')) return
+  for (const quorl of db.all<Quorl>('SELECT ID, name, language FROM quorls')) equipOne(db, quorl, settings)
+}
+
+function equipOne(db: Database, { ID: quorlID, name, language }: Quorl, { termsUrl, wikiUrl }: Settings) {
   const products = [...hotelModules, ...ownModules, ...(wikiUrl ? ['confluenceArticlesImport'] : [])]
   db.update('quorls', quorlID, {
     products: JSON.stringify(products),

@@ -18,7 +18,10 @@ export async function openFirstQuorl(db: Database, settings: Settings): Promise<
   const password = isEmpty && drawPassword()
   const hash = password && (await hashPassword(password))
   db.transaction(() => {
-    if (hash) fill(db, settings.hotelName ?? 'My hotel', hash)
+    if (hash) {
+      const quorlID = openQuorl(db, settings.hotelName ?? 'My hotel')
+      administrate(db, quorlID, addAdministrator(db, quorlID, hash))
+    }
     equip(db, settings)
   })
   if (!hash) return undefined
@@ -29,33 +32,42 @@ export async function openFirstQuorl(db: Database, settings: Settings): Promise<
   ].join('\n')
 }
 
-function fill(db: Database, name: string, passwordHash: string) {
+/** A hotel in which nobody works yet. */
+function openQuorl(db: Database, name: string): number {
   const now = unixNow()
-  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-  db.run(
-    `INSERT INTO quorls (ID, name, language, mainColor, timezone, createTime, lastChange)
-     VALUES (1, ?, '', '0b6b62', ?, ?, ?)`,
-    name,
-    timeZone,
-    now,
-    now,
-  )
-  db.run(
-    `INSERT INTO users (ID, login, name, givenName, surName, password, passwordTime, isNew, homequorlID, lastChange)
-     VALUES (1, 'admin', 'Hotel administrator', 'Hotel', 'administrator', ?, ?, 1, 1, ?)`,
-    passwordHash,
-    now,
-    now,
-  )
-  db.run('INSERT INTO memberships (quorlID, userID, acceptTime) VALUES (1, 1, NULL)')
-  for (const [at, group] of ['Admin', 'MainAdmin'].entries()) {
-    db.run('INSERT INTO groups (ID, quorlID, name, isPublic) VALUES (?, 1, ?, 0)', at + 1, group)
-    db.run('INSERT INTO groupMembers (groupID, userID) VALUES (?, 1)', at + 1)
-  }
+  const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions()
+  const mainColor = '0b6b62'
+  const quorlID = db.insert('quorls', { name, language: '', mainColor, timezone, createTime: now, lastChange: now })
+  for (const group of ['Admin', 'MainAdmin']) db.insert('groups', { quorlID, name: group, isPublic: 0 })
   // People are registered into a group.
-  db.run("INSERT INTO groups (quorlID, name) VALUES (1, 'Everybody')")
-  grant(db, 1, null, ofEveryMember)
-  addHouseCalendar(db, { quorlID: 1, name, color: '#0b6b62' })
+  db.insert('groups', { quorlID, name: 'Everybody' })
+  grant(db, quorlID, null, ofEveryMember)
+  addHouseCalendar(db, { quorlID, name, color: `#${mainColor}` })
   // No idea is without one.
-  addNode(db, { tree: 'ideaCategories', quorlID: 1, parentID: null, name: 'General', createTime: now })
+  addNode(db, { tree: 'ideaCategories', quorlID, parentID: null, name: 'General', createTime: now })
+  return quorlID
+}
+
+function addAdministrator(db: Database, homequorlID: number, password: string): number {
+  const now = unixNow()
+  return db.insert('users', {
+    login: 'admin',
+    name: 'Hotel administrator',
+    givenName: 'Hotel',
+    surName: 'administrator',
+    password,
+    passwordTime: now,
+    isNew: 1,
+    homequorlID,
+    lastChange: now,
+  })
+}
+
+function administrate(db: Database, quorlID: number, userID: number) {
+  db.insert('memberships', { quorlID, userID, acceptTime: null })
+  db.run(
+    'INSERT INTO groupMembers (groupID, userID) SELECT ID, ? FROM groups WHERE quorlID = ? AND isPublic = 0',
+    userID,
+    quorlID,
+  )
 }

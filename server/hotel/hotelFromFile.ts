@@ -14,9 +14,6 @@ import { newsOf, rowsNow } from './news.ts'
 
 const limits = { rows: 10_000, signs: 1_000_000 }
 
-/** The hotel that has no demo is the first and only one. */
-const quorlID = 1
-
 /** What a start says of the file: its mistakes, or what has changed by it. */
 export interface Reading {
   mistakes?: string[]
@@ -27,7 +24,7 @@ export interface Reading {
  * Makes the hotel what its file says. With any mistake all stays as it was. Whatever fails here doesn't keep people from
  * their work.
  */
-export async function arrangeHotel(app: FastifyInstance, file: string): Promise<Reading> {
+export async function arrangeHotel(app: FastifyInstance, file: string, quorlID = 1): Promise<Reading> {
   const { db } = app
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
     return { mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }
@@ -38,7 +35,7 @@ export async function arrangeHotel(app: FastifyInstance, file: string): Promise<
     const hotel = readHotel(sheet.rows)
     if (Array.isArray(hotel)) return { mistakes: hotel }
     const before = rowsNow(db, quorlID)
-    db.transaction(() => arrange(app, hotel))
+    db.transaction(() => arrange(app, quorlID, hotel))
     return { news: newsOf(hotel, before, rowsNow(db, quorlID)) }
   } catch (error) {
     const { code, stack } = error as NodeJS.ErrnoException
@@ -47,7 +44,7 @@ export async function arrangeHotel(app: FastifyInstance, file: string): Promise<
 }
 
 /** What bears the hotel's name follows it, and what is written in its language. */
-function takeSettings(app: FastifyInstance, settings: FileSettings) {
+function takeSettings(app: FastifyInstance, quorlID: number, settings: FileSettings) {
   const { db } = app
   const former = db.get<Required<FileSettings>>('SELECT name, timezone, language FROM quorls WHERE ID = ?', quorlID)!
   const { name, timezone, language } = { ...former, ...settings }
@@ -58,7 +55,7 @@ function takeSettings(app: FastifyInstance, settings: FileSettings) {
   equip(db, app.settings)
 }
 
-function openRooms(db: Database): Routines {
+function openRooms(db: Database, quorlID: number): Routines {
   const settings = settingsOf(db, quorlID, 'housekeeping')
   const basicSettings = { ...settings.basicSettings, ...usualSettings }
   db.run(
@@ -74,10 +71,10 @@ function openRooms(db: Database): Routines {
   return { clean: find('housekeeping'), inspect: find('inspection') }
 }
 
-function arrange(app: FastifyInstance, { settings, groups, places }: HotelFile) {
+function arrange(app: FastifyInstance, quorlID: number, { settings, groups, places }: HotelFile) {
   const { db } = app
-  takeSettings(app, settings)
-  const routines = openRooms(db)
+  takeSettings(app, quorlID, settings)
+  const routines = openRooms(db, quorlID)
   arrangeGroups(db, quorlID, groups, routines)
   arrangePlaces(db, quorlID, places, routines)
   // Where nobody inspects, a room is ready when it is clean.
