@@ -1,7 +1,7 @@
 import { isMain, tagOf } from '../../api/catalogIDs.ts'
 import { nameOf, spokenLanguages } from '../core/languages.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
-import type { ReadRow } from '../core/paper/readSheet.ts'
+import type { ReadTable } from '../core/paper/readSheet.ts'
 
 export interface FileGroup {
   name: string
@@ -36,7 +36,7 @@ export interface HotelFile {
   places: FilePlace[]
 }
 
-/** The columns of both tables. The first one begins a table; others than these are for notes. */
+/** The columns of both tables, in any order. Others than these are for notes. */
 const columns = {
   groups: ['group', 'may do', 'rooms', 'credits a day'],
   places: ['floor', 'number', 'kind'],
@@ -99,21 +99,34 @@ function readPlace({ name, cell, wrong }: Row): FilePlace {
   return { floor, name, formerly: cell('formerly'), kind, isCommon: sameName(kind) === 'commonarea' }
 }
 
-/** What stands in the rows, or what is wrong with them, each with its row. */
-export function readHotel(rows: ReadRow[]): HotelFile | string[] {
+/** A row that names the first column of a table, or two of them, begins it. */
+const tableOf = (heads: string[]) =>
+  (['groups', 'places'] as const).find(
+    one => columns[one][0] === heads[0] || columns[one].filter(column => heads.includes(column)).length > 1,
+  )
+
+/** What stands in the sheets, or what is wrong with them, each with its row. */
+export function readHotel(sheets: ReadTable[]): HotelFile | string[] {
   const hotel: HotelFile = { settings: {}, groups: [], places: [] }
   const mistakes: string[] = []
-  const lines = { groups: new Map<string, number>(), places: new Map<string, number>() }
+  const lines = { groups: new Map<string, string>(), places: new Map<string, string>() }
   let table: Table | undefined
   let heads: string[] = []
+  let hasTable = false
 
-  for (const { line, cells } of rows) {
-    const wrong = (text: string) => void mistakes.push(`Row ${line}: ${text}`)
+  const rows = sheets.flatMap(sheet => sheet.rows.map((row, at) => ({ ...row, sheet: sheet.name, isFirst: !at })))
+  for (const { line, cells, dates = [], sheet, isFirst } of rows) {
+    // Notes may fill a sheet of their own.
+    if (isFirst) table = undefined
+    const place = sheets.length > 1 ? `row ${line} of "${sheet}"` : `row ${line}`
+    const wrong = (text: string) => void mistakes.push(`R${place.slice(1)}: ${text}`)
     const texts = cells.map(cell => String(cell).replace(/\s+/g, ' ').trim())
-    const begun = (['groups', 'places'] as const).find(one => columns[one][0] === texts[0]?.toLowerCase())
+    const words = texts.map(text => text.toLowerCase())
+    const begun = tableOf(words)
     if (begun) {
       table = begun
-      heads = texts.map(text => text.toLowerCase())
+      hasTable = true
+      heads = words
       const missing = columns[begun].filter(column => !heads.includes(column)).join(', ')
       if (missing) wrong(`here the columns ${columns[begun].join(', ')} are needed; ${missing} is missing`)
       continue
@@ -134,12 +147,18 @@ export function readHotel(rows: ReadRow[]): HotelFile | string[] {
       wrong(table === 'groups' ? 'the group has no name' : 'the room or place has neither number nor name')
       continue
     }
+    const isDate = columns[table].some(column => dates.includes(heads.indexOf(column)))
+    if (isDate) {
+      wrong('the spreadsheet has made a date of what was typed. Format the column as text, and type it again')
+      continue
+    }
     const former = lines[table].get(sameName(name))
-    if (former) wrong(`${name} stands in row ${former} already`)
-    lines[table].set(sameName(name), line)
+    if (former) wrong(`${name} stands in ${former} already`)
+    lines[table].set(sameName(name), place)
     if (table === 'groups') hotel.groups.push(readGroup({ name, cell, wrong }))
     else hotel.places.push(readPlace({ name, cell, wrong }))
   }
-  if (!table) mistakes.push('No row begins with "Group" or "Floor": these name the columns of the two tables')
+  if (!hasTable)
+    mistakes.push('No row names the columns of a table: Group, May do, Rooms, Credits a day, or Floor, Number, Kind')
   return mistakes.length ? mistakes : hotel
 }

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import writeExcelFile from 'write-excel-file/node'
 import { createApp } from '../app.ts'
 import { setRoomStatus, takeStep } from '../operations/changing.ts'
 import { planDay, planToday, todayIn } from '../operations/planning/planDay.ts'
@@ -61,10 +62,35 @@ const heads = 'Floor;Number;Kind'
 test('the example makes a hotel of 80 rooms', async () => {
   const { app, db, places } = await openEmpty()
   expect(await arrangeHotel(app, fileURLToPath(new URL('../../docs/hotel.xlsx', import.meta.url)))).toMatchObject({
-    news: ['Groups: 9 added, 1 removed', 'Rooms and places: 86 added'],
+    news: ['Groups: 9 added', 'Rooms and places: 86 added'],
   })
   expect(places()).toContain('Boiler room')
   expect(db.get("SELECT count(*) AS rooms FROM workUnits WHERE roomType = 'room'")).toEqual({ rooms: 80 })
+})
+
+test('groups and rooms may stand in sheets of their own, with their columns in any order', async () => {
+  const { app, groups: groupNames, places } = await openEmpty()
+  const file = join(app.settings.dataDir, 'hotel.xlsx')
+  const read = async (number: string | number | { value: Date; type: DateConstructor; format: string }) => {
+    const sheets = {
+      Notes: [['Floor by floor'], ['We clean from the top']],
+      Groups: groups.map(row => row.split(';')),
+      Rooms: [
+        ['Kind', 'Number', 'Floor'],
+        ['Double', number, '1'],
+        ['Suite', 102, 1],
+      ],
+    }
+    const written = Object.entries(sheets).map(([sheet, data]) => ({ sheet, data }))
+    await writeExcelFile(written).toFile(file)
+    return arrangeHotel(app, file)
+  }
+  expect(await read('101')).toEqual({ news: ['Groups: 2 added', 'Rooms and places: 2 added'] })
+  expect(groupNames()).toEqual(['Maids', 'Porters'])
+  expect(places()).toEqual(['1', '101', '102'])
+  // Somebody typed 1/2.
+  const { mistakes } = await read({ value: new Date('2026-01-02'), type: Date, format: 'd\\-mmm' })
+  expect(mistakes).toEqual([expect.stringMatching(/^Row 2 of "Rooms": .* date/)])
 })
 
 test('rooms and groups follow their file, and whoever joins a group gets rooms', async () => {

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { readSheet } from '../core/paper/readSheet.ts'
+import { readSheets } from '../core/paper/readSheet.ts'
 import { directoryChanged, nameStale } from '../core/house/directory.ts'
 import { treeChanged } from '../core/house/trees.ts'
 import { textsOf } from '../core/texts.ts'
@@ -29,10 +29,10 @@ export async function arrangeHotel(app: FastifyInstance, file: string, quorlID =
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
     return { mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }
   try {
-    const sheet = await readSheet(file, limits)
-    if (sheet === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
-    if (sheet === 'tooLong') return { mistakes: [`It has more than ${limits.rows} rows`] }
-    const hotel = readHotel(sheet.rows)
+    const sheets = await readSheets(file, limits)
+    if (sheets === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
+    if (sheets === 'tooLong') return { mistakes: [`It has more than ${limits.rows} rows`] }
+    const hotel = readHotel(sheets)
     if (Array.isArray(hotel)) return { mistakes: hotel }
     const before = rowsNow(db, quorlID)
     db.transaction(() => arrange(app, quorlID, hotel))

@@ -31,12 +31,15 @@ type Rows = ReturnType<typeof rowsNow>
 const titles = { groups: 'Groups', places: 'Rooms and places' }
 
 /** Each in a line: what was added, changed and removed, and what stays though the file no longer has it. */
-export const newsOf = (file: HotelFile, before: Rows, after: Rows): string[] =>
-  (['groups', 'places'] as const).flatMap(table => {
+export const newsOf = (file: HotelFile, before: Rows, after: Rows): string[] => [
+  ...(file.places.length ? [] : ['It has no rooms and places: these stand below a row with Floor, Number, Kind']),
+  ...(['groups', 'places'] as const).flatMap(table => {
     const former = new Map(before[table].map(row => [row.ID, JSON.stringify(row)]))
     const added = after[table].filter(({ ID }) => !former.has(ID)).length
     const changed = after[table].filter(row => former.has(row.ID) && former.get(row.ID) !== JSON.stringify(row)).length
-    const counts = { added, changed, removed: before[table].length + added - after[table].length }
+    // The group that a new hotel begins with is nobody's yet.
+    const removed = before.places.length ? before[table].length + added - after[table].length : 0
+    const counts = { added, changed, removed }
     const told = Object.entries(counts).flatMap(([what, count]) => (count ? `${count} ${what}` : []))
     const names = new Set(file[table].map(({ name }) => sameName(name)))
     const left = after[table].filter(({ name }) => names.size && !names.has(sameName(name)))
@@ -48,4 +51,5 @@ export const newsOf = (file: HotelFile, before: Rows, after: Rows): string[] =>
           ]
         : []),
     ]
-  })
+  }),
+]

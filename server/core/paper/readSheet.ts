@@ -12,9 +12,13 @@ export interface ReadRow {
   /** Counted from 1, as spreadsheets show it. */
   line: number
   cells: ReadCell[]
+  /** The places of those that the spreadsheet shows as dates or times. */
+  dates?: number[]
 }
 
 export interface ReadTable {
+  /** Of the sheet; none in a CSV file. */
+  name?: string
   rows: ReadRow[]
   /** The day that the file counts as 0, in days since 1970. */
   firstDay: number
@@ -32,27 +36,38 @@ const firstDayOf1904 = -24_107
 /** Nothing that is unpacked may fill the memory. */
 const mostBytes = 64_000_000
 
+type Failure = 'unreadable' | 'tooLong'
+
 /**
- * The filled rows of a CSV file, or of the first visible sheet of an XLSX file. "unreadable" is neither, "tooLong" has
- * more than the limits allow.
+ * The filled rows of a CSV file, or of the visible sheets of an XLSX file. "unreadable" is neither, "tooLong" has more
+ * than the limits allow.
  */
-export async function readSheet(path: string, limits: Limits): Promise<ReadTable | 'unreadable' | 'tooLong'> {
+export async function readSheets(path: string, limits: Limits, most = Infinity): Promise<ReadTable[] | Failure> {
   const file = await readFile(path)
   if (file.length > mostBytes) return 'tooLong'
-  let table: ReadTable | 'tooLong'
+  let tables: ReadTable[] | 'tooLong'
   try {
-    table = isZip(file) ? readXlsx(file) : { rows: readCsv(textOf(file)), firstDay: usualFirstDay }
+    tables = isZip(file) ? readXlsx(file, most) : [{ rows: readCsv(textOf(file)), firstDay: usualFirstDay }]
   } catch {
     return 'unreadable'
   }
-  if (table === 'tooLong') return table
-  const rows = table.rows.filter(({ cells }) => cells.some(cell => String(cell ?? '').trim()))
+  if (tables === 'tooLong') return tables
+  const filled = tables.map(({ rows, ...table }) => ({
+    ...table,
+    rows: rows.filter(({ cells }) => cells.some(cell => String(cell ?? '').trim())),
+  }))
+  const rows = filled.flatMap(table => table.rows)
   const signs = rows.reduce(
     (sum, { cells }) => sum + cells.reduce<number>((all, one) => all + String(one).length, 0),
     0,
   )
-  if (rows.length > limits.rows || signs > limits.signs) return 'tooLong'
-  return { ...table, rows }
+  return rows.length > limits.rows || signs > limits.signs ? 'tooLong' : filled
+}
+
+/** The first one alone. */
+export async function readSheet(path: string, limits: Limits): Promise<ReadTable | Failure> {
+  const tables = await readSheets(path, limits, 1)
+  return typeof tables === 'string' ? tables : tables[0]!
 }
 
 const isZip = (file: Buffer) => file.subarray(0, 4).equals(Buffer.from('PK\x03\x04', 'latin1'))
@@ -112,11 +127,11 @@ function readXml(file: Uint8Array | undefined, reader: Reader) {
   parser.end(new TextDecoder().decode(file ?? new Uint8Array()))
 }
 
-function readXlsx(file: Buffer): ReadTable | 'tooLong' {
+function readXlsx(file: Buffer, most: number): ReadTable[] | 'tooLong' {
   let bytes = 0
   const files = unzipSync(file, {
     filter({ name, originalSize }) {
-      if (!/^xl\/(workbook\.xml|_rels\/workbook\.xml\.rels|sharedStrings\.xml|worksheets\/[^/]+\.xml)$/i.test(name))
+      if (!/^xl\/((workbook|sharedStrings|styles|worksheets\/[^/]+)\.xml|_rels\/workbook\.xml\.rels)$/i.test(name))
         return false
       bytes += originalSize
       return bytes <= mostBytes
@@ -124,26 +139,64 @@ function readXlsx(file: Buffer): ReadTable | 'tooLong' {
   })
   if (bytes > mostBytes) return 'tooLong'
 
-  let sheetID: string | undefined
+  const sheets: { ID?: string; name?: string }[] = []
   let firstDay = usualFirstDay
   readXml(files['xl/workbook.xml'], {
     open(name, attributes) {
       if (name === 'workbookPr' && /^(1|true)$/.test(attributes.date1904 ?? '')) firstDay = firstDayOf1904
-      if (name === 'sheet' && !attributes.state?.toLowerCase().includes('hidden')) {
-        sheetID ??= Object.entries(attributes).find(([key]) => key.endsWith(':id'))?.[1]
-      }
+      if (name !== 'sheet' || attributes.state?.toLowerCase().includes('hidden')) return
+      sheets.push({ ID: Object.entries(attributes).find(([key]) => key.endsWith(':id'))?.[1], name: attributes.name })
     },
   })
-  let sheet = ''
+  const paths = new Map<string, string>()
   readXml(files['xl/_rels/workbook.xml.rels'], {
-    open(name, { Id, Target = '' }) {
-      if (name === 'Relationship' && Id === sheetID) sheet = Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`
+    open(name, { Id = '', Target = '' }) {
+      if (name === 'Relationship') paths.set(Id, Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`)
     },
   })
-  const content = files[sheet]
-  if (!content) throw new Error('There is no sheet')
-  const rows = readRows(content, readTexts(files['xl/sharedStrings.xml']))
-  return rows === 'tooLong' ? rows : { rows, firstDay }
+  const texts = readTexts(files['xl/sharedStrings.xml'])
+  const dateStyles = readDateStyles(files['xl/styles.xml'])
+  const tables: ReadTable[] = []
+  let cells = 0
+  for (const { ID = '', name } of sheets) {
+    // A chart may have a sheet of its own.
+    const content = files[paths.get(ID) ?? '']
+    if (!content || tables.length >= most) continue
+    const { rows, count } = readRows(content, texts, dateStyles, mostCells - cells)
+    cells += count
+    if (cells > mostCells) return 'tooLong'
+    tables.push({ name, rows, firstDay })
+  }
+  if (!tables.length) throw new Error('There is no sheet')
+  return tables
+}
+
+/** Those that every spreadsheet has, by their numbers. */
+const isUsualDate = (format: number) =>
+  (format >= 14 && format <= 22) ||
+  (format >= 27 && format <= 36) ||
+  (format >= 45 && format <= 47) ||
+  (format >= 50 && format <= 58)
+
+/** What stands in quotes, in brackets or behind a backslash is shown as it is. */
+const isDateFormat = (code: string) => /[dmyhs]/i.test(code.replace(/"[^"]*"|\[[^\]]*\]|[\\_*]./g, ''))
+
+/** The styles whose numbers are shown as dates or times. */
+function readDateStyles(file?: Uint8Array): Set<number> {
+  const formats = new Map<number, boolean>()
+  const styles: number[] = []
+  let isOfCells = false
+  readXml(file, {
+    open(name, { numFmtId, formatCode = '' }) {
+      if (name === 'numFmt') formats.set(Number(numFmtId), isDateFormat(formatCode))
+      if (name === 'cellXfs') isOfCells = true
+      if (name === 'xf' && isOfCells) styles.push(Number(numFmtId))
+    },
+    close(name) {
+      if (name === 'cellXfs') isOfCells = false
+    },
+  })
+  return new Set(styles.flatMap((format, style) => ((formats.get(format) ?? isUsualDate(format)) ? [style] : [])))
 }
 
 /** Cells name their texts by number, since many are the same. */
@@ -178,10 +231,11 @@ const mostColumns = 500
 /** A few bytes can name a cell far to the right, in each of many rows. */
 const mostCells = 3_000_000
 
-function readRows(file: Uint8Array, texts: string[]): ReadRow[] | 'tooLong' {
+function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, most: number) {
   const rows: ReadRow[] = []
   let count = 0
   let type = ''
+  let isDate = false
   let at = -1
   let value = ''
   let isValue = false
@@ -192,13 +246,14 @@ function readRows(file: Uint8Array, texts: string[]): ReadRow[] | 'tooLong' {
     return type === '' || type === 'n' ? (value === '' ? '' : Number(value)) : value
   }
   readXml(file, {
-    open(name, { r, t = '' }) {
+    open(name, { r, t = '', s }) {
       if (name === 'row') {
         rows.push({ line: Number(r) || (rows.at(-1)?.line ?? 0) + 1, cells: [] })
         at = -1
       } else if (name === 'c') {
         at = r ? columnOf(r) : at + 1
         type = t
+        isDate = t === 'd' || ((t === '' || t === 'n') && dateStyles.has(Number(s ?? 0)))
         value = ''
       }
       isValue = name === 'v' || name === 't'
@@ -208,13 +263,15 @@ function readRows(file: Uint8Array, texts: string[]): ReadRow[] | 'tooLong' {
     },
     close(name) {
       isValue = false
-      const cells = rows.at(-1)?.cells
-      if (name !== 'c' || !cells || at < 0 || at >= mostColumns || value === '') return
+      const row = rows.at(-1)
+      if (name !== 'c' || !row || at < 0 || at >= mostColumns || value === '') return
+      const { cells } = row
       count += Math.max(0, at + 1 - cells.length)
-      if (count > mostCells) return
+      if (count > most) return
       while (cells.length < at) cells.push('')
       cells[at] = valueOf()
+      if (isDate) (row.dates ??= []).push(at)
     },
   })
-  return count > mostCells ? 'tooLong' : rows
+  return { rows, count }
 }
